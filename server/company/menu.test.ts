@@ -30,14 +30,15 @@ it('lets a group that offers functions of the platform take the place of its gro
   expect(mergeMenus(own, platform)).toEqual(own)
 })
 
-it('gives no tile of the company the id of another one', () => {
-  const group = (id: string, ...ids: string[]) => ({
+it('gives no tile of the company the id of another function', () => {
+  const group = (id: string, ...tiles: [id: string, url: string][]) => ({
     ...{ id, text: id },
-    children: ids.map((tile) => ({ id: tile, text: tile })),
+    children: tiles.map(([tile, url]) => ({ id: tile, text: tile, url })),
   })
-  const tiles = mergeTiles([group('office', 'm1', 'ownm1', 'office')], [group('office', 'm1')])
-  expect(tiles.map(({ id, children }) => [id, ...(children ?? []).map((tile) => tile.id)])).toEqual([
-    ['office', 'm1'],
-    ['office', 'ownownm1', 'ownm1', 'office'],
+  const own = [group('a', ['m1', 'boats'], ['1', 'trips']), group('b', ['1', 'trips'], ['1', 'places'])]
+  const [, ...tiles] = mergeTiles(own, [group('office', ['m1', 'tasks'])])
+  expect(tiles.map(({ children }) => children?.map(({ id }) => id))).toEqual([
+    ['a-m1', '1'],
+    ['1', 'b-1'],
   ])
 })

@@ -30,23 +30,30 @@ export function mergeMenus(own: MenuEntry[], standard: MenuEntry[]): MenuEntry[]
 
 /**
  * The functions that every company has on phones, and behind them its own. Phones keep favourites by the ids of tiles, so
- * an own one that meets one of the others gets another id. Groups keep theirs, by which pages ask for them.
+ * an own one that meets another function gets the id of its group before its own. Groups keep theirs, by which pages ask
+ * for them.
  */
 export function mergeTiles(own: Tile[], standard: Tile[]): Tile[] {
-  const taken = new Set(tileIds(standard))
-  const freeId = freeCodes([...taken, ...tileIds(own)])
-  const withFreeIds = (tiles: Tile[]): Tile[] =>
-    tiles.map((tile) => ({
-      ...tile,
-      ...(taken.has(tile.id) && { id: freeId(tile.id, ownCode) }),
-      ...(tile.children && { children: withFreeIds(tile.children) }),
-    }))
-  return [...standard, ...own.map((group) => ({ ...group, children: withFreeIds(group.children ?? []) }))]
+  const known = new Map(tilesIn(standard).map((tile) => [tile.id, functionOf(tile)]))
+  const freeId = freeCodes([...known.keys(), ...tilesIn(own).map(({ id }) => id)])
+  const withFreeIds = (tiles: Tile[], group: string): Tile[] =>
+    tiles.map((tile) => {
+      const opened = functionOf(tile)
+      const isFree = (known.get(tile.id) ?? opened) === opened
+      const id = isFree ? tile.id : freeId(tile.id, (code) => `${group}-${code}`)
+      known.set(id, opened)
+      return { ...tile, id, ...(tile.children && { children: withFreeIds(tile.children, group) }) }
+    })
+  return [
+    ...standard,
+    ...own.map((group) => ({ ...group, children: withFreeIds(group.children ?? [], group.id) })),
+  ]
 }
 
-/** The ids of all functions in these groups. */
-export const tileIds = (groups: Tile[]): string[] =>
-  groups.flatMap(({ children = [] }) => [...children.map(({ id }) => id), ...tileIds(children)])
+const functionOf = ({ url, funtype, funcode }: Tile) => JSON.stringify([url, funtype, funcode])
+
+const tilesIn = (groups: Tile[]): Tile[] =>
+  groups.flatMap(({ children = [] }) => [...children, ...tilesIn(children)])
 
 /** Gives the first code that is free, and takes it. */
 function freeCodes(codes: string[]): (code: string, next: (code: string) => string) => string {

@@ -16,9 +16,9 @@ import type { Check } from './checks'
 import { companyFolder, type CompanyFolder } from './folder'
 import { withShortNames, type DataModel } from './model'
 import * as shapes from './shapes'
-import { mergeMenus, mergeTiles, tileIds } from './menu'
+import { mergeMenus, mergeTiles } from './menu'
 import { sourceOf, type SourceFile } from './source'
-import { checkCodes, checkStaff, checkTwins } from './staff'
+import { checkCodes, checkStaff } from './staff'
 import {
   checkBodies,
   checkModel,
@@ -129,10 +129,6 @@ function readMenu(folder: CompanyFolder): MenuEntry[] {
 }
 
 function readMobileMenu(folder: CompanyFolder): Tile[] {
-  const file = 'company/mobile-menu.json'
-  const [standard = [], own = []] = folder.readBoth<Tile[]>(file, shapes.mobileMenuFile)
-  folder.within(file, () => {
-    checkTwins(tileIds(own), 'id')
-  })
+  const [standard = [], own = []] = folder.readBoth<Tile[]>('company/mobile-menu.json', shapes.mobileMenuFile)
   return mergeTiles(own, standard)
 }

@@ -65,10 +65,7 @@ function checkSome(entries: Coded[]): void {
 }
 
 export function checkCodes(entries: Coded[]): void {
-  checkTwins(codesOf(entries), 'code')
-}
-
-export function checkTwins(codes: string[], name: string): void {
+  const codes = codesOf(entries)
   const twin = codes.find((code, place) => codes.indexOf(code) < place)
-  if (twin !== undefined) throw new Error(`two entries have the ${name} "${twin}"`)
+  if (twin !== undefined) throw new Error(`two entries have the code "${twin}"`)
 }

@@ -173,10 +173,13 @@ export function numberText(value: string): string {
 const textOfField = (field: ModelField): string =>
   field.type === 'number' ? numberText(columnOf(field)) : columnOf(field)
 
-/** Rows in which any text holds this one. */
-export function searchOf(search: string, fields: Fields): Sql {
-  const texts = [...fields.values()].filter((field) => holdsText(field) && field.name !== 'keyid')
-  if (!search.trim() || !texts.length) return { text: '1', values: [] }
+/** Rows in which any text holds this one, or the field by which people know them, which may be a number. */
+export function searchOf(search: string, fields: Fields, key: string): Sql {
+  const texts = [...fields.values()].filter(
+    (field) => (holdsText(field) || field.name === key) && field.name !== 'keyid',
+  )
+  if (!search.trim()) return { text: '1', values: [] }
+  if (!texts.length) return { text: '0', values: [] }
   const tests = texts.map((field) => holdingOf(field, search.trim()))
   return {
     text: `(${tests.map(({ text }) => text).join(' or ')})`,

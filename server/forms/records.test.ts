@@ -139,6 +139,7 @@ it.each([
   ['N1 ', 'N1'],
   [' N2', 'N2'],
   ['N3', ' N3 '],
+  ['N4\u3000', 'N4'],
 ])('takes %j and %j for the same number: nobody sees the blanks around it', async (first, second) => {
   const saved = await save({ ccode: first }, [line])
   expect((await load(saved.result.KeyID)).head[0]?.ccode).toBe(first)

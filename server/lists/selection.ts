@@ -77,7 +77,7 @@ export function selectionOf(
   const tests = [
     whereOf([source.condition, ...conditions], source.fields),
     ...filtersOf(source, filters),
-    searchOf(search, source.fields),
+    searchOf(search, source.fields, source.key),
     ...(visible ? [visible] : []),
   ]
   return {

@@ -240,17 +240,27 @@ function keyValue(
     : value
 }
 
+/** Blanks of keyboards, of Chinese input methods and of pasted cells. */
+const blanks = [' ', '\u3000', '\u00a0', '\t', '\n', '\r']
+
+const nextCharacter = (character: string) => String.fromCharCode(character.charCodeAt(0) + 1)
+
 /** Whether another record has the name, or one that differs only in the blanks around it, which nobody sees. */
 function hasTwin(db: Db, model: DataModel, value: SqlValue, keyid: SqlValue): boolean {
-  const [key, bare] = [quoteName(model.key), typeof value === 'string' ? value.trim() : value]
-  // Each part finds its few rows by the index: "C ", " C" and "C" lie apart in it.
+  const key = quoteName(model.key)
+  const bare = typeof value === 'string' ? value.trim() : value
+  // Each beginning finds its few rows by the index, where "C ", " C" and "C" lie apart.
+  const beginnings = typeof bare === 'string' ? ['', bare] : []
+  const ranges = beginnings.flatMap((before) =>
+    blanks.map((blank) => [before + blank, before + nextCharacter(blank)]),
+  )
+  const tests = [
+    `${key} in (?, ?)`,
+    ...ranges.map(() => `(${key} >= ? and ${key} < ? and trim(${key}, ?) = ?)`),
+  ]
   const twin = db.one(
-    `select 1 from ${tableOf(model)} where keyid <> ?1 and (${key} in (?2, ?3)
-       or (${key} >= ?3 || ' ' and ${key} < ?3 || '!' and trim(${key}) = ?3)
-       or (${key} >= ' ' and ${key} < '!' and trim(${key}) = ?3))`,
-    keyid,
-    value,
-    bare,
+    `select 1 from ${tableOf(model)} where keyid <> ? and (${tests.join(' or ')})`,
+    ...[keyid, value, bare, ...ranges.flatMap((range) => [...range, blanks.join(''), bare])],
   )
   return twin !== undefined
 }

@@ -429,11 +429,6 @@ it.each<[file: string, content: unknown, fault: string]>([
   ],
   ['company/people.json', [{ code: 'ana', name: 'Ana', department: 'x' }], '"x"'],
   ['company/people.json', [{ code: 'a&b', name: 'Ana' }], '"a&b"'],
-  [
-    'company/mobile-menu.json',
-    ['a', 'b'].map((id) => ({ id, text: id, children: [{ id: 'c', text: 'C' }] })),
-    'two entries have the id "c"',
-  ],
   ['company/menu.json', [{ code: 'abcd', name: 'A', items: [{ code: 'abcd', name: 'B' }] }], '"abcd"'],
 ])('says what is wrong in %s: %j', (file, content, fault) => {
   const { write, start } = newFolder()

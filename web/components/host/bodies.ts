@@ -38,6 +38,12 @@ export function editingGrids(host: Host, body: string): TableDescriptor[] {
   ]
 }
 
+/** What draws a grid of the page. A part may have one of the same name. */
+export function shownGrid(host: Host, grid: TableDescriptor): Host['tbrefs'][string] {
+  const isIn = ({ gridControls }: Host) => gridControls.some((one) => toRaw(one) === toRaw(grid))
+  return ([...partsOn(host)].find(isIn) ?? host).tbrefs[grid.name]
+}
+
 /** Whether anything on the page edits the body's rows. */
 export const isEditedOnPage = (host: Host, body: string): boolean =>
   editingGrids(host, body).length > 0 || host.repeaters.some((repeater) => shows(repeater, body))

@@ -47,8 +47,8 @@ export function followHiddenInLine(host: Host, item: LineItem): void {
 const identityOf = (control: ControlDescriptor) => control.key ?? toRaw(control)
 
 /**
- * Tells which of the inputs are hidden in a single line. On other pages of a card nobody knows it of those that a formula
- * may hide, and nobody could fill them there.
+ * Tells which of the inputs are hidden in a single line. On other pages of a card nothing is drawn: there an input counts
+ * as hidden that a formula may hide, or that is hidden in some line of this page, since nobody could fill it.
  */
 export function hiddenInLines(host: Host): (line: Row, input: ControlDescriptor) => boolean {
   const drawn = new Map<Row, Set<unknown>>()
@@ -59,5 +59,8 @@ export function hiddenInLines(host: Host): (line: Row, input: ControlDescriptor)
     for (const control of walkControls(item.hidden)) found.add(identityOf(control))
     drawn.set(line, found)
   }
-  return (line, input) => drawn.get(toRaw(line))?.has(identityOf(input)) ?? !isBlank(input.visibleformula)
+  const hiddenSomewhere = new Set([...drawn.values()].flatMap((found) => [...found]))
+  return (line, input) =>
+    drawn.get(toRaw(line))?.has(identityOf(input)) ??
+    (!isBlank(input.visibleformula) || hiddenSomewhere.has(identityOf(input)))
 }

@@ -410,7 +410,9 @@ test('a pivoted grid gives its rows itself, what cards, repeats and parts edit i
     datasource,
     cols: [{ field: 'goods', editable }],
   })
-  part.controls.list = [tableOf('inpart', 1), tableOf('read', 0)]
+  // Called like the form's own.
+  part.controls.list = [{ ...tableOf('inpart', 1), name: 'grid', bpivot: 1 }, tableOf('read', 0)]
+  part.tbrefs.grid = { col2row: () => [row({})], commitCell: vi.fn() } as never
   host.voucherinfo.bodys = ['lines', 'other', 'read', 'cards', 'repeated', 'inpart']
   expect(host.hasEntries()).toBe(true)
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false })

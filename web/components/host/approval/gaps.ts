@@ -2,7 +2,7 @@ import { isBlank } from '@common/blank'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
-import { editingGrids, rowsOf } from '../bodies'
+import { editingGrids, rowsOf, shownGrid } from '../bodies'
 import { moveCursor, moveToLine } from '../cursor'
 import type { Host, Row } from '../host'
 import { shownControl, stepRules } from './step-rules'
@@ -43,7 +43,7 @@ export function leadToGap(host: Host): boolean {
   if (!isOpen || !control) return true
   host.editVoucher?.('button_edit')
   const grid = body && editingGrids(host, body)[0]
-  if (grid) host.tbrefs[grid.name]?.leadTo(row, field)
+  if (grid) shownGrid(host, grid)?.leadTo(row, field)
   else if (body) moveToLine(host, row, field)
   else {
     host.validateField?.(field)

@@ -1,11 +1,11 @@
 import { isOff, isOn, type GridColumn, type TableDescriptor } from '@common/design'
-import { bodyOf } from '../bodies'
+import { bodyOf, shownGrid } from '../bodies'
 import type { FormHost } from '../host'
 import { bodyReferences } from '../refer/reference-list'
 
 /** The fields that a reference or a formula fills another one from; undefined for one that the user can type into. */
 export function cellSources(host: FormHost, grid: TableDescriptor, field: string): string[] | undefined {
-  const handle = host.tbrefs[grid.name]
+  const handle = shownGrid(host, grid)
   const isShown = (column: GridColumn) => handle?.colVisible(column) ?? !isOff(column.visible)
   const takesText = (column: GridColumn) => isOn(column.editable) && column.edittype && isShown(column)
   if (grid.cols.some((column) => column.field === field && takesText(column))) return undefined

@@ -9,7 +9,7 @@ import {
 import { longestText } from '@common/input-limits'
 import { getLang } from '@/lib/translation'
 import { demandedFields, isClosedToApprover } from '../approval/step-rules'
-import { keyFieldOf, rowsOf, uploadOf } from '../bodies'
+import { keyFieldOf, rowsOf, shownGrid, uploadOf } from '../bodies'
 import { moveCursor, moveToLine } from '../cursor'
 import type { BodyRow, FormHost } from '../host'
 import { inputsOnPage } from '../on-page'
@@ -103,7 +103,7 @@ function* requiredCells(
     for (const { field = '', label = field } of required) {
       if (!isBlank(row[field]) || !isAsked(row, field)) continue
       const sources = cellSources(host, grid, field)
-      host.tbrefs[grid.name]?.leadTo(row, sources?.[0] ?? field)
+      shownGrid(host, grid)?.leadTo(row, sources?.[0] ?? field)
       const problem = cellProblem(grid.title || grid.name, place, label)
       yield sources ? `${problem}\n${adviceOn(grid, sources)}` : problem
     }
@@ -123,7 +123,7 @@ function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
   for (const [place, { row }] of rows.entries()) {
     for (const field of demanded) {
       if (!isBlank(row[field])) continue
-      host.tbrefs[grid.name]?.leadTo(row, field)
+      shownGrid(host, grid)?.leadTo(row, field)
       yield cellProblem(getLang(grid.title || grid.name), place, labelOf(grid, field))
     }
   }

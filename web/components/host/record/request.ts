@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import { isOn, type TableDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
-import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf } from '../bodies'
+import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf, shownGrid } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
 import { changedRows, goneRows, type ChangedRow } from './changes'
 
@@ -43,7 +43,7 @@ function rowsNow(host: FormHost, body: string, grid?: TableDescriptor): BodyRow[
   const rows = rowsOf(toRaw(host.data), body)
   if (!grid || !keepsRows(host, grid)) return rows
   const keyField = keyFieldOf(host.bodyitems[body]?.items ?? {})
-  return host.tbrefs[grid.name]?.col2row(body, keyField) ?? rows
+  return shownGrid(host, grid)?.col2row(body, keyField) ?? rows
 }
 
 export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {

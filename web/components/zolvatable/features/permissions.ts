@@ -15,10 +15,14 @@ export interface Permissions {
   isDemanded(field: string | undefined, byDesign: boolean): boolean
 }
 
+/** Rows with a keeper of their own are no part of the record, unless a portal part shows its lines. */
+const isApart = ({ props, isRecordBody }: Grid): boolean => !!props.rowkeeper && !isRecordBody
+
 /** The form's state keeps the user from changing its record. */
-export const isRecordLocked = ({ parent, props }: Grid): boolean =>
-  // Rows with a keeper of their own are no part of the record.
-  !props.rowkeeper && !!(parent?.isapproving ? parent.vostate === 'browse' : parent?.formlock)
+export function isRecordLocked(grid: Grid): boolean {
+  const { parent } = grid
+  return !isApart(grid) && !!(parent?.isapproving ? parent.vostate === 'browse' : parent?.formlock)
+}
 
 /** Whether a column has to be filled. Rows of a record are checked when it is saved. */
 export const isRequired = (grid: Grid, { field, allownull }: GridColumn): boolean =>
@@ -43,10 +47,8 @@ export const permissions: GridFeature<Permissions> = (grid) => {
       return !grid.isRecordBody && isOn(editable)
     },
     canChangeRows() {
-      const { parent, props } = grid
-      return (
-        !!props.rowkeeper || !parent?.isapproving || (parent.vostate !== 'browse' && approvable().length > 0)
-      )
+      const { parent } = grid
+      return isApart(grid) || !parent?.isapproving || (parent.vostate !== 'browse' && approvable().length > 0)
     },
     isDemanded(field = '', byDesign) {
       const { parent, config, isRecordBody } = grid
