@@ -32,6 +32,12 @@ function newFolder() {
   onTestFinished(() => {
     rmSync(folder, { recursive: true })
   })
+  const start = () => {
+    const company = companyIn(folder)
+    const db = openCompany(join(folder, 'data'), company)
+    checkSources(db)
+    return { company, db }
+  }
   return {
     write(contents: Record<string, unknown>) {
       for (const [path, content] of Object.entries(contents)) {
@@ -39,11 +45,12 @@ function newFolder() {
         writeFileSync(join(folder, path), typeof content === 'string' ? content : JSON.stringify(content))
       }
     },
-    start() {
-      const company = companyIn(folder)
-      const db = openCompany(join(folder, 'data'), company)
-      checkSources(db)
-      return { company, db }
+    start,
+    /** A start that also takes the company in, as each one of the server does. */
+    async restart() {
+      const { db } = start()
+      await prepareCompany(db, '', new Date())
+      return db
     },
   }
 }
@@ -211,12 +218,7 @@ it.each([
 })
 
 it('takes over what people and designers have made of the pages of an earlier version', async () => {
-  const { write, start } = newFolder()
-  const restart = async () => {
-    const { db } = start()
-    await prepareCompany(db, '', new Date())
-    return db
-  }
+  const { write, restart } = newFolder()
   write({
     ...files,
     'lists/other_list.json': { title: 'Others', model: 'loan' },
@@ -333,12 +335,7 @@ it('gives no function what people made of one that has left the menu', async () 
 })
 
 it('moves what people keep for the page of a list along when the records of a new model take its name', async () => {
-  const { write, start } = newFolder()
-  const restart = async () => {
-    const { db } = start()
-    await prepareCompany(db, '', new Date())
-    return db
-  }
+  const { write, restart } = newFolder()
   write({ ...files, 'lists/stock.json': { title: 'Stock', model: 'loan' }, ...menuOf(['a', 'stock']) })
   const gridIn = (db: Db, id: string) =>
     [...walkControls(designOf(db, id))].find(({ type }) => type === 'table')?.key

@@ -412,7 +412,7 @@ test('a pivoted grid gives its rows itself, what cards, repeats and parts edit i
   })
   // Called like the form's own.
   part.controls.list = [{ ...tableOf('inpart', 1), name: 'grid', bpivot: 1 }, tableOf('read', 0)]
-  part.tbrefs.grid = { col2row: () => [row({})], commitCell: vi.fn() } as never
+  part.tbrefs.grid = { col2row: () => [row({ goods: 'P' })], commitCell: vi.fn() } as never
   host.voucherinfo.bodys = ['lines', 'other', 'read', 'cards', 'repeated', 'inpart']
   expect(host.hasEntries()).toBe(true)
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false })
@@ -421,7 +421,7 @@ test('a pivoted grid gives its rows itself, what cards, repeats and parts edit i
     lines: [{ goods: 'G', sys_zolvaflag: '1' }],
     cards: [{ a: 1, sys_zolvaflag: '1' }],
     repeated: [row({})],
-    inpart: [row({})],
+    inpart: [row({ goods: 'P' })],
   })
 
   // The lines of a copy stand nowhere else.
