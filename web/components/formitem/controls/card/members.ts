@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Row } from '@/components/host'
 import { isOn, methodOf, textOf, type FormItem } from '../../item/item'
@@ -35,6 +35,8 @@ const moreRows = [0, 100, 200, 300, 400]
 export function cardMembers(item: FormItem): CardMembers {
   const { form } = item
   const ownPage = ref(1)
+  // Another record or a draft begins on its first page, as it does in grids.
+  watch([() => form.data, () => form.data.keyid], () => (ownPage.value = 1))
   const source = () => textOf(item.config.datasource).toLowerCase()
   /** Lists come page by page from the server; other rows are all here. */
   const isPagedByHost = () => ['datalist', 'refer'].includes(form.bodyitems[source()]?.type ?? '')
