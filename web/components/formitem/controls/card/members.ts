@@ -1,8 +1,9 @@
-import { ref, watch } from 'vue'
+import { ref } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Row } from '@/components/host'
 import { isOn, methodOf, textOf, type FormItem } from '../../item/item'
 import { dataSetRows } from '../../item/data-set-rows'
+import { onOtherRecord } from '../../item/other-record'
 import { tellClickFault } from '../../item/scripts'
 
 /** What scripts can ask of a card, beside the common members of items. */
@@ -35,8 +36,7 @@ const moreRows = [0, 100, 200, 300, 400]
 export function cardMembers(item: FormItem): CardMembers {
   const { form } = item
   const ownPage = ref(1)
-  // Another record or a draft begins on its first page, as it does in grids.
-  watch([() => form.data, () => form.data.keyid], () => (ownPage.value = 1))
+  onOtherRecord(item, () => (ownPage.value = 1))
   const source = () => textOf(item.config.datasource).toLowerCase()
   /** Lists come page by page from the server; other rows are all here. */
   const isPagedByHost = () => ['datalist', 'refer'].includes(form.bodyitems[source()]?.type ?? '')
