@@ -44,8 +44,5 @@ export function tellCut({ target, data, isComposing }: InputEvent): void {
 }
 
 function tellLength(most: number): void {
-  toast.warning(
-    getLang('最多可输入{0}个字符，多出的内容没有保留').replace('{0}', String(most)),
-    6000,
-  )
+  toast.warning(getLang('最多可输入{0}个字符，多出的内容没有保留').replace('{0}', String(most)), 6000)
 }

@@ -164,12 +164,15 @@ test.each([
   [false, { trueval: '0', falseval: '1' }, true],
   [false, ends, false],
   [true, { trueval: 'yes', falseval: 'no' }, false],
-])('a box into which a script has written %j, with %j, shows what is stored', async (value, options, isTicked) => {
-  const { host, find } = draw({ type: 'switch', field: 'f', options })
-  host.data.f = value
-  await nextTick()
-  expect(find('input')?.checked).toBe(isTicked)
-})
+])(
+  'a box into which a script has written %j, with %j, shows what is stored',
+  async (value, options, isTicked) => {
+    const { host, find } = draw({ type: 'switch', field: 'f', options })
+    host.data.f = value
+    await nextTick()
+    expect(find('input')?.checked).toBe(isTicked)
+  },
+)
 
 test('stars show the record when a script takes a choice back', async () => {
   const { host, page } = draw({ type: 'rate', field: 'f' })
