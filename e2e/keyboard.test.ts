@@ -105,6 +105,34 @@ test('a formula stands as it was typed, and its writer is told when it can not r
   await expect.poll(() => page.locator('pre').innerText()).toBe(formula)
 })
 
+test('number and date boxes show what the record holds, whichever keys were pressed before', async () => {
+  const page = await openAs('sunyue', '/show?formid=order')
+  await button(page, '新增').click()
+  await page.waitForFunction('window.activehost?.vostate === "add"')
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  const held = (name: string) => page.evaluate<unknown>(`activehost.data.${name}`)
+  const discount = field(page, '折扣率')
+  await discount.fill('0.9')
+  await press('ArrowUp', 'Tab')
+  expect([await discount.inputValue(), await held('idiscount')]).toEqual(['0.95', 0.95])
+
+  const delivery = page.getByRole('combobox', { name: '要求交货日期' })
+  await delivery.fill('2027/1/5')
+  await press('Tab')
+  await delivery.focus()
+  await press('End', '1', 'Backspace', 'Tab')
+  expect(await held('ddelivery')).toBe('2027/01/05')
+  await page.evaluate('activehost.data.ddelivery = "2027/02/06"')
+  await expect.poll(() => delivery.inputValue()).toBe('2027/02/06')
+
+  // A key may save before the box is left.
+  await discount.fill('0.8')
+  await page.evaluate('activehost.pending.settled()')
+  expect(await held('idiscount')).toBe(0.8)
+})
+
 test('commands of a form hand the keyboard on', async () => {
   const page = await openAs('sunyue', '/show?formid=customer_list')
   const [form] = await Promise.all([

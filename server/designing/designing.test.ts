@@ -142,7 +142,8 @@ it('offers fields that stand ready for the canvas, also of a data set whose sour
         field: 'ccustomer',
         options: { refertype: 'customer', keyfield: 'ccode', width: '100%' },
       },
-      { type: 'text', field: 'ccustomername' },
+      // Its model takes more than anybody counts.
+      { type: 'text', field: 'ccustomername', textlength: '' },
       {},
       {},
       {},

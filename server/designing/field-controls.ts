@@ -6,6 +6,7 @@ import {
   tableDefaults,
 } from '../../common/control-options'
 import type { ControlDescriptor, EditType, GridColumn } from '../../common/design'
+import { longestName } from '../../common/input-limits'
 import type { DataModelField } from '../../common/wire/data-model'
 import { columnFor, isNumber, type ModelField } from '../company/model'
 import type { Sources } from '../company/source'
@@ -23,6 +24,9 @@ function inputTypeOf({ type, choices, refer }: ModelField): InputType {
 
 /** A number whose model says nothing of decimals is no whole number yet: a price must not lose its cents. */
 const digitsOf = ({ type, precision }: ModelField) => precision ?? (type === 'number' ? 2 : 0)
+
+/** Only where it is short: the data model holds every text to its length, and nobody counts up to a thousand. */
+export const shownLength = ({ length = longestName }: ModelField) => (length < longestName ? length : '')
 
 const choicesOf = ({ choices = [] }: ModelField) =>
   choices.map(({ code, name }) => ({ value: code, label: name }))
@@ -53,7 +57,7 @@ export function inputFor(field: ModelField, datasource: string): ControlDescript
     datasource,
     visible: true,
     ...(type === 'text' && {
-      textlength: 100,
+      textlength: shownLength(field),
       prechar: '',
       endchar: '',
       predisplay: 'text',
@@ -185,6 +189,7 @@ function columnOf(
     edittype: editable ? editTypes[type] : '',
     viewtype: isText ? 'text' : type,
     align: isText ? 'left' : 'right',
+    textlength: shownLength(field),
     ...(!isText && {
       viewformatter: viewFormats[type] ?? `#,###${digits ? `.${'0'.repeat(digits)}` : ''}`,
     }),

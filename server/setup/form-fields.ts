@@ -3,7 +3,7 @@ import type { ControlDescriptor, GridColumn } from '../../common/design'
 import { longestName } from '../../common/input-limits'
 import type { DataModel, ModelField } from '../company/model'
 import { shownStates, stateTitles } from '../company/tables'
-import { gridFor, inputFor, type GridSource } from '../designing/field-controls'
+import { gridFor, inputFor, shownLength, type GridSource } from '../designing/field-controls'
 
 const perRow = 3
 /** Of the window in which the row of a reference is picked. */
@@ -12,9 +12,6 @@ const dialogwidth = '860px'
 /** A text that takes several lines, and a row for itself. */
 const isLong = ({ type, choices, length = 0 }: ModelField) =>
   type === 'text' && !choices && length > longestName
-
-/** Only where it is short: the data model holds every text to its length, and nobody counts up to a thousand. */
-const shownLength = ({ length = longestName }: ModelField) => (length < longestName ? length : '')
 
 /** The rows of a record's head. */
 export function headRows(model: DataModel): ControlDescriptor[] {
@@ -100,7 +97,6 @@ export function columnsFor(source: GridSource): GridColumn[] {
     return {
       ...column,
       width: widthOf(field),
-      textlength: shownLength(field),
       ...(['date', 'datetime', 'flag'].includes(field.type) && { align: 'center' }),
       // One line, or a remark would push the other rows off the page.
       ...(isLong(field) && { showoverflow: true }),

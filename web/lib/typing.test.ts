@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import { toast } from './messages'
-import { tellCutPaste } from './typing'
+import { tellCut } from './typing'
 
 vi.mock('./messages')
 
@@ -10,10 +10,11 @@ test.each([
   ['what is cut', 5, 3, 'def', true],
   ['what fits in place of the selection', 5, 0, 'defgh', false],
   ['anything without a limit', undefined, 3, 'defgh', false],
-])('pasting %s', (_, most, from, text, isTold) => {
+  ['a letter too many', 3, 3, 'f', false],
+])('adding %s', (_, most, from, text, isTold) => {
   vi.mocked(toast.warning).mockClear()
   const target = Object.assign(document.createElement('input'), { value: 'abc' }, most && { maxLength: most })
   target.setSelectionRange(from, 3)
-  tellCutPaste({ target, clipboardData: { getData: () => text } } as unknown as ClipboardEvent)
+  tellCut({ target, data: text } as unknown as InputEvent)
   expect(vi.mocked(toast.warning).mock.calls.length > 0).toBe(isTold)
 })

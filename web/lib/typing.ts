@@ -19,8 +19,7 @@ export function tellMistyped(typed: string, kind: keyof typeof hints): void {
 export function tellLimited(entered: string, kept: string): void {
   const [before, after] = [shortened(entered), shortened(kept)]
   if (before !== after) return tellChanged(before, '超出限制，已改为', after)
-  const text = getLang('最多可输入{0}个字符，多出的内容没有保留').replace('{0}', String(kept.length))
-  toast.warning(asMarkup(text), 6000)
+  tellLength(kept.length)
 }
 
 /** A field has fewer decimals than the number that was typed. */
@@ -32,15 +31,18 @@ function tellChanged(before: string, reason: string, after: string): void {
   toast.warning(asMarkup(`“${before}” ${getLang(reason)} “${after}”`), 6000)
 }
 
-/** Browsers cut what is pasted into a field of limited length without a word. */
-export function tellCutPaste({ target, clipboardData, defaultPrevented }: ClipboardEvent): void {
+/**
+ * Browsers cut what doesn't fit into a field of limited length without a word, whether it is pasted, dropped or dictated.
+ * For `beforeinput`. A single letter too many is seen by whoever types it.
+ */
+export function tellCut({ target, data, isComposing }: InputEvent): void {
   const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
-  if (defaultPrevented || !isField || target.readOnly || target.maxLength < 0) return
+  if (!isField || target.maxLength < 0 || isComposing) return
   const kept = target.value.length - ((target.selectionEnd ?? 0) - (target.selectionStart ?? 0))
-  const pasted = (clipboardData?.getData('text/plain') ?? '').replaceAll('\r', '').trimEnd()
-  if (kept + pasted.length <= target.maxLength) return
-  toast.warning(
-    getLang('最多可输入{0}个字符，多出的内容没有粘贴').replace('{0}', String(target.maxLength)),
-    6000,
-  )
+  const added = (data ?? '').replaceAll('\r', '').trimEnd()
+  if (added.length > 1 && kept + added.length > target.maxLength) tellLength(target.maxLength)
+}
+
+function tellLength(most: number): void {
+  toast.warning(getLang('最多可输入{0}个字符，多出的内容没有保留').replace('{0}', String(most)), 6000)
 }

@@ -12,7 +12,7 @@ import { hearLateFaults, tellLateFault } from '@/lib/scripts/late-faults'
 import { provideStatusControl } from '@/lib/status-control'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
-import { tellCutPaste } from '@/lib/typing'
+import { tellCut } from '@/lib/typing'
 import { BackButton } from './back-button'
 import { makePageSettings } from './page-settings'
 import Root from './Root.vue'
@@ -22,7 +22,7 @@ import { loadCommonSheets } from './theme'
 
 installNumberRule()
 installTextOperations()
-addEventListener('paste', tellCutPaste)
+addEventListener('beforeinput', tellCut)
 hearLateFaults()
 
 if (location.hash === standbyAddress) prepare().catch(standDown)

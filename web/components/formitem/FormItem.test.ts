@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
-import { nextTick, reactive } from 'vue'
+import { nextTick, reactive, watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { getDate } from '@/lib/format/dates'
 import { createHost } from '@/components/host'
 import { takesCursor } from '@/components/host/record/defaults'
 import { formHost } from '@/components/host/testing'
@@ -61,6 +62,147 @@ test('typed dates and numbers are read, and what is none changes nothing', () =>
   expect([date.host.data.f, number.host.data.f]).toEqual(['2024/03/05', 1235.6])
   type(number.find('input'), '9999')
   expect(number.host.data.f).toBe(2000)
+})
+
+const stored = { number: 8, date: '2027/01/05', time: '09:05:00', text: 'a' }
+const others = { number: 9, date: '2027/02/06', time: '10:10:00', text: 'b' }
+
+test.each(Object.keys(stored) as (keyof typeof stored)[])(
+  'a %s box shows the record again after a letter that was typed and deleted, and keeps what it had when it goes',
+  async (type) => {
+    const config: ControlDescriptor = reactive({ type, field: 'f' })
+    const { host, find } = draw(config)
+    const input = () => find('.field-input') as HTMLInputElement
+    const typeInto = async (text: string) => {
+      input().value = text
+      input().dispatchEvent(new Event('input', { bubbles: true }))
+      await nextTick()
+    }
+    host.data.f = stored[type]
+    await nextTick()
+    const shown = input().value
+    await typeInto(`${shown}1`)
+    await typeInto(shown)
+    // Browsers tell no change.
+    input().dispatchEvent(new FocusEvent('blur'))
+    expect(host.data.f).toBe(stored[type])
+    host.data.f = others[type]
+    await nextTick()
+    expect(input().value).not.toBe(shown)
+
+    await typeInto(shown)
+    config.visible = false
+    await nextTick()
+    expect([host.data.f, find('input')]).toEqual([stored[type], null])
+  },
+)
+
+test('a number that is typed and then moved by an arrow key is no entry of its own any more', async () => {
+  const { host, find } = draw({ type: 'number', field: 'f' })
+  const input = find('input') as HTMLInputElement
+  type(input, '9', false)
+  press(input, 'ArrowUp')
+  await nextTick()
+  for (const name of ['change', 'blur']) input.dispatchEvent(new Event(name))
+  expect([host.data.f, input.value]).toEqual([10, '10'])
+})
+
+test('a text that a script writes in capitals keeps the cursor', async () => {
+  document.body.innerHTML = ''
+  const { host, find } = draw({ type: 'text', field: 'f' })
+  watch(
+    () => host.data.f,
+    (text) => (host.data.f = String(text).toUpperCase()),
+  )
+  const input = find('input') as HTMLInputElement
+  input.focus()
+  type(input, 'ABCD', false)
+  await nextTick()
+  for (const letter of 'xyz') {
+    const at = letter === 'x' ? 2 : (input.selectionStart ?? 0)
+    input.value = input.value.slice(0, at) + letter + input.value.slice(at)
+    input.setSelectionRange(at + 1, at + 1)
+    input.dispatchEvent(new Event('input', { bubbles: true }))
+    await nextTick()
+  }
+  expect([input.value, host.data.f]).toEqual(['ABXYZCD', 'ABXYZCD'])
+})
+
+const ends = { trueval: '1', falseval: '0' }
+const options = ['m', 'w'].map((value) => ({ value, label: value }))
+
+test.each<[ControlDescriptor, unknown, string, unknown[]]>([
+  [{ type: 'switch', options: ends }, '0', 'input', [false]],
+  [{ type: 'checkbox', options: ends }, '1', 'input', [true]],
+  [{ type: 'radiogroup', options: { options } }, 'w', 'input', [false, true]],
+  [{ type: 'checkboxgroup', options: { options } }, 'w', 'input', [false, true]],
+])('%j shows %j when a script takes a click back', async (config, value, css, expected) => {
+  document.body.innerHTML = ''
+  const { host, page, find } = draw({ field: 'f', ...config })
+  host.data.f = value
+  await nextTick()
+  let clicks = 0
+  watch(
+    () => host.data.f,
+    (now) => {
+      if (now === value) return
+      clicks++
+      host.data.f = value
+    },
+  )
+  const marks = [...page.querySelectorAll('input')]
+  for (const round of [1, 2]) {
+    find(css)?.click()
+    await new Promise((done) => setTimeout(done))
+    expect([clicks, marks.map(({ checked }) => checked)]).toEqual([round, expected])
+  }
+})
+
+test.each([
+  [true, ends, true],
+  [1, ends, true],
+  [false, { trueval: '0', falseval: '1' }, true],
+  [false, ends, false],
+  [true, { trueval: 'yes', falseval: 'no' }, false],
+])(
+  'a box into which a script has written %j, with %j, shows what is stored',
+  async (value, options, isTicked) => {
+    const { host, find } = draw({ type: 'switch', field: 'f', options })
+    host.data.f = value
+    await nextTick()
+    expect(find('input')?.checked).toBe(isTicked)
+  },
+)
+
+test('stars show the record when a script takes a choice back', async () => {
+  const { host, page } = draw({ type: 'rate', field: 'f' })
+  host.data.f = 3
+  watch(
+    () => host.data.f,
+    () => (host.data.f = 3),
+  )
+  await vi.waitFor(() => expect(page.querySelectorAll('.el-rate__item')).toHaveLength(5))
+  const last = page.querySelector<HTMLElement>('.el-rate__item:last-of-type')
+  last?.dispatchEvent(new MouseEvent('mousemove'))
+  last?.click()
+  await new Promise((done) => setTimeout(done))
+  expect(page.querySelector('.el-rate')?.getAttribute('aria-valuenow')).toBe('3')
+})
+
+test('a shortcut of the calendar leads to no forbidden day', async () => {
+  const disabledevent = 'return date < new Date(new Date().setHours(0, 0, 0, 0)) || date > new Date()'
+  const { host, page, find } = draw({ type: 'date', key: 'd', field: 'f', disabledevent })
+  host.data.f = 'none yet'
+  const pick = async (name: string) => {
+    if (!find('.pop-panel')) find('input')?.click()
+    await vi.waitFor(() => expect(find('.el-picker-panel__shortcut')).not.toBeNull(), 10_000)
+    const shortcuts = [...page.querySelectorAll<HTMLElement>('.el-picker-panel__shortcut')]
+    shortcuts.find(({ textContent }) => textContent.trim() === name)?.click()
+    await nextTick()
+    return host.data.f
+  }
+  expect(await pick('昨天')).toBe('none yet')
+  expect(await pick('今天')).toBe(getDate(new Date()))
 })
 
 test('Enter leads on from the field that it was pressed in', () => {
@@ -145,6 +287,14 @@ test.each<[string, string, string, string]>([
   answer(rows(['2', '丙'], ['3', '乙']))
   await isSaved
   await vi.waitFor(() => expect(host.data.f).toBe(expected))
+})
+
+test('a stored code gets its name from a search', async () => {
+  const options = { bremote: 1, remotesearch: 1, valuename: 'v', labelname: 'l' }
+  const searchevent = "return query ? [] : [{ v: '2', l: '乙' }]"
+  const { host, find } = draw({ type: 'select', key: 's', field: 'f', options, searchevent })
+  host.data.f = '2'
+  await vi.waitFor(() => expect(find('input')?.value).toBe('乙'))
 })
 
 test('a hidden item draws nothing, an unknown type an empty frame', () => {

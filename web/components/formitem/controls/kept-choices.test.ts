@@ -48,3 +48,24 @@ test.each<[ControlDescriptor, string, string[], string]>([
   }
   expect(host.data.f).toBe(expected)
 })
+
+test('what was looked for in a transfer list goes with its record', async () => {
+  const host = formHost()
+  const config = {
+    type: 'transfer',
+    field: 'f',
+    datasource: 'd',
+    ckey: 'value',
+    clabel: 'label',
+    filterable: 1,
+  }
+  const page = show(host, FormItem, { config, formdata: host.data, remotedata: { d: rows } })
+  const boxes = () => page.querySelectorAll('.el-transfer-panel:first-child .el-checkbox-group label')
+  await vi.waitFor(() => expect(boxes()).toHaveLength(2), 10_000)
+  const search = page.querySelector('.el-transfer-panel__filter input') as HTMLInputElement
+  search.value = 'x'
+  search.dispatchEvent(new Event('input', { bubbles: true }))
+  await vi.waitFor(() => expect(boxes()).toHaveLength(0))
+  host.data.keyid = 'B'
+  await vi.waitFor(() => expect(boxes()).toHaveLength(2))
+})

@@ -1,4 +1,4 @@
-import { computed, ref, type ComputedRef } from 'vue'
+import { useTyping } from '@/kit/fields/use-typing'
 import type { Panel } from '../panel'
 import type { Editor, PanelRow, Target } from '../rows'
 
@@ -18,18 +18,18 @@ export interface EditorProps<Kind extends Editor['kind']> {
  * of it: "1.50" is on its way to "1.505".
  */
 export function useTyped(stored: () => string): {
-  shown: ComputedRef<string>
+  shown(): string
   /** For `input` and `compositionend`; calls back with what is typed, but not with half a Chinese word. */
   onTyped(event: Event, take: (text: string) => void): void
-  onLeft(): void
+  onLeft(): unknown
 } {
-  const typed = ref<string>()
+  const { shown, end, listeners } = useTyping({ text: stored, take: () => undefined })
   return {
-    shown: computed(() => typed.value ?? stored()),
+    shown,
     onTyped(event, take) {
-      typed.value = (event.target as HTMLInputElement).value
-      if (!(event instanceof InputEvent && event.isComposing)) take(typed.value)
+      listeners.input(event)
+      if (!(event instanceof InputEvent && event.isComposing)) take((event.target as HTMLInputElement).value)
     },
-    onLeft: () => void (typed.value = undefined),
+    onLeft: end,
   }
 }

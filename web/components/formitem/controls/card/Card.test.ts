@@ -21,11 +21,18 @@ function draw(config: ControlDescriptor, members: Parameters<typeof formHost>[0]
 
 const bound = { databind: 1, datasource: 'rows', titlefield: 'name', cols: [quantity] }
 
-test('rows are shown page by page, and the last page that exists when rows go', async () => {
+test('rows are shown page by page, the last page that exists when rows go, and the first of another record', async () => {
   const { host, page, texts } = draw({ ...bound })
+  const toLastPage = () => {
+    page.querySelector<HTMLElement>('nav button:nth-last-of-type(2)')?.click()
+    return nextTick()
+  }
   expect(texts('.card')).toHaveLength(50)
-  page.querySelector<HTMLElement>('nav button:nth-last-of-type(2)')?.click()
+  await toLastPage()
+  host.data.keyid = 'B'
   await nextTick()
+  expect(texts('.title')[0]).toBe('行0')
+  await toLastPage()
   expect([texts('.card').length, texts('.title')[0]]).toEqual([20, '行100'])
   host.remotedata.rows = (host.remotedata.rows as object[]).slice(0, 60)
   await nextTick()

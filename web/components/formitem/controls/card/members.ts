@@ -3,6 +3,7 @@ import type { ControlDescriptor } from '@common/design'
 import type { Row } from '@/components/host'
 import { isOn, methodOf, textOf, type FormItem } from '../../item/item'
 import { dataSetRows } from '../../item/data-set-rows'
+import { onOtherRecord } from '../../item/other-record'
 import { tellClickFault } from '../../item/scripts'
 
 /** What scripts can ask of a card, beside the common members of items. */
@@ -35,6 +36,7 @@ const moreRows = [0, 100, 200, 300, 400]
 export function cardMembers(item: FormItem): CardMembers {
   const { form } = item
   const ownPage = ref(1)
+  onOtherRecord(item, () => (ownPage.value = 1))
   const source = () => textOf(item.config.datasource).toLowerCase()
   /** Lists come page by page from the server; other rows are all here. */
   const isPagedByHost = () => ['datalist', 'refer'].includes(form.bodyitems[source()]?.type ?? '')

@@ -1,0 +1,7 @@
+import { watch } from 'vue'
+import type { FormItem } from './item'
+
+/** Another record or a draft is on the page: places and searches that belong to the last one begin anew, as in grids. */
+export function onOtherRecord({ form }: FormItem, begin: () => void): void {
+  watch([() => form.data, () => form.data.keyid], begin)
+}

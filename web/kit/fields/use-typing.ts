@@ -1,0 +1,87 @@
+import { onBeforeUnmount, onBeforeUpdate, onUpdated, shallowRef } from 'vue'
+
+type Box = HTMLInputElement | HTMLTextAreaElement
+
+/**
+ * What is being typed into a box. It counts until the box is left, however that happens: by mouse or key, for a save, or
+ * because the box itself goes. From then on the box shows the record again.
+ */
+export interface Typing {
+  /** What the box shows. A template calls it itself, so that each change behind it draws the box anew. */
+  shown(): string
+  /** What was typed; nothing before the first key. */
+  typed(): string | undefined
+  type(text: string): void
+  /** Ends it, and gives what was typed if that is another text than before. */
+  end(): string | undefined
+  /** Ends it, and the record takes over what was typed. */
+  finish(): void
+  /** For the element that is typed into. */
+  listeners: Record<'input' | 'compositionend' | 'change' | 'blur', (event: Event) => void>
+}
+
+interface TypingOptions {
+  /** The record's value as the box writes it. */
+  text(): string
+  /** For a record that follows every key. The box then shows at once what scripts make of it. */
+  write?(typed: string): void
+  take(typed: string): void
+}
+
+export function useTyping({ text, write, take }: TypingOptions): Typing {
+  const entry = shallowRef<{ before: string; typed: string; isWritten: boolean }>()
+  let box: Box | undefined
+
+  function note(typed: string, isWritten: boolean): void {
+    entry.value = { before: entry.value?.before ?? text(), typed, isWritten }
+  }
+
+  function onInput(event: Event): void {
+    box = event.target as Box
+    // While a Chinese word is being composed, its letters are no text yet.
+    const isWhole = !(event instanceof InputEvent && event.isComposing)
+    note(box.value, Boolean(write) && isWhole)
+    if (isWhole) write?.(box.value)
+  }
+
+  function end(): string | undefined {
+    const { before, typed } = entry.value ?? {}
+    entry.value = undefined
+    return typed === before ? undefined : typed
+  }
+
+  function finish(): void {
+    const typed = end()
+    if (typed !== undefined) take(typed)
+  }
+
+  onBeforeUnmount(finish)
+  keepCursor(() => (entry.value ? box : undefined))
+  return {
+    shown() {
+      const { before, typed, isWritten } = entry.value ?? {}
+      return typed === undefined || typed === before || isWritten ? text() : typed
+    },
+    typed: () => entry.value?.typed,
+    type: (typed) => note(typed, false),
+    end,
+    finish,
+    listeners: { input: onInput, compositionend: onInput, change: finish, blur: finish },
+  }
+}
+
+/** The browser puts the cursor behind a text that a script has changed. It belongs before the letters that follow it. */
+function keepCursor(typedInto: () => Box | undefined): void {
+  let before = { text: '', behind: 0 }
+  onBeforeUpdate(() => {
+    const { value = '', selectionEnd } = typedInto() ?? {}
+    before = { text: value, behind: value.length - (selectionEnd ?? value.length) }
+  })
+  onUpdated(() => {
+    const box = typedInto()
+    // Only boxes for texts know their cursor.
+    if (!box || box.value === before.text || typeof box.selectionEnd !== 'number') return
+    const place = Math.max(0, box.value.length - before.behind)
+    box.setSelectionRange(place, place)
+  })
+}
