@@ -1,11 +1,12 @@
 import { toRaw } from 'vue'
 
-type IsEntered = (row: object) => boolean
+type Line = Record<string, unknown>
+type IsEntered = (row: Line) => boolean
 
 /** Rows that stand ready for typing, each with what tells whether somebody has entered something since. */
 const prepared = new WeakMap<object, IsEntered>()
 
-export function prepareLines(rows: readonly object[], isEntered: IsEntered): void {
+export function prepareLines(rows: readonly Line[], isEntered: IsEntered): void {
   for (const row of rows) prepared.set(toRaw(row), isEntered)
 }
 
@@ -14,7 +15,7 @@ export function prepareLines(rows: readonly object[], isEntered: IsEntered): voi
  * whatever counts, sums or changes lines.
  */
 export const isLine = (row: unknown): boolean =>
-  typeof row !== 'object' || row === null || (prepared.get(toRaw(row))?.(row) ?? true)
+  typeof row !== 'object' || row === null || (prepared.get(toRaw(row))?.(row as Line) ?? true)
 
 /** The lines among the rows of a data set: the same list where nothing in it is only prepared. */
 export function linesIn<Row>(rows: readonly Row[]): readonly Row[] {

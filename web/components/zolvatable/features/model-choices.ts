@@ -3,15 +3,31 @@ import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
-import type { GridFeature } from '../grid'
+import { sourceOf } from '@/components/host/bodies'
+import { editorOptions } from '../core/cell-text'
+import type { Grid, GridFeature } from '../grid'
 
 export interface ModelChoices {
   /** Asks for the choices of columns whose data model lists them. The table stands meanwhile. */
   loadChoices(): Promise<void>
 }
 
+/** Designs have texts for the columns of fields that hold several choices. Such a column offers what the field takes. */
+function offerSeveral({ config, rowHost, isRecordBody }: Grid): void {
+  const items = isRecordBody ? rowHost?.bodyitems[sourceOf(config)]?.items : undefined
+  for (const column of config.cols) {
+    if (column.edittype !== 'text' || items?.[column.field ?? '']?.type !== 'list') continue
+    const names = Array.isArray(column.enumarr) ? (column.enumarr as { name: string; code: unknown }[]) : []
+    const options = names.map(({ name, code }) => ({ label: name, value: code }))
+    if (!options.length) continue
+    column.edittype = 'select'
+    column.options = { ...column.options, options: { ...editorOptions(column), options, multiple: true } }
+  }
+}
+
 export const modelChoices: GridFeature<ModelChoices> = (grid) => ({
   async loadChoices() {
+    offerSeveral(grid)
     const columns = grid.config.cols.filter(
       ({ edittype, target }) => edittype === 'select' && target === 'vo',
     )
