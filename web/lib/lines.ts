@@ -1,21 +1,48 @@
 import { toRaw } from 'vue'
 
 type Line = Record<string, unknown>
-type IsEntered = (row: Line) => boolean
 
-/** Rows that stand ready for typing, each with what tells whether somebody has entered something since. */
-const prepared = new WeakMap<object, IsEntered>()
+interface Prepared {
+  /** Whether somebody has entered something since. */
+  isEntered(row: Line): boolean
+  /** What the row held when nobody had: sums ask for each row after each of many cells. */
+  values: unknown[]
+}
 
-export function prepareLines(rows: readonly Line[], isEntered: IsEntered): void {
-  for (const row of rows) prepared.set(toRaw(row), isEntered)
+/** Rows that stand ready for typing. */
+const prepared = new WeakMap<object, Prepared>()
+
+/** They carry an empty change flag: by it most other rows are told apart at once. */
+export function prepareLines(rows: readonly Line[], isEntered: Prepared['isEntered']): void {
+  for (const row of rows) prepared.set(toRaw(row), { isEntered, values: Object.values(toRaw(row)) })
 }
 
 /**
  * Whether a row is a line of its record. What is prepared and not entered is none: the save leaves it out, and so does
  * whatever counts, sums or changes lines.
  */
-export const isLine = (row: unknown): boolean =>
-  typeof row !== 'object' || row === null || (prepared.get(toRaw(row))?.(row as Line) ?? true)
+export function isLine(row: unknown): boolean {
+  if (typeof row !== 'object' || row === null || (row as Line).sys_zolvaflag !== '') return true
+  const raw = toRaw(row) as Line
+  const known = prepared.get(raw)
+  if (!known) return true
+  // Whoever hands in a reactive row wants to watch it.
+  if (raw === row && holdsAll(raw, known.values)) return false
+  if (known.isEntered(row as Line)) return true
+  known.values = Object.values(raw)
+  return false
+}
+
+/** Only for raw rows: engines are ten times as fast where they never meet a proxy. */
+function holdsAll(row: Line, values: readonly unknown[]): boolean {
+  let place = 0
+  for (const field in row) if (row[field] !== values[place++]) return false
+  return true
+}
+
+/** The same for sums that scripts ask for after each of many cells: whoever watches it is told of the row's flag alone. */
+export const countsAsLine = (row: unknown): boolean =>
+  (row as Line | null)?.sys_zolvaflag !== '' || isLine(toRaw(row))
 
 /** The lines among the rows of a data set: the same list where nothing in it is only prepared. */
 export function linesIn<Row>(rows: readonly Row[]): readonly Row[] {

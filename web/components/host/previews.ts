@@ -5,7 +5,7 @@ import { asMarkup } from '@/kit/escape'
 import { officeAddress, streamAddress, type Storage } from '@/lib/files/addresses'
 import { getFileType } from '@/lib/format/files'
 import { uuid } from '@/lib/format/keys'
-import { isLine } from '@/lib/lines'
+import { countsAsLine } from '@/lib/lines'
 import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -152,7 +152,7 @@ function sum(rows: readonly Row[], field: string): number {
   let total = 0
   for (const row of rows) {
     const value = row[field]
-    if (!isBlank(value) && isLine(row)) total += Number(value)
+    if (!isBlank(value) && countsAsLine(row)) total += Number(value)
   }
   return total
 }

@@ -1,5 +1,5 @@
 import { decimalText, fixedText, plainText } from '@common/rounding'
-import { isLine } from '../lines'
+import { countsAsLine } from '../lines'
 
 export { fixedText, shownFigure, shownNumber } from '@common/rounding'
 
@@ -72,7 +72,7 @@ export function doSum(list: readonly unknown[], field?: string): number {
   let sum = 0
   for (const element of list ?? []) {
     const value = field ? (element as Record<string, unknown> | null)?.[field] : element
-    if (isAbsent(value) || value === '' || !isLine(element)) continue
+    if (isAbsent(value) || value === '' || !countsAsLine(element)) continue
     sum += Number(value) || 0
   }
   return sum

@@ -134,7 +134,6 @@ function differs(items: Items, shown: BodyRow, start: Row | undefined): boolean 
 
 /** Nobody sees whether an empty field holds nothing, or an empty text. */
 function isSame(value: unknown, before: unknown): boolean {
-  if (value === before) return true
   if (isBlank(value) || isBlank(before)) return isBlank(value) === isBlank(before)
   if (typeof value === 'number' || typeof before === 'number') return Number(value) === Number(before)
   return typeof value === 'object' || typeof before === 'object'

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
+import { prepareLines } from '@/lib/lines'
 import type { Host, Row } from '@/components/host'
 import { untilAnswered } from '@/components/host/data-set-at'
 import { createWidget, rowsOf } from './widget'
@@ -24,6 +25,15 @@ function found(host: Partial<Place>, { part, row, datasource = 'list', recordFir
 const rows = (name: string) => [{ name }]
 const awaited = { list: untilAnswered([]) }
 const both = { data: { list: rows('record') }, remotedata: { list: rows('set') } }
+
+const typed = { name: 'typed', sys_zolvaflag: '' }
+const ready = { name: '', sys_zolvaflag: '' }
+prepareLines([typed, ready], ({ name }) => name !== '')
+
+test('a widget finds no lines that nobody has entered yet', () => {
+  const host = { data: { list: [typed, ready] }, remotedata: {} }
+  expect(found(host)).toEqual([typed])
+})
 
 test.each([
   ['what a grid has loaded, not the place that waits', found({ ...both, remotedata: awaited }), 'record'],

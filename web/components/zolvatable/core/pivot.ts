@@ -153,9 +153,10 @@ export function buildPivot(origin: readonly Row[], plan: PivotPlan): PivotResult
           : null
       }
     }
+    if (!lines.some(isLine)) row.sys_zolvaflag = ''
     const made = { ...row }
     sources.set(textOf(row.sys_zolvaguid), { made, lines, cells })
-    if (!lines.some(isLine)) prepareLines([row], (now) => changesOf(now, made) !== undefined)
+    if (row.sys_zolvaflag === '') prepareLines([row], (now) => changesOf(now, made) !== undefined)
   }
   return { rows: Array.from(groups.values(), ({ row }) => row), values, origin, sources }
 }
