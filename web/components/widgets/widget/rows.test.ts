@@ -26,13 +26,11 @@ const rows = (name: string) => [{ name }]
 const awaited = { list: untilAnswered([]) }
 const both = { data: { list: rows('record') }, remotedata: { list: rows('set') } }
 
-const typed = { name: 'typed', sys_zolvaflag: '' }
-const ready = { name: '', sys_zolvaflag: '' }
-prepareLines([typed, ready], ({ name }) => name !== '')
-
 test('a widget finds no lines that nobody has entered yet', () => {
-  const host = { data: { list: [typed, ready] }, remotedata: {} }
-  expect(found(host)).toEqual([typed])
+  const list = [1, 2].map(() => ({ name: '', sys_zolvaflag: '' }))
+  prepareLines(list, ({ name }) => name !== '')
+  Object.assign(list[0] ?? {}, { name: 'typed' })
+  expect(found({ data: { list }, remotedata: {} })).toEqual(list.slice(0, 1))
 })
 
 test.each([

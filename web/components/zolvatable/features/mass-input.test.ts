@@ -200,6 +200,18 @@ test.each<[string, string, unknown, number[]]>([
   expect(lines.flatMap(({ a }, place) => (a === 'x' ? place : []))).toEqual(expected)
 })
 
+test('a text column takes nothing but choices where its field holds several of them', async () => {
+  const items = { x: { field: 'x', type: 'list' } }
+  const cols = [
+    editable('x', { enumarr: flags.options.map(({ label, value }) => ({ name: label, code: value })) }),
+  ]
+  const bodyitems = { lines: { type: 'datamodel' as const, dscode: 'order', items } }
+  const { grid, row, lines } = open([{ x: '1' }, { x: '2' }], { cols }, { bodyitems })
+  await grid.loadChoices()
+  await grid.pasteBlock(row(0), 'x', [['复检、留样'], ['没有']])
+  expect(lines.map(({ x }) => x)).toEqual(['1,2', ''])
+})
+
 test('a batch edit that fits no row says so', async () => {
   const { grid } = open(letters('1'))
   Object.assign(grid.batcheditinfo, {

@@ -12,16 +12,20 @@ export interface ModelChoices {
   loadChoices(): Promise<void>
 }
 
-/** Designs have texts for the columns of fields that hold several choices. Such a column offers what the field takes. */
+/** Columns of fields that hold several choices offer them all, though most designs take them for plain texts. */
 function offerSeveral({ config, rowHost, isRecordBody }: Grid): void {
   const items = isRecordBody ? rowHost?.bodyitems[sourceOf(config)]?.items : undefined
   for (const column of config.cols) {
-    if (column.edittype !== 'text' || items?.[column.field ?? '']?.type !== 'list') continue
-    const names = Array.isArray(column.enumarr) ? (column.enumarr as { name: string; code: unknown }[]) : []
-    const options = names.map(({ name, code }) => ({ label: name, value: code }))
-    if (!options.length) continue
+    const { edittype, enumarr, field = '' } = column
+    if (items?.[field]?.type !== 'list' || (edittype !== 'text' && edittype !== 'select')) continue
+    const own = editorOptions(column)
+    const names = Array.isArray(enumarr) ? (enumarr as { name: string; code: unknown }[]) : []
+    const named = names.map(({ name, code }) => ({ label: name, value: code }))
+    // Without choices any text may stand there.
+    if (edittype === 'text' && !named.length) continue
+    const options = edittype === 'text' ? named : own.options
     column.edittype = 'select'
-    column.options = { ...column.options, options: { ...editorOptions(column), options, multiple: true } }
+    column.options = { ...column.options, options: { ...own, options, multiple: true } }
   }
 }
 
