@@ -96,7 +96,7 @@ function headItem(field: ModelField) {
 }
 
 function bodyItem(field: ModelField) {
-  return { ...commonItem(field), dbtype: columnTypeOf(field) }
+  return { ...commonItem(field), dbtype: columnTypeOf(field), ...(field.type === 'list' && { type: 'list' }) }
 }
 
 function commonItem({ name, title, value = '', length, precision, refer }: ModelField) {

@@ -26,6 +26,8 @@ export interface ValueForm {
   choices?: readonly Choice[] | undefined
   /** The user may add to the choices. */
   takesOthers?: boolean | undefined
+  /** Several may be chosen. They are stored with commas between them. */
+  isSeveral?: boolean | undefined
 }
 
 /** What a field keeps of an entered value. */
@@ -69,11 +71,21 @@ function choiceIn(entered: unknown, form: ValueForm): ReadValue {
   const text = textOf(entered).trim()
   const choice = choiceOf(text)
   if (choice) return { value: choice.value }
+  if (form.isSeveral) return severalIn(text, form, choiceOf)
   if (!takesOthers && choices.length) return { value: '', fault: 'unknown' }
   const parts = text.split(/[,，]/).map((part) => choiceOf(part.trim()))
   return parts.includes(undefined)
     ? textIn(entered, form)
     : { value: parts.map((part) => textOf(part?.value)).join(',') }
+}
+
+/** People join names by commas or blanks, and a name may hold a blank itself. */
+function severalIn(text: string, { choices = [], takesOthers }: ValueForm, choiceOf: Find): ReadValue {
+  const parts = text.split(/[,，、;；]/).map((part) => part.trim())
+  const names = parts.flatMap((part) => (choiceOf(part) ? part : part.split(/\s+/))).filter(Boolean)
+  const isKnown = takesOthers || !choices.length || names.every(choiceOf)
+  const values = names.map((name) => textOf(choiceOf(name)?.value ?? name))
+  return isKnown ? { value: [...new Set(values)].join(',') } : { value: '', fault: 'unknown' }
 }
 
 type Find = (text: string) => Choice | undefined

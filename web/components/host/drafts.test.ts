@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { isLine } from '@/lib/lines'
 import * as messages from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
@@ -67,6 +68,18 @@ test.each([
   await host.loadTempData1(draft('d', { keyid, code: 'P1' }))
   expect([host.vostate, host.headInputs[0]?.options?.locked]).toEqual(expected)
   expect([host.data.keyid, host.formlock]).toEqual([keyid, false])
+})
+
+test('lines that nobody had entered are none in a draft either', async () => {
+  const host = formOf()
+  host.voucherinfo.bodys = ['lines']
+  host.bodyitems.lines = { type: 'datamodel', dscode: 'f', items: { qty: { field: 'qty' } } }
+  const lines = [
+    { qty: 1, sys_zolvaflag: '' },
+    { qty: 1, sys_zolvaflag: '1' },
+  ]
+  await host.loadTempData1(draft('d', { keyid: '', lines }))
+  expect((host.data.lines as object[]).map(isLine)).toEqual([false, true])
 })
 
 test('several drafts are listed; a deleted one is not stored again', async () => {

@@ -6,7 +6,7 @@ import { hasNotes } from '@/lib/unsaved'
 import type { ApprovalTaskInfo } from './approval'
 import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
-import { countUnchanged, isHeadChanged } from './record/changes'
+import { beginLines, countUnchanged, isHeadChanged } from './record/changes'
 import { classesOf } from './record/checks'
 import { checkLateDefaults, keyOf, newHead } from './record/defaults'
 import { mapItems, numbersRead } from './record/read'
@@ -160,7 +160,12 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
         )
         if (!host.isapproving) host.formlock = false
         noteStart()
-        countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))
+        for (const body of host.voucherinfo.bodys) {
+          const rows = linesOf(body)
+          countUnchanged(rows)
+          const isPrepared = ({ sys_zolvaflag }: BodyRow) => sys_zolvaflag === ''
+          beginLines(host.bodyitems[body]?.items ?? {}, rows.filter(isPrepared))
+        }
         for (const control of recordDocuments(host)) {
           control.dockeyid = ''
           control.loadDocument()

@@ -142,6 +142,8 @@ export interface HeadItem {
 
 export interface BodyItem {
   field: string
+  /** "list" for a field that holds several of its choices, as a text. */
+  type?: string
   value?: unknown
   /** "数字" for numbers. */
   dbtype?: string

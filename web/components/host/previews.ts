@@ -5,6 +5,7 @@ import { asMarkup } from '@/kit/escape'
 import { officeAddress, streamAddress, type Storage } from '@/lib/files/addresses'
 import { getFileType } from '@/lib/format/files'
 import { uuid } from '@/lib/format/keys'
+import { countsAsLine } from '@/lib/lines'
 import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -131,7 +132,7 @@ export const previews: HostFeature<Previews> = (host) => {
       }
       try {
         // Scripts ask after each of many cells, and plain rows are read ten times as fast.
-        return sum((host.massWrites ? toRaw(rows) : rows).map((row) => row[field]))
+        return sum(host.massWrites ? toRaw(rows) : rows, field)
       } catch (error) {
         void alertBox(getLang('列合计计算异常:') + failureText(error))
         return 0
@@ -147,8 +148,13 @@ export const previews: HostFeature<Previews> = (host) => {
   }
 }
 
-function sum(values: unknown[]): number {
-  return values.filter((value) => !isBlank(value)).reduce<number>((total, value) => total + Number(value), 0)
+function sum(rows: readonly Row[], field: string): number {
+  let total = 0
+  for (const row of rows) {
+    const value = row[field]
+    if (!isBlank(value) && countsAsLine(row)) total += Number(value)
+  }
+  return total
 }
 
 /** Servers of both editions give files by their names. */

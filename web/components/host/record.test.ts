@@ -11,6 +11,7 @@ import { createHost } from './create-host'
 import { edits } from './edits'
 import type { FormHost, Row } from './host'
 import { record } from './record'
+import { beginLines } from './record/changes'
 import { bodiesToSave } from './record/request'
 import { save } from './save'
 import type { DocumentControl } from './registries'
@@ -67,6 +68,8 @@ function formOf(members: Partial<FormHost> = {}): FormHost {
 const replyWith = (row: Row, lines: Row[] = []) => ({ bsuc: true, result: { data: { head: [row], lines } } })
 const order = (name: string) =>
   replyWith({ name, total: '', tags: 'a,b', zolva_timstamp: 't1' }, [{ id: name }])
+const ready: Row = { sys_zolvaflag: '' }
+beginLines({}, [ready])
 const requests = () => vi.mocked(callOperation).mock.calls as [string, Record<string, string>][]
 const shown = () => toasts().map(([, text]) => text)
 
@@ -319,6 +322,7 @@ test.each<[string, Partial<FormHost>, Row, string]>([
     unitMissing + '该列不能直接填写，应由程序填入，请联系设计人员',
   ],
   ['an empty body', {}, { lines: [] }, '表体订单行不能为空'],
+  ['a body in which nobody has entered a line', {}, { lines: [ready] }, '表体订单行不能为空'],
   ['a missing body', {}, { lines: 'x' }, '表体lines类型不正确，应为数组'],
   ['the approver: head', approver, { name: '' }, '表头字段name不能为空'],
   ['the approver: line', approver, { lines: [{}, row({ qty: '' })] }, '表体明细第1行[数量]不能为空'],

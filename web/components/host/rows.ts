@@ -4,12 +4,13 @@ import { columnsByField, isOff, isOn, type TableDescriptor } from '@common/desig
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { copyObject, textOf } from '@/lib/format/text'
+import { isLine } from '@/lib/lines'
 import { alertBox, toast } from '@/lib/messages'
 import { bodyOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf } from './bodies'
 import { tellCallbackError } from './callbacks'
 import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
 import type { GridHandle } from './registries'
-import { countUnchanged, isChanged } from './record/changes'
+import { beginLines } from './record/changes'
 import { asNumber, isNumberItem } from './record/field-values'
 import { highestNumber, numberBehind, numberStep } from './record/sort-numbers'
 
@@ -106,7 +107,7 @@ export const rows: FormFeature<Rows> = (host) => {
       if (keyField) values[keyField] = null
       if (sortField) values[sortField] = highest + numberStep * (at + 1)
       const made = { ...values, sys_zolvaflag: values.sys_zolvaflag ?? '1', sys_zolvaguid: uuid() }
-      if (isBlank(row[keyField]) && !isChanged(items, row)) countUnchanged([made])
+      if (!isLine(row)) beginLines(items, [made])
       return made
     })
     const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))
@@ -212,7 +213,7 @@ function newRows(host: FormHost, { grid, items, rows }: Place, count: number, in
     sys_zolvaflag: '',
     sys_zolvaguid: uuid(),
   }))
-  countUnchanged(made)
+  beginLines(items, made)
   return made
 }
 

@@ -1,4 +1,5 @@
 import { decimalText, fixedText, plainText } from '@common/rounding'
+import { countsAsLine } from '../lines'
 
 export { fixedText, shownFigure, shownNumber } from '@common/rounding'
 
@@ -66,12 +67,12 @@ function wholeNumerals(whole: string): string {
   return text
 }
 
-/** The sum of the numbers in a list, or in one field of its records; empty and other values are skipped. */
+/** The sum of the numbers in a list, or in one field of its lines; empty and other values are skipped. */
 export function doSum(list: readonly unknown[], field?: string): number {
   let sum = 0
   for (const element of list ?? []) {
     const value = field ? (element as Record<string, unknown> | null)?.[field] : element
-    if (isAbsent(value) || value === '') continue
+    if (isAbsent(value) || value === '' || !countsAsLine(element)) continue
     sum += Number(value) || 0
   }
   return sum

@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { textOf } from '@/lib/format/text'
+import { prepareLines } from '@/lib/lines'
 import { keyFieldOf, sortFieldOf } from '../bodies'
 import type { BodyRow, HeadItem, Row, RowSource } from '../host'
 import { isNumberItem } from './field-values'
@@ -14,6 +15,12 @@ export function countUnchanged(rows: readonly Row[]): void {
   for (const row of rows) starts.set(toRaw(row), { ...toRaw(row) })
 }
 
+/** From here on these rows are no lines, until somebody enters something. */
+export function beginLines(items: Items, rows: readonly BodyRow[]): void {
+  countUnchanged(rows)
+  prepareLines(rows, (row) => isChanged(items, row))
+}
+
 /** The form itself has written these fields of a new row: they don't make it one to save. */
 export function startWith(row: Row, fields: readonly string[]): void {
   const start = starts.get(toRaw(row))
@@ -25,19 +32,29 @@ export function startWith(row: Row, fields: readonly string[]): void {
  * into the rows that it is given. The user may be typing into them by then.
  */
 export function beginRows<Answer>(rows: readonly Row[], script: (rows: Row[]) => Answer): Answer {
-  const answer = script(rows.map(beginning))
+  const answer = script(rows.map((row) => beginning(row)))
   countUnchanged(rows)
   return answer
 }
 
-const beginning = (row: Row): Row =>
+const beginning = (row: Row, ignored = ''): Row =>
   new Proxy(row, {
     set(_row, field, value) {
+      if (field === ignored) return true
       const isSet = Reflect.set(row, field, value)
       if (typeof field === 'string') startWith(row, [field])
       return isSet
     },
   })
+
+/**
+ * The first entry into a line was refused, and these fields were written because of it. Whatever follows writes into the
+ * row that this gives, and makes no line of it either.
+ */
+export function withoutEntry(row: Row, written: readonly string[]): Row {
+  startWith(row, written)
+  return beginning(row, 'sys_zolvaflag')
+}
 
 export interface ChangedRow {
   row: BodyRow

@@ -7,9 +7,10 @@ import {
   type TableDescriptor,
 } from '@common/design'
 import { longestText } from '@common/input-limits'
+import { isLine } from '@/lib/lines'
 import { getLang } from '@/lib/translation'
 import { demandedFields, isClosedToApprover } from '../approval/step-rules'
-import { keyFieldOf, rowsOf, shownGrid, uploadOf } from '../bodies'
+import { keyFieldOf, shownGrid, uploadOf } from '../bodies'
 import { moveCursor, moveToLine } from '../cursor'
 import type { BodyRow, FormHost } from '../host'
 import { inputsOnPage } from '../on-page'
@@ -79,7 +80,7 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
       yield cellProblem(getLang(desc || name), place, input.title || (input.field ?? ''), fault)
     }
     const isClosed = host.isapproving && !grid?.approveeditablecols?.length
-    if (bempty === '0' && !isClosed && !rowsOf(host.data, name).length)
+    if (bempty === '0' && !isClosed && !body.all.some(isLine))
       yield phrase(getLang('表体'), desc, getLang('不能为空'))
   }
 }

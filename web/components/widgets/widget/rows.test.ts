@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
+import { prepareLines } from '@/lib/lines'
 import type { Host, Row } from '@/components/host'
 import { untilAnswered } from '@/components/host/data-set-at'
 import { createWidget, rowsOf } from './widget'
@@ -24,6 +25,13 @@ function found(host: Partial<Place>, { part, row, datasource = 'list', recordFir
 const rows = (name: string) => [{ name }]
 const awaited = { list: untilAnswered([]) }
 const both = { data: { list: rows('record') }, remotedata: { list: rows('set') } }
+
+test('a widget finds no lines that nobody has entered yet', () => {
+  const list = [1, 2].map(() => ({ name: '', sys_zolvaflag: '' }))
+  prepareLines(list, ({ name }) => name !== '')
+  Object.assign(list[0] ?? {}, { name: 'typed' })
+  expect(found({ data: { list }, remotedata: {} })).toEqual(list.slice(0, 1))
+})
 
 test.each([
   ['what a grid has loaded, not the place that waits', found({ ...both, remotedata: awaited }), 'record'],

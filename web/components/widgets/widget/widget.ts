@@ -2,6 +2,7 @@ import { computed, markRaw, type ComputedRef, type InjectionKey } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { compileEvents, type EventScript } from '@/lib/scripts/events'
 import { textOf } from '@/lib/format/text'
+import { linesIn } from '@/lib/lines'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
 import { dataSetNear, isUnanswered, rowsIn } from '@/components/host/data-set-at'
@@ -38,7 +39,7 @@ interface WidgetState {
   readonly form: Host | null
   readonly parent: Host | null
   readonly part: Host | null
-  /** What its data set holds: mostly a list, and never to be written. */
+  /** What its data set holds: mostly a list, without lines that nobody has entered yet, and never to be written. */
   readonly rows: unknown
 }
 
@@ -56,7 +57,8 @@ export function createWidget(
   const rows = computed(() => {
     const { code, recordFirst } = entry.rows ?? {}
     const { config, formdata } = given
-    return dataSetNear({ formdata, form, part }, settingAt(config, code), recordFirst ?? false)
+    const data = dataSetNear({ formdata, form, part }, settingAt(config, code), recordFirst ?? false)
+    return Array.isArray(data) ? linesIn(data) : data
   })
   const state = {
     config: computed(() => given.config),

@@ -2,6 +2,9 @@ import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
+import { readValue, type ValueForm } from '@/lib/read-value'
+import { cellForm } from './cell-form'
+import { editorOptions, isTicked } from './cell-text'
 import { dateTexts } from './filter'
 
 export type Comparison = '=' | '!=' | '>' | '>=' | '<' | '<='
@@ -39,11 +42,42 @@ export function doCompare(type: string, compare: Comparison, own: unknown, wante
   return answer(left < right ? -1 : Number(left > right))
 }
 
-export function matchingRows(rows: readonly Row[], conditions: readonly BatchCondition[]): Row[] {
-  const asked = conditions.filter(({ field }) => field)
-  return rows.filter((row) =>
-    asked.every(({ field, compare, value, coltype = 'text' }) =>
-      doCompare(coltype, compare, row[field], value),
-    ),
-  )
+type Test = (row: Row) => boolean
+
+/** What a condition asks of rows: its value is read as a cell of the column would. Undefined for one that it can't read. */
+export function conditionTest(
+  { compare, value }: BatchCondition,
+  column: GridColumn,
+  dataSets?: Row,
+): Test | undefined {
+  const { field = '', edittype, viewtype } = column
+  // The limits of a field are for what it keeps, not for what it is compared with.
+  const bounds = { digits: undefined, min: undefined, max: undefined, length: undefined }
+  const form: ValueForm = { ...cellForm(column, undefined, dataSets), ...bounds }
+  const { value: wanted, fault } = readValue(value, form)
+  if (fault) return undefined
+  if (form.isSeveral && !isBlank(wanted) && (compare === '=' || compare === '!=')) {
+    const names = textOf(wanted).split(',')
+    return (row) => {
+      const own = textOf(row[field]).split(',')
+      // As in lists, one choice asks for the rows that have it among others.
+      const isMet = names.every((name) => own.includes(name)) && [1, own.length].includes(names.length)
+      return isMet === (compare === '=')
+    }
+  }
+  const type = comparedAs(form, viewtype)
+  // An empty box is one that is not ticked.
+  const { truelabel, falselabel } = editorOptions(column)
+  const isTick = edittype === 'checkbox' && !isBlank(wanted)
+  const ownOf: (row: Row) => unknown = isTick
+    ? (row) => (isTicked(column, row[field]) ? truelabel : falselabel)
+    : (row) => row[field]
+  return (row) => doCompare(type, compare, ownOf(row), wanted)
+}
+
+function comparedAs({ kind }: ValueForm, viewtype: unknown): string {
+  if (kind === 'text' || kind === 'choice') return 'text'
+  if (kind === 'number') return kind
+  // Rows are told apart by what their cells show.
+  return viewtype === 'date' || !(kind in dateTexts) ? 'date' : kind
 }

@@ -41,3 +41,13 @@ export function captionsOf(column: GridColumn, dataSets?: Row): Choice[] {
     inEveryLanguage(label).map((name) => ({ label: wordsOf(name), value })),
   )
 }
+
+/** The same to pick from: each value once, as users read it. */
+export function pickedChoices(column: GridColumn, dataSets?: Row): Choice[] {
+  const choices = new Map<string, Choice>()
+  for (const { value, label } of captionsOf(column, dataSets)) {
+    const known = textOf(value)
+    if (!choices.has(known)) choices.set(known, { value, label: getLang(label) })
+  }
+  return [...choices.values()]
+}

@@ -32,7 +32,7 @@ export const isNumberColumn = (column?: GridColumn) => !!column && kindOf(column
 /** What the cells of a column take. `precision` is what its design or its data model says of its decimals. */
 export function cellForm(column: GridColumn, precision?: number, dataSets?: Row): ValueForm {
   const { viewformatter, textlength } = column
-  const { min, max, bcreate } = editorOptions(column)
+  const { min, max, bcreate, multiple } = editorOptions(column)
   const kind = kindOf(column)
   if (kind === 'number') {
     const digits = precision ?? (isBlank(viewformatter) ? undefined : patternDigits(viewformatter))
@@ -47,5 +47,6 @@ export function cellForm(column: GridColumn, precision?: number, dataSets?: Row)
     length,
     choices,
     takesOthers: kind === 'text' || isOn(bcreate),
+    isSeveral: isOn(multiple),
   }
 }

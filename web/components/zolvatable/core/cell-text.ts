@@ -23,6 +23,8 @@ export interface EditorOptions {
   options?: { label?: string; value?: unknown }[]
   bremote?: unknown
   bcreate?: unknown
+  /** Several of the choices may be picked. */
+  multiple?: unknown
   datasource?: string
   labelname?: string
   valuename?: string

@@ -175,3 +175,21 @@ test('while no value has a column, rows are read and written as the body has the
     { id: null, goods: 'D', month: undefined, qty: 2 },
   ])
 })
+
+test('a new line takes along what the references of its row have filled', () => {
+  const references = [{ field: 'goods', fills: ['goods', 'name', 'price', 'qty'] }]
+  const plan = pivotPlan(columns, 'month', ['qty'], references)
+  const lines = [
+    { ...line(1, 'A', 'M1', 5), name: 'Lens', price: 97, lot: 'p' },
+    { ...line(2, 'A', 'M2', 5), name: 'Lens', price: 95, lot: 'p' },
+    line(3, 'B', 'M3', 1),
+  ]
+  if (!plan) throw new Error('There is no plan')
+  const pivoted = buildPivot(lines, plan)
+  Object.assign(pivoted.rows[0] ?? {}, { M3$qty: 9 })
+  const [added] = pivotEdits(pivoted, plan, 'id').added
+  expect(added).toMatchObject({ id: null, goods: 'A', month: 'M3', qty: 9, name: 'Lens' })
+  // The lines don't agree on it, or it belongs to each of them.
+  expect(added).not.toHaveProperty('price')
+  expect(added).not.toHaveProperty('lot')
+})

@@ -2,6 +2,7 @@ import { isBlank } from '@common/blank'
 import { columnsByField, type GridColumn } from '@common/design'
 import { md5 } from '@/lib/format/digest'
 import { uuid } from '@/lib/format/keys'
+import { isLine, prepareLines } from '@/lib/lines'
 import type { BodyRow, Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { isNumberColumn } from './cell-form'
@@ -19,6 +20,14 @@ export interface PivotPlan {
   measures: { field: string; isText: boolean }[]
   /** The fields that tell the pivoted rows apart. */
   identity: string[]
+  /** What references to these fill beside them: new lines of a row take it along. */
+  filled: string[]
+}
+
+/** A field that is looked up in a list, and the fields that it fills. */
+export interface PivotReference {
+  field: string
+  fills: string[]
 }
 
 /**
@@ -50,10 +59,16 @@ export function pivotPlan(
   columns: readonly GridColumn[],
   pivotField: string,
   measured: readonly string[],
+  references: readonly PivotReference[] = [],
 ): PivotPlan | undefined {
   const byField = columnsByField(columns)
   const pivot = byField[pivotField]
   if (!pivot) return undefined
+  // A user's layout must not decide which records are one.
+  const identity = columns.flatMap(({ field, useradded }) =>
+    field && !useradded && field !== pivotField && !measured.includes(field) ? field : [],
+  )
+  const known = new Set([...identity, ...measured, pivotField])
   return {
     pivot: {
       field: pivotField,
@@ -63,10 +78,10 @@ export function pivotPlan(
       const column = byField[field]
       return column ? [{ field, isText: !isNumberColumn(column) }] : []
     }),
-    // A user's layout must not decide which records are one.
-    identity: columns.flatMap(({ field, useradded }) =>
-      field && !useradded && field !== pivotField && !measured.includes(field) ? field : [],
-    ),
+    identity,
+    filled: references
+      .filter(({ field }) => identity.includes(field))
+      .flatMap(({ fills }) => fills.filter((field) => !known.has(field))),
   }
 }
 
@@ -98,7 +113,7 @@ export function measureValue(rows: readonly Row[], field: string, isText: boolea
 
 /** Makes pivoted rows of body rows. Each body row learns to which one it belongs. */
 export function buildPivot(origin: readonly Row[], plan: PivotPlan): PivotResult {
-  const { pivot, measures, identity } = plan
+  const { pivot, measures, identity, filled } = plan
   const values = new Map<string, unknown>()
   const groups = new Map<string, { row: BodyRow; lines: Row[]; cells: Map<string, Row[]> }>()
   for (const row of origin) {
@@ -123,16 +138,25 @@ export function buildPivot(origin: readonly Row[], plan: PivotPlan): PivotResult
   const isTurned = hasPivotColumns(values)
   const sources = new Map<string, PivotSource>()
   for (const { row, lines, cells } of groups.values()) {
+    for (const field of filled) {
+      const [first, ...others] = lines.map((line) => line[field])
+      if (first !== undefined && others.every((value) => textOf(value) === textOf(first))) row[field] = first
+    }
     for (const value of values.keys()) {
       const found = cells.get(value) ?? []
       for (const { field, isText } of measures) {
-        const filled = found.filter((source) => !isBlank(source[field]))
-        row[isTurned ? cellKey(value, field) : field] = filled.length
-          ? measureValue(filled, field, isText)
+        const measured = found.filter((source) => !isBlank(source[field]))
+        // Of lines that nobody has entered the row shows one.
+        const counted = measured.some(isLine) ? measured.filter(isLine) : measured.slice(0, 1)
+        row[isTurned ? cellKey(value, field) : field] = counted.length
+          ? measureValue(counted, field, isText)
           : null
       }
     }
-    sources.set(textOf(row.sys_zolvaguid), { made: { ...row }, lines, cells })
+    if (!lines.some(isLine)) row.sys_zolvaflag = ''
+    const made = { ...row }
+    sources.set(textOf(row.sys_zolvaguid), { made, lines, cells })
+    if (row.sys_zolvaflag === '') prepareLines([row], (now) => changesOf(now, made) !== undefined)
   }
   return { rows: Array.from(groups.values(), ({ row }) => row), values, origin, sources }
 }
@@ -217,7 +241,8 @@ export function pivotEdits(
 
   const isFilled = (line: Row) => hasValue(measuresOf(line, plan))
   /** Lines that were added for typing count once they have a cell. */
-  const counts = (line: Row) => line.sys_zolvaflag !== '' || written.has(line) || isFilled(line)
+  const counts = (line: Row) =>
+    written.has(line) || (isLine(line) && (line.sys_zolvaflag !== '' || isFilled(line)))
 
   const cellFields = new Set(measures.map(({ field }) => field))
   if (hasPivotColumns(values)) cellFields.add(pivot.field)

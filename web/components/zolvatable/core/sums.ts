@@ -1,5 +1,6 @@
 import { isOff, isOn, type GridColumn } from '@common/design'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
+import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
 import { patternDigits } from './settings'
 
@@ -20,8 +21,8 @@ export function sumsOf(rows: readonly Row[], fields: readonly string[]): Map<str
       const value = row[fields[place] as string]
       const number = typeof value === 'number' ? value : Number(value ?? 0)
       if (Number.isNaN(number)) continue
-      sums[place] = (sums[place] ?? 0) + number
       hasNumber[place] = 1
+      if (number && isLine(row)) sums[place] = (sums[place] ?? 0) + number
     }
   }
   return new Map(fields.map((field, place) => [field, hasNumber[place] ? sums[place] : undefined]))

@@ -1,9 +1,10 @@
 import { computed, reactive } from 'vue'
 import { isOff, type GridColumn } from '@common/design'
+import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { copyObject, textOf } from '@/lib/format/text'
-import { matchingRows, unreadable, type BatchCondition } from '../core/batch'
+import { conditionTest, unreadable, type BatchCondition } from '../core/batch'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
@@ -52,23 +53,37 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
   async batchEdit() {
     const { field, filter } = grid.batcheditinfo
     if (!field) return toast.warning('请选择修改字段')
-    const mistyped = [grid.batcheditinfo, ...filter].filter(({ value }) => value === unreadable)
+    const conditions = filter.filter((condition) => condition.field)
+    const columnOf = (name: string) => grid.columnsByField[name] ?? { field: name }
+    const tests = conditions.map((condition) =>
+      condition.value === unreadable
+        ? undefined
+        : conditionTest(condition, columnOf(condition.field), grid.props.remotedata),
+    )
+    const mistyped = [grid.batcheditinfo, ...conditions].filter(({ value }, place) =>
+      place ? !tests[place - 1] : value === unreadable,
+    )
     for (const entry of mistyped) entry.value = ''
     if (mistyped.length) return toast.warning('输入的值无效，请重新输入')
     const { value } = grid.batcheditinfo
     for (const condition of filter) {
       condition.coltype = textOf(grid.columnsByField[condition.field]?.viewtype) || 'text'
     }
-    const candidates = grid.rowselection.length ? grid.rowselection : grid.withChildren(grid.pivotedRows)
-    const isOpen = grid.canWriteCell({}, field)
-    const rows = matchingRows(isOpen ? candidates : [], filter).map((row): Row => reactive(row))
+    // What the user has selected he means, entered or not.
+    const candidates = grid.rowselection.length
+      ? grid.rowselection
+      : grid.withChildren(grid.pivotedRows).filter(isLine)
+    const rows = candidates
+      .filter((row) => grid.canWriteCell(row, field) && tests.every((passes) => passes?.(row)))
+      .map((row): Row => reactive(row))
+    if (!rows.length) return toast.warning('没有符合条件的行')
     if (refuses(await grid.batcheditevent11?.(rows, field, grid))) return
     const old = grid.batcheditevent1 && copyObject(rows)
-    const column = grid.columnsByField[field] ?? { field }
+    const column = columnOf(field)
     const faults = await grid.writeMany('changed', async (write) => {
       for (const row of rows) await write(row, column, value)
     })
-    if (!faults || (rows.length && faults.refused.length === rows.length)) return
+    if (!faults || faults.refused.length === rows.length) return
     await grid.batcheditevent1?.(rows, old, field, grid)
     grid.editVisible = false
     toast.done('批改成功')

@@ -1,6 +1,7 @@
 import type { GridColumn } from '@common/design'
 import { withBusy } from '@/lib/busy'
 import { saveFile } from '@/lib/files/save'
+import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
@@ -34,7 +35,7 @@ function selectedRows({ rowselection, isTree, selectableRows }: Grid): Row[] {
 
 /** Nothing when the user has read why there are none. */
 async function allRows(grid: Grid): Promise<readonly Row[] | undefined> {
-  if (!grid.isPartOfList) return grid.withChildren(grid.orderedRows)
+  if (!grid.isPartOfList) return grid.withChildren(grid.orderedRows).filter(isLine)
   const { rows, hasFailed } = await wholeList(grid)
   if (hasFailed) return undefined
   if (!rows)

@@ -5,6 +5,7 @@ import { failureText, TransportError } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import { askOnce, findRow } from '@/components/host/refer'
 import type { CellFaults } from '../cell-faults'
+import type { Manner } from './writing'
 
 /** What the cells of one paste, import or change in bulk have in common. */
 export interface ManyCells {
@@ -19,7 +20,10 @@ export interface ManyCells {
   faulty: Set<GridColumn>
 }
 
-export function manyCells(formOf: (column: GridColumn) => ValueForm, runsOn = false): ManyCells {
+export function manyCells(
+  formOf: (column: GridColumn) => ValueForm,
+  { runsOn, keepsKnown }: Manner,
+): ManyCells {
   const forms = new Map<GridColumn, ValueForm>()
   const faults: CellFaults = { unread: [], unknown: [], several: [], limited: [], rounded: [], refused: [] }
   const ask = askOnce(findRow)
@@ -37,8 +41,8 @@ export function manyCells(formOf: (column: GridColumn) => ValueForm, runsOn = fa
     },
     tellFailure(error) {
       if (!(error instanceof TransportError)) return console.error(failureText(error))
-      if (!lost)
-        toast.warning(`${getLang(failureText(error))}<br/>${getLang('内容已经写入，保存时会再核对')}`, 6000)
+      const kept = keepsKnown ? '' : `<br/>${getLang('内容已经写入，保存时会再核对')}`
+      if (!lost) toast.warning(getLang(failureText(error)) + kept, 6000)
       lost = error
     },
     scripts: runsOn ? [] : undefined,

@@ -161,6 +161,93 @@ test('a batch edit changes the rows that satisfy its conditions', async () => {
   expect([grid.editVisible, toasts().at(-1)]).toEqual([false, ['done', '批改成功']])
 })
 
+const settings = (options: object) => ({ options: { options } })
+const choice = (label: string, value: string) => ({ label, value })
+const results = { options: [choice('合格', 'ok'), choice('不合格', 'ng')] }
+const flags = { options: [choice('复检', '1'), choice('留样', '2'), choice('拍 照', '3')], multiple: true }
+
+/** The rows hold "ok", "ng" and nothing; a tick, none and nothing; "1,2", "1" and "2". */
+test.each<[string, string, unknown, number[]]>([
+  ['result', '=', '合格', [0]],
+  ['result', '!=', '不合格', [0, 2]],
+  ['result', '!=', 'ng', [0, 2]],
+  ['passed', '=', '是', [0]],
+  ['passed', '!=', '是', [1, 2]],
+  ['flags', '=', '复检', [0, 1]],
+  ['flags', '!=', '复检', [2]],
+  ['flags', '=', '留样、复检', [0]],
+  ['n', '>=', '1,000', [1]],
+  ['d', '=', '2024年5月1日', [0]],
+])('a batch edit reads %s %s %s by its column', async (field, compare, value, expected) => {
+  const cols = [
+    editable('a'),
+    editable('result', { edittype: 'select', ...settings(results) }),
+    editable('passed', { edittype: 'checkbox', ...settings({ truelabel: '1', falselabel: '0' }) }),
+    editable('flags', { edittype: 'select', ...settings(flags) }),
+    editable('n', { edittype: 'number', ...settings({ max: 5 }) }),
+    editable('d', { edittype: 'date', viewtype: 'date' }),
+  ]
+  const { grid, lines } = open(
+    [
+      { result: 'ok', passed: 1, flags: '1,2', n: 1, d: '2024-05-01' },
+      { result: 'ng', passed: '0', flags: '1', n: 1000 },
+      { flags: '2' },
+    ],
+    { cols },
+  )
+  Object.assign(grid.batcheditinfo, { field: 'a', value: 'x', filter: [{ field, compare, value }] })
+  await grid.batchEdit()
+  expect(lines.flatMap(({ a }, place) => (a === 'x' ? place : []))).toEqual(expected)
+})
+
+test('a text column takes nothing but choices where its field holds several of them', async () => {
+  const items = { x: { field: 'x', type: 'list' } }
+  const cols = [
+    editable('x', { enumarr: flags.options.map(({ label, value }) => ({ name: label, code: value })) }),
+  ]
+  const bodyitems = { lines: { type: 'datamodel' as const, dscode: 'order', items } }
+  const { grid, row, lines } = open([{ x: '1' }, { x: '2' }], { cols }, { bodyitems })
+  await grid.loadChoices()
+  await grid.pasteBlock(row(0), 'x', [['复检、留样'], ['没有']])
+  expect(lines.map(({ x }) => x)).toEqual(['1,2', ''])
+})
+
+test('a batch edit that fits no row says so', async () => {
+  const { grid } = open(letters('1'))
+  Object.assign(grid.batcheditinfo, {
+    field: 'a',
+    value: 'x',
+    filter: [{ field: 'a', compare: '=', value: '2' }],
+  })
+  await grid.batchEdit()
+  expect(toasts()).toEqual([['warning', '没有符合条件的行']])
+})
+
+test('lines count once something was entered, also when it was deleted again', async () => {
+  const cols = [editable('a'), editable('n', { edittype: 'number', viewtype: 'number', autosum: 1 })]
+  const items = { a: { field: 'a' }, n: { field: 'n', dbtype: '数字', value: '1' } }
+  const bodyitems = { lines: { type: 'datamodel' as const, dscode: 'order', items } }
+  const { grid, row, lines } = open([], { cols }, { bodyitems })
+  await grid.parent?.addRow?.('grid', 4)
+  grid.isPhone = false
+  const sums = () => [grid.getSummaries({ columns: [{ property: 'n' }] })[0], grid.doSum(lines, 'n')]
+  expect(sums()).toEqual(['0', 0])
+  await grid.write(row(0), cols[1] as GridColumn, '3', 'typed')
+  await grid.write(row(1), cols[0] as GridColumn, 'x', 'typed')
+  await grid.write(row(1), cols[0] as GridColumn, '', 'typed')
+  // What the cell doesn't take is no entry.
+  await grid.pasteBlock(row(2), 'n', [['abc']])
+  expect(sums()).toEqual(['4', 4])
+  Object.assign(grid.batcheditinfo, { field: 'a', value: 'all' })
+  await grid.batchEdit()
+  expect(lines.map(({ a, n }) => [a, n])).toEqual([
+    ['all', 3],
+    ['all', 1],
+    [undefined, 1],
+    [undefined, 1],
+  ])
+})
+
 test('a script can cancel a batch edit', async () => {
   const { grid, lines } = open(letters('1'), { batcheditevent1: 'return false' })
   grid.openBatch()
@@ -212,7 +299,6 @@ test('the children of a tree are changed, deleted and copied with the other rows
   expect(new Set(grid.selectableRows.map(({ sys_zolvaguid }) => sys_zolvaguid)).size).toBe(4)
 })
 
-const choice = (label: string, value: string) => ({ label, value })
 const choices = { options: [choice('甲', 'a'), choice('乙', 'b'), choice('a', 'c')] }
 const products = {
   refertype: 'product',
@@ -221,7 +307,6 @@ const products = {
   autorefer: 1,
   autocheck: 1,
 }
-const settings = (options: object) => ({ options: { options } })
 
 /** Each with what its cells hold after a text has come in by hand, and by the other ways where these differ. */
 test.each<[string, Partial<GridColumn>, string, unknown, Row?]>([
@@ -233,6 +318,15 @@ test.each<[string, Partial<GridColumn>, string, unknown, Row?]>([
   ['a caption', { edittype: 'select', ...settings(choices) }, '乙', 'b', { imported: '' }],
   ['a value that is a caption too', { edittype: 'select', ...settings(choices) }, 'a', 'a'],
   ['no choice', { edittype: 'select', ...settings(choices) }, '丙', 'old', { pasted: '', imported: '' }],
+  ['several choices', { edittype: 'select', ...settings(flags) }, '复检、拍 照;2', '1,3,2', { imported: '' }],
+  ['several codes', { edittype: 'select', ...settings(flags) }, '2 3', '2,3'],
+  [
+    'no choice among several',
+    { edittype: 'select', ...settings(flags) },
+    '复检、没有',
+    'old',
+    { pasted: '', imported: '' },
+  ],
   [
     'a tick',
     { edittype: 'checkbox', ...settings({ truelabel: 'Y', trueview: '是', falselabel: 'N' }) },

@@ -3,15 +3,35 @@ import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
-import type { GridFeature } from '../grid'
+import { sourceOf } from '@/components/host/bodies'
+import { editorOptions } from '../core/cell-text'
+import type { Grid, GridFeature } from '../grid'
 
 export interface ModelChoices {
   /** Asks for the choices of columns whose data model lists them. The table stands meanwhile. */
   loadChoices(): Promise<void>
 }
 
+/** Columns of fields that hold several choices offer them all, though most designs take them for plain texts. */
+function offerSeveral({ config, rowHost, isRecordBody }: Grid): void {
+  const items = isRecordBody ? rowHost?.bodyitems[sourceOf(config)]?.items : undefined
+  for (const column of config.cols) {
+    const { edittype, enumarr, field = '' } = column
+    if (items?.[field]?.type !== 'list' || (edittype !== 'text' && edittype !== 'select')) continue
+    const own = editorOptions(column)
+    const names = Array.isArray(enumarr) ? (enumarr as { name: string; code: unknown }[]) : []
+    const named = names.map(({ name, code }) => ({ label: name, value: code }))
+    // Without choices any text may stand there.
+    if (edittype === 'text' && !named.length) continue
+    const options = edittype === 'text' ? named : own.options
+    column.edittype = 'select'
+    column.options = { ...column.options, options: { ...own, options, multiple: true } }
+  }
+}
+
 export const modelChoices: GridFeature<ModelChoices> = (grid) => ({
   async loadChoices() {
+    offerSeveral(grid)
     const columns = grid.config.cols.filter(
       ({ edittype, target }) => edittype === 'select' && target === 'vo',
     )

@@ -4,8 +4,9 @@ import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
-import { keyFieldOf, removeRows } from '@/components/host/bodies'
+import { keyFieldOf, removeRows, sourceOf } from '@/components/host/bodies'
 import type { BodyRow, Row } from '@/components/host/host'
+import { referPairs } from '@/components/host/refer'
 import {
   buildPivot,
   editedLines,
@@ -15,6 +16,7 @@ import {
   pivotPlan,
   type PivotEdits,
   type PivotPlan,
+  type PivotReference,
   type PivotResult,
   type PivotValues,
 } from '../core/pivot'
@@ -22,6 +24,7 @@ import { followed, rawRows } from '../core/raw-rows'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
+import { referSettings } from './references'
 
 export interface Pivot {
   /** The values of one column stand beside each other, as columns. On phones the rows stay as they are. */
@@ -63,10 +66,20 @@ export const pivot: GridFeature<Pivot> = (grid) => {
       .map((field) => field.trim())
       .filter(Boolean)
 
+  /** As the data model has them, or the columns. */
+  function references(): PivotReference[] {
+    const items = Object.values(grid.rowHost?.bodyitems[sourceOf(grid.config)]?.items ?? {})
+    const columns = grid.config.cols.filter(({ edittype }) => edittype === 'refer')
+    return [
+      ...items,
+      ...columns.map((column) => ({ ...referSettings(column), field: column.field ?? '' })),
+    ].map(({ field, retfield }) => ({ field, fills: referPairs('', retfield).map(({ target }) => target) }))
+  }
+
   /** The same plan while nothing changes that the rows depend on: a new one would take the user's edits away. */
   const plan = computed<PivotPlan | undefined>((old) => {
     if (!grid.isPivoted) return undefined
-    const next = pivotPlan(grid.config.cols, textOf(grid.config.pivotcol), measures())
+    const next = pivotPlan(grid.config.cols, textOf(grid.config.pivotcol), measures(), references())
     return JSON.stringify(next) === JSON.stringify(old) ? old : next
   })
 

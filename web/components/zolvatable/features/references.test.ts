@@ -3,10 +3,12 @@ import '@/lib/test-page'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { GridColumn } from '@common/design'
+import { isLine } from '@/lib/lines'
 import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import type { DialogEntry } from '@/components/dialogs/dialogs'
 import type { ReferRequest, Row } from '@/components/host'
+import { beginLines } from '@/components/host/record/changes'
 import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 import type { GridProps } from '../grid'
@@ -82,6 +84,42 @@ test.each<[string, Row, Row, Row[], Row, number]>([
   await type('x')
   expect(row).toMatchObject({ ...expected, sys_zolvaflag: '1' })
   await vi.waitFor(() => expect(opened()).toHaveLength(count))
+})
+
+/** The list knows no such code, or the server doesn't answer for it. */
+test.each([[[]], [undefined]])(
+  'one code for many rows leaves a row as it is that does not take it, with all that follows: %j',
+  async (result) => {
+    vi.mocked(callOperation).mockResolvedValue({ bsuc: !!result, result })
+    const { grid, row } = setUp({ autocheck: 1 }, { valuechanged: 'row.heard = value' })
+    grid.config.cols.push({ field: 'twice', formula: '{price} * 2' })
+    Object.assign(row, { twice: 2 })
+    const before = { ...row }
+    Object.assign(grid.batcheditinfo, { field: 'product', value: 'P9', filter: [] })
+    await grid.batchEdit()
+    expect(row).toEqual(before)
+    expect(toast.warning).toHaveBeenLastCalledWith('以下内容不能填入，单元格没有修改: P9 … (3)', 6000)
+  },
+)
+
+test.each<[string, Row, string]>([
+  ['typed', { autocheck: 1 }, 'typed'],
+  ['typed where a script forbids it', {}, 'typed'],
+  ['pasted', { autocheck: 1 }, 'pasted'],
+])('a refused code makes no line, whatever follows from it: %s', async (_, options, way) => {
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
+  const beforrefer = options.autocheck ? '' : 'return false'
+  const { grid, column, row } = setUp(options, {
+    beforrefer,
+    valuechanged: 'row.amount = (row.price || 0) * 2',
+  })
+  Object.assign(row, { product: '', sys_zolvaflag: '' })
+  beginLines({ product: { field: 'product' }, price: { field: 'price' }, amount: { field: 'amount' } }, [row])
+  if (way === 'typed') await grid.write(row, column, 'P9', 'typed')
+  else await grid.pasteBlock(row, 'product', [['P9']])
+  expect([row.product, isLine(row)]).toEqual(['', false])
+  row.price = 3
+  expect(isLine(row)).toBe(true)
 })
 
 test('an unknown code leaves the list alone that is open for another row, and is told', async () => {

@@ -23,15 +23,17 @@ import {
   type Checked,
   type EnteredValue,
   type EntryStart,
+  type Found,
   type ReferCondition,
-  type ReferPair,
   type ReferSettings,
   type Row,
 } from '@/components/host'
 import { textOf } from '@/lib/format/text'
+import { withoutEntry } from '@/components/host/record/changes'
 import { columnReferClick } from '../events'
 import type { Grid, GridFeature } from '../grid'
 import { editorOf, hasField, type EditorPlace } from './editing'
+import type { ManyCells } from './many-cells'
 import type { Entry } from './writing'
 import { allCellRows } from './all-cell-rows'
 
@@ -42,6 +44,16 @@ export interface CellReferences {
   beforereferdata: Row
   /** A reference cell has a new value: a text, or a row that was picked while typing. */
   referChanged(row: Row, column: GridColumn, value: unknown, entry?: Entry): Promise<void>
+  /**
+   * Asks the list of a reference cell about one of many values, before anything is written: what the cell can't take is
+   * named and leaves the row as it is, and the answer is undefined.
+   */
+  referTakes(
+    row: Row,
+    column: GridColumn,
+    value: unknown,
+    among: ManyCells,
+  ): Promise<Pick<Entry, 'condition'> | undefined>
   /** The search for a typed text was lost: the cell keeps the text, and the save looks it up. */
   referUnanswered(row: Row, column: GridColumn, text: string, place: EditorPlace, since: EntryStart): void
   /** Opens the list of reference rows for a cell, searched by what was typed. */
@@ -67,13 +79,6 @@ export function enteredCell(grid: Grid, row: Row, field: string, value: unknown)
   }
 }
 
-/** Puts back what a reference has filled or emptied. */
-function restore(row: Row, former: Row, pairs: readonly ReferPair[]): void {
-  for (const name of Object.keys(row)) {
-    if (pairs.some(({ target }) => name === target || name.startsWith(`${target}$`))) row[name] = former[name]
-  }
-}
-
 /** Cells that are filled from a row of a reference list, together with others of their row. */
 export const references: GridFeature<CellReferences> = (grid) => {
   function start(column: GridColumn): ReferSettings {
@@ -94,42 +99,49 @@ export const references: GridFeature<CellReferences> = (grid) => {
     )
   }
 
-  /** Fills the row from what was picked or entered. Without an outcome the design or its script has ended the matter. */
+  /**
+   * Fills the row from what was picked or entered, and gives the one that scripts hear of. Without an outcome the design
+   * or its script has ended the matter.
+   */
   async function fillRow(
     row: Row,
     column: GridColumn,
     value: unknown,
-    { place, since, among }: Entry,
-  ): Promise<Checked['outcome'] | undefined> {
+    { place, since, among, isFirst, condition: known }: Entry,
+  ): Promise<{ outcome?: Checked['outcome']; followed: Row }> {
     const { field = '' } = column
     const settings = referSettings(column)
     const pairs = referPairs(settings.referfield, settings.retfield)
     const entered = enteredCell(grid, row, field, value)
-    const asked = grid.referConditionOf(row, column)
+    const asked = known ?? grid.referConditionOf(row, column)
     // What the script has written at once is not the user's.
     const start = since ?? entryStart(grid.pending, entered)
     const condition = await asked
-    // The cell's own field is new in any case.
-    const follow = (written: string[]) =>
-      grid.referWritten(row, { ...start.before, [field]: undefined }, written)
+    const follow = (written: string[]): Row => {
+      const isRefused = !isBlank(value) && isBlank(row[field])
+      const followed = isFirst && isRefused ? withoutEntry(row, written) : row
+      // The cell's own field is new in any case.
+      grid.referWritten(followed, { ...start.before, [field]: undefined }, written)
+      return followed
+    }
     // A drop-down's text is looked up only in place of a search that was lost.
     if (isOn(settings.droprefer) && !among && (isReferOption(value) || !start.wasLost || since)) {
       forgetLost(grid.pending, entered)
       if (isReferOption(value)) {
         const found = await wholeRow(settings.refertype ?? '', value.data, pairs)
-        follow(fillFrom(row, pairs.filter(start.isUntouched), found))
+        return { outcome: 'found', followed: follow(fillFrom(row, pairs.filter(start.isUntouched), found)) }
       }
       // A free text stays, without what the value before has brought along.
-      else follow(clearFilled(row, pairs.filter(start.isUntouched), isBlank(value) ? undefined : field))
-      return 'found'
+      const cleared = clearFilled(row, pairs.filter(start.isUntouched), isBlank(value) ? undefined : field)
+      return { outcome: 'found', followed: follow(cleared) }
     }
     const ownColumn = keyColumn(pairs, field)
     if (!ownColumn) {
       if (!among?.faulty.has(column)) void alertBox('参照回写字段定义不正确')
       among?.faulty.add(column)
-      return undefined
+      return { followed: row }
     }
-    if (condition.refused && place !== 'row') return void follow(clearFilled(row, pairs))
+    if (condition.refused && place !== 'row') return { followed: follow(clearFilled(row, pairs)) }
     const { outcome, written } = await checkTyped(grid.pending, {
       ...entered,
       settings: place === 'row' || among ? { ...settings, keyfield: ownColumn } : settings,
@@ -144,8 +156,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       // As here, one of many values is compared with the column's own reference field.
       again: () => grid.referChanged(row, column, value, { place: among ? 'row' : place }),
     })
-    follow(written)
-    return outcome
+    return { outcome, followed: outcome === 'stale' ? row : follow(written) }
   }
 
   /** The rows that picks go into, and the place of the asking one. A row that is out of sight takes its pick alone. */
@@ -170,27 +181,49 @@ export const references: GridFeature<CellReferences> = (grid) => {
     },
 
     async referChanged(row, column, value, entry = {}) {
-      const { place = 'cell', among, former } = entry
-      grid.rowWritten(row)
+      const { place = 'cell', among } = entry
       const { field = '' } = column
-      const { autorefer, autocheck, refertype, retfield } = referSettings(column)
+      const { autorefer, autocheck, refertype } = referSettings(column)
+      let followed = row
       if (isOn(autorefer)) {
-        const outcome = await grid.pending.during(() => fillRow(row, column, value, entry), row)
+        const filled = await grid.pending.during(() => fillRow(row, column, value, entry), row)
+        const outcome = filled?.outcome
+        followed = filled?.followed ?? row
+        grid.rowWritten(followed)
         if (!among && (!outcome || outcome === 'stale')) return
         const isRefused = outcome === 'several' || (outcome === 'unknown' && isOn(autocheck))
         if (isRefused && !isBlank(value)) {
-          among?.faults[former ? 'refused' : outcome].push(textOf(value))
-          if (former) return restore(row, former, referPairs('', retfield))
+          among?.faults[outcome].push(textOf(value))
           if (!among) void grid.openCellRefer(row, column, textOf(value), place)
         }
         // `afterRefer` runs the script of the value change too, which a row's form must not get twice.
-        if (place === 'row') await runAfterScript(refertype, row, field)
-        else if (among || outcome !== 'failed') await grid.afterRefer(refertype, row, field)
+        if (place === 'row') await runAfterScript(refertype, followed, field)
+        else if (among || outcome !== 'failed') await grid.afterRefer(refertype, followed, field)
       } else if (among) await grid.afterRefer(refertype, row, field)
+      else grid.rowWritten(row)
       if (place !== 'row' && !among) return
-      const heard = grid.valuechanged(row, field, among ? value : row[field])
+      const heard = grid.valuechanged(followed, field, among ? value : row[field])
       if (among?.scripts) among.scripts.push(heard)
       else await heard
+    },
+
+    async referTakes(row, column, value, among) {
+      const { refertype = '', referfield = '', retfield, autorefer, autocheck } = referSettings(column)
+      const pairs = referPairs(referfield, retfield)
+      const ownColumn = keyColumn(pairs, column.field ?? '')
+      if (column.edittype !== 'refer' || !isOn(autorefer) || !ownColumn || isBlank(value)) return {}
+      const condition = await grid.referConditionOf(row, column)
+      const isTaken = (found: Found) => (found ? !Array.isArray(found) : !isOn(autocheck))
+      try {
+        // In the very words of the look-up that follows, which is then answered already.
+        const question = { refertype, column: ownColumn, value, pairs, condition: condition.filter }
+        const found = condition.refused || (await among.find({ ...question, columns: referfield }))
+        if (found !== true && isTaken(found)) return { condition }
+      } catch (error) {
+        among.tellFailure(error)
+      }
+      among.faults.refused.push(textOf(value))
+      return undefined
     },
 
     referUnanswered(row, column, text, place, since) {

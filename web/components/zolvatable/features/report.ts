@@ -2,6 +2,7 @@ import { addressPart } from '@common/address-part'
 import { columnsByField } from '@common/design'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
+import { isLine } from '@/lib/lines'
 import { confirm } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
@@ -55,8 +56,9 @@ export const report: GridFeature<Report> = (grid) => {
       const whole = grid.isPartOfList ? await wholeList(grid) : {}
       if (whole.hasFailed) return undefined
       const here = listHost?.data[source] ?? listHost?.remotedata[source] ?? grid.boundRows
-      const rows = whole.rows ?? here
-      return { key: await send(rows, describedColumns()), isSent: true }
+      const rows: unknown = whole.rows ?? here
+      const sent = Array.isArray(rows) ? rows.filter(isLine) : rows
+      return { key: await send(sent, describedColumns()), isSent: true }
     }
     if (server().edition === 'core' && props.pagetype === 'inner') {
       return { key: await send(grid.boundRows), isSent: false }

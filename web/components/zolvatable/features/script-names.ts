@@ -4,6 +4,7 @@ import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { formatDate, type DateValue } from '@/lib/format/dates'
 import { formatMoney } from '@/lib/format/numbers'
 import { copyObject, textOf } from '@/lib/format/text'
+import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { BodyRow, Row } from '@/components/host/host'
 import { doCompare } from '../core/batch'
@@ -227,7 +228,8 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
     toast.warning('交叉列名不存在')
     return undefined
   },
-  getSum: (rows, field) => measureValue(rows, field, !isNumberColumn(grid.columnsByField[field])),
+  getSum: (rows, field) =>
+    measureValue(rows.filter(isLine), field, !isNumberColumn(grid.columnsByField[field])),
 
   treeprop: computed(() =>
     grid.isTree

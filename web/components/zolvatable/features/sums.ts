@@ -2,6 +2,7 @@ import { computed, reactive } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { shownNumber } from '@/lib/format/numbers'
+import { isLine } from '@/lib/lines'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { sumsName } from '@/components/host/record-names'
@@ -35,7 +36,7 @@ export const sums: GridFeature<Sums> = (grid) => {
     // Rows hold amounts as texts too, which a script's "+" would join.
     const answer = grid.customSum?.(
       field,
-      rows.map((row) => Number(row[field] ?? 0)),
+      rows.filter(isLine).map((row) => Number(row[field] ?? 0)),
     )
     return answer === undefined || answer === null ? text : String(shownNumber(answer))
   }

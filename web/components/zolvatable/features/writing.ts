@@ -4,11 +4,12 @@ import type { GridColumn } from '@common/design'
 import { withBusy } from '@/lib/busy'
 import { fixedText } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { isLine } from '@/lib/lines'
 import { readValue, type ValueForm } from '@/lib/read-value'
 import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
-import type { EntryStart } from '@/components/host/refer'
+import type { EntryStart, ReferCondition } from '@/components/host/refer'
 import { tellFaults, type CellFaults } from '../cell-faults'
 import { cellForm } from '../core/cell-form'
 import { compileFormula } from '../core/target-formula'
@@ -17,7 +18,7 @@ import { editorOf, hasField, type EditorPlace } from './editing'
 import { manyCells, type ManyCells } from './many-cells'
 
 /** What one way into a cell does differently from the others. */
-interface Manner {
+export interface Manner {
   /** The value that is there already is no news. */
   isNewsOnly?: boolean
   /** The value is one that a cell has held, or the name of a stored file: there is nothing to read in it. */
@@ -60,8 +61,10 @@ export interface Entry {
   heard?: unknown
   /** It is one of many. */
   among?: ManyCells | undefined
-  /** The row to which a value that its list doesn't know leads back. */
-  former?: Row | undefined
+  /** The row was no line before: nobody had entered anything. */
+  isFirst?: boolean
+  /** The condition of its reference, where that was asked for already. */
+  condition?: ReferCondition
 }
 
 export type WriteCell = (row: Row, column: GridColumn, value: unknown) => Promise<void>
@@ -121,16 +124,18 @@ export const writing: GridFeature<Writing> = (grid) => {
     column: GridColumn,
     entered: unknown,
     way: Way,
-    among?: ManyCells,
+    { among, isFirst }: Entry,
+    held: unknown,
   ): { value: unknown } | undefined {
     const form = among ? among.formOf(column) : formOf(column, way)
     const found = readValue(entered, form)
     const { fault } = found
     const { keepsKnown }: Manner = ways[way]
     const isTaken = !fault || fault === 'limited' || fault === 'rounded'
-    const isRefused = !isTaken && (keepsKnown || !among)
+    const isRefused = !isTaken && (keepsKnown || !among || isFirst)
     if (among) {
-      if (fault) among.faults[isRefused ? 'refused' : fault].push(textOf(entered))
+      const isKept = isRefused && (keepsKnown || !isBlank(held))
+      if (fault) among.faults[isKept ? 'refused' : fault].push(textOf(entered))
     } else if (fault === 'limited') tellLimited(textOf(entered), textOf(found.value))
     else if (fault === 'rounded') tellRounded(textOf(entered), textOf(found.value))
     else if (fault === 'unread') tellMistyped(textOf(entered), typedKinds[form.kind] ?? 'date')
@@ -150,20 +155,23 @@ export const writing: GridFeature<Writing> = (grid) => {
   }
 
   return {
-    async write(row, column, entered, way, entry = {}) {
+    async write(row, column, entered, way, given = {}) {
       const { field = '' } = column
       const { isStored, isNewsOnly, isAlone, keepsKnown }: Manner = ways[way]
       if (!grid.canWriteCell(row, field)) return
+      const entry = { ...given, isFirst: !isLine(row) }
       const option = isReferOption(entered) ? entered : undefined
       const found =
         isStored || option
           ? { value: option ? option.value : entered }
-          : read(column, entered, way, entry.among)
+          : read(column, entered, way, entry, row[field])
       if (!found || (isNewsOnly && isSame(found.value, row[field]))) return
-      const rest = keepsKnown && column.edittype === 'refer' ? { ...entry, former: { ...row } } : entry
+      const asked =
+        keepsKnown && entry.among ? await grid.referTakes(row, column, found.value, entry.among) : {}
+      if (!asked) return
       const written = putCell(grid, row, field, found.value)
       if (isAlone) grid.rowWritten(written)
-      else await grid.cellChanged(written, column, option ?? found.value, rest)
+      else await grid.cellChanged(written, column, option ?? found.value, { ...entry, ...asked })
     },
 
     async writeMany(way, work, text) {
@@ -171,8 +179,7 @@ export const writing: GridFeature<Writing> = (grid) => {
       massWrites++
       if (parent) parent.massWrites++
       lastDrawn = performance.now()
-      const { runsOn }: Manner = ways[way]
-      const among = manyCells((column) => formOf(column, way), runsOn)
+      const among = manyCells((column) => formOf(column, way), ways[way])
       const entry: Entry = { among }
       const faults = await withBusy(
         text ?? '数据处理中',
