@@ -51,6 +51,11 @@ export function plainText(value: number): string {
 const storedDigits = 15
 const storedPlaces = 6
 
+function isAsStored(text: string): boolean {
+  const places = text.split('.')[1]?.length ?? 0
+  return places <= storedPlaces && digitsOf(text) <= storedDigits
+}
+
 /**
  * A number as a field of a data model keeps it: with the decimals that the model names, else as it is. Only the traces of
  * binary arithmetic go, which no filter would find again: 2140.5099999999998 is 2140.51.
@@ -58,14 +63,11 @@ const storedPlaces = 6
 export function storedNumber(value: number, precision?: unknown): number {
   if (!Number.isFinite(value)) return value
   const places = isBlank(precision) ? -1 : Number(precision)
-  const isNamed = places >= 0 && places <= 20
   // Without the sign of "-0.00".
-  return Number(isNamed ? fixedText(value, places) : value.toPrecision(storedDigits)) || 0
-}
-
-function isAsStored(text: string): boolean {
-  const places = text.split('.')[1]?.length ?? 0
-  return places <= storedPlaces && digitsOf(text) <= storedDigits
+  if (places >= 0 && places <= 20) return Number(fixedText(value, places)) || 0
+  if (isAsStored(plainText(value))) return value
+  const short = Number(value.toPrecision(significantDigits))
+  return digitsOf(plainText(short)) < significantDigits - 1 ? short : Number(value.toPrecision(storedDigits))
 }
 
 /**

@@ -4,6 +4,7 @@ import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { readNumber } from '../../common/read-number'
 import { storedNumber } from '../../common/rounding'
 import { shortened } from '../../common/shortened'
+import type { ImportRemarks } from '../../common/wire/import-remarks'
 import { flagChoices, isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
 import { knownField } from '../company/where'
 import type { Db, Row } from '../core/database'
@@ -25,23 +26,15 @@ export interface ImportRow {
   [field: string]: unknown
 }
 
-/** What is told of an import beside the faults of its rows: it doesn't keep them from being saved. */
-interface Remarks {
-  /** The first numbers that had more decimals than their fields: "3. 数量: 2.5 → 3". */
-  rounded: string[]
-  /** The titles of fields that forms write by themselves, and an import leaves empty. */
-  left: string[]
-}
-
 /** More of the same tell nothing new. */
-const mostRounded = 5
+const mostRounded = 50
 
 /** The rows in the form in which they are saved, each with what keeps it from being saved. */
 export async function checkRows(
   { db, user }: Caller,
   model: DataModel,
   sent: readonly Record<string, unknown>[],
-): Promise<{ rows: ImportRow[]; remarks: Remarks }> {
+): Promise<{ rows: ImportRow[]; remarks: ImportRemarks }> {
   const fields = importFields(db, model)
   const rows = await mapInPieces(sent.entries(), ([index, row]): ImportRow => ({
     ...row,
@@ -67,7 +60,7 @@ export async function checkRows(
   const heads = new Map<string, ImportRow>()
   const computedIn = rowComputer(db, model, fields)
   const filled = new Set<string>()
-  const rounded: string[] = []
+  const rounded: ImportRemarks['rounded'] = []
   await eachInPieces(rows.entries(), ([place, row]) => {
     const first = heads.get(row.link_id) ?? row
     heads.set(row.link_id, first)
@@ -77,8 +70,8 @@ export async function checkRows(
         const { name, title } = field
         const before = row[name]
         const fault = takeValue(row, field)
-        if (!fault && rounded.length <= mostRounded && isRounded(field, before, row[name]))
-          rounded.push(`${place + 1}. ${title}: ${String(before)} → ${String(row[name])}`)
+        if (!fault && rounded.length < mostRounded && isRounded(field, before, row[name]))
+          rounded.push({ row: place + 1, title, given: String(before), kept: String(row[name]) })
         return [field, fault]
       }),
     )
@@ -107,7 +100,6 @@ export async function checkRows(
   }
   await checkTwins(db, model, heads.values())
   const left = leftEmpty(db, model, fields, filled).map(({ title }) => title)
-  if (rounded.length > mostRounded) rounded.splice(mostRounded, Infinity, '…')
   return { rows, remarks: { rounded, left } }
 }
 
@@ -165,7 +157,8 @@ async function fillReferences(
   const targets = fields.filter((field): field is FilledField => field.filled?.by === key.name)
   const fixed = targets.filter((field) => field.filled.isFixed && field !== key)
   const keys = [key, ...fixed.filter((field) => field.filled.isKey)]
-  const isGiven = (row: ImportRow, { name }: ImportField) => !isEmptyText(row[name]) && !isCellError(row[name])
+  const isGiven = (row: ImportRow, { name }: ImportField) =>
+    !isEmptyText(row[name]) && !isCellError(row[name])
   const keyIn = (row: ImportRow) => keys.find((field) => isGiven(row, field))
   // Each row is looked up once. A town or a unit alone names none.
   const rowsBy = new Map<FilledField, ImportRow[]>(keys.map((field) => [field, []]))
