@@ -59,7 +59,7 @@ export function rowComputer(
     function resultOf(target: ImportField, { run, triggers, digits, takesBlanks }: Formula): unknown {
       if (!triggers.some((name) => valueOf(name) !== undefined)) return undefined
       const result = run((own) => {
-        const field = byName.get(target.body ? fieldPath(target.body, own) : own)
+        const field = byName.get(fieldPath(target.body ?? '', own))
         const value = field && (valueOf(field.name) ?? defaultOf(field))
         if (!isEmptyText(value)) return value
         return takesBlanks ? 0 : field && isNumber(field) ? undefined : ''
