@@ -84,7 +84,7 @@ export async function checkRows(
         if (fault) addFault(row, fault)
         if (!body && first !== row && String(first[name] ?? '') !== String(row[name]))
           addFault(row, `“${title}”与同一单据的第一行不同`)
-      } else if (computed(field) === undefined) {
+      } else if (isEmptyText(computed(field))) {
         const isMissing = required || dependents.get(name)?.some((other) => !isEmptyText(row[other.name]))
         if (isMissing && (body ? hasBody(row, body) : first === row)) addFault(row, `“${title}”不能为空`)
         continue

@@ -12,7 +12,7 @@ import type { ImportField } from './fields'
 /** What a field begins with. */
 export type DefaultOf = (field: ImportField) => unknown
 
-/** Gives what the forms' grids compute for a field of the row; undefined where they compute nothing. */
+/** Gives what the forms' grids compute for a field of the row; undefined where they leave it as it is. */
 export type Computed = (field: ImportField) => unknown
 
 interface Formula extends GridFormula {
@@ -64,10 +64,13 @@ export function rowComputer(
         if (!isEmptyText(value)) return value
         return takesBlanks ? 0 : field && isNumber(field) ? undefined : ''
       })
-      if (typeof result !== 'number') return isEmptyText(result) ? undefined : result
-      if (!Number.isFinite(result)) return undefined
-      if (digits === undefined) return storedNumber(result)
-      return Number(fixedText(result, digits === 'model' ? target.precision : digits))
+      if (result === undefined) return undefined
+      const value = digits === undefined || result === '' ? result : Number(result)
+      if (typeof value !== 'number') return value
+      // An amount without a price is empty, and what builds on it goes on with that.
+      if (!Number.isFinite(value)) return takesBlanks ? undefined : null
+      if (digits === undefined) return storedNumber(value)
+      return Number(fixedText(value, digits === 'model' ? target.precision : digits))
     }
 
     return computed

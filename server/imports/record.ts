@@ -44,8 +44,11 @@ function recordOf(
     const beginning: DefaultOf = (field) =>
       field.filled && !isEmptyText(row[field.filled.by]) ? '' : defaultOf(field)
     const computed = computedIn(row, beginning)
-    const valueOf = (field: ImportField) =>
-      isEmptyText(row[field.name]) ? (computed(field) ?? beginning(field)) : row[field.name]
+    const valueOf = (field: ImportField) => {
+      if (!isEmptyText(row[field.name])) return row[field.name]
+      const result = computed(field)
+      return result === undefined ? beginning(field) : result
+    }
     return Object.fromEntries(members.map((field) => [field.own, valueOf(field)]))
   }
   const bodies = (model.bodies ?? []).map(({ name }) => {
