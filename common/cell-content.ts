@@ -22,7 +22,9 @@ export function cellContent(value: unknown): CellContent {
 
 /** What a cell shows whose formula has failed, such as a look-up that found nothing. It stands for no value. */
 export const isCellError = (content: unknown): boolean =>
-  typeof content === 'string' && /^#(?:N\/A|DIV\/0!|[A-Z]+[!?])$/.test(content.trim())
+  typeof content === 'string' && cellErrors.test(content.trim())
+
+const cellErrors = /^#(?:N\/A|DIV\/0!|(?:REF|VALUE|NUM|NULL|SPILL|CALC|FIELD)!|NAME\?)$/
 
 /** Programs report a file as damaged when a cell holds a longer text. */
 export const longestCellText = 32_767

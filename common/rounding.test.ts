@@ -51,7 +51,13 @@ test.each([
 
 test.each([
   [2140.5099999999998, undefined, 2140.51],
-  [Array<number>(1001).fill(0.005).reduce((sum, one) => sum + one), undefined, 5.005],
+  [
+    Array<number>(1001)
+      .fill(0.005)
+      .reduce((sum, one) => sum + one),
+    undefined,
+    5.005,
+  ],
   [1234567890.001, undefined, 1234567890.001],
   [0.000000123, undefined, 0.000000123],
   [1 / 3, undefined, 0.333333333333333],

@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest'
 import { readFormula } from './row-formula'
 
-const row: Record<string, unknown> = { rate: '125.5', hours: 2, none: undefined, code: 'A7', empty: '', done: '1' }
+const row: Record<string, unknown> = {
+  rate: '125.5',
+  hours: 2,
+  none: undefined,
+  code: 'A7',
+  empty: '',
+  done: '1',
+}
 
 test.each([
   ['{rate}*{hours}', 251],

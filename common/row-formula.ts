@@ -50,7 +50,9 @@ type Evaluate = (valueOf: ValueOf) => unknown
 
 /** By how closely they bind. The values may be texts as well, with which they do the same as in a script. */
 const operators: Record<string, readonly [level: number, run: (left: number, right: number) => unknown]> = {
+  // eslint-disable-next-line eqeqeq -- It is the designer's comparison.
   '==': [3, (left, right) => left == right],
+  // eslint-disable-next-line eqeqeq
   '!=': [3, (left, right) => left != right],
   '===': [3, (left, right) => left === right],
   '!==': [3, (left, right) => left !== right],
@@ -131,8 +133,7 @@ function parse(tokens: readonly Token[]): Evaluate {
   function single(): Evaluate {
     const { number, quote, field, text, name = '', sign = '' } = tokens[at++] ?? fail()
     if (number !== undefined) return () => Number(number)
-    if (field !== undefined)
-      return quote ? (row) => String(row(field) ?? '') : (row) => asOperand(row(field))
+    if (field !== undefined) return quote ? (row) => String(row(field) ?? '') : (row) => asOperand(row(field))
     if (text !== undefined) return () => text.slice(1, -1)
     const prefix = signs[sign]
     if (prefix) {

@@ -65,16 +65,13 @@ export async function checkRows(
     const first = heads.get(row.link_id) ?? row
     heads.set(row.link_id, first)
     const given = fields.filter(({ name }) => !isEmptyText(row[name]))
-    const faults = new Map(
-      given.map((field) => {
-        const { name, title } = field
-        const before = row[name]
-        const fault = takeValue(row, field)
-        if (!fault && rounded.length < mostRounded && isRounded(field, before, row[name]))
-          rounded.push({ row: place + 1, title, given: String(before), kept: String(row[name]) })
-        return [field, fault]
-      }),
-    )
+    const faults = new Map(given.map((field) => [field, takeValue(row, field)]))
+    const written = sent[place] ?? {}
+    for (const field of rounded.length < mostRounded ? given : []) {
+      const { name, title } = field
+      if (!faults.get(field) && isRounded(field, written[name], row[name]))
+        rounded.push({ row: place + 1, title, given: String(written[name]), kept: String(row[name]) })
+    }
     // Formulas need the values of all columns.
     const computed = computedIn(row, ({ value }) => value)
     for (const field of fields) {

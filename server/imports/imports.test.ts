@@ -158,7 +158,10 @@ it.each([
   )
   expect(lines.map(({ iamount }) => iamount)).toEqual([260, 25, 100.02])
   expect(new Set(lines.map(({ headid }) => headid)).size).toBe(2)
-  const log = server.db.all('select kind, text, person from record_log where record_key = ?', lines[0]?.headid ?? '')
+  const log = server.db.all(
+    'select kind, text, person from record_log where record_key = ?',
+    lines[0]?.headid ?? '',
+  )
   expect(log).toEqual([{ kind: 'add', text: '批量导入', person: 'lina' }])
 })
 

@@ -48,4 +48,8 @@ function importedValue(cell: CellContent, form: ValueForm): unknown {
 
 /** Errors stand for no value: the importer names them. */
 const plainContent = (cell: CellContent) =>
-  isCellError(cell) ? undefined : cell instanceof Date ? cellDateText(cell).replace(' 00:00:00', '') : shownNumber(cell)
+  isCellError(cell)
+    ? undefined
+    : cell instanceof Date
+      ? cellDateText(cell).replace(' 00:00:00', '')
+      : shownNumber(cell)

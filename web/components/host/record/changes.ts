@@ -75,7 +75,11 @@ export function changedRows(
     seen.add(identity)
     const start = isCopy ? undefined : (starts.get(row) ?? starts.get(toRaw(former.get(identity) ?? row)))
     if (!isFlagged(row) && !differs(items, row, start)) continue
-    const sent = { ...inModelTerms(items, storedRow(row)), sys_zolvaflag: '1', ...(isCopy && { [keyField]: null }) }
+    const sent = {
+      ...inModelTerms(items, storedRow(row)),
+      sys_zolvaflag: '1',
+      ...(isCopy && { [keyField]: null }),
+    }
     changed.push({ row, place, sent })
   }
   return changed
