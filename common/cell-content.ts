@@ -9,15 +9,22 @@ export function cellContent(value: unknown): CellContent {
   if (isBlank(value)) return undefined
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? undefined : value
   if (typeof value !== 'object') return value as string | number | boolean
-  const { richText, text, result } = value as {
+  const { richText, text, result, error } = value as {
     richText?: { text?: string }[]
     text?: unknown
     result?: unknown
+    error?: string
   }
   return Array.isArray(richText)
     ? richText.map((part) => part.text ?? '').join('')
-    : cellContent(text ?? result)
+    : cellContent(text ?? result ?? error)
 }
+
+/** What a cell shows whose formula has failed, such as a look-up that found nothing. It stands for no value. */
+export const isCellError = (content: unknown): boolean =>
+  typeof content === 'string' && cellErrors.test(content.trim())
+
+const cellErrors = /^#(?:N\/A|DIV\/0!|(?:REF|VALUE|NUM|NULL|SPILL|CALC|FIELD)!|NAME\?)$/
 
 /** Programs report a file as damaged when a cell holds a longer text. */
 export const longestCellText = 32_767

@@ -20,16 +20,21 @@ const weekdayPattern =
 export function readDate(text: string, pattern = 'yyyy/MM/dd', now = new Date()): Date | undefined {
   const stored = storedPattern.exec(text)
   if (stored) return dateFrom(stored.slice(1))
-  if (zonedPattern.test(text.trim())) {
-    const date = new Date(text.trim())
-    return Number.isNaN(date.getTime()) ? undefined : date
-  }
+  if (isZoned(text)) return readZoned(text)
   if (isWeekPattern(pattern)) return readWeek(text, now) ?? readDate(text, undefined, now)
   const { day, clock } = parted(text)
   const time = clock ? readTime(clock)?.split(':') : []
   const today = [now.getFullYear(), now.getMonth() + 1, now.getDate()]
   const parts = clock && !day ? today : readDay(day, pattern, now)
   return parts && time && dateFrom([...parts, ...time])
+}
+
+const isZoned = (text: string) => zonedPattern.test(text.trim())
+
+/** The moment of a text that names its time zone, as `Date` objects are written in JSON; nothing for other texts. */
+export function readZoned(text: string): Date | undefined {
+  const date = isZoned(text) ? new Date(text.trim()) : undefined
+  return Number.isNaN(date?.getTime()) ? undefined : date
 }
 
 /** Whether a text such as "9:30" or "下午3点" names no day, so that `readDate` takes it for today's. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fixedText, shownFigure, shownNumber } from './rounding'
+import { fixedText, shownFigure, shownNumber, storedNumber } from './rounding'
 
 test.each([
   [1.005, 2, '1.01'],
@@ -47,6 +47,26 @@ test.each([
   ['1.0499999999999998', '1.0499999999999998'],
 ])('%j is shown as %j', (value, shown) => {
   expect(shownNumber(value)).toBe(shown)
+})
+
+test.each([
+  [2140.5099999999998, undefined, 2140.51],
+  [
+    Array<number>(1001)
+      .fill(0.005)
+      .reduce((sum, one) => sum + one),
+    undefined,
+    5.005,
+  ],
+  [1234567890.001, undefined, 1234567890.001],
+  [0.000000123, undefined, 0.000000123],
+  [1 / 3, undefined, 0.333333333333333],
+  [1.005, 2, 1.01],
+  [2.5, '0', 3],
+  [-0.001, 2, 0],
+  [NaN, 2, NaN],
+])('%s is stored with %s decimals as %s', (value, precision, stored) => {
+  expect(storedNumber(value, precision)).toBe(stored)
 })
 
 test.each([

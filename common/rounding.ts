@@ -1,3 +1,5 @@
+import { isBlank } from './blank'
+
 /**
  * A number as text with a fixed count of fraction digits. Halves go up as on paper: 1.005 gives 1.01 and 1.5 × 0.35
  * gives 0.53, although both binary values lie slightly below the half.
@@ -52,6 +54,20 @@ const storedPlaces = 6
 function isAsStored(text: string): boolean {
   const places = text.split('.')[1]?.length ?? 0
   return places <= storedPlaces && digitsOf(text) <= storedDigits
+}
+
+/**
+ * A number as a field of a data model keeps it: with the decimals that the model names, else as it is. Only the traces of
+ * binary arithmetic go, which no filter would find again: 2140.5099999999998 is 2140.51.
+ */
+export function storedNumber(value: number, precision?: unknown): number {
+  if (!Number.isFinite(value)) return value
+  const places = isBlank(precision) ? -1 : Number(precision)
+  // Without the sign of "-0.00".
+  if (places >= 0 && places <= 20) return Number(fixedText(value, places)) || 0
+  if (isAsStored(plainText(value))) return value
+  const short = Number(value.toPrecision(significantDigits))
+  return digitsOf(plainText(short)) < significantDigits - 1 ? short : Number(value.toPrecision(storedDigits))
 }
 
 /**

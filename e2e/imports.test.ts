@@ -39,6 +39,7 @@ async function upload(page: Page): Promise<void> {
 test('an import goes on where its server ended, in another browser and after the page was loaded anew', async () => {
   const page = await openAs('sunyue', '/show?formid=order')
   await upload(page)
+  await page.getByText('导入时不会计算').filter({ hasText: '订单金额' }).waitFor()
   const before = orderCount()
   await button(page, '数据保存').click()
   await expect.poll(orderCount, { interval: 20, timeout: 30_000 }).toBeGreaterThan(before)

@@ -91,6 +91,12 @@ export const recordColumns = ['keyid', 'zolva_timstamp', 'zolva_maker'] as const
 /** The columns that every row of a body has: its own key, its record's, and its place in steps of 5. */
 export const rowColumns = ['linekey', 'headid', 'line_sortno'] as const
 
+/** How people read and write a yes or no. */
+export const flagChoices = [
+  { code: '1', name: '是' },
+  { code: '0', name: '否' },
+]
+
 /** What a record's approval state is called in lists and forms. */
 export const approvalStates = [
   { code: '提交', name: '已提交' },

@@ -8,7 +8,7 @@ import {
 import type { ControlDescriptor, EditType, GridColumn } from '../../common/design'
 import { longestName } from '../../common/input-limits'
 import type { DataModelField } from '../../common/wire/data-model'
-import { columnFor, isNumber, type ModelField } from '../company/model'
+import { columnFor, flagChoices, isNumber, type ModelField } from '../company/model'
 import type { Sources } from '../company/source'
 
 type InputType = 'text' | 'number' | 'date' | 'datetime' | 'switch' | 'select' | 'checkboxgroup' | 'refer'
@@ -195,7 +195,7 @@ function columnOf(
     }),
     // Without it 260.00 is shown as 260.
     ...(type === 'number' && digits > 0 && { zeroshow: true }),
-    enumarr: field.choices ?? (type === 'switch' ? flagNames : []),
+    enumarr: field.choices ?? (type === 'switch' ? flagChoices : []),
     options: {
       custom: [],
       ...(model && { modelcode: model }),
@@ -209,11 +209,6 @@ function columnOf(
     },
   }
 }
-
-const flagNames = [
-  { code: '1', name: '是' },
-  { code: '0', name: '否' },
-]
 
 /** What a grid can show of the rows that its references name: "cproduct$ccategory" is the category of the product. */
 export function shownByReference(

@@ -1,20 +1,22 @@
 import { isEmptyText } from '../../common/blank'
-import { dateOfCell, type CellContent } from '../../common/cell-content'
+import { dateOfCell, isCellError, type CellContent } from '../../common/cell-content'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { readNumber } from '../../common/read-number'
-import { fixedText } from '../../common/rounding'
+import { storedNumber } from '../../common/rounding'
 import { shortened } from '../../common/shortened'
-import { isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
+import type { ImportRemarks } from '../../common/wire/import-remarks'
+import { flagChoices, isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
 import { knownField } from '../company/where'
 import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
-import { Refused } from '../core/operation'
+import { refuse, Refused } from '../core/operation'
 import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import { findSource, readPage, selectionOf } from '../lists/selection'
 import { sentValue, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
-import { importFields, type ImportField } from './fields'
+import { importFields, linkField, type ImportField } from './fields'
+import { leftEmpty, rowComputer } from './formulas'
 
 /** A row of an import, with values by the names of its fields. */
 export interface ImportRow {
@@ -24,17 +26,20 @@ export interface ImportRow {
   [field: string]: unknown
 }
 
+/** More of the same tell nothing new. */
+const mostRounded = 50
+
 /** The rows in the form in which they are saved, each with what keeps it from being saved. */
 export async function checkRows(
   { db, user }: Caller,
   model: DataModel,
   sent: readonly Record<string, unknown>[],
-): Promise<ImportRow[]> {
+): Promise<{ rows: ImportRow[]; remarks: ImportRemarks }> {
   const fields = importFields(db, model)
   const rows = await mapInPieces(sent.entries(), ([index, row]): ImportRow => ({
     ...row,
-    link_id: String(row.link_id || `#${index + 1}`),
-    cerror_msg: '',
+    link_id: isEmptyText(row.link_id) ? `#${index + 1}` : String(row.link_id),
+    cerror_msg: isCellError(row.link_id) ? errorFault(linkField, row.link_id) : '',
   }))
   for (const field of fields) {
     if (field.filled?.by === field.name)
@@ -45,27 +50,43 @@ export async function checkRows(
   )
   const hasBody = (row: ImportRow, body: string) =>
     bodies.get(body)?.some(({ name }) => !isEmptyText(row[name]))
+  /** By the field of a reference: what no form lets anybody write without it, and doesn't tell which row is meant. */
+  const dependents = new Map(
+    fields.map(({ name }) => [
+      name,
+      fields.filter(({ filled }) => filled?.by === name && filled.isFixed && !filled.isKey),
+    ]),
+  )
   const heads = new Map<string, ImportRow>()
-  await eachInPieces(rows, (row) => {
+  const computedIn = rowComputer(db, model, fields)
+  const filled = new Set<string>()
+  const rounded: ImportRemarks['rounded'] = []
+  await eachInPieces(rows.entries(), ([place, row]) => {
     const first = heads.get(row.link_id) ?? row
     heads.set(row.link_id, first)
+    const given = fields.filter(({ name }) => !isEmptyText(row[name]))
+    const faults = new Map(given.map((field) => [field, takeValue(row, field)]))
+    const written = sent[place] ?? {}
+    for (const field of rounded.length < mostRounded ? given : []) {
+      const { name, title } = field
+      if (!faults.get(field) && isRounded(field, written[name], row[name]))
+        rounded.push({ row: place + 1, title, given: String(written[name]), kept: String(row[name]) })
+    }
+    // Formulas need the values of all columns.
+    const computed = computedIn(row, ({ value }) => value)
     for (const field of fields) {
       const { name, title, required, body } = field
-      if (isEmptyText(row[name])) {
-        if (required && (body ? hasBody(row, body) : first === row)) addFault(row, `“${title}”不能为空`)
+      if (faults.has(field)) {
+        const fault = faults.get(field)
+        if (fault) addFault(row, fault)
+        if (!body && first !== row && String(first[name] ?? '') !== String(row[name]))
+          addFault(row, `“${title}”与同一单据的第一行不同`)
+      } else if (isEmptyText(computed(field))) {
+        const isMissing = required || dependents.get(name)?.some((other) => !isEmptyText(row[other.name]))
+        if (isMissing && (body ? hasBody(row, body) : first === row)) addFault(row, `“${title}”不能为空`)
         continue
       }
-      try {
-        row[name] = readValue(field, row[name])
-        const fault = limitFault(field, row[name])
-        if (fault) addFault(row, fault)
-      } catch (error) {
-        if (!(error instanceof Refused)) throw error
-        addFault(row, error.message)
-      }
-      if (!body && first !== row && String(first[name] ?? '') !== String(row[name])) {
-        addFault(row, `“${title}”与同一单据的第一行不同`)
-      }
+      filled.add(name)
     }
   })
   for (const { name, title, required } of model.bodies ?? []) {
@@ -75,7 +96,30 @@ export async function checkRows(
     await eachInPieces(lacking, (row) => addFault(row, `“${title}”不能为空`))
   }
   await checkTwins(db, model, heads.values())
-  return rows
+  const left = leftEmpty(db, model, fields, filled).map(({ title }) => title)
+  return { rows, remarks: { rounded, left } }
+}
+
+/** Puts a value into the form in which it is saved, or tells what is wrong with it. */
+function takeValue(row: ImportRow, field: ImportField): string | undefined {
+  const { name } = field
+  if (isCellError(row[name])) return errorFault(field, row[name])
+  try {
+    row[name] = readValue(field, row[name])
+    return limitFault(field, row[name])
+  } catch (error) {
+    if (error instanceof Refused) return error.message
+    throw error
+  }
+}
+
+const errorFault = ({ title }: Pick<ImportField, 'title'>, value: unknown) =>
+  `“${title}”的单元格是错误值[${String(value)}]`
+
+/** People who fill in 2.5 don't expect to find 3. */
+function isRounded(field: ImportField, given: unknown, kept: unknown): boolean {
+  const number = isNumber(field) && !field.choices ? readNumber(given) : undefined
+  return number !== undefined && storedNumber(number) !== Number(kept)
 }
 
 function addFault(row: ImportRow, fault: string): void {
@@ -110,7 +154,9 @@ async function fillReferences(
   const targets = fields.filter((field): field is FilledField => field.filled?.by === key.name)
   const fixed = targets.filter((field) => field.filled.isFixed && field !== key)
   const keys = [key, ...fixed.filter((field) => field.filled.isKey)]
-  const keyIn = (row: ImportRow) => keys.find(({ name }) => !isEmptyText(row[name]))
+  const isGiven = (row: ImportRow, { name }: ImportField) =>
+    !isEmptyText(row[name]) && !isCellError(row[name])
+  const keyIn = (row: ImportRow) => keys.find((field) => isGiven(row, field))
   // Each row is looked up once. A town or a unit alone names none.
   const rowsBy = new Map<FilledField, ImportRow[]>(keys.map((field) => [field, []]))
   await eachInPieces(rows, (row) => {
@@ -126,7 +172,7 @@ async function fillReferences(
         else
           fillRow(row, found.get(textIn(row, field)) ?? [], {
             field,
-            others: others.filter(({ name }) => !isEmptyText(row[name])),
+            others: others.filter((other) => isGiven(row, other)),
             targets,
           })
       }
@@ -230,12 +276,7 @@ const longestFigure = 100
 function plainValue(field: ModelField, value: unknown): unknown {
   const text = String(value).trim()
   if (text.length > longestFigure) return text
-  if (isNumber(field)) {
-    const number = readNumber(text)
-    return number === undefined || field.precision === undefined
-      ? (number ?? text)
-      : Number(fixedText(number, field.precision))
-  }
+  if (isNumber(field)) return readNumber(text) ?? text
   const date =
     field.type === 'date' || field.type === 'datetime' ? dateOfCell(value as CellContent) : undefined
   return date ? timeOf(date) : text
@@ -247,19 +288,45 @@ function readValue({ choices, ...field }: ImportField, value: unknown): unknown 
   const text = String(value).trim()
   const known = type === 'flag' ? flagChoices : choices
   if (!known) return sentValue(type, storedValue(field, plainValue(field, value)))
-  const codes = (type === 'list' ? text.split(/[,，、]/) : [text]).map((part) => {
-    const wanted = part.trim()
-    const choice = known.find(({ code, name }) => code === wanted || name === wanted)
-    if (!choice) throw new Refused(`“${title}”没有选项[${shortened(wanted)}]`)
-    return choice.code
-  })
-  return codes.join(',')
+  const parts = type === 'list' ? chosenIn(text, known) : [text]
+  return parts
+    .map((part) => codeOf(known, part) ?? refuse(`“${title}”没有选项[${shortened(part.trim())}]`))
+    .join(',')
 }
 
-export const flagChoices = [
-  { code: '1', name: '是' },
-  { code: '0', name: '否' },
-]
+type Choices = NonNullable<ModelField['choices']>
+
+/** What cells say that hold a yes or no of their own. */
+const ticks = new Map([
+  ['true', '是'],
+  ['false', '否'],
+])
+
+function codeOf(known: Choices, part: string): string | undefined {
+  const wanted = part.trim()
+  const tick = ticks.get(wanted.toLowerCase())
+  const choice =
+    known.find(({ code, name }) => code === wanted || name === wanted) ??
+    known.find(({ name }) => name === tick)
+  return choice?.code
+}
+
+const commas = /([,，、])/
+
+/** The texts of several choices. They may hold commas themselves: then the longest one counts. */
+function chosenIn(text: string, known: Choices): string[] {
+  const pieces = text.split(commas)
+  const longest = Math.max(1, ...known.map(({ name }) => name.split(commas).length))
+  const chosen: string[] = []
+  for (let at = 0; at < pieces.length;) {
+    const joined = (length: number) => pieces.slice(at, at + length).join('')
+    let length = longest
+    while (length > 1 && codeOf(known, joined(length)) === undefined) length -= 2
+    chosen.push(joined(length))
+    at += length + 1
+  }
+  return chosen
+}
 
 /** Records whose own name is taken: by a stored one, or by another record of the file. */
 async function checkTwins(

@@ -1,5 +1,4 @@
-import { columnTypeOf, isNumber } from '../company/model'
-import { flagChoices } from './check'
+import { columnTypeOf, flagChoices, isNumber } from '../company/model'
 import { linkField, type ImportField } from './fields'
 import type { Words } from './words'
 

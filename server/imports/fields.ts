@@ -23,7 +23,7 @@ interface Filling {
   from: string
   /** It can't differ from the reference row: no form lets users write there, or they look the row up by it. */
   isFixed: boolean
-  /** Its value alone tells which row is meant. */
+  /** Its value alone tells which row is meant: the code, and the name that references have next to it. */
   isKey: boolean
   /** The reference may not know what its key column holds. */
   takesOthers: boolean
@@ -43,6 +43,8 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
       const own = inputs.get(name) ?? []
       const source = references.find(({ refer }) => refer.to.split(',').includes(field.name))
       const from = source && columnFor(source, field.name)
+      const codeColumn = source && columnFor(source, source.name)
+      const nameColumn = source?.refer.from.split(',').find((column) => column !== codeColumn)
       const isRequired = own.some((input) => input.isRequired) || (name === model.key && !model.numbering)
       return {
         ...field,
@@ -62,6 +64,7 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
               from,
               isKey:
                 source.name === field.name ||
+                (field.type === 'text' && from === nameColumn) ||
                 companyOf(db).refers.get(source.refer.type.toLowerCase())?.key === from,
               isFixed: source.name === field.name || !own.some(({ isOpen }) => isOpen),
               takesOthers: source.takesOthers,

@@ -1,6 +1,8 @@
 import dayjs from 'dayjs'
 import excel from 'exceljs'
 import { afterAll, beforeEach, expect, it } from 'vitest'
+import type { ImportRemarks } from '../../common/wire/import-remarks'
+import { usesOf } from '../rights/design-uses'
 import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 import type { ImportRow } from './check'
@@ -21,6 +23,7 @@ interface Reply<Result> {
 
 interface Uploaded extends Reply<ImportRow[]> {
   file: string
+  remarks: ImportRemarks
   earlier?: { key?: string; saved: number }
 }
 
@@ -87,7 +90,7 @@ it('reads dates however a cell says them', async () => {
 })
 
 it('holds values to what the form takes: its references, limits and decimals', async () => {
-  const { result, result1 } = await upload('customer', [
+  const { result, result1, remarks } = await upload('customer', [
     ['客户编码', '客户名称', '业务员编码', '业务员', '信用额度', '等级'],
     ['NEW1', '甲', 'lina', '', 1234.567, 'A 重点'],
     ['NEW2', '乙', '', '何俊', '', 'Z'],
@@ -108,8 +111,58 @@ it('holds values to what the form takes: its references, limits and decimals', a
     ['sunyue', '何俊', '', '“业务员编码”[sunyue]与“业务员”[何俊]不符'],
   ])
   expect(result[0]).toMatchObject({ clevel: 'A' })
+  expect(remarks).toEqual({
+    rounded: [{ row: 1, title: '信用额度', given: '1234.567', kept: '1234.57' }],
+    left: [],
+  })
   expect((await save('customer', result)).result).toHaveLength(4)
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toEqual([{ ccode: 'NEW1' }])
+})
+
+it('reads what spreadsheets say by themselves: ticks and failed formulas', async () => {
+  const failed = (error: string) => ({ formula: 'A1', result: { error } })
+  const { result } = await upload('customer', [
+    ['客户编码', '客户名称', '启用', '信用额度', '业务员'],
+    ['NEW1', '甲', { formula: '1=1', result: true }, 1],
+    ['NEW2', '乙', false, { error: '#DIV/0!' }],
+    ['NEW3', failed('#REF!'), 'FALSE', '', failed('#N/A')],
+  ])
+  expect(result.map(({ bactive, cerror_msg }) => [bactive, cerror_msg])).toEqual([
+    ['1', ''],
+    ['0', '“信用额度”的单元格是错误值[#DIV/0!]'],
+    ['0', '“客户名称”的单元格是错误值[#REF!]；“业务员”的单元格是错误值[#N/A]'],
+  ])
+})
+
+it.each([
+  [{ field: 'iamount', formula: '{iquantity}*{iprice}' }],
+  [{ field: 'iquantity', formula: '{iquantity}*{iprice}', targetfield: 'iamount' }, { field: 'iamount' }],
+])('computes lines as the grid does, and names what only scripts would compute', async (...columns) => {
+  const form = forms.get('order')
+  if (!form) throw new Error('there is no form of orders')
+  const { uses } = form
+  const cols = columns.map((column) => ({ viewtype: 'number', viewformatter: '#,###.00', ...column }))
+  const { formulas } = usesOf([{ type: 'table', datasource: 'order_lines', cols }])
+  form.uses = { ...uses, formulas }
+  const { result, remarks } = await upload('order', [
+    ['单据序号', '客户编码', '商品编码', '数量', '单价', '金额'],
+    [0, 'C0001', 'P0101', 3, 33.335, ''],
+    [0, 'C0001', 'P0101', 3, 10, 25],
+    [1, 'C0001', 'P0101', 1, '', ''],
+  ])
+  expect(remarks.left).toEqual(['订单金额'])
+  expect((await save('order', result)).result).toEqual([])
+  form.uses = uses
+  const lines = server.db.all(
+    `select l.iamount, l.headid from vb_order_lines l order by l.linekey desc limit 3`,
+  )
+  expect(lines.map(({ iamount }) => iamount)).toEqual([260, 25, 100.02])
+  expect(new Set(lines.map(({ headid }) => headid)).size).toBe(2)
+  const log = server.db.all(
+    'select kind, text, person from record_log where record_key = ?',
+    lines[0]?.headid ?? '',
+  )
+  expect(log).toEqual([{ kind: 'add', text: '批量导入', person: 'lina' }])
 })
 
 it('takes a customer by code alone, who must be offered and fit what else the file says', async () => {
@@ -119,6 +172,8 @@ it('takes a customer by code alone, who must be offered and fit what else the fi
     [2, 'C0001', '别的公司', '', '', 'P0101', 1],
     [3, 'C0012', '', '', '', 'P0101', 1],
     [4, '', '', '云砚市', '', 'P0101', 1],
+    [5, '', '云砚市木棉里文具用品有限公司', '', '', 'P0101', 1],
+    [6, '', '无名公司', '', '', 'P0101', 1],
   ])
   expect(result[0]).toMatchObject({ ccity: '云砚市', ccontact: '某人' })
   expect(result.map((row) => row.cerror_msg)).toEqual([
@@ -126,7 +181,10 @@ it('takes a customer by code alone, who must be offered and fit what else the fi
     '“客户名称”[别的公司]与“客户编码”[C0001]不符',
     '“客户编码”[C0012]不存在',
     '“客户编码”不能为空',
+    '',
+    '“客户名称”[无名公司]不存在；“客户编码”不能为空',
   ])
+  expect(result[4]).toMatchObject({ ccustomer: 'C0001' })
 })
 
 it('saves what is sound and gives the rest back', async () => {

@@ -100,15 +100,16 @@ export const importOperations = [
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
         const words = wordsOf(db, fields)
-        const { columns, rows, digest } = await checkTurns.during(user.code, async () => {
+        const { columns, rows, remarks, digest } = await checkTurns.during(user.code, async () => {
           const table = await readTable(whole, context, (titles) =>
             columnsOf(fields, titles, mappings, words),
           )
           await words.readChoices(table.rows)
-          return { ...table, rows: await checkRows(context, model, table.rows) }
+          return { ...table, ...(await checkRows(context, model, table.rows)) }
         })
         return reply({
           result: rows,
+          remarks,
           comp: '1',
           // Its save may come again.
           goeson: true,
@@ -129,7 +130,10 @@ export const importOperations = [
     async ({ vo, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, { db, user })
       saveMappings(db, user, { model, importClass, labels: colref.split(',', mostColumns) })
-      return checkTurns.during(user.code, async () => checkRows({ db, user }, model, await readRows(data)))
+      const { rows, remarks } = await checkTurns.during(user.code, async () =>
+        checkRows({ db, user }, model, await readRows(data)),
+      )
+      return reply({ result: rows, remarks })
     },
   ),
 

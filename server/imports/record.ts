@@ -5,6 +5,7 @@ import type { CallContext } from '../core/operation'
 import type { SentRecord, SentRow } from '../records/store'
 import type { ImportRow } from './check'
 import { importFields, type ImportField } from './fields'
+import { rowComputer, type DefaultOf } from './formulas'
 
 /**
  * Gives what makes one record of its rows. `begun` holds what a new record and its rows begin with on the form, by
@@ -16,13 +17,12 @@ export function recordMaker(
   begun: Record<string, unknown>,
 ): (rows: readonly ImportRow[]) => SentRecord {
   const fields = importFields(db, model)
+  const computedIn = rowComputer(db, model, fields)
   const defaults = begun.head
     ? ({ body = 'head', own }: ImportField) => (begun[body] as SentRow | undefined)?.[own] ?? ''
     : modelDefaults({ ...findUserRecord(db, user), date: businessDate })
-  return (rows) => recordOf(model, fields, rows, defaults)
+  return (rows) => recordOf(model, fields, rows, { defaultOf: defaults, computedIn })
 }
-
-type DefaultOf = (field: ImportField) => unknown
 
 /** For callers that have no form open. */
 function modelDefaults(person: Record<string, unknown>): DefaultOf {
@@ -36,18 +36,20 @@ function recordOf(
   model: DataModel,
   fields: readonly ImportField[],
   rows: readonly ImportRow[],
-  defaultOf: DefaultOf,
+  { defaultOf, computedIn }: { defaultOf: DefaultOf; computedIn: ReturnType<typeof rowComputer> },
 ): SentRecord {
   const [first] = rows
-  const part = (row: ImportRow | undefined, members: readonly ImportField[]) => {
+  const part = (row: ImportRow, members: readonly ImportField[]) => {
     // What the reference leaves empty belongs to its row, too.
-    const isReferred = ({ filled }: ImportField) => filled && !isEmptyText(row?.[filled.by])
-    return Object.fromEntries(
-      members.map((field) => [
-        field.own,
-        isEmptyText(row?.[field.name]) ? (isReferred(field) ? '' : defaultOf(field)) : row?.[field.name],
-      ]),
-    )
+    const beginning: DefaultOf = (field) =>
+      field.filled && !isEmptyText(row[field.filled.by]) ? '' : defaultOf(field)
+    const computed = computedIn(row, beginning)
+    const valueOf = (field: ImportField) => {
+      if (!isEmptyText(row[field.name])) return row[field.name]
+      const result = computed(field)
+      return result === undefined ? beginning(field) : result
+    }
+    return Object.fromEntries(members.map((field) => [field.own, valueOf(field)]))
   }
   const bodies = (model.bodies ?? []).map(({ name }) => {
     const members = fields.filter(({ body }) => body === name)
@@ -55,10 +57,12 @@ function recordOf(
     return [name, filled.map((row) => part(row, members))]
   })
   return {
-    head: part(
-      first,
-      fields.filter(({ body }) => !body),
-    ),
+    head: first
+      ? part(
+          first,
+          fields.filter(({ body }) => !body),
+        )
+      : {},
     bodies: Object.fromEntries(bodies) as SentRecord['bodies'],
     deleted: {},
   }

@@ -9,6 +9,7 @@ import { refuse, Refused, type CallContext } from '../core/operation'
 import { eachInPieces, yieldToOthers } from '../core/pace'
 import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from '../files/json-lines'
+import { noteAction } from '../records/log'
 import { checkRowCount, saveRecord, type SentRow } from '../records/store'
 import { checkRows, type ImportRow } from './check'
 import { checkCopies } from './limits'
@@ -187,7 +188,7 @@ async function prepare(
   checkCopies(rows.length, begun)
   const sound: ImportRow[][] = []
   const failed: ImportRow[] = []
-  await eachInPieces(await groupRows(await checkRows(context, model, rows)), (group) => {
+  await eachInPieces(await groupRows((await checkRows(context, model, rows)).rows), (group) => {
     const fault = problemOf(() => checkRowCount(group.length))
     if (fault === undefined && !group.some((row) => row.cerror_msg)) sound.push(group)
     else
@@ -237,7 +238,10 @@ async function saveRecords(
     let failed = ''
     do {
       const rows = groups[next++] ?? []
-      const fault = problemOf(() => saveRecord(db, model, recordOf(rows), saver))
+      const fault = problemOf(() => {
+        const key = saveRecord(db, model, recordOf(rows), saver)
+        noteAction(db, { model: model.code, key, kind: 'add', text: '批量导入', person: user.code, now })
+      })
       if (fault === undefined) saved++
       else for (const row of rows) failed += `${JSON.stringify({ ...row, cerror_msg: fault })}\n`
     } while (next < groups.length && performance.now() < end)

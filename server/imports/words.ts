@@ -1,8 +1,8 @@
+import { flagChoices } from '../company/model'
 import type { Db } from '../core/database'
 import { eachInPieces } from '../core/pace'
 import { translationsOf } from '../core/translations'
 import type { SentRow } from '../records/store'
-import { flagChoices } from './check'
 import { linkField, type ImportField } from './fields'
 
 /** What import files call fields and choices: they may come from people who read other languages. */

@@ -13,6 +13,20 @@ const sharedTexts = 'xl/sharedStrings.xml'
 /** What the library must know before it meets a sheet, or it would unpack the sheet to the disk. */
 const leadingParts = ['xl/_rels/workbook.xml.rels', 'xl/workbook.xml', 'xl/styles.xml', sharedTexts]
 
+const signs = { blank: 0x20, slash: 0x2f, tag: 0x3c, tagEnd: 0x3e, f: 0x66, g: 0x67 }
+const isNameEnd = (byte = 0) => byte <= signs.blank || byte === signs.slash || byte === signs.tagEnd
+
+/**
+ * The library takes what a formula gives for a number, also a date, a yes or an error. Under a tag that it doesn't know
+ * the formula is no more there, and its result is read like any other value.
+ */
+function hideFormulas(sheet: Uint8Array): void {
+  for (let at = sheet.indexOf(signs.tag); at >= 0; at = sheet.indexOf(signs.tag, at + 1)) {
+    const name = sheet[at + 1] === signs.slash ? at + 2 : at + 1
+    if (sheet[name] === signs.f && isNameEnd(sheet[name + 1])) sheet[name] = signs.g
+  }
+}
+
 /** The workbook with nothing but its first sheet and what that needs. No part unpacks to more than it says. */
 function firstSheetOf(file: Uint8Array): Uint8Array {
   let sheet = ''
@@ -26,8 +40,10 @@ function firstSheetOf(file: Uint8Array): Uint8Array {
     },
   })
   parts[sharedTexts] ??= strToU8('<sst/>')
+  const content = parts[sheet]
   const ordered = [...leadingParts, sheet].map((name) => [name, parts[name]] as const)
-  if (!parts[sheet] || !ordered[0]?.[1]) refuse('文件类型不正确')
+  if (!content || !ordered[0]?.[1]) return refuse('文件类型不正确')
+  hideFormulas(content)
   return zipSync(Object.fromEntries(ordered.flatMap(([name, part]) => (part ? [[name, part]] : []))), {
     level: 0,
   })

@@ -1,5 +1,5 @@
 import { longestCellText } from '../../common/cell-content'
-import type { ModelField } from '../company/model'
+import { flagChoices, type ModelField } from '../company/model'
 import { decodeField, rowsRequestLimit } from '../core/fields'
 import { longText, operation, RawReply, refuse, required, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
@@ -7,7 +7,7 @@ import { translationsOf } from '../core/translations'
 import { downloadHeaders } from '../files/download'
 import { seenLists, shownFields, type SeenList } from './lists'
 import { storedRows } from './selection'
-import { writeWorkbook, yes } from './workbook'
+import { writeWorkbook } from './workbook'
 
 /** Grids offer no export of more rows either. */
 export const mostRows = 300_000
@@ -65,18 +65,12 @@ async function workbookOf(context: CallContext, seen: SeenList, lang = ''): Prom
 /** What the list, its columns and their choices are called in the reader's language. */
 function inLanguage(lang: string, title: string, fields: ModelField[], { db }: CallContext) {
   const names = fields.flatMap((field) => [field.title, ...(field.choices ?? []).map(({ name }) => name)])
-  const known = translationsOf(db, [title, yes, ...names])
+  const known = translationsOf(db, [title, ...flagChoices.map(({ name }) => name), ...names])
   const word = (text: string) => known.get(text)?.get(lang) || text
   return {
     title: word(title),
     fields: fields.map((field) => {
-      const choices =
-        field.type === 'flag'
-          ? [
-              { code: '1', name: yes },
-              { code: '0', name: '' },
-            ]
-          : field.choices
+      const choices = field.type === 'flag' ? flagChoices : field.choices
       return {
         ...field,
         title: word(field.title),

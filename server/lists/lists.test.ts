@@ -209,7 +209,7 @@ it.each([
 
 it('exports what was seen last, to the one who saw it', async () => {
   const { default: excel } = await import('exceljs')
-  server.db.run("update vo_customer set ccontact = ' <&amp;' where ccode = 'C0001'")
+  server.db.run("update vo_customer set ccontact = ' <&amp;', bactive = 0 where ccode = 'C0001'")
   const asked = { listkey: 'grid-1', export: '1', cols: 'ccode,dsince,icredit,bactive,ccontact' }
   const { guidname } = await list('customer_list', asked, `clevel = 'A'`)
   const cols = encodeURIComponent(server.cipher.encode(asked.cols))
@@ -228,7 +228,7 @@ it('exports what was seen last, to the one who saw it', async () => {
       'C0001',
       new Date('2016-01-01'),
       50000,
-      '是',
+      '否',
       ' <&amp;',
     ])
     expect(sheet?.getCell('B2').numFmt).toBe('yyyy/mm/dd')
@@ -239,7 +239,7 @@ it('exports what was seen last, to the one who saw it', async () => {
     expect(translated.headers['content-disposition']).toContain('Customer.xlsx')
     await book.xlsx.load(Uint8Array.from(translated.rawPayload).buffer)
     expect(book.worksheets[0]?.getRow(1).values).toContain('Customer code')
-    expect(book.worksheets[0]?.getRow(2).values).toContain('Yes')
+    expect(book.worksheets[0]?.getRow(2).values).toContain('No')
   }
 })
 

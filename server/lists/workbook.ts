@@ -2,7 +2,7 @@ import { Readable } from 'node:stream'
 import { dayNumberOf } from '../../common/cell-content'
 import { fixedText } from '../../common/rounding'
 import { pixelsOfCharacter, writeSheet, type SheetValue } from '../../common/sheet'
-import type { ModelField } from '../company/model'
+import { flagChoices, type ModelField } from '../company/model'
 import type { Row, SqlValue } from '../core/database'
 import { yieldToOthers } from '../core/pace'
 
@@ -57,13 +57,10 @@ function cellOf(field: ModelField, value: SqlValue): SheetValue {
   return shownText(field, value)
 }
 
-/** How a ticked box reads. */
-export const yes = '是'
-
 /** A value as people read it: the names of choices in place of their codes. */
-export function shownText({ type, choices, precision }: ModelField, value: SqlValue): string {
+export function shownText(field: ModelField, value: SqlValue): string {
   if (value === null) return ''
-  if (type === 'flag' && !choices) return value ? yes : ''
+  const { type, precision, choices = type === 'flag' ? flagChoices : undefined } = field
   if (type === 'date' || type === 'datetime') return String(value).replaceAll('-', '/')
   if (type === 'number' && precision !== undefined && !choices) return fixedText(Number(value), precision)
   if (!choices) return String(value)

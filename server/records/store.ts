@@ -288,7 +288,7 @@ function mergeRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): vo
     const values = new Map(
       sent.map((field) => [field.name, changedValue(field, row[field.name], stored?.[field.name])]),
     )
-    const place = Number(row.line_sortno || NaN)
+    const place = isEmptyText(row.line_sortno) ? NaN : Number(row.line_sortno)
     if (Number.isFinite(place)) {
       values.set('line_sortno', place)
       last = Math.max(last, place)

@@ -1,11 +1,13 @@
 import dayjs from 'dayjs'
 import { isCut } from '../../common/cut-text'
 import { longestText } from '../../common/input-limits'
+import { readZoned } from '../../common/read-date'
+import { storedNumber } from '../../common/rounding'
 import { shortened } from '../../common/shortened'
 import type { ModelField } from '../company/model'
 import { emptyValue } from '../company/tables'
 import { checkText, type SqlValue } from '../core/database'
-import { readDay } from '../core/dates'
+import { readDay, timeOf } from '../core/dates'
 import { mostChosen, refuse } from '../core/operation'
 
 /** A value as a client sent it, as its column holds it. */
@@ -18,12 +20,12 @@ export function storedValue(field: ModelField, sent: unknown): SqlValue {
       return flags.get(text.toLowerCase()) ?? refuse(`“${title}”只能是 1 或 0，不能保存“${shortened(text)}”`)
     case 'number':
     case 'integer':
-      return readNumber(text, title, type === 'integer')
+      return readNumber(text, field)
     case 'date':
       // Some controls send the time of day with it.
-      return readDay(text.split(/[T ]/)[0] ?? '') ?? refuse(`“${title}”不是有效的日期`)
+      return readDay(localText(text).split(/[T ]/)[0] ?? '') ?? refuse(`“${title}”不是有效的日期`)
     case 'datetime':
-      return readTime(text) ?? refuse(`“${title}”不是有效的时间`)
+      return readTime(localText(text)) ?? refuse(`“${title}”不是有效的时间`)
     default:
       checkText(text, `“${title}”`)
       checkLength(field, text)
@@ -57,12 +59,18 @@ function textOf(value: unknown): string {
 /** Before the point: longer numbers have lost digits on the way. */
 export const mostDigits = 15
 
-function readNumber(text: string, title: string, whole: boolean): number {
+function readNumber(text: string, { title, type, precision }: ModelField): number {
   const number = text.trim() ? Number(text) : NaN
   if (!Number.isFinite(number)) return refuse(`“${title}”不是有效的数字`)
   if (Math.abs(number) >= 10 ** mostDigits)
     return refuse(`“${title}”的数字太大，整数部分最多 ${mostDigits} 位`)
-  return whole && !Number.isInteger(number) ? refuse(`“${title}”必须是整数`) : number
+  return storedNumber(number, type === 'integer' ? 0 : precision)
+}
+
+/** Records hold local time, and a moment that names its time zone may lie on another day there. */
+function localText(text: string): string {
+  const moment = readZoned(text)
+  return moment ? timeOf(moment) : text
 }
 
 function readTime(text: string): string | undefined {

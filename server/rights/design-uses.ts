@@ -7,7 +7,8 @@ import {
   type ControlDescriptor,
   type GridColumn,
 } from '../../common/design'
-import { fieldLinks, type FieldLink } from '../../common/following-fields'
+import { fieldLinks, fieldPath, type FieldLink } from '../../common/following-fields'
+import { formulaTriggers } from '../../common/formula-fields'
 import { columnLimits, limitsOf, type InputLimits } from '../../common/input-limits'
 import { listName } from '../../common/source-names'
 import type { PublicFunction } from '../../common/wire/frame'
@@ -25,6 +26,20 @@ export interface DesignUses {
   documents: { docpath: string; filename: string }[]
   /** What the form changes by itself. */
   links: FieldLink[]
+  /** What its grids compute in each row. */
+  formulas: GridFormula[]
+}
+
+/** Fields go by their paths in the record. */
+export interface GridFormula {
+  field: string
+  formula: string
+  /** It is computed when one of these changes. */
+  triggers: string[]
+  /** Decimals of the result; without a number those of the model, and none where it names none. */
+  digits?: number | 'model' | undefined
+  /** What is missing counts as 0. */
+  takesBlanks: boolean
 }
 
 /** What a form asks of the values of a field. */
@@ -101,7 +116,40 @@ export function usesOf(
         filename: String(filename ?? ''),
       })),
     links: fieldLinks(controls, settings, publicFunctions),
+    formulas: controls.flatMap(formulasOf),
   }
+}
+
+function formulasOf({ type, datasource = '', cols, bpivot }: ControlDescriptor): GridFormula[] {
+  if (type !== 'table' || !datasource || isOn(bpivot)) return []
+  const path = (field: string) => fieldPath(datasource.toLowerCase(), field)
+  const columns = recordsIn<GridColumn>(cols)
+  return columns.flatMap((column): GridFormula[] => {
+    const { field, formula, targetfield } = column
+    if (!field || typeof formula !== 'string' || !formula.trim()) return []
+    // Either all columns that it names bring about its own value, or its own value that of another one.
+    const isOwn = isBlank(targetfield) || targetfield === field
+    const target = isOwn ? column : columns.find((other) => other.field === targetfield)
+    if (!target?.field) return []
+    const triggers = isOwn ? [...formulaTriggers(column)] : [field]
+    return [
+      {
+        field: path(target.field),
+        formula,
+        triggers: triggers.map(path),
+        digits: isOwn && column.viewtype !== 'number' ? undefined : decimalsShown(target),
+        takesBlanks: !isOwn,
+      },
+    ]
+  })
+}
+
+/** The digits behind the point of a pattern such as "#,###.00". */
+function decimalsShown({ viewformatter }: GridColumn): number | 'model' {
+  if (isBlank(viewformatter)) return 'model'
+  const pattern = String(viewformatter)
+  const point = pattern.indexOf('.')
+  return point > 0 ? pattern.length - point - 1 : 0
 }
 
 function inputOf(control: ControlDescriptor): DesignInput[] {

@@ -12,7 +12,8 @@ import { edits } from './edits'
 import type { FormHost, Row } from './host'
 import { record } from './record'
 import { beginLines } from './record/changes'
-import { bodiesToSave } from './record/request'
+import { draftText } from './record/draft-text'
+import { bodiesToSave, saveRequest } from './record/request'
 import { save } from './save'
 import type { DocumentControl } from './registries'
 import { fakeHost } from './testing'
@@ -383,6 +384,21 @@ test('what stands in an open cell is saved, and what its script makes of it', as
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false })
   await host.saveVoucher()
   expect(JSON.parse(requests()[0]?.[1].body ?? '')).toMatchObject({ lines: [{ qty: '2', amount: '20' }] })
+})
+
+test('dates and sums that scripts write are sent as the page shows them', () => {
+  const [day, moment, sum] = [new Date(2027, 0, 5), new Date(2027, 0, 5, 8, 30), 2140.5099999999998]
+  const items = { day: { field: 'day' }, total: { field: 'total', dbtype: '数字', precision: 1 } }
+  const lines = { type: 'datamodel', dscode: 'order', items } as const
+  const host = formOf({ bodyitems: { lines } })
+  Object.assign(host.data, { name: moment, total: sum, lines: [{ day, total: sum }] })
+  const bodies = bodiesToSave(host)
+  const request = saveRequest(host, bodies)
+  const draft = JSON.parse(draftText(host, bodies)) as Row
+  for (const sent of [JSON.parse(request.head) as Row, draft])
+    expect(sent).toMatchObject({ name: '2027/01/05 08:30:00', total: 2140.51 })
+  for (const sent of [JSON.parse(request.body) as Row, draft])
+    expect(sent.lines).toMatchObject([{ day: '2027/01/05', total: 2140.5 }])
 })
 
 test('a pivoted grid gives its rows itself, what cards, repeats and parts edit is sent, and nothing else', async () => {

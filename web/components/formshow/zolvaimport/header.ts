@@ -1,4 +1,4 @@
-import type { CellContent } from '@common/cell-content'
+import { isCellError, type CellContent } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
 import { columnLetters } from '@common/sheet'
 import { inEveryLanguage } from '@/lib/translation'
@@ -15,6 +15,8 @@ export interface Header {
   places: Map<GridColumn, number>
   /** The headings of filled columns that are not imported. */
   lost: string[]
+  /** The cells below whose formulas have failed: "C3: #REF!". */
+  errors: string[]
 }
 
 /** Finds the columns of a grid in a sheet, whose header has a row more where columns have upper headers. */
@@ -31,19 +33,25 @@ export function readHeader(
   const found = rows === 2 ? double : single
 
   const isFilled = (place: number) => cells.slice(rows).some((row) => textOf(row[place]))
+  const places = new Map(
+    columns.flatMap((column) => {
+      const place = takesValues(column) ? found.get(column) : undefined
+      return place === undefined ? [] : [[column, place]]
+    }),
+  )
   const known = new Set([...found].flatMap(([column, place]) => (isFileColumn(column) ? [] : place)))
   const width = cells.reduce((most, { length }) => Math.max(most, length), 0)
   return {
     rows,
-    places: new Map(
-      columns.flatMap((column) => {
-        const place = takesValues(column) ? found.get(column) : undefined
-        return place === undefined ? [] : [[column, place]]
-      }),
-    ),
+    places,
     lost: Array.from({ length: width }, (_, place) => place)
       .filter((place) => !known.has(place) && isFilled(place))
       .map((place) => textOf(cells[rows - 1]?.[place]) || columnLetters(place)),
+    errors: [...new Set(places.values())].flatMap((place) =>
+      cells.flatMap((row, at) =>
+        isCellError(row[place]) ? `${columnLetters(place)}${at + 1}: ${textOf(row[place])}` : [],
+      ),
+    ),
   }
 }
 

@@ -24,6 +24,8 @@ export interface Importer {
   arrbodydata: Record<string, BodyRow[]>
   /** The headings of filled columns that are not imported. */
   lost: string[]
+  /** The cells that were left empty because their formulas have failed. */
+  errors: string[]
   file?: File
   /** The tables that show it; bodies without rows have none. */
   tables: TableDescriptor[]
@@ -93,7 +95,7 @@ export function createImporter(
     })
   }
 
-  function read(sheets: readonly Sheet[]): Pick<Importer, 'arrbodydata' | 'lost'> {
+  function read(sheets: readonly Sheet[]): Pick<Importer, 'arrbodydata' | 'lost' | 'errors'> {
     const known = bodies()
     const found = sheetsByBody(sheets, known)
     const rows = known.flatMap(({ source, grid }) => {
@@ -104,6 +106,7 @@ export function createImporter(
     return {
       arrbodydata: Object.fromEntries(rows) as Importer['arrbodydata'],
       lost: [...found.values()].flatMap(({ header }) => header.lost),
+      errors: [...found.values()].flatMap(({ header }) => header.errors),
     }
   }
 
@@ -141,6 +144,7 @@ export function createImporter(
     arrmeta: [],
     arrbodydata: {},
     lost: [],
+    errors: [],
     tables: [],
 
     async loadMeta() {

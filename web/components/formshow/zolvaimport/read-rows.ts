@@ -1,5 +1,5 @@
 import { isBlank } from '@common/blank'
-import { cellDateText, dateOfCell, type CellContent } from '@common/cell-content'
+import { cellDateText, dateOfCell, isCellError, type CellContent } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
 import { shownNumber } from '@common/rounding'
 import { getDateTime } from '@/lib/format/dates'
@@ -11,7 +11,7 @@ import type { Header } from './header'
 /** The rows below a sheet's header as rows of a grid. */
 export function readRows(
   cells: readonly (readonly CellContent[])[],
-  { rows: headerRows, places }: Header,
+  { rows: headerRows, places }: Pick<Header, 'rows' | 'places'>,
   dataSets?: Row,
 ): BodyRow[] {
   if (!places.size) return []
@@ -46,5 +46,10 @@ function importedValue(cell: CellContent, form: ValueForm): unknown {
   return (fault ? content : value) ?? ''
 }
 
+/** Errors stand for no value: the importer names them. */
 const plainContent = (cell: CellContent) =>
-  cell instanceof Date ? cellDateText(cell).replace(' 00:00:00', '') : shownNumber(cell)
+  isCellError(cell)
+    ? undefined
+    : cell instanceof Date
+      ? cellDateText(cell).replace(' 00:00:00', '')
+      : shownNumber(cell)

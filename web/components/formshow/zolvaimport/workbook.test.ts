@@ -154,7 +154,7 @@ test.each([
   [new Date(Date.UTC(2023, 2, 15)), 'text', '2023/03/15'],
 ] as const)('the cell %j in a column of kind %s', (cell, kind, expected) => {
   const places = new Map([[column('x', 'X', { edittype: kind }), 0]])
-  const [row] = readRows([[], [cell, 'more']], { rows: 1, places, lost: [] })
+  const [row] = readRows([[], [cell, 'more']], { rows: 1, places })
   expect(row?.x).toBe(expected)
 })
 
@@ -163,7 +163,7 @@ test('of two columns that show one field, the first one that is filled counts', 
     [column('d', 'Day', { edittype: 'date' }), 0],
     [column('d', 'Month', { edittype: 'date' }), 1],
   ])
-  const rows = readRows([[], ['2026-5-17', '2026-05'], [undefined, '2026-05']], { rows: 1, places, lost: [] })
+  const rows = readRows([[], ['2026-5-17', '2026-05'], [undefined, '2026-05']], { rows: 1, places })
   expect(rows.map(({ d }) => d)).toEqual(['2026/05/17', '2026/05/01'])
 })
 

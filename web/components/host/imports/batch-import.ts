@@ -2,6 +2,7 @@ import { computed, reactive } from 'vue'
 import { addressPart } from '@common/address-part'
 import type { TableDescriptor } from '@common/design'
 import type { OpReply } from '@common/reply'
+import type { ImportRemarks } from '@common/wire/import-remarks'
 import { withBusy } from '@/lib/busy'
 import { uploadFile } from '@/lib/files'
 import { uuid } from '@/lib/format/keys'
@@ -26,7 +27,14 @@ import {
 
 type AfterImport = (rows: Row[]) => unknown
 
-interface UploadedRows extends OpReply<Row[]> {
+const noRemarks: ImportRemarks = { rounded: [], left: [] }
+
+interface CheckedRows extends OpReply<Row[]> {
+  /** Not every server has any. */
+  remarks?: ImportRemarks
+}
+
+interface UploadedRows extends CheckedRows {
   result1?: FileColumns
   /** The fields that a column can be pointed at. */
   result2?: Row[]
@@ -72,6 +80,7 @@ export interface BatchImport {
   batchimport_showerr: boolean
   /** No answer came to its save. No other import begins before the user has decided about it. */
   unfinishedImport: UnfinishedImport | undefined
+  importremarks: ImportRemarks
   /** How many records the last import has stored. */
   importedCount: number | undefined
   readonly tbconfig: TableDescriptor
@@ -188,6 +197,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     batchimport_fast: false,
     batchimport_showerr: false,
     unfinishedImport: undefined,
+    importremarks: noRemarks,
     importedCount: undefined,
     tbconfig: computed(() => {
       const { pagesize } = host.batchimportinfo
@@ -204,6 +214,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       if (after) afterImport = after
       host.batchimportdata = []
       host.tableschama = {}
+      host.importremarks = noRemarks
       host.importedCount = undefined
       host.unfinishedImport ??= unfinishedImport(voucherType())
       host.batchvisible = true
@@ -225,6 +236,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       host.modelfields = result2 ?? []
       host.tableschama = result1 ?? {}
       host.batchimportdata = result ?? []
+      host.importremarks = reply.remarks ?? noRemarks
       host.importedCount = undefined
       host.tablekey = uuid()
       host.batchimportvisible = true
@@ -251,9 +263,11 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
         class: host.batchimportinfo.batchimportclass,
       }
       const reply = await busyOrAlert('数据验证中...', () =>
-        callOperation<OpReply<Row[]>>('uploadimportdatacheck', request),
+        callOperation<CheckedRows>('uploadimportdatacheck', request),
       )
-      if (reply) host.batchimportdata = reply.result ?? []
+      if (!reply) return
+      host.batchimportdata = reply.result ?? []
+      host.importremarks = reply.remarks ?? noRemarks
     },
 
     async saveBatchImport() {

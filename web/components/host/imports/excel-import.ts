@@ -1,3 +1,4 @@
+import { plainText } from '@common/rounding'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
@@ -7,6 +8,22 @@ import type { HostFeature, Row } from '../host'
 
 type ImportedRows = Record<string, Row[]>
 type BeforeImport = (rows: ImportedRows) => unknown
+
+/** Grids tell when they round a text, which somebody has written, and are silent about a number, which is computed. */
+const asWritten = (rows: ImportedRows): ImportedRows =>
+  Object.fromEntries(
+    Object.entries(rows).map(([source, list]) => [
+      source,
+      list.map((row) =>
+        Object.fromEntries(
+          Object.entries(row).map(([field, value]) => [
+            field,
+            typeof value === 'number' ? plainText(value) : value,
+          ]),
+        ),
+      ),
+    ]),
+  )
 
 /** Rows of body grids from a workbook. */
 export interface ExcelImport {
@@ -51,7 +68,8 @@ export const excelImport: HostFeature<ExcelImport> = (host) => {
       const missing = grids.find(({ grid }) => !grid)
       if (missing) return toast.warning(asMarkup(`表格${missing.name}引用丢失`))
       host.importVisible = false
-      for (const { grid } of grids) await grid?.setPaseData(rows)
+      const written = asWritten(rows)
+      for (const { grid } of grids) await grid?.setPaseData(written)
     },
   }
 }

@@ -4,7 +4,7 @@ import { textOf } from '@/lib/format/text'
 import { prepareLines } from '@/lib/lines'
 import { keyFieldOf, sortFieldOf } from '../bodies'
 import type { BodyRow, HeadItem, Row, RowSource } from '../host'
-import { isNumberItem } from './field-values'
+import { inModelTerms, isNumberItem } from './field-values'
 import { storedRow } from './row-texts'
 
 /** What rows held when the form loaded or made them. */
@@ -92,7 +92,11 @@ export function changedRows(
     seen.add(identity)
     const start = isCopy ? undefined : (starts.get(row) ?? starts.get(toRaw(former.get(identity) ?? row)))
     if (!isFlagged(row) && !differs(items, row, start)) continue
-    const sent = { ...storedRow(row), sys_zolvaflag: '1', ...(isCopy && { [keyField]: null }) }
+    const sent = {
+      ...inModelTerms(items, storedRow(row)),
+      sys_zolvaflag: '1',
+      ...(isCopy && { [keyField]: null }),
+    }
     changed.push({ row, place, sent })
   }
   return changed

@@ -1,6 +1,7 @@
 import { parseRecord } from '@common/record-text'
 import type { BodyRow, FormHost, FormRecord, Row } from '../host'
 import { withoutLists } from '../record-names'
+import { inModelTerms } from './field-values'
 import type { SavedBody } from './request'
 import { storedRow } from './row-texts'
 
@@ -15,7 +16,7 @@ export function draftText(host: FormHost, bodies: readonly SavedBody[]): string 
   const byName = (rowsIn: (body: SavedBody) => BodyRow[]) =>
     Object.fromEntries(bodies.map((body) => [body.name, rowsIn(body)]))
   const record = {
-    ...withoutLists(host, host.data),
+    ...inModelTerms(host.headitems, withoutLists(host, host.data)),
     ...byName(rowsOf),
     sys_bodydel: { ...host.bodydeldata, ...byName(({ deleted }) => deleted) },
   }

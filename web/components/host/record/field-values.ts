@@ -3,13 +3,15 @@ import { isOn, type ControlDescriptor } from '@common/design'
 import { limitsOf } from '@common/input-limits'
 import type { DateKind } from '@common/read-date'
 import { readNumber } from '@common/read-number'
+import { storedNumber } from '@common/rounding'
+import { getDateTime } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { readValue } from '@/lib/read-value'
 import type { BodyItem, HeadItem, Host, Row } from '../host'
 import { headInputsOf } from '../parts'
 import type { Keep } from '../refer'
 
-type Items = Record<string, Pick<HeadItem | BodyItem, 'dbtype'>>
+type Items = Record<string, Pick<HeadItem | BodyItem, 'dbtype' | 'precision'>>
 
 /** Head items say "number", those of bodies "数字". */
 export function isNumberItem(item: Items[string] | undefined): boolean {
@@ -33,6 +35,24 @@ export function withNumbers<Kept extends Row>(items: Items, row: Kept): Kept {
   return texts.length
     ? { ...row, ...Object.fromEntries(texts.map((field) => [field, asNumber(row[field])])) }
     : row
+}
+
+/**
+ * A record's head or one of its rows in the terms of its model, as it is sent: scripts write dates, which JSON would move
+ * to universal time, and sums with the traces of binary arithmetic.
+ */
+export function inModelTerms<Kept extends Row>(items: Items, row: Kept): Kept {
+  const changes = Object.keys(items).flatMap((field) => {
+    const value = modelValue(items[field], row[field])
+    return value === row[field] ? [] : [[field, value] as const]
+  })
+  return changes.length ? { ...row, ...Object.fromEntries(changes) } : row
+}
+
+function modelValue(item: Items[string] | undefined, value: unknown): unknown {
+  // Fields without a time take the day of it.
+  if (value instanceof Date) return getDateTime(value).replace(' 00:00:00', '')
+  return typeof value === 'number' && isNumberItem(item) ? storedNumber(value, item?.precision) : value
 }
 
 const periods: Record<string, DateKind> = { week: 'week', month: 'month', year: 'year' }

@@ -4,6 +4,7 @@ import { textOf } from '@/lib/format/text'
 import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf, shownGrid } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
 import { changedRows, goneRows, type ChangedRow } from './changes'
+import { inModelTerms } from './field-values'
 
 /** What the next save takes of a body. */
 export interface SavedBody {
@@ -74,7 +75,7 @@ function headToSave({ data, headitems }: FormHost): Row {
     head[field] = Array.isArray(value) ? value.join(',') : value
   }
   return {
-    ...head,
+    ...inModelTerms(headitems, head),
     keyid: record.keyid,
     vofileid: record.vofileid,
     zolva_timstamp: record.zolva_timstamp,
