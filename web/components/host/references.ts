@@ -60,16 +60,25 @@ export const references: FormFeature<References> = (host) => ({
 
   async setBodyDefValue() {
     const ask = askOnce(lookUp)
-    for (const { items } of Object.values(host.bodyitems)) {
-      for (const { field, column, pairs, refertype } of bodyReferences(items, [])) {
-        const value = host.transLateValue(items[field]?.value)
-        const row = column && !isBlank(value) ? await ask({ refertype, column, value, pairs }) : undefined
-        if (!row || Array.isArray(row)) continue
-        const defaults: Row = Object.fromEntries(Object.keys(items).map((name) => [name, undefined]))
-        for (const name of fillFrom(defaults, pairs, row)) {
-          const item = items[name]
-          if (item) item.value = defaults[name]
-        }
+    const defaults = Object.values(host.bodyitems).flatMap(({ items }) =>
+      bodyReferences(items, []).map(({ field, column, pairs, refertype }) => ({
+        items,
+        pairs,
+        find() {
+          const value = host.transLateValue(items[field]?.value)
+          return column && !isBlank(value) ? ask({ refertype, column, value, pairs }) : undefined
+        },
+      })),
+    )
+    // All at once. One may still bring the default of another, which is asked again then.
+    for (const { find } of defaults) void find()
+    for (const { items, pairs, find } of defaults) {
+      const row = await find()
+      if (!row || Array.isArray(row)) continue
+      const values: Row = Object.fromEntries(Object.keys(items).map((name) => [name, undefined]))
+      for (const name of fillFrom(values, pairs, row)) {
+        const item = items[name]
+        if (item) item.value = values[name]
       }
     }
   },
