@@ -1,3 +1,4 @@
+import { isOn } from '@common/design'
 import {
   ask,
   loadAjaxData1,
@@ -9,7 +10,6 @@ import {
 } from '@/lib/actions/data-sets'
 import type { DataRules } from '@/lib/actions/host'
 import { needsOtherRows, provenWindow } from '@/lib/actions/row-window'
-import { isOn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { getStr } from '@/lib/format/text'
 import { toast } from '@/lib/messages'

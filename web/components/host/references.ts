@@ -10,7 +10,7 @@ import { isHeadChanged, startWith } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
-import { complete, type Completed } from './refer/complete'
+import { complete, type Completed, type Completion } from './refer/complete'
 import { askOnce, fillFrom, lookUp, referCondition, referPairs, wholeRow, type ReferRequest } from './refer'
 
 /** Values that come from a row of a reference list. */
@@ -167,30 +167,35 @@ async function refreshHead(host: FormHost, fields?: string[] | null): Promise<vo
   const isUntouched = !isHeadChanged(headitems, data, headbefore)
   const isLeft = () => host.editkey !== editkey
   const isStart = isUntouched && !fields && host.vostate === 'add'
-  const written = await fillReferences(host, data, { fields, isStart, isLeft })
-  // What a new record brings along is no entry; what follows from an entry is.
-  if (isUntouched) for (const field of written) headbefore[field] = data[field]
+  await fillReferences(host, data, {
+    fields,
+    isStart,
+    isLeft,
+    onWritten(written) {
+      // What a new record brings along is no entry; what follows from an entry is.
+      if (isUntouched) for (const field of written) headbefore[field] = data[field]
+    },
+  })
 }
 
-interface HeadFill {
+interface HeadFill extends Pick<Completion, 'isLeft' | 'onWritten'> {
   fields?: string[] | null | undefined
   /** The record has its defaults and nothing else: nobody has emptied a reference. */
   isStart?: boolean
-  isLeft?: () => boolean
 }
 
-/** Brings what a head takes from reference lists in step with the values that they are looked up by. Gives the fields. */
+/** Brings what a head takes from reference lists in step with the values that they are looked up by. */
 export async function fillReferences(
   host: FormHost,
   head: Row,
-  { fields, isStart = false, isLeft }: HeadFill = {},
-): Promise<string[]> {
+  { fields, isStart = false, ...more }: HeadFill = {},
+): Promise<void> {
   const ofModel = headReferences(host, fields).map((reference) => ({
     ...reference,
     empties: (isEmpty: boolean) => (isStart && isEmpty ? [] : reference.pairs),
   }))
   const ofControls = fields ? [] : defaultReferences(host, ownInputs(host), head)
-  return complete(head, [...ofModel, ...ofControls], { keep: headKeep(host), isLeft })
+  await complete(head, [...ofModel, ...ofControls], { keep: headKeep(host), ...more })
 }
 
 const ownInputs = (host: FormHost) =>
@@ -249,14 +254,14 @@ async function refreshRows(
     (row: Row) =>
     async ({ refertype, field }: Reference) =>
       referCondition(await handle?.beforrefer1?.(refertype, row, field)).filter
-  const fill = async (row: BodyRow) => {
+  const fill = (row: BodyRow) => {
     const target = reactive(row)
-    const written = await complete(target, references, {
+    return complete(target, references, {
       ask,
       keyOf: (value) => host.transLateValue(value),
       conditionOf: handle?.beforrefer1 && conditionFor(target),
+      onWritten: (written) => isBlank(row[keyField]) && startWith(row, written),
     })
-    if (isBlank(row[keyField])) startWith(row, written)
   }
   await Promise.all(rows.map(fill))
 }

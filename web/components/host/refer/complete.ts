@@ -11,7 +11,7 @@ export interface Completed extends Reference {
   empties(isEmpty: boolean, isSeveral: boolean): readonly ReferPair[]
 }
 
-interface Completion {
+export interface Completion {
   keep?: Keep
   /** Whether another record has come meanwhile. */
   isLeft?: (() => boolean) | undefined
@@ -20,17 +20,19 @@ interface Completion {
   keyOf?: (value: unknown) => unknown
   /** A further condition, from the form's scripts. */
   conditionOf?: ((reference: Reference) => Promise<string>) | undefined
+  /** Hears at once which fields were written: the next moment somebody may type into them. */
+  onWritten?: (fields: readonly string[]) => void
 }
 
 /**
  * Brings a record's other fields in step with its references. Somebody may be typing into it: what was entered since it
- * began stays. Gives the written fields.
+ * began stays.
  */
 export async function complete(
   record: Row,
   references: readonly Completed[],
-  { keep, isLeft, ask = askOnce(lookUp), keyOf = (value) => value, conditionOf }: Completion,
-): Promise<string[]> {
+  { keep, isLeft, ask = askOnce(lookUp), keyOf = (value) => value, conditionOf, onWritten }: Completion,
+): Promise<void> {
   const untouched = untouchedFrom(record)
 
   function questionOf({ field, column, pairs, refertype }: Reference): LookUp | undefined {
@@ -40,7 +42,6 @@ export async function complete(
   // All at once. Where one fills the field of another, that is asked for anew below.
   if (!conditionOf) for (const question of references.map(questionOf)) if (question) void ask(question)
 
-  const written: string[] = []
   for (const reference of references) {
     const { field, pairs } = reference
     const question = questionOf(reference)
@@ -48,17 +49,16 @@ export async function complete(
     if (!untouched.has(field) || (!question && !isEmpty)) continue
     const condition = question && (await conditionOf?.(reference))
     const found = question ? await ask(condition === undefined ? question : { ...question, condition }) : null
-    if (isLeft?.()) return []
+    if (isLeft?.()) return
     if (found === undefined || !untouched.has(field)) continue
     const open = (some: readonly ReferPair[]) => some.filter(({ target }) => untouched.has(target))
     const row = meantRow(found, record, field, open(pairs))
-    const fields = row
+    const written = row
       ? fillFrom(record, open(pairs), row, keep)
       : clearFilled(record, open(reference.empties(isEmpty, Boolean(found))))
-    untouched.add(fields)
-    written.push(...fields)
+    untouched.add(written)
+    onWritten?.(written)
   }
-  return written
 }
 
 /** Nobody is there to choose among several rows: the one counts that has what the record holds beside the field. */

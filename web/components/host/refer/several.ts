@@ -34,7 +34,7 @@ export function heldRows(record: Row, pairs: readonly ReferPair[], field: string
   return rows.filter((row) => pairs.length === 1 || Object.values(row).filter(Boolean).length > 1)
 }
 
-export interface Several {
+interface Several {
   /** The column that the field itself shows. */
   column: string
   pairs: readonly ReferPair[]
@@ -42,22 +42,26 @@ export interface Several {
   held: readonly Row[]
   /** Unknown names stay, with nothing beside them. */
   isFree: boolean
-  onUnknown(names: string[]): void
 }
 
 /** More than this is no name. */
 const mostPieces = 4
 
-/** What the reference takes of all the rows that a typed text names. Those that it doesn't hold yet are looked up. */
+/**
+ * What the reference takes of all the rows that a typed text names, and which names are unknown. Those that it doesn't
+ * hold yet are looked up.
+ */
 export async function findSeveral(
   question: LookUp,
-  { column, pairs, held, isFree, onUnknown }: Several,
-): Promise<Row> {
+  { column, pairs, held, isFree }: Several,
+): Promise<{ row: Row; unknown: string[] }> {
   // People separate names by either comma.
   const parts = textOf(question.value).split(/([,，])/)
   const places = Array.from({ length: (parts.length + 1) / 2 }, (_, place) => place)
-  const textAt = (place: number, length = 1) =>
-    parts.slice(2 * place, 2 * (place + length) - 1).join('').trim() // prettier-ignore
+  function textAt(place: number, length = 1): string {
+    const text = parts.slice(2 * place, 2 * (place + length) - 1)
+    return text.join('').trim()
+  }
   const found = new Map<number, { row: Row; length: number }>()
   const next = (place: number) => place + (found.get(place)?.length ?? 1)
 
@@ -97,9 +101,7 @@ export async function findSeveral(
     if (!row && name) unknown.push(name)
     if (row || (name && isFree)) rows.push(row ?? { [column]: name })
   }
-  if (unknown.length) onUnknown(unknown)
   const taken = distinctRows(rows, pairs)
-  return Object.fromEntries(
-    pairs.map((pair) => [pair.column, taken.map((row) => textOf(row[pair.column])).join()]),
-  )
+  const lists = pairs.map((pair) => [pair.column, taken.map((row) => textOf(row[pair.column])).join()])
+  return { row: Object.fromEntries(lists) as Row, unknown }
 }

@@ -27,7 +27,6 @@ import {
   type ReferPair,
   type ReferSettings,
   type Row,
-  type Several,
 } from '@/components/host'
 import { headKeep, keepIn } from '@/components/host/record/field-values'
 import type { ValueForm } from '@/lib/read-value'
@@ -112,13 +111,20 @@ async function fill(
   // Nothing tells what the text stands for.
   if (isSeveral && !column) return undefined
   let isWhole = true
+  let unknown: string[] = []
+  const isChecked = isOn(settings.autocheck)
+  async function findNamed(question: LookUp): Promise<Row> {
+    const found = await findSeveral(question, { column: column ?? '', pairs, held, isFree: !isChecked })
+    unknown = found.unknown
+    return found.row
+  }
   const { outcome, written } = await checkTyped(item.form.pending, {
     ...entered,
     settings,
     pairs,
     condition,
     start,
-    ...(isSeveral && column && { find: severalFinder(item, { column, pairs, held }) }),
+    ...(isSeveral && { find: findNamed }),
     writable(found) {
       const open = isSeveral ? found : writable(item, found)
       isWhole = open.length === found.length
@@ -129,24 +135,14 @@ async function fill(
     again: async () => item.valueChanged(value),
   })
   if (outcome !== 'stale') told(item, written)
-  if ((outcome === 'unknown' || outcome === 'several') && isOn(settings.autocheck))
+  if (outcome === 'found' && unknown.length) {
+    tellMistyped(unknown.join(), 'choice')
+    // They are not in the field any more.
+    if (isChecked) item.form.pending.rejections++
+  }
+  if ((outcome === 'unknown' || outcome === 'several') && isChecked)
     for (const record of item.emptiedToo) clearFilled(record, pairs)
   return item.isExact && !isWhole ? 'refused' : outcome
-}
-
-/** Looks up a text that names several rows, and tells which it doesn't know. */
-function severalFinder({ config, form }: ReferItem, known: Pick<Several, 'column' | 'pairs' | 'held'>) {
-  const isChecked = isOn(settingsOf({ config }).autocheck)
-  return (question: LookUp): Promise<Row> =>
-    findSeveral(question, {
-      ...known,
-      isFree: !isChecked,
-      onUnknown(names) {
-        tellMistyped(names.join(), 'choice')
-        // They are not in the field any more.
-        if (isChecked) form.pending.rejections++
-      },
-    })
 }
 
 /** A value comes from a row of a reference list, which fills other fields too. */
