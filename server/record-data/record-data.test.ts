@@ -47,6 +47,11 @@ test('comments are answered, liked and told apart by their record', async () => 
   expect((await like()).result).toEqual({ approve: 0, myapprove: '0' })
 })
 
+test('nothing is kept for a record that still waits for its number', async () => {
+  const reply = await call('sysrun_support', { target: 'order', keyid: '自动编号' })
+  expect(reply).toMatchObject({ bsuc: false, msg: '单据还没有保存' })
+})
+
 test('favourites, likes and visits count by person', async () => {
   const count = async (name: string, person?: string, more = {}) =>
     (await call<{ count: number }>(name, { ...record, ...more }, person)).result.count

@@ -75,6 +75,47 @@ test('an answer joins its comment, hidden until its reader unfolds it', async ()
   expect(second.collapse).toBe(false)
 })
 
+test('an answer that is being written stays open whatever else happens, until it is sent or given up', async () => {
+  const { thread } = threadOf()
+  server.mockResolvedValueOnce({ bsuc: true, result: [comment('1'), comment('2')] })
+  await thread.loadComment()
+  const [first, second] = thread.commentList as [Comment, Comment]
+  first.commentList = [{ ...comment('3'), show: true, isWritten: true }]
+  first.collapse = false
+  thread.doReply(second)
+  second.isWritten = true
+  thread.doReply(first)
+  thread.doReply(second)
+  thread.doCopplapse(first)
+  const open = () =>
+    thread.commentList.map(({ id, show, collapse, commentList }) => [
+      id,
+      show,
+      collapse,
+      commentList?.[0]?.show,
+    ])
+  const all = [
+    ['1', false, false, true],
+    ['2', true, undefined, undefined],
+  ]
+  expect(open()).toEqual(all)
+
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  server.mockRejectedValueOnce(new Error('connection lost'))
+  await thread.loadComment()
+  server.mockResolvedValue({
+    bsuc: true,
+    result: [comment('4'), { ...comment('1'), commentList: [comment('3')] }, comment('2')],
+  })
+  await thread.loadComment()
+  expect(open().map(([id, show]) => [id, show])).toEqual([
+    ['4', undefined],
+    ['1', undefined],
+    ['2', true],
+  ])
+  expect(thread.commentList[1]).toMatchObject({ collapse: false, commentList: [{ show: true }] })
+})
+
 test('strangers and refused comments run the script made for them', async () => {
   const { form, thread } = threadOf({
     unloginevent: 'this.form.userdata.times = (this.form.userdata.times ?? 0) + 1',

@@ -30,6 +30,8 @@ export interface Comment {
   commentList?: Comment[] | null
   /** Its answer is being written. */
   show?: boolean
+  /** There is something in it that would be lost. */
+  isWritten?: boolean
   /** False while its answers are shown. */
   collapse?: boolean
 }
@@ -62,9 +64,26 @@ const sample = (): Comment => ({
   createDate: '2019-9-23 17:45:26',
 })
 
+/** Whether somebody is in the middle of an answer to one of them, at any depth. */
+const holdsAnswer = (comments: Comment['commentList']): boolean =>
+  (comments ?? []).some(({ isWritten, commentList }) => isWritten || holdsAnswer(commentList))
+
+/** The comments as they are now, with the answers that are being written to them. */
+function withAnswers(fresh: Comment[], shown: readonly Comment[]): Comment[] {
+  for (const comment of fresh) {
+    const before = shown.find(({ id }) => id === comment.id)
+    if (before?.isWritten) Object.assign(comment, { show: true, isWritten: true })
+    if (!holdsAnswer(before?.commentList)) continue
+    comment.collapse = false
+    withAnswers(comment.commentList ?? [], before?.commentList ?? [])
+  }
+  return fresh
+}
+
 export function createThread(form: Host | null, config: ControlDescriptor, bdev: boolean): Thread {
   const newest = latest()
   const { key = '', name = '' } = config
+  let loaded = ''
   const target = () => String(config.target ?? '')
 
   const members: Thread = {
@@ -78,15 +97,17 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
 
     async loadComment() {
       const sourceid = String(thread.souceid ?? '')
+      const isKnown = sourceid === loaded
+      loaded = sourceid
       const answer = sourceid.trim()
         ? callOperation<OpReply<Comment[]>>('sysrun_getcomment', { sourceid, target: target().trim() })
         : Promise.resolve({ bsuc: true, msg: '', result: [] })
       try {
         const reply = await newest(answer)
-        if (reply) thread.commentList = resultRows(reply)
+        if (reply) thread.commentList = withAnswers(resultRows(reply), thread.commentList)
       } catch (error) {
         console.error(error)
-        thread.commentList = []
+        if (!isKnown || !holdsAnswer(thread.commentList)) thread.commentList = []
       }
     },
 
@@ -140,14 +161,15 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
     doReply(comment) {
       if (bdev) return
       if (!isSignedIn()) return void refuseStranger()
-      comment.show = !comment.show
+      // What is written goes by its own buttons.
+      comment.show = comment.isWritten || !comment.show
       if (thread.current === comment) return
-      if (thread.current) thread.current.show = false
+      if (thread.current) thread.current.show = thread.current.isWritten ?? false
       thread.current = comment
     },
 
     doCopplapse(comment) {
-      comment.collapse = comment.collapse === false
+      comment.collapse = comment.collapse === false && !holdsAnswer(comment.commentList)
       if (thread.commentList.includes(comment)) thread.current = comment
     },
 

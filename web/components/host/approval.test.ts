@@ -91,6 +91,25 @@ test('progress, log and history come with the record; broken attachments stop no
   expect(host.data.zolva_approve_urgent).toBe('0')
 })
 
+test('the urgency that somebody has chosen outlives late answers and saves, but neither another flow nor giving up', async () => {
+  answers = {
+    sysrun_getapprove: { result: [step(0, { burgent: '1' })] },
+    sysrun_gethistoryflow: { result: [] },
+  }
+  const host = formOf({ cversion: 'v1' })
+  const urgency = async (...choices: ('0' | '1')[]) => {
+    const asking = host.getApproveData()
+    for (const choice of choices) host.data.zolva_approve_urgent = choice
+    await asking
+    return host.data.zolva_approve_urgent
+  }
+  expect([await urgency(), await urgency('0'), await urgency()]).toEqual(['1', '0', '0'])
+  host.data.cversion = 'v2'
+  expect([await urgency(), await urgency('0')]).toEqual(['1', '0'])
+  Object.assign(host, { isgivenup: true })
+  expect([await urgency(), await urgency('1', '0')]).toEqual(['1', '0'])
+})
+
 test('late answers about the record shown before are dropped', async () => {
   let answerOld: (reply: unknown) => void = () => undefined
   answers.sysrun_getapprove = ({ version }: Params) =>

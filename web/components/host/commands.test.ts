@@ -138,6 +138,23 @@ test('an add that was given up while its references were asked for adds nothing'
   expect([host.data.keyid, host.vostate, linesOf(host)]).toEqual(['7', 'browse', [{ id: '5' }]])
 })
 
+test('the cursor goes to the first field at once, past what a default fills, and not again when that has come', async () => {
+  const refer = { brefer: '1', reftype: 'r', referfield: 'a,b', retfield: 'ctypecode,name' }
+  let answerReferences: () => void = () => undefined
+  const host = formOf({ setReferFieldValues: () => new Promise((resolve) => (answerReferences = resolve)) })
+  Object.assign(host.headitems.ctypecode ?? {}, refer)
+  host.inputControls.push({ type: 'text', field: 'note' })
+  const cursor = () => host.inputControls.find(({ iscurrent }) => iscurrent)?.field
+  const adding = host.addVoucher('', 0)
+  await nextTick()
+  expect(cursor()).toBe('note')
+  for (const control of host.inputControls) control.iscurrent = false
+  answerReferences()
+  await adding
+  await nextTick()
+  expect(cursor()).toBeUndefined()
+})
+
 test('the first rows wait for the reference defaults of their body', async () => {
   const host = formOf()
   host.bodyDefaultsLoaded = new Promise((resolve) => setTimeout(resolve)).then(() => {

@@ -8,7 +8,7 @@ import { getLang } from '@/lib/translation'
 import { gridOf } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { runCallback } from './callbacks'
-import { moveCursor } from './cursor'
+import { isCursorIn, moveCursor } from './cursor'
 import { confirmLeaving, isEditing, leaveFor } from './edits'
 import type { FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
@@ -16,6 +16,7 @@ import { inputsOnPage } from './on-page'
 import { beginRows } from './record/changes'
 import { firstToFill, startRows } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
+import { awaitedFields } from './references'
 
 /** What the standard buttons do. */
 export interface Commands {
@@ -30,8 +31,14 @@ export interface Commands {
 }
 
 export const commands: FormFeature<Commands> = (host) => {
-  /** Puts the cursor where the user goes on in a new record. */
-  const startTyping = () => moveCursor(host, firstToFill(inputsOnPage(host), host.data))
+  /** A copy replaces the new record that it begins with, so nobody may type into that. */
+  let isCopying = false
+
+  /** Puts the cursor where the user goes on in a new record: in none of the fields that are filled in a moment. */
+  function startTyping(awaited: readonly string[] = []): void {
+    const inputs = inputsOnPage(host).filter(({ field = '' }) => !awaited.includes(field))
+    moveCursor(host, firstToFill(inputs, host.data))
+  }
 
   async function startBody(body: string, count: number): Promise<void> {
     const grid = gridOf(host, body)
@@ -57,6 +64,8 @@ export const commands: FormFeature<Commands> = (host) => {
       host.setRules()
       host.clearValidate()
       const count = rowCount ?? startRows(host.buttonControls, buttonName || host.currentbtnname)
+      // On a page that begins with a new record somebody may be at a field already.
+      const isFirst = host.vostate === 'browse' && !host.data.keyid
 
       // All at once and before any answer is waited for: the user may type and save from here on.
       host.beginEdit('add')
@@ -64,11 +73,13 @@ export const commands: FormFeature<Commands> = (host) => {
       if (buttonName) host.setButtonName(buttonName)
       void host.getApproveData()
       host.setButtonStatus()
+      void nextTick(() => (isFirst && isCursorIn(host)) || startTyping(awaitedFields(host)))
 
-      await Promise.all([host.setReferFieldValues(true), host.bodyDefaultsLoaded, host.whenReady()])
+      const complete = () =>
+        Promise.all([host.setReferFieldValues(true), host.bodyDefaultsLoaded, host.whenReady()])
+      await (isCopying ? withBusy('努力加载中...', complete) : complete())
       if (host.editkey !== editkey) return false
       for (const body of bodys) void startBody(body, count)
-      void nextTick(startTyping)
       return true
     },
 
@@ -110,7 +121,8 @@ export const commands: FormFeature<Commands> = (host) => {
 
     async copyVoucher(key, onCopied) {
       if (!key) return void alertBox(getLang('拷贝单据id不能为空'))
-      if (!(await host.addVoucher('button_add'))) return
+      isCopying = true
+      if (!(await host.addVoucher('button_add').finally(() => (isCopying = false)))) return
       const { editkey } = host
       const reply = await busyOrAlert('努力加载中...', () =>
         callOperation<OpReply<{ data?: RecordData }>>('sysrun_copyvouher', {
@@ -121,7 +133,7 @@ export const commands: FormFeature<Commands> = (host) => {
       if (!reply || host.editkey !== editkey) return
       const data = reply.result?.data
       if (data?.head) Object.assign(host.data, readRecord(host, [], allChanged(data)))
-      void nextTick(startTyping)
+      void nextTick(() => startTyping())
       onCopied?.()
     },
 

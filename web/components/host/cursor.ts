@@ -45,6 +45,13 @@ export function moveCursor(host: Pick<Host, 'headInputs'>, to?: ControlDescripto
   if (to) to.iscurrent = true
 }
 
+/** Whether the cursor stands in an open field of the host's page. */
+export function isCursorIn({ mainid }: Pick<Host, 'mainid'>): boolean {
+  const field = document.activeElement
+  const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+  return isField && !field.readOnly && Boolean(document.getElementById('div_' + mainid)?.contains(field))
+}
+
 /** To what keeps a line from being saved. */
 export function moveToLine(host: Host, line: Row, field: string): void {
   moveCursor(host)

@@ -6,7 +6,7 @@ import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { createHost } from './create-host'
 import { dataSets } from './data-sets'
-import type { FormHost } from './host'
+import type { FormHost, Row } from './host'
 import { fakeHost } from './testing'
 
 vi.mock('@/lib/messages')
@@ -64,6 +64,31 @@ test('the first row of master data fills the record, unless the question has cha
   answerOld({ bsuc: true, result: [{ cname: 'old' }] })
   await vi.waitFor(() => expect(onData).toHaveBeenCalledTimes(2))
   expect(host.data.cname).toBe('new')
+})
+
+test.each<[string, Row, Row, Row]>([
+  ['a stored record comes meanwhile', {}, { keyid: '7', weight: 45 }, { weight: 45, qty: '' }],
+  ['somebody types into a new record', {}, { weight: 77 }, { weight: 77, qty: 2 }],
+  ['a stored record is shown', { keyid: '7', weight: 45 }, {}, { weight: 45, qty: '' }],
+  [
+    'a script asks while it is changed',
+    { keyid: '7', weight: 45, vostate: 'edit' },
+    { qty: 9 },
+    { weight: 3, qty: 9 },
+  ],
+])('late master data, when %s', async (_, { vostate = 'browse', ...shown }, entered, expected) => {
+  const number = { title: '', type: 'string', dbtype: 'number' }
+  const host = makeHost({
+    voucherinfo: { voucherno: 'box', bodys: [], autocode: false },
+    headitems: { weight: { field: 'weight', ...number }, qty: { field: 'qty', ...number } },
+  })
+  Object.assign(host, { vostate })
+  Object.assign(host.data, { weight: '', qty: '', ...shown })
+  answer({ bsuc: true, result: [{ weight: 3, qty: 2, other: 'beside' }] })
+  const loading = host.loadMasterData('m')
+  Object.assign(host.data, entered)
+  await loading
+  expect(host.data).toMatchObject({ ...expected, other: 'beside' })
 })
 
 test('a script data set keeps its data when the script gives none', async () => {

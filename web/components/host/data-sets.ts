@@ -1,3 +1,4 @@
+import { isOn } from '@common/design'
 import {
   ask,
   loadAjaxData1,
@@ -16,8 +17,12 @@ import { failureText } from '@/lib/request/failure'
 import type { Script } from '@/lib/scripts/compile'
 import { askUser, takeUser, type LoginInfo } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
-import type { Host, HostFeature, Row } from './host'
+import type { FormHost, Host, HostFeature, Row } from './host'
+import { headInputsOf } from './parts'
+import { isHeadChanged } from './record/changes'
+import { defaultOf } from './record/defaults'
 import { headValues } from './record/read'
+import { untouchedFrom } from './record/untouched'
 import { isOfRecord, querySource, recordNames } from './record-names'
 
 type OnData = (data?: unknown) => void
@@ -98,11 +103,11 @@ const dataSetsOf = (
 
   async loadMasterData(code, parameters, onData) {
     const question = ask(host, code, parameters ?? host.filterpara[code] ?? {})
-    const { keyid } = host.data
+    const takeRow = masterTaker(host)
     try {
       const rows = await userDefRows(host, code, question)
       if (rows === undefined) return
-      if (question.take()) takeMasterRow(host, (rows as Row[])[0] ?? {}, keyid)
+      if (question.take()) takeRow((rows as Row[])[0] ?? {})
       onData?.()
     } catch (error) {
       tellFault(host, code, () => tell(error), error)
@@ -165,18 +170,43 @@ const dataSetsOf = (
   },
 })
 
+type MaybeForm = Host & Partial<Pick<FormHost, 'vostate' | 'editkey' | 'headbefore'>>
+
 /**
- * Fills the head fields of the same names, unless another record has come since the question, and puts other values
- * beside them. The record's key and all rows stay as they are.
+ * To be called with the question. The function that it gives puts a row's values beside the record, and fills the head
+ * fields of the same names that nobody has touched meanwhile. What is stored stands: it is filled only for whoever has
+ * asked while changing it. The record's key and all rows stay as they are.
  */
-function takeMasterRow(host: Host, row: Row, keyBefore: string): void {
-  const record = recordNames(host)
-  const others = Object.entries(row).filter(
-    ([name]) => !isOfRecord(record, name) && !(name in host.bodyitems),
-  )
-  const head = Object.entries(host.headitems).filter(([field]) => field in row)
-  const isOther = Boolean(host.data.keyid) && host.data.keyid !== keyBefore
-  Object.assign(host.data, Object.fromEntries(others), !isOther && headValues(Object.fromEntries(head), row))
+function masterTaker(host: MaybeForm): (row: Row) => void {
+  const { editkey, vostate, data } = host
+  const isEmptyPage = vostate === 'browse' && !data.keyid
+  const isStored = vostate === 'browse' && Boolean(data.keyid)
+  const untouched = untouchedFrom(data)
+
+  /** Fields of no model are entered, too. What an input begins with is no entry. */
+  const isEntered = (name: string) =>
+    !untouched.has(name) &&
+    headInputsOf(host).some(
+      (input) => input.field === name && !isOn(input.isfilter) && host.data[name] !== defaultOf(host, input),
+    )
+
+  return (row) => {
+    const record = recordNames(host)
+    const others = Object.entries(row).filter(
+      ([name]) => !isOfRecord(record, name) && !(name in host.bodyitems) && !isEntered(name),
+    )
+    Object.assign(host.data, Object.fromEntries(others))
+
+    const isSame = isEmptyPage ? !host.data.keyid : host.editkey === editkey
+    if (isStored || !isSame) return
+    const { headitems, headbefore } = host
+    const items = Object.entries(headitems).filter(([field]) => field in row && untouched.has(field))
+    const values = headValues(Object.fromEntries(items), row)
+    const isNew = headbefore && host.vostate === 'add' && !isHeadChanged(headitems, host.data, headbefore)
+    Object.assign(host.data, values)
+    // Nobody has entered it.
+    if (isNew) Object.assign(headbefore, values)
+  }
 }
 
 /** These loaders answer by callback, so nobody else could tell what failed. */

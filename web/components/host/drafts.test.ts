@@ -57,6 +57,20 @@ test('a record and the rows deleted from it come back from a draft', async () =>
   expect([other.data.name, other.mytmpkeyid]).toEqual(['乙', 'old'])
 })
 
+test('a draft holds the record, not the lists around it; an older one brings none back', async () => {
+  const host = formOf()
+  host.bodyitems.order_list = { type: 'datalist', dscode: 'order_list', items: {} }
+  const lists = (name: string) => ({ order_list: [{ name }], order_list_summary: { name } })
+  Object.assign(host.data, { name: '甲', ...lists('old') })
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: 'd1' })
+  await host.saveTempData()
+  expect(vi.mocked(callOperation).mock.calls[0]?.[1]?.data).not.toContain('old')
+
+  Object.assign(host.data, lists('new'))
+  await host.loadTempData1(draft('d', { name: '乙', ...lists('old') }))
+  expect(host.data).toMatchObject({ name: '乙', ...lists('new') })
+})
+
 test.each([
   ['a new record is one wherever it is opened', 'edit', '', ['add', false]],
   ['a stored record keeps its key', 'add', '7', ['edit', true]],

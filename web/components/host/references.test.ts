@@ -214,6 +214,60 @@ test('a late, failed or unwanted answer writes nothing', async () => {
   expect(callOperation).not.toHaveBeenCalled()
 })
 
+/** Holds the answers to look-ups back; gives how many are asked for, and lets them come. */
+function holdAnswers(): { count(): number; release(): void } {
+  const held: (() => void)[] = []
+  vi.mocked(callOperation).mockImplementation(
+    (_, params) =>
+      new Promise((resolve) => {
+        const found = customers.filter((row) => row[String(params?.field)] === params?.val)
+        held.push(() => resolve(answer(found)))
+      }),
+  )
+  return { count: () => held.length, release: () => held.forEach((give) => give()) }
+}
+
+test('look-ups of defaults run side by side and leave alone what is entered meanwhile', async () => {
+  const second = { ...item, field: 'other', retfield: 'other,port' }
+  const host = fakeHost([references], {
+    ...members,
+    vostate: 'add',
+    headitems: { cust: item, other: second },
+  })
+  Object.assign(host.data, { cust: 'C1', town: '', other: 'C2', port: '' })
+  const answers = holdAnswers()
+  const refreshed = host.setReferFieldValues(true)
+  host.data.town = '苏州'
+  expect(answers.count()).toBe(2)
+  answers.release()
+  await refreshed
+  expect(host.data).toMatchObject({ cust: 'C1', town: '苏州', other: 'C2', port: '深圳' })
+})
+
+test('a value that one reference brings is looked up by the next one', async () => {
+  const second = { ...item, field: 'town', referfield: 'city,name', retfield: 'town,region' }
+  const host = fakeHost([references], { ...members, headitems: { cust: item, town: second } })
+  Object.assign(host.data, { cust: 'C2', town: '', region: '' })
+  await host.setReferFieldValues(true)
+  expect(host.data).toMatchObject({ town: '深圳', region: '华南' })
+})
+
+test('new lines keep what is typed into them while their defaults are looked up', async () => {
+  const host = fakeHost([references], {
+    ...members,
+    gridControls: [{ name: 'grid', datasource: 'lines', cols: [] }],
+    bodyitems: { lines: { type: 'datamodel', dscode: '', items: { cust: item } } },
+  })
+  const rows: BodyRow[] = ['C1', 'C2'].map((cust) => ({ cust, town: '' }))
+  const answers = holdAnswers()
+  const refreshed = host.setReferFieldValues(false, null, 'grid', rows)
+  Object.assign(rows[0] ?? {}, { town: '苏州' })
+  expect(answers.count()).toBe(2)
+  answers.release()
+  await refreshed
+  expect(rows.map(({ town }) => town)).toEqual(['苏州', '深圳'])
+})
+
 test('body rows: own items and editable columns, equal questions once', async () => {
   const settings = { refertype: 'customer', referfield: 'code,city', retfield: 'second,town2' }
   const column = {

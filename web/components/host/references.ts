@@ -10,18 +10,8 @@ import { isHeadChanged, startWith } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
-import {
-  askOnce,
-  clearFilled,
-  fillFrom,
-  lookUp,
-  referCondition,
-  referPairs,
-  wholeRow,
-  type Found,
-  type ReferPair,
-  type ReferRequest,
-} from './refer'
+import { complete, type Completed, type Completion } from './refer/complete'
+import { askOnce, fillFrom, lookUp, referCondition, referPairs, wholeRow, type ReferRequest } from './refer'
 
 /** Values that come from a row of a reference list. */
 export interface References {
@@ -70,16 +60,25 @@ export const references: FormFeature<References> = (host) => ({
 
   async setBodyDefValue() {
     const ask = askOnce(lookUp)
-    for (const { items } of Object.values(host.bodyitems)) {
-      for (const { field, column, pairs, refertype } of bodyReferences(items, [])) {
-        const value = host.transLateValue(items[field]?.value)
-        const row = column && !isBlank(value) ? await ask({ refertype, column, value, pairs }) : undefined
-        if (!row || Array.isArray(row)) continue
-        const defaults: Row = Object.fromEntries(Object.keys(items).map((name) => [name, undefined]))
-        for (const name of fillFrom(defaults, pairs, row)) {
-          const item = items[name]
-          if (item) item.value = defaults[name]
-        }
+    const defaults = Object.values(host.bodyitems).flatMap(({ items }) =>
+      bodyReferences(items, []).map(({ field, column, pairs, refertype }) => ({
+        items,
+        pairs,
+        find() {
+          const value = host.transLateValue(items[field]?.value)
+          return column && !isBlank(value) ? ask({ refertype, column, value, pairs }) : undefined
+        },
+      })),
+    )
+    // All at once. One may still bring the default of another, which is asked again then.
+    for (const { find } of defaults) void find()
+    for (const { items, pairs, find } of defaults) {
+      const row = await find()
+      if (!row || Array.isArray(row)) continue
+      const values: Row = Object.fromEntries(Object.keys(items).map((name) => [name, undefined]))
+      for (const name of fillFrom(values, pairs, row)) {
+        const item = items[name]
+        if (item) item.value = values[name]
       }
     }
   },
@@ -163,87 +162,71 @@ async function rowsToFill(opener: Host, request: ReferRequest, count: number): P
   return [...rows, ...(pivoted?.length ? pivoted : body).slice(-missing)]
 }
 
-/** Nobody is there to choose among several rows: the one counts that has what the record holds beside the field. */
-function meantRow(found: Found, record: Row, field: string, pairs: readonly ReferPair[]): Row | null {
-  if (!Array.isArray(found)) return found
-  const held = pairs.filter(
-    ({ target, column }) =>
-      target !== field && !isBlank(record[target]) && found.some((one) => column in one),
-  )
-  const [row, ...others] = found.filter((one) =>
-    held.every(({ target, column }) => String(one[column]) === String(record[target])),
-  )
-  return row && !others.length ? row : null
-}
-
 async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {
   const { data, editkey, headbefore, headitems } = host
   const isUntouched = !isHeadChanged(headitems, data, headbefore)
   const isLeft = () => host.editkey !== editkey
   const isStart = isUntouched && !fields && host.vostate === 'add'
-  const written = await fillReferences(host, data, { fields, isStart, isLeft })
-  // What a new record brings along is no entry; what follows from an entry is.
-  if (isUntouched) for (const field of written) headbefore[field] = data[field]
+  await fillReferences(host, data, {
+    fields,
+    isStart,
+    isLeft,
+    onWritten(written) {
+      // What a new record brings along is no entry; what follows from an entry is.
+      if (isUntouched) for (const field of written) headbefore[field] = data[field]
+    },
+  })
 }
 
-interface HeadFill {
+interface HeadFill extends Pick<Completion, 'isLeft' | 'onWritten'> {
   fields?: string[] | null | undefined
   /** The record has its defaults and nothing else: nobody has emptied a reference. */
   isStart?: boolean
-  isLeft?: () => boolean
 }
 
-/** Brings what a head takes from reference lists in step with the values that they are looked up by. Gives the fields. */
+/** Brings what a head takes from reference lists in step with the values that they are looked up by. */
 export async function fillReferences(
   host: FormHost,
   head: Row,
-  { fields, isStart = false, isLeft = () => false }: HeadFill = {},
-): Promise<string[]> {
-  const ask = askOnce(lookUp)
-  const written: string[] = []
-  for (const { field, column, pairs, refertype } of headReferences(host, fields)) {
-    const value = head[field]
-    if (isBlank(value)) {
-      if (!isStart) written.push(...clearFilled(head, pairs))
-      continue
-    }
-    if (!column) continue
-    const found = await ask({ refertype, column, value, pairs })
-    if (isLeft()) return []
-    if (found === undefined || head[field] !== value) continue
-    const row = meantRow(found, head, field, pairs)
-    written.push(...(row ? fillFrom(head, pairs, row, headKeep(host)) : clearFilled(head, pairs)))
-  }
-  if (fields) return written
-  const controls = host.headInputs.filter(
-    ({ field = '', isfilter }) => !isOn(isfilter) && !isOn(host.headitems[field]?.brefer),
-  )
-  return [...written, ...(await fillFromDefaults(host, controls, head, isLeft))]
+  { fields, isStart = false, ...more }: HeadFill = {},
+): Promise<void> {
+  const ofModel = headReferences(host, fields).map((reference) => ({
+    ...reference,
+    empties: (isEmpty: boolean) => (isStart && isEmpty ? [] : reference.pairs),
+  }))
+  const ofControls = fields ? [] : defaultReferences(host, ownInputs(host), head)
+  await complete(head, [...ofModel, ...ofControls], { keep: headKeep(host), ...more })
 }
 
-/** Brings what goes with the defaults of reference controls, as long as these still stand there. Gives the fields. */
-export async function fillFromDefaults(
-  host: Host,
-  controls: readonly ControlDescriptor[],
-  record: Row,
-  isLeft = () => false,
-): Promise<string[]> {
-  const ask = askOnce(lookUp)
-  const written: string[] = []
-  for (const control of controls) {
-    if (control.type !== 'refer' || !hasDefault(control)) continue
-    const { field, column, pairs, refertype, autocheck } = typedReference(control)
-    const value = record[field]
-    if (!column || isBlank(value) || value !== defaultOf(host, control)) continue
-    const found = await ask({ refertype, column, value, pairs })
-    if (isLeft()) return []
-    if (found === undefined || record[field] !== value) continue
-    const row = meantRow(found, record, field, pairs)
-    if (row) written.push(...fillFrom(record, pairs, row, headKeep(host, isOn(control.isfilter))))
-    // Other fields may have defaults of their own.
-    else if (autocheck) written.push(...clearFilled(record, pairs))
-  }
-  return written
+const ownInputs = (host: FormHost) =>
+  host.headInputs.filter(
+    ({ field = '', isfilter }) => !isOn(isfilter) && !isOn(host.headitems[field]?.brefer),
+  )
+
+/** The fields that the references of a new record are about to fill. */
+export function awaitedFields(host: FormHost): string[] {
+  const references = [...headReferences(host), ...defaultReferences(host, ownInputs(host), host.data)]
+  return references
+    .filter(({ field, column }) => column && !isBlank(host.data[field]))
+    .flatMap(({ pairs }) => pairs.map(({ target }) => target))
+}
+
+/** Brings what goes with the default of a reference control, as long as this still stands there. */
+export async function fillFromDefault(host: Host, control: ControlDescriptor, record: Row): Promise<void> {
+  const keep = headKeep(host, isOn(control.isfilter))
+  await complete(record, defaultReferences(host, [control], record), { keep })
+}
+
+function defaultReferences(host: Host, controls: readonly ControlDescriptor[], record: Row): Completed[] {
+  return controls
+    .filter((control) => control.type === 'refer' && hasDefault(control))
+    .filter((control) => record[control.field ?? ''] === defaultOf(host, control))
+    .map(typedReference)
+    .map((reference) => ({
+      ...reference,
+      // Other fields may have defaults of their own.
+      empties: (isEmpty) => (reference.autocheck && !isEmpty ? reference.pairs : []),
+    }))
 }
 
 async function refreshRows(
@@ -255,34 +238,30 @@ async function refreshRows(
   const grid = host.gridControls.find(({ name }) => name === gridName)
   if (!grid) return
   const body = host.bodyitems[bodyOf(host, grid) ?? '']
-  const list = body ? bodyReferences(body.items, grid.cols, fields) : []
-  const ask = askOnce(lookUp)
+  const references = (body ? bodyReferences(body.items, grid.cols, fields) : []).map((reference) => ({
+    ...reference,
+    empties(isEmpty: boolean, isSeveral: boolean) {
+      const { autocheck, pairs, field } = reference
+      if (isEmpty || !(autocheck || isSeveral)) return []
+      // One of several, but which?
+      return autocheck ? pairs : pairs.filter(({ target }) => target !== field)
+    },
+  }))
   const keyField = keyFieldOf(body?.items ?? {})
-  for (const row of rows) {
-    for (const reference of list) {
-      const written = await refreshRow(host, gridName, reactive(row), reference, ask)
-      if (isBlank(row[keyField])) startWith(row, written)
-    }
+  const ask = askOnce(lookUp)
+  const handle = host.tbrefs[gridName]
+  const conditionFor =
+    (row: Row) =>
+    async ({ refertype, field }: Reference) =>
+      referCondition(await handle?.beforrefer1?.(refertype, row, field)).filter
+  const fill = (row: BodyRow) => {
+    const target = reactive(row)
+    return complete(target, references, {
+      ask,
+      keyOf: (value) => host.transLateValue(value),
+      conditionOf: handle?.beforrefer1 && conditionFor(target),
+      onWritten: (written) => isBlank(row[keyField]) && startWith(row, written),
+    })
   }
-}
-
-async function refreshRow(
-  host: FormHost,
-  gridName: string,
-  target: Row,
-  { field, column, pairs, refertype, autocheck }: Reference,
-  ask: typeof lookUp,
-): Promise<string[]> {
-  const typed = target[field]
-  const value = host.transLateValue(typed)
-  if (!column || isBlank(value)) return []
-  const answer = await host.tbrefs[gridName]?.beforrefer1?.(refertype, target, field)
-  const condition = referCondition(answer).filter
-  const found = await ask({ refertype, column, value, pairs, condition })
-  if (found === undefined || target[field] !== typed) return []
-  const row = meantRow(found, target, field, pairs)
-  if (row) return fillFrom(target, pairs, row)
-  if (autocheck) return clearFilled(target, pairs)
-  // One of several, but which?
-  return found ? clearFilled(target, pairs, field) : []
+  await Promise.all(rows.map(fill))
 }

@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import { callOperation } from '@/lib/request/operation'
@@ -34,6 +34,20 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
   const verydata = computed(() => stepsToShow(host.approvedata, host.data.cstate))
   let shown = ''
 
+  /** Somebody has chosen the urgency of the next submission. */
+  let isUrgencyChosen = false
+  watch(
+    () => host.data.zolva_approve_urgent,
+    () => (isUrgencyChosen = true),
+    { flush: 'sync' },
+  )
+  /** What the choice begins with is no entry. */
+  function startUrgency(urgent: '0' | '1'): void {
+    host.data.zolva_approve_urgent = urgent
+    if (host.headbefore) host.headbefore.zolva_approve_urgent = urgent
+    isUrgencyChosen = false
+  }
+
   /** Forgets another record's flow, and what is still on its way for it. */
   function clear(): void {
     Object.assign(host, { approvedata: [], flowlogdata: [], historyflow: [], historyflowdata: [] })
@@ -58,8 +72,9 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
       const version = String(host.data.cversion ?? '')
       // What is shown of the same flow stays until its successor is there: nothing jumps.
       if (version !== shown) clear()
+      // The choice for the next submission outlives saves, until that begins a flow of its own.
+      if (!version || version !== shown || host.isgivenup) startUrgency('0')
       shown = version
-      host.data.zolva_approve_urgent = '0'
       if (!version) return
       const history = host.getHistoryFlow()
       const request = { vo: host.voucherinfo.voucherno, version }
@@ -67,7 +82,7 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
       if (reply) {
         host.flowlogdata = reply.result1 ?? []
         host.approvedata = withFiles(reply.result)
-        host.data.zolva_approve_urgent = String(host.approvedata[0]?.burgent) === '1' ? '1' : '0'
+        if (!isUrgencyChosen) startUrgency(String(host.approvedata[0]?.burgent) === '1' ? '1' : '0')
       }
       await history
     },

@@ -2,7 +2,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { Host, Row } from '../host'
 import { checkLateDefaults, defaultOf, hasDefault } from '../record/defaults'
-import { fillFromDefaults } from '../references'
+import { fillFromDefault } from '../references'
 
 /** Lists are filtered from their first load on, whether an input is drawn already or waits in a tab or a drawer. */
 export function enterFilters(host: Host): void {
@@ -19,5 +19,5 @@ export function enterFilter(host: Host, control: ControlDescriptor, values: Row)
   if (!hasDefault(control)) return
   values[field] = defaultOf(host, control)
   checkLateDefaults(host, [control], values)
-  void fillFromDefaults(host, [control], values)
+  void fillFromDefault(host, control, values)
 }

@@ -3,7 +3,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { FormHost, Host } from '../host'
 import { checkLateDefaults, defaultOf, hasDefault, takesCursor } from '../record/defaults'
-import { fillFromDefaults } from '../references'
+import { fillFromDefault } from '../references'
 
 /** Scripts and references write only into fields that are there. A form that saves its record knows its own. */
 export function addFields({ form, headInputs }: Host): void {
@@ -51,7 +51,7 @@ function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: st
     // Nobody has entered it.
     if (headbefore && record === data) headbefore[field] = record[field]
     checkLateDefaults(host, [control], record)
-    void fillFromDefaults(host, [control], record)
+    void fillFromDefault(host, control, record)
   }
 }
 

@@ -21,7 +21,7 @@ export function referPairs(referfield: unknown, retfield: unknown, isExact = fal
     .filter(({ target }) => target.trim())
 }
 
-function listed(value: unknown): string[] {
+export function listed(value: unknown): string[] {
   const entries = Array.isArray(value) ? value : String(value ?? '').split(',')
   return entries.map((entry) => String(entry ?? ''))
 }
@@ -57,35 +57,6 @@ export function fillFrom(
     if (pair.column in row) write(pair.target, keep(pair.target, row[pair.column]))
   }
   return written
-}
-
-/**
- * The user has left `now` of the rows that a field named `before`. The other fields list what they took of each row, and
- * keep what belongs to these. Gives the names of all other fields.
- */
-export function keepNamed(
-  target: Row,
-  pairs: readonly ReferPair[],
-  { field, before, now }: { field: string; before: string; now: string },
-): string[] {
-  const names = before.split(',')
-  const left: (string | undefined)[] = [...names]
-  // People separate names by either comma, and names may hold the Chinese one.
-  const typed = now.split(',').flatMap((name) => (names.includes(name.trim()) ? name : name.split('，')))
-  if (typed.join() !== now) target[field] = typed.join()
-  const places = typed.map((name) => {
-    const place = left.indexOf(name.trim())
-    left[place] = undefined
-    return place
-  })
-  const others = pairs.map((pair) => pair.target).filter((name) => name !== field)
-  for (const name of others) {
-    const values = listed(target[name])
-    const kept = places.map((place) => values[place] ?? '')
-    // Lists of another length can't be told apart.
-    target[name] = values.length === names.length && kept.some(Boolean) ? kept.join() : ''
-  }
-  return others
 }
 
 /**

@@ -1,7 +1,7 @@
 import { computed, type ComputedRef } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { textOf } from '@/lib/format/text'
 import { useHost, type Host, type Row } from '@/components/host'
+import { recordKey } from '@/components/host/record-key'
 
 export interface MarkProps {
   config: ControlDescriptor
@@ -22,8 +22,10 @@ export function useMarkedRecord(props: Readonly<MarkProps>, keyField: () => stri
   const host = useHost()
   const keyid = computed(() => {
     if (props.bdev) return ''
-    const { parentrow } = props
-    return parentrow ? textOf(parentrow[keyField()]) : textOf(host?.data[keyField()]).trim()
+    const [field, { parentrow }] = [keyField(), props]
+    return parentrow
+      ? recordKey(host, field, parentrow[field])
+      : recordKey(host, field, host?.data[field]).trim()
   })
   return { host, keyid }
 }

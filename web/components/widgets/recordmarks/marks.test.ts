@@ -40,6 +40,22 @@ test('visits count with each record that is shown, if the design says so', async
   expect(toasts()).toEqual([])
 })
 
+test.each(['自动编号', 'V7'])('a new record called %j has no marks until it is stored', async (number) => {
+  const voucherinfo = { voucherno: 'visit', keyfield: 'cvisit', bodys: [], autocode: true }
+  const host = formHost({ vostate: 'add', voucherinfo })
+  host.data.cvisit = number
+  const config = { options: { ...options, keyfield: 'cvisit' }, keyfield: 'cvisit', target: 'visit' }
+  const tags = show(host, TagMarks, { config, parentrow: host.data })
+  show(host, VisitMark, { config: { ...config, logtype: 'write' }, parentrow: host.data })
+  await settled()
+  expect([asked(), tags.querySelector('div')]).toEqual([[], null])
+  Object.assign(host.data, { keyid: 'k', cvisit: 'V7' })
+  host.vostate = 'browse'
+  await settled()
+  expect(asked()).toContain('sysrun_savecount V7')
+  expect(tags.querySelector('div')).not.toBeNull()
+})
+
 test('a star belongs to its record', async () => {
   const host = formHost()
   const star = show(host, FavouriteMark, { config: { options } }).querySelector('button')

@@ -88,19 +88,54 @@ test('a save waits until the user has seen which rows a typed name stands for', 
   expect(await host.pending.settled()).toBe('whole')
 })
 
-test.each([
-  ['', { cust: '', town: '' }],
-  ['C3,C1', { cust: 'C3,C1', town: '北京,上海' }],
-  ['C1,free', { cust: 'C1,free', town: '上海,' }],
-  ['C3，C1', { cust: 'C3,C1', town: '北京,上海' }],
-  ['free', { cust: 'free', town: '' }],
-])('of several rows %j is left, and the other fields follow', async (left, expected) => {
-  const data = { cust: 'C1,C2,C3', town: '上海,,北京' }
-  const { host, item } = refer({ options: { multisel: 1 } }, { data })
-  for (const text of ['C1,C2,C', left]) item.write(text)
-  await item.valueChanged(left)
-  expect(host.data).toMatchObject(expected)
-  expect(callOperation).not.toHaveBeenCalled()
+const branches = [
+  { code: 'A1', name: 'Acme, Inc.' },
+  { code: 'A2', name: 'Acme' },
+  { code: 'S1', name: 'North' },
+  { code: 'S2', name: 'South' },
+  { code: 'S9', name: 'South' },
+]
+/** A reference of several that shows names and keeps codes beside them, or the other way round. */
+function severalOf([names, codes]: [string, string], [column, keyfield] = ['name', 'name'], options = {}) {
+  vi.mocked(callOperation).mockImplementation((_, params) => {
+    const { field, val } = params as { field: 'code' | 'name'; val: string }
+    return Promise.resolve({ bsuc: true, result: branches.filter((row) => row[field] === val) })
+  })
+  const data = column === 'name' ? { cust: names, other: codes } : { cust: codes, other: names }
+  const lists = { referfield: column === 'name' ? 'name,code' : 'code,name', retfield: 'cust,other' }
+  return refer({ options: { multisel: 1, ...lists, keyfield, ...options } }, { data })
+}
+const held: [string, string] = ['Acme, Inc.,South,North', 'A1,S2,S1']
+
+test.each<[string, string, string, number]>([
+  ['', '', '', 0],
+  ['Acme, Inc.,South', 'Acme, Inc.,South', 'A1,S2', 0],
+  ['South,North', 'South,North', 'S2,S1', 0],
+  ['North，Acme, Inc.,', 'North,Acme, Inc.', 'S1,A1', 0],
+  ['North,Acme', 'North,Acme', 'S1,A2', 0],
+  ['S1,A2', 'North,Acme', 'S1,A2', 0],
+  ['North,free', 'North,free', 'S1,', 1],
+  // Nobody can tell which of the two is meant.
+  ['South,South', 'South,South', 'S2,', 1],
+])('in a list of names that reads %j now', async (typed, names, codes, warnings) => {
+  const { host, item } = severalOf(held, ['name', 'code'])
+  for (const text of [held[0].slice(0, -1), typed]) item.write(text)
+  await item.valueChanged(typed)
+  expect([host.data.cust, host.data.other, toasts().length]).toEqual([names, codes, warnings])
+})
+
+test('codes that are typed bring their names; what is no code is told, and left out where only rows count', async () => {
+  const { host, item } = severalOf(['North', 'S1'], ['code', 'code'], { autocheck: 1 })
+  await type(item, 'S1,A1,S7')
+  expect([host.data.cust, host.data.other]).toEqual(['S1,A1', 'North,Acme, Inc.'])
+  expect(toasts()).toEqual([['warning', expect.stringContaining('“S7”'), 6000]])
+})
+
+test('names that are typed while others are looked up get codes of their own', async () => {
+  const { host, item } = severalOf(['South,Acme', 'S2,A2'])
+  const first = type(item, 'South,North')
+  await Promise.all([first, type(item, 'North,South')])
+  expect([host.data.cust, host.data.other]).toEqual(['North,South', 'S1,S2'])
 })
 
 test('what a row brings is held to the limits of its fields, and number fields get numbers', async () => {

@@ -6,10 +6,11 @@ import {
   clearFilled,
   entryStart,
   fillFrom,
+  findSeveral,
+  heldRows,
   wholeRow,
   forgetLost,
   isReferOption,
-  keepNamed,
   keyColumn,
   openRefer,
   referCondition,
@@ -19,6 +20,7 @@ import {
   type Checked,
   type EntryStart,
   type Keep,
+  type LookUp,
   type ReferCaller,
   type ReferCondition,
   type ReferOption,
@@ -67,7 +69,7 @@ export interface ReferMembers extends ReferCaller {
 
 export type ReferItem = FormItem & ReferMembers
 
-export const settingsOf = (item: FormItem): ReferSettings => optionsOf(item.config)
+export const settingsOf = (item: Pick<FormItem, 'config'>): ReferSettings => optionsOf(item.config)
 
 /** Typed values can only be checked when the design says how. */
 export function missingSetting(config: FormItem['config']): { text: string; tone: Tone } | undefined {
@@ -80,7 +82,7 @@ export function missingSetting(config: FormItem['config']): { text: string; tone
 async function fill(
   item: ReferItem,
   value: unknown,
-  { typedOver, since }: { typedOver?: string | undefined; since?: EntryStart | undefined },
+  { held, since }: { held: readonly Row[]; since: EntryStart | undefined },
 ): Promise<Checked['outcome'] | 'refused' | undefined> {
   const { config, target } = item
   const settings = settingsOf(item)
@@ -104,29 +106,41 @@ async function fill(
     else if (!item.filtering) told(item, clearFilled(target, pairs.filter(start.isUntouched), entered.field))
     return undefined
   }
-  if (isOn(settings.multisel)) {
-    if (isBlank(value)) told(item, clearFilled(target, pairs))
-    else if (typedOver)
-      told(item, keepNamed(target, pairs, { field: entered.field, before: typedOver, now: textOf(value) }))
-    return undefined
-  }
+  const isSeveral = isOn(settings.multisel)
+  const column = keyColumn(pairs, entered.field)
+  // Nothing tells what the text stands for.
+  if (isSeveral && !column) return undefined
   let isWhole = true
+  let unknown: string[] = []
+  const isChecked = isOn(settings.autocheck)
+  async function findNamed(question: LookUp): Promise<Row> {
+    const found = await findSeveral(question, { column: column ?? '', pairs, held, isFree: !isChecked })
+    unknown = found.unknown
+    return found.row
+  }
   const { outcome, written } = await checkTyped(item.form.pending, {
     ...entered,
     settings,
     pairs,
     condition,
     start,
+    ...(isSeveral && { find: findNamed }),
     writable(found) {
-      const open = writable(item, found)
+      const open = isSeveral ? found : writable(item, found)
       isWhole = open.length === found.length
       return open
     },
-    keep,
+    // Lists are as long as they are.
+    ...(!isSeveral && { keep }),
     again: async () => item.valueChanged(value),
   })
   if (outcome !== 'stale') told(item, written)
-  if ((outcome === 'unknown' || outcome === 'several') && isOn(settings.autocheck))
+  if (outcome === 'found' && unknown.length) {
+    tellMistyped(unknown.join(), 'choice')
+    // They are not in the field any more.
+    if (isChecked) item.form.pending.rejections++
+  }
+  if ((outcome === 'unknown' || outcome === 'several') && isChecked)
     for (const record of item.emptiedToo) clearFilled(record, pairs)
   return item.isExact && !isWhole ? 'refused' : outcome
 }
@@ -138,8 +152,8 @@ export function referMembers(
   Pick<FormItem, 'valueForm' | 'write' | 'valueChanged' | 'labelClick'> &
   ThisType<ReferItem> {
   const search = referSearch(() => settingsOf(item), item.config.field ?? '')
-  /** What stood there before the user began to type. */
-  let typedOver: string | undefined
+  /** Of a reference of several: the rows that stood there before the user began to type, and the edit. */
+  let held: { rows: Row[]; editkey: string | undefined } | undefined
   /** How the fields stood when the user left a text whose rows were still on their way. */
   let since: EntryStart | undefined
   let searching: Promise<void> | undefined
@@ -170,15 +184,20 @@ export function referMembers(
     opensForUnknown: true,
 
     write(value) {
-      typedOver ??= textOf(this.value)
+      const { multisel, referfield, retfield } = settingsOf(this)
+      const { editkey } = this.form
+      // While a look-up is under way, the other fields belong to the names before.
+      if (isOn(multisel) && (!held || held.editkey !== editkey)) {
+        const pairs = referPairs(referfield, retfield, this.isExact)
+        held = { rows: heldRows(this.target, pairs, this.config.field ?? ''), editkey }
+      }
       this.value = isReferOption(value) ? value.value : value
-      if (textOf(this.value) === typedOver) typedOver = undefined
       markRow(this)
     },
 
     async lookUp(value) {
-      const entry = { typedOver, since }
-      typedOver = since = undefined
+      const entry = { held: held?.rows ?? [], since }
+      since = undefined
       const outcome = await this.form.pending.during(() => fill(this, value, entry), this.target)
       if (outcome === 'stale' || outcome === 'refused') return false
       if (outcome === 'several' || (outcome === 'unknown' && this.opensForUnknown && !isBlank(value))) {
@@ -272,6 +291,7 @@ export function referMembers(
     },
 
     async afterRefer() {
+      held = undefined
       const { config, form, target } = this
       const field = config.field ?? ''
       const script = methodOf(this, `refbtn_${config.key ?? ''}_afterref`)

@@ -1,0 +1,75 @@
+import { isBlank } from '@common/blank'
+import type { Row } from '../host'
+import { untouchedFrom } from '../record/untouched'
+import { askOnce, lookUp, type Found, type LookUp } from './ask'
+import { clearFilled, fillFrom, type Keep, type ReferPair } from './fill'
+import type { Reference } from './reference-list'
+
+/** A reference whose other fields follow from its value, without anybody having typed that. */
+export interface Completed extends Reference {
+  /** What it empties when it is empty itself, when its list doesn't know its value, or when several rows have it. */
+  empties(isEmpty: boolean, isSeveral: boolean): readonly ReferPair[]
+}
+
+export interface Completion {
+  keep?: Keep
+  /** Whether another record has come meanwhile. */
+  isLeft?: (() => boolean) | undefined
+  ask?: typeof lookUp
+  /** What a field's value is looked up by. */
+  keyOf?: (value: unknown) => unknown
+  /** A further condition, from the form's scripts. */
+  conditionOf?: ((reference: Reference) => Promise<string>) | undefined
+  /** Hears at once which fields were written: the next moment somebody may type into them. */
+  onWritten?: (fields: readonly string[]) => void
+}
+
+/**
+ * Brings a record's other fields in step with its references. Somebody may be typing into it: what was entered since it
+ * began stays.
+ */
+export async function complete(
+  record: Row,
+  references: readonly Completed[],
+  { keep, isLeft, ask = askOnce(lookUp), keyOf = (value) => value, conditionOf, onWritten }: Completion,
+): Promise<void> {
+  const untouched = untouchedFrom(record)
+
+  function questionOf({ field, column, pairs, refertype }: Reference): LookUp | undefined {
+    const value = keyOf(record[field])
+    return column && !isBlank(value) ? { refertype, column, value, pairs } : undefined
+  }
+  // All at once. Where one fills the field of another, that is asked for anew below.
+  if (!conditionOf) for (const question of references.map(questionOf)) if (question) void ask(question)
+
+  for (const reference of references) {
+    const { field, pairs } = reference
+    const question = questionOf(reference)
+    const isEmpty = isBlank(record[field])
+    if (!untouched.has(field) || (!question && !isEmpty)) continue
+    const condition = question && (await conditionOf?.(reference))
+    const found = question ? await ask(condition === undefined ? question : { ...question, condition }) : null
+    if (isLeft?.()) return
+    if (found === undefined || !untouched.has(field)) continue
+    const open = (some: readonly ReferPair[]) => some.filter(({ target }) => untouched.has(target))
+    const row = meantRow(found, record, field, open(pairs))
+    const written = row
+      ? fillFrom(record, open(pairs), row, keep)
+      : clearFilled(record, open(reference.empties(isEmpty, Boolean(found))))
+    untouched.add(written)
+    onWritten?.(written)
+  }
+}
+
+/** Nobody is there to choose among several rows: the one counts that has what the record holds beside the field. */
+function meantRow(found: Found, record: Row, field: string, pairs: readonly ReferPair[]): Row | null {
+  if (!Array.isArray(found)) return found
+  const held = pairs.filter(
+    ({ target, column }) =>
+      target !== field && !isBlank(record[target]) && found.some((one) => column in one),
+  )
+  const [row, ...others] = found.filter((one) =>
+    held.every(({ target, column }) => String(one[column]) === String(record[target])),
+  )
+  return row && !others.length ? row : null
+}
