@@ -154,7 +154,8 @@ create table files (
   kind text not null default '',
   maker text not null references people,
   created text not null,
-  upload text not null default '' -- what the phone app calls the file, in case an answer is lost and it comes again
+  upload text not null default '', -- what the phone app calls the file, in case an answer is lost and it comes again
+  unnamed text not null default '' -- since when nothing names it
 );
 
 create index files_of_record on files (model, record_key);
