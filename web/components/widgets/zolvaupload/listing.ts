@@ -66,9 +66,11 @@ export function listing(self: () => Upload): Listing {
         const listed = await newest(filesUnder(upload, value))
         if (!listed) return
         const known = new Set(listed.map(({ fileid }) => fileid))
+        const { removed } = upload.edits
         // What arrived while the server was asked may be missing in its answer.
         const added = upload.fileList.filter(({ fileid }) => !known.has(fileid))
-        show([...inOrder(listed, settings), ...added])
+        const kept = listed.filter(({ fileid }) => !removed.includes(fileid))
+        show([...inOrder(kept, settings), ...added])
       } catch (error) {
         upload.fault = failureText(error)
         if (error instanceof Refusal) void alertBox(upload.fault)
@@ -110,6 +112,7 @@ export function listing(self: () => Upload): Listing {
     async remove(entry) {
       const upload = self()
       const { isClass, classCode, look, atttype, isPictureText } = upload.settings
+      const { isOfRecord, edits } = upload
       if (upload.isReadOnly) return
       const asks = look !== 'names' || (isClass && !upload.path)
       if (asks && !(await confirm('此操作将永久删除该文件, 是否继续?'))) return toast.note('删除取消')
@@ -117,13 +120,16 @@ export function listing(self: () => Upload): Listing {
       const { fileid } = entry
       if (!isPictureText) {
         try {
-          accepted(await callOperation('sysrun_deletefile', { fileid, atttype }))
+          const request = { fileid, atttype, ...(isOfRecord && { withsave: '1' }) }
+          accepted(await callOperation('sysrun_deletefile', request))
         } catch (error) {
           return void alertBox(failureText(error))
         }
         toast.done('删除成功')
         // Another record may be shown by now, which never had the file.
-        if (!upload.fileList.some((one) => one.fileid === fileid)) return
+        if (upload.edits !== edits || !upload.fileList.some((one) => one.fileid === fileid)) return
+        // A single file is in its field, or not. Those of a class are not named one by one.
+        if (isClass && isOfRecord) edits.removed.push(fileid)
       }
       show(isClass ? upload.fileList.filter((one) => one.fileid !== fileid) : [])
       if (!isClass) upload.setValue('')

@@ -9,6 +9,7 @@ import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { FormHost } from '@/components/host'
 import { saveProblems } from '@/components/host/record/checks'
+import { noFileEdits } from '@/components/host/record/uploads'
 import { fakeHost } from '@/components/host/testing'
 import { createUpload, type Upload, type UploadProps } from './upload'
 
@@ -18,6 +19,7 @@ vi.mock('@/lib/request/operation', async (original) => ({
   callOperation: vi.fn(),
 }))
 vi.mock('@/lib/files', async (original) => ({ ...(await original()), uploadFile: vi.fn() }))
+vi.mock('@/lib/files/pictures', () => ({ pictureText: async ({ name }: File) => `data:${name}` }))
 vi.mock('@/lib/environment', { spy: true })
 
 const call = vi.mocked(callOperation)
@@ -48,6 +50,7 @@ async function controlOf(options: object, given: Partial<UploadProps> = {}, memb
     ismobile: false,
     isapproving: false,
     voucherinfo: { voucherno: 'order', bodys: [], autocode: false },
+    fileedits: noFileEdits(),
     ...members,
   })
   const config = { name: 'files', title: '合同', field: 'cfile', options: { multiple: true, ...options } }
@@ -143,6 +146,69 @@ test('a single file belongs to its field', async () => {
   await upload.remove(first(upload.fileList))
   await settled()
   expect([names(upload), props.modelValue, host.data.gone]).toEqual([[], '', 'a.txt'])
+})
+
+test('what is removed goes with the save, and is back when the edit is given up', async () => {
+  call.mockResolvedValue(listed('a', 'b'))
+  const { upload, host } = await controlOf({}, { modelValue: 'one' })
+  vi.mocked(confirm).mockResolvedValue(true)
+  call.mockResolvedValueOnce({ bsuc: true })
+  await upload.remove(first(upload.fileList))
+  expect(call.mock.lastCall).toEqual(['sysrun_deletefile', { fileid: 'a', atttype: '', withsave: '1' }])
+  await upload.loadImageList()
+  expect([names(upload), host.fileedits?.removed]).toEqual([['b'], ['a']])
+  Object.assign(host, { fileedits: noFileEdits() })
+  await settled()
+  expect(names(upload)).toEqual(['a', 'b'])
+})
+
+test('a new record begins without the files that were picked for the one before', async () => {
+  const config = { name: 'files', field: 'cfile', options: {} }
+  const { upload, props, host } = await controlOf({}, { config, field: 'cfile' })
+  store.mockRejectedValueOnce(new Error('断开'))
+  await upload.pick([file('lost.txt')])
+  Object.assign(host, { fileedits: noFileEdits() })
+  await nextTick()
+  expect(upload.sending).toEqual([])
+
+  let arrive: (reply: ReturnType<typeof stored>) => void = () => {}
+  store.mockReturnValueOnce(new Promise((done) => (arrive = done)))
+  const picked = upload.pick([file('late.txt')])
+  Object.assign(host, { fileedits: noFileEdits() })
+  await nextTick()
+  arrive(stored('1'))
+  await picked
+  expect([props.modelValue, upload.fileList, upload.sending]).toEqual(['', [], []])
+})
+
+test('a picture in its field is waited for, and reaches its own record alone', async () => {
+  const config = { name: 'files', field: 'cfile', options: { base64: true } }
+  const { upload, props, host } = await controlOf({}, { config, field: 'cfile' })
+  const pick = () => upload.pick([new File(['x'], 'a.png', { type: 'image/png' })])
+  const done: string[] = []
+  upload.afterupload = async () => {
+    await settled()
+    done.push('script')
+  }
+  void pick()
+  await host.pending.settled()
+  expect([props.modelValue, done]).toEqual(['data:a.png', ['script']])
+
+  props.modelValue = ''
+  await nextTick()
+  const late = pick()
+  Object.assign(host, { fileedits: noFileEdits() })
+  await late
+  expect(props.modelValue).toBe('')
+})
+
+test('a single file is not replaced by another one', async () => {
+  const config = { name: 'files', field: 'cfile', options: {} }
+  const { upload } = await controlOf({}, { config, field: 'cfile' })
+  store.mockResolvedValue(stored('1'))
+  await upload.pick([file('old.txt')])
+  await upload.pick([file('new.txt')])
+  expect([names(upload), store.mock.calls.length, toasts().length]).toEqual([['old.txt'], 1, 1])
 })
 
 test('a required class blocks the save while it is there and empty', async () => {
