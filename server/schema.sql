@@ -160,6 +160,7 @@ create table files (
 
 create index files_of_record on files (model, record_key);
 create index files_of_field on files (model, field);
+create index files_by_key on files (record_key) where field <> '';
 create index files_of_upload on files (maker, upload) where upload <> '';
 
 -- Keys that forms made up for the files of new records, and the records that these became.

@@ -154,6 +154,8 @@ it.each(['key', 'name'])('a file that a row knows by its %s belongs to the row',
   await saveOrder({ keyid: copy }, { cdrawing: '' })
   await ask('sysrun_deletevo', { vo: 'order', key: copy }, server.signIn('admin'))
   expect(await listed()).toEqual([file?.fileid])
+  const shown = await app.inject({ url: `/sysplat/dataget/files/${value}`, headers })
+  expect(shown.payload).toBe('图纸.txt')
 
   db.run("update vo_order set cstate = '通过' where keyid = ?", keyid)
   expect(await upload(value, '太晚.txt', place)).toMatchObject({ bsuc: false })

@@ -1,9 +1,10 @@
 import { Readable } from 'node:stream'
+import { companyOf } from '../company/company'
 import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { downloadHeaders } from './download'
 import { dropStored, sentFile, storeOf } from './index'
-import { recordsNaming } from './holders'
+import { fileNamed } from './holders'
 import { checkReader, checkRemover, hasOwnRule, ownFiles, type FileRow } from './owners'
 import { letGo } from './record-files'
 import { folderNames, zip, zipSize } from './zip'
@@ -42,12 +43,10 @@ export const attachmentOperations = [
     { fields: { fileid: required, withsave: text }, right: 'user' },
     async ({ fileid, withsave }, context) => {
       const { db, user } = context
-      const file =
-        db.one<FileRow>('select * from files where id = ? or stored_name = ?', fileid, fileid) ??
-        refuse('文件不存在或已被删除')
+      const file = fileNamed(db, fileid) ?? refuse('文件不存在或已被删除')
       checkReader(db, user, file)
-      // It goes when the last record is saved without it: copies may name it too.
-      if (recordsNaming(db, file).length) return
+      // It goes when no field names it any more: copies and drafts may name it too.
+      if (file.field && companyOf(db).models.has(file.model)) return
       checkRemover(db, user, file)
       // The user may still give up the edit, whose save names the file.
       if (withsave) return

@@ -3,7 +3,7 @@ import { companyOf } from '../company/company'
 import { bodyTableOf, tableOf, type DataModel, type ModelBody } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
-import type { FileOwner } from './owners'
+import type { FileOwner, FileRow } from './owners'
 
 /** A column in which a head or the rows of a body name files. */
 interface Place {
@@ -31,10 +31,18 @@ export function placesOf(model: DataModel, field: string): Place[] {
   ]
 }
 
+/** What a field, a cell or an address names: by the file's id, its stored name, or the key that it has to itself. */
+export const fileNamed = (db: Db, name: string): FileRow | undefined =>
+  db.one<FileRow>('select * from files where id = ?1 or stored_name = ?1', name) ??
+  db.one<FileRow>(
+    "select * from files where record_key = ? and field <> '' order by created desc limit 1",
+    name,
+  )
+
 type Named = FileOwner & { stored_name?: string }
 
 /** The records that name a file in a field or a row. Copies name the same one. */
-export function recordsNaming(db: Db, { model, field, record_key, stored_name = '' }: Named): string[] {
+function recordsNaming(db: Db, { model, field, record_key, stored_name = '' }: Named): string[] {
   const known = companyOf(db).models.get(model)
   const found = (known ? placesOf(known, field) : []).flatMap(({ table, column, record }) =>
     db.all<{ key: string }>(

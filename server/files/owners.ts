@@ -24,6 +24,8 @@ export interface FileRow extends FileOwner {
   stored_name: string
   name: string
   size: number
+  /** The folder that the control names, if any. */
+  kind: string
   maker: string
   created: string
 }

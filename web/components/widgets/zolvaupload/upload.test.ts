@@ -8,6 +8,7 @@ import { alertBox, confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { FormHost } from '@/components/host'
+import { followHidden } from '@/components/host/on-page'
 import { saveProblems } from '@/components/host/record/checks'
 import { noFileEdits } from '@/components/host/record/uploads'
 import { fakeHost } from '@/components/host/testing'
@@ -53,6 +54,10 @@ async function controlOf(options: object, given: Partial<UploadProps> = {}, memb
     fileedits: noFileEdits(),
     ...members,
   })
+  return { host, ...(await placeIn(host, options, given)) }
+}
+
+async function placeIn(host: FormHost, options: object, given: Partial<UploadProps> = {}) {
   const config = { name: 'files', title: '合同', field: 'cfile', options: { multiple: true, ...options } }
   const props = shallowReactive<UploadProps>({ config, modelValue: '', formlock: false, ...given })
   const made: Upload[] = []
@@ -64,7 +69,7 @@ async function controlOf(options: object, given: Partial<UploadProps> = {}, memb
   })
   app.mount(document.createElement('div'))
   await settled()
-  return { upload: first(made), host, props, close: () => app.unmount() }
+  return { upload: first(made), props, close: () => app.unmount() }
 }
 
 test('files of a record are listed in their order, and another record brings its own', async () => {
@@ -228,6 +233,22 @@ test('a required class blocks the save while it is there and empty', async () =>
   expect(problems()).toEqual([])
   upload.fileList = []
   close()
+  expect(problems()).toEqual([])
+})
+
+test('controls of one class fail each for itself, and one file is enough for both', async () => {
+  const checks = { checkValidate: () => true, headitems: {}, formError: [] }
+  const shared = { classcode: 'c', classname: '合同' }
+  const { upload: upper, host } = await controlOf({ ...shared, notempty: true }, {}, checks)
+  const { upload: lower } = await placeIn(host, shared)
+  const problems = () => [...saveProblems(host, [])]
+  expect(problems()).toEqual(['附件合同未上传'])
+  store.mockResolvedValueOnce(stored('1')).mockRejectedValueOnce(new Error('断开'))
+  await lower.pick([file('a.txt')])
+  expect(problems()).toEqual([])
+  await upper.pick([file('lost.txt')])
+  expect(problems()).toEqual([expect.stringContaining('lost.txt')])
+  host.scope.run(() => followHidden(host, () => [upper.config]))
   expect(problems()).toEqual([])
 })
 
