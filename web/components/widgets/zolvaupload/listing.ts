@@ -26,7 +26,9 @@ export interface Listing {
   remove(entry: FileEntry): Promise<void>
 }
 
-export async function filesUnder({ settings, voucherno, field }: Upload, key: string): Promise<FileEntry[]> {
+/** The files that the server has under a key, without those that the user has removed in this edit. */
+export async function filesUnder(upload: Upload, key: string): Promise<FileEntry[]> {
+  const { settings, voucherno, field, edits } = upload
   const reply = await callOperation<OpReply<ListedFile[]>>('sysrun_getfiles', {
     vo: voucherno,
     key,
@@ -35,7 +37,9 @@ export async function filesUnder({ settings, voucherno, field }: Upload, key: st
     atttype: settings.atttype,
     route: settings.route,
   })
-  return resultRows(reply).map(listedEntry)
+  return resultRows(reply)
+    .map(listedEntry)
+    .filter(({ fileid }) => !edits.removed.includes(fileid))
 }
 
 export function listing(self: () => Upload): Listing {
@@ -66,11 +70,9 @@ export function listing(self: () => Upload): Listing {
         const listed = await newest(filesUnder(upload, value))
         if (!listed) return
         const known = new Set(listed.map(({ fileid }) => fileid))
-        const { removed } = upload.edits
         // What arrived while the server was asked may be missing in its answer.
         const added = upload.fileList.filter(({ fileid }) => !known.has(fileid))
-        const kept = listed.filter(({ fileid }) => !removed.includes(fileid))
-        show([...inOrder(kept, settings), ...added])
+        show([...inOrder(listed, settings), ...added])
       } catch (error) {
         upload.fault = failureText(error)
         if (error instanceof Refusal) void alertBox(upload.fault)

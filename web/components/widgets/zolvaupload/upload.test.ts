@@ -186,6 +186,17 @@ test('a new record begins without the files that were picked for the one before'
   expect([props.modelValue, upload.fileList, upload.sending]).toEqual(['', [], []])
 })
 
+test('a file that failed waits for its control, which a card may take off the page meanwhile', async () => {
+  const given = { config: { name: 'files', field: 'cfile', options: {} }, field: 'cfile' }
+  const { upload, host, close } = await controlOf({}, given)
+  store.mockRejectedValueOnce(new Error('断开')).mockResolvedValueOnce(stored('1'))
+  await upload.pick([file('a.txt')])
+  close()
+  const { upload: again, props } = await placeIn(host, {}, given)
+  await again.retry(first(again.sending))
+  expect([names(again), props.modelValue]).toEqual([['a.txt'], again.singlekey])
+})
+
 test('a picture in its field is waited for, and reaches its own record alone', async () => {
   const config = { name: 'files', field: 'cfile', options: { base64: true } }
   const { upload, props, host } = await controlOf({}, { config, field: 'cfile' })

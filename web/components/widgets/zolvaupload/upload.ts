@@ -96,7 +96,7 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
   const plain: object = Object.assign(Object.create(library) as object, {
     form: host,
     value: first,
-    singlekey: uuid(),
+    singlekey: '',
     appkey: '',
     allowreload: true,
     previewList: [],
@@ -166,6 +166,8 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     },
   })
   const upload = reactive(plain) as Upload
+  // The control may have left the page while a file of its own was not there yet.
+  upload.singlekey = first || upload.sending[0]?.key || uuid()
 
   watch([() => textOf(given.modelValue), () => upload.edits], ([value, edits], [before, former]) => {
     const isOwn = value === reported && !upload.allowreload
