@@ -7,6 +7,13 @@ export function freeName(name: string, taken: ReadonlySet<unknown>): string {
   return free
 }
 
+/** The class, or the next one that is free: "01", "02", "03". An upload shows all files of its class. */
+export function freeClass(code: string, taken: ReadonlySet<unknown>): string {
+  let free = code
+  for (let number = 2; taken.has(free); number++) free = String(number).padStart(code.length, '0')
+  return free
+}
+
 /** What loads rows is found by its name. Where a design gives several the same one, the first keeps it. */
 export function nameListsApart(controls: readonly ControlDescriptor[]): void {
   const all = [...walkStored(controls)]

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { signIn } from './harness'
-import { prepareWalks } from './walks'
+import { button, prepareWalks } from './walks'
 
 const { server, openPage, openAs } = prepareWalks()
 
@@ -55,6 +55,28 @@ test('a comment keeps each letter, and stays with its record until its writer le
     await expect.poll(() => page.evaluate('activehost.data.keyid')).toBe(key)
   }
   await expect.poll(() => box.inputValue()).toBe('')
+})
+
+test('a removed file is back when the edit is given up, and gone with the save', async () => {
+  const page = await openAs('sunyue', '/show?formid=order&key=order-2000')
+  const shown = button(page, '删除 报价.txt')
+  const press = async (name: string) => {
+    await button(page, name).click()
+    await page.getByRole('dialog').getByRole('button', { name: '确定', exact: true }).click()
+  }
+  await button(page, '修改').click()
+  const file = { name: '报价.txt', mimeType: 'text/plain', buffer: Buffer.from('100') }
+  await page.getByLabel('点击、拖入或粘贴文件').setInputFiles(file)
+  for (const end of ['放弃', '保存']) {
+    await press('删除 报价.txt')
+    await shown.waitFor({ state: 'detached' })
+    if (end === '放弃') await press(end)
+    else await button(page, end).click()
+    await expect.poll(() => page.evaluate('activehost.vostate')).toBe('browse')
+    await Promise.all([page.waitForResponse(/sysrun_getfiles/), page.reload()])
+    await button(page, '修改').click()
+    expect(await shown.count()).toBe(end === '放弃' ? 1 : 0)
+  }
 })
 
 test('whoever leaves during a save is asked when it fails, and only then', async () => {

@@ -154,11 +154,13 @@ create table files (
   kind text not null default '',
   maker text not null references people,
   created text not null,
-  upload text not null default '' -- what the phone app calls the file, in case an answer is lost and it comes again
+  upload text not null default '', -- what the phone app calls the file, in case an answer is lost and it comes again
+  unnamed text not null default '' -- since when nothing names it
 );
 
 create index files_of_record on files (model, record_key);
 create index files_of_field on files (model, field);
+create index files_by_key on files (record_key) where field <> '';
 create index files_of_upload on files (maker, upload) where upload <> '';
 
 -- Keys that forms made up for the files of new records, and the records that these became.

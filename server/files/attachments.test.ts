@@ -132,59 +132,50 @@ it('a new record takes no files away from another one', async () => {
   expect([await filesOf(key), await filesOf(result.KeyID)]).toEqual([['a.txt', 'b.txt'], []])
 })
 
-it('files of fields and rows go with the last record that uses them', async () => {
+/** What the save of an order brings along, beside its head and one row. */
+async function saveOrder(head: object, row: object = {}, more: Record<string, string> = {}): Promise<string> {
+  const body = JSON.stringify({ order_lines: [{ cproduct: 'P0101', ...row }] })
+  const values = { vo: 'order', head: JSON.stringify(head), body, ...more }
+  return (await call<{ KeyID: string }>('sysrun_savevodata', values)).result.KeyID
+}
+
+it.each(['key', 'name'])('a file that a row knows by its %s belongs to the row', async (by) => {
   const place = { field: 'cdrawing' }
-  const { filename = '', url: drawing } = (await upload('of an editor', 'a.png', place)).result[0] ?? {}
-  const { url: photo } = (await upload('of a field', 'b.png', { field: 'caddress' })).result[0] ?? {}
-  const states = async () =>
-    Promise.all(
-      [drawing, photo].map(async (url) => (await app.inject({ url: `/${url}`, headers })).statusCode),
-    )
-  const save = async (head: object, row: object) => {
-    const values = { head: JSON.stringify(head), body: JSON.stringify({ order_lines: [row] }) }
-    return (await call<{ KeyID: string }>('sysrun_savevodata', { vo: 'order', ...values })).result.KeyID
+  const file = (await upload(`by its ${by}`, '图纸.txt', place)).result[0]
+  const value = by === 'key' ? 'by its key' : (file?.filename ?? '')
+  const listed = async () => {
+    const asked = { vo: 'order', key: value, ...place }
+    return (await call<{ fileid: string }[]>('sysrun_getfiles', asked)).result.map(({ fileid }) => fileid)
   }
-  const row = { cproduct: 'P0101', cdrawing: filename }
-  const first = await save({ caddress: 'of a field' }, row)
-  // In a copy that is not saved yet.
-  expect(await call('sysrun_deletefile', { fileid: filename })).toMatchObject({ bsuc: true })
-  const copy = await save({}, row)
-  expect(await states()).toEqual([200, 200])
-  const admin = server.signIn('admin')
-  expect((await ask('sysrun_deletevo', { vo: 'order', key: first }, admin)).json()).toMatchObject({
-    bsuc: true,
-  })
-  expect(await states()).toEqual([200, 404])
-  const line = db.one<{ linekey: number }>('select linekey from vb_order_lines where headid = ?', copy)
-  await save({ keyid: copy }, { ...line, cdrawing: '' })
-  expect(await states()).toEqual([404, 404])
-  expect(db.all('select 1 from files where stored_name = ?', filename)).toEqual([])
+  const keyid = await saveOrder({}, { cdrawing: value })
+  const copy = await saveOrder({}, { cdrawing: value })
+  // The user may still give up the change, and the copy has it too.
+  await call('sysrun_deletefile', { fileid: file?.fileid ?? '' })
+  await saveOrder({ keyid: copy }, { cdrawing: '' })
+  await ask('sysrun_deletevo', { vo: 'order', key: copy }, server.signIn('admin'))
+  expect(await listed()).toEqual([file?.fileid])
+  const shown = await app.inject({ url: `/sysplat/dataget/files/${value}`, headers })
+  expect(shown.payload).toBe('图纸.txt')
+
+  db.run("update vo_order set cstate = '通过' where keyid = ?", keyid)
+  expect(await upload(value, '太晚.txt', place)).toMatchObject({ bsuc: false })
 })
 
-it('a file whose key stands in a row stays as long as a row has it', async () => {
-  const place = { field: 'cdrawing' }
-  await upload('of-a-row', '图纸.txt', place)
-  const kept = () => db.all("select 1 from files where record_key = 'of-a-row'").length
-  const save = async (head: object, rows: object[]) => {
-    const values = { vo: 'order', head: JSON.stringify(head), body: JSON.stringify({ order_lines: rows }) }
-    return (await call<{ KeyID: string }>('sysrun_savevodata', values)).result.KeyID
-  }
-  const keyid = await save({}, [{ cproduct: 'P0101', cdrawing: 'of-a-row' }])
-  await save({ keyid, caddress: '新地址' }, [])
-  expect(kept()).toBe(1)
-  const [file] = (
-    await call<{ fileid: string }[]>('sysrun_getfiles', { vo: 'order', key: 'of-a-row', ...place })
-  ).result
-  // The user may still give up the change.
-  await call('sysrun_deletefile', { fileid: file?.fileid ?? '' })
-  expect(kept()).toBe(1)
-  db.run("update vo_order set cstate = '通过' where keyid = ?", keyid)
-  expect(await upload('of-a-row', '太晚.txt', place)).toMatchObject({ bsuc: false })
-  db.run("update vo_order set cstate = '' where keyid = ?", keyid)
-  const { linekey } =
-    db.one<{ linekey: number }>('select linekey from vb_order_lines where headid = ?', keyid) ?? {}
-  await save({ keyid }, [{ linekey, cproduct: 'P0101', cdrawing: '' }])
-  expect(kept()).toBe(0)
+it('what is removed from a class of files goes with the save that says so', async () => {
+  const key = await newOrder()
+  const other = await newOrder()
+  const idOf = async (owner: string, name: string) => (await upload(owner, name)).result[0]?.fileid ?? ''
+  const [gone, foreign] = [await idOf(key, '删除.txt'), await idOf(other, '别人.txt')]
+  await idOf(key, '保留.txt')
+  expect(await call('sysrun_deletefile', { fileid: gone, withsave: '1' })).toMatchObject({ bsuc: true })
+  await saveOrder({ keyid: key })
+  expect(await filesOf(key)).toEqual(['删除.txt', '保留.txt'])
+  await saveOrder({ keyid: key }, {}, { filedel: JSON.stringify([gone, foreign]) })
+  expect([await filesOf(key), await filesOf(other)]).toEqual([['保留.txt'], ['别人.txt']])
+
+  const early = await idOf('of a new record', '选错.txt')
+  const made = await saveOrder({ vofileid: 'of a new record' }, {}, { filedel: JSON.stringify([early]) })
+  expect(await filesOf(made)).toEqual([])
 })
 
 it('nobody gets files of records that they may not use', async () => {

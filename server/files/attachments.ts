@@ -1,9 +1,12 @@
 import { Readable } from 'node:stream'
+import { companyOf } from '../company/company'
 import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { downloadHeaders } from './download'
 import { dropStored, sentFile, storeOf } from './index'
-import { checkReader, checkRemover, isInRows, ownFiles, type FileRow } from './owners'
+import { fileNamed } from './holders'
+import { checkReader, checkRemover, hasOwnRule, ownFiles, type FileRow } from './owners'
+import { letGo } from './record-files'
 import { folderNames, zip, zipSize } from './zip'
 
 const zipOf = { right: 'user', plain: true, page: true } as const
@@ -18,7 +21,8 @@ export const attachmentOperations = [
       return db
         .all<FileRow & { person: string }>(
           `select f.*, p.name as person from files f join people p on p.code = f.maker
-           where f.model = ? and f.record_key = ? and f.field = ? and f.class = ? order by f.created`,
+           where f.model = ?1 and (f.record_key = ?2 or f.stored_name = ?2) and f.field = ?3 and f.class = ?4
+           order by f.created`,
           vo,
           key,
           field,
@@ -36,16 +40,17 @@ export const attachmentOperations = [
 
   operation(
     'sysrun_deletefile',
-    { fields: { fileid: required }, right: 'user' },
-    async ({ fileid }, context) => {
+    { fields: { fileid: required, withsave: text }, right: 'user' },
+    async ({ fileid, withsave }, context) => {
       const { db, user } = context
-      const file =
-        db.one<FileRow>('select * from files where id = ? or stored_name = ?', fileid, fileid) ??
-        refuse('文件不存在或已被删除')
+      const file = fileNamed(db, fileid) ?? refuse('文件不存在或已被删除')
       checkReader(db, user, file)
-      // Copies of the row may name it too: it goes when the last one is saved without it.
-      if (isInRows(db, file)) return
+      // It goes when no field names it any more: copies and drafts may name it too.
+      if (file.field && companyOf(db).models.has(file.model)) return
       checkRemover(db, user, file)
+      // The user may still give up the edit, whose save names the file.
+      if (withsave) return
+      if (file.model && !hasOwnRule(file)) return letGo(db, [file])
       db.run('delete from files where id = ?', file.id)
       await dropStored(context, [file])
     },

@@ -1,14 +1,12 @@
-// Prints the ids of old uploads that nothing in the database names. A process of its own, since it reads all there is.
+// Prints the ids of uploads that nothing in the database names. A process of its own, since it reads all there is.
 import { constants, setPriority } from 'node:os'
 import { pathToFileURL } from 'node:url'
 import Database from 'libsql'
 import { endWithServer } from '../core/end-with-server.mjs'
 
-const [file = '', before = ''] = process.argv.slice(2)
+const [file = ''] = process.argv.slice(2)
 /** Files are named by their id, alone or within an address, or by the key that they are filed under. */
 const uuid = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi
-/** So many at a time, the oldest first. */
-const most = 10_000
 /** A function takes no more. */
 const mostColumns = 100
 
@@ -20,11 +18,7 @@ db.exec('begin')
 
 /** What has no model is opened by its address, which may stand anywhere. */
 const files = /** @type {{ id: string, key: string }[]} */ (
-  db
-    .prepare(
-      "select lower(id) as id, lower(record_key) as key from files where created < ? and model <> '' order by created",
-    )
-    .all([before])
+  db.prepare("select lower(id) as id, lower(record_key) as key from files where model <> ''").all([])
 ).filter(({ key }) => key.replace(uuid, '') === '' && key)
 const wanted = new Set(files.flatMap(({ id, key }) => [id, key]))
 const named = new Set()
@@ -33,7 +27,7 @@ if (files.length)
   for (const text of texts()) for (const [found] of text.matchAll(uuid)) note(found.toLowerCase())
 
 const orphans = files.filter(({ id, key }) => !named.has(id) && !named.has(key))
-process.stdout.write(JSON.stringify(orphans.slice(0, most).map(({ id }) => id)))
+process.stdout.write(JSON.stringify(orphans.map(({ id }) => id)))
 
 /** @param {string} found */
 function note(found) {

@@ -10,6 +10,7 @@ import { sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
 import { checkHeld, checkReader, checkWriter, currentKey, documentClass, hasOwnRule } from './owners'
 import type { FileOwner, FileRow } from './owners'
+import { fileNamed } from './holders'
 import { indexFileFields } from './record-files'
 import { storeFor, type FileStore } from './store'
 import { acceptsFile } from './accepted-types'
@@ -212,7 +213,7 @@ async function joinPiece({ received, values }: UploadForm, person: string, store
 }
 
 function send(id: string, context: CallContext, disposition: 'inline' | 'attachment') {
-  const file = context.db.one<FileRow>('select * from files where id = ?', id)
+  const file = fileNamed(context.db, id)
   if (file) checkReader(context.db, context.user, file)
   return sendFile(file && storeOf(context).pathOf(file.stored_name), file?.name ?? '', disposition)
 }

@@ -1,15 +1,16 @@
-/** Uploads for records that nobody saved: no page shows them any more, so nobody could delete them. */
+/** Uploads that nothing names: their record was never saved, or has been saved without them or deleted since. */
 import { execFile } from 'node:child_process'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
 import type { Db } from '../core/database'
 import { yieldToOthers } from '../core/pace'
+import { holdersOf } from './holders'
 import type { FileRow } from './owners'
 import { fileStore } from './store'
 
 const day = 24 * 3600_000
-/** Phones send what they kept for 30 days, and a form may stay open for as long. */
+/** Phones send what they kept for 30 days, and a form that still names a file may stay open for as long. */
 const keptFor = 35 * day
 const firstPause = 3600_000
 const pause = 7 * day
@@ -46,13 +47,17 @@ export async function removeOrphans(
 ): Promise<void> {
   const before = new Date(now.getTime() - keptFor)
   const store = fileStore(join(dataFolder, 'files'))
-  const begun = lastChange(db)
   await store.sweep(now)
-  for (const id of await findOrphans(db, before, signal)) {
+  noteUnnamed(db, await findUnnamed(db, signal), now)
+  const due = db.all<{ id: string }>(
+    "select id from files where unnamed <> '' and unnamed < ?",
+    before.toISOString(),
+  )
+  for (const { id } of due) {
     signal?.throwIfAborted()
     const file = db.one<FileRow>('select * from files where id = ?', id)
-    // A page that was open all the time may just have saved what names it: next time tells.
-    if (!file || hasSaved(db, file.maker, begun)) continue
+    // A page that was open all the time may just have saved what names it.
+    if (!file || holdersOf(db, file).length || isInDraft(db, file)) continue
     db.run('delete from files where id = ?', id)
     const path = store.pathOf(file.stored_name)
     if (path) await store.drop(path)
@@ -61,28 +66,32 @@ export async function removeOrphans(
   await store.dropUnknown((names) => unknownOf(db, names), before, signal)
 }
 
-async function findOrphans(db: Db, before: Date, signal?: AbortSignal): Promise<string[]> {
+async function findUnnamed(db: Db, signal?: AbortSignal): Promise<string[]> {
   const file =
     db.one<{ file: string }>("select file from pragma_database_list where name = 'main'")?.file ?? ''
-  const { stdout } = await promisify(execFile)(process.execPath, [script, file, before.toISOString()], {
+  const { stdout } = await promisify(execFile)(process.execPath, [script, file], {
     signal,
+    maxBuffer: Infinity,
   })
   return JSON.parse(stdout) as string[]
 }
 
-interface Change {
-  entry: number
-  time: string
+/** From the first time that nothing names a file, until something does again. */
+function noteUnnamed(db: Db, ids: readonly string[], now: Date): void {
+  const found = JSON.stringify(ids)
+  db.run(
+    "update files set unnamed = '' where unnamed <> '' and id not in (select value from json_each(?))",
+    found,
+  )
+  db.run(
+    "update files set unnamed = ? where unnamed = '' and id in (select value from json_each(?))",
+    now.toISOString(),
+    found,
+  )
 }
 
-const lastChange = (db: Db): Change => ({
-  entry: db.one<{ id: number | null }>('select max(id) as id from record_log')?.id ?? 0,
-  time: new Date().toISOString(),
-})
-
-const hasSaved = (db: Db, person: string, { entry, time }: Change): boolean =>
-  (db.one('select 1 from record_log where id > ? and person = ?', entry, person) ??
-    db.one('select 1 from drafts where person = ? and changed >= ?', person, time)) !== undefined
+const isInDraft = (db: Db, { id, record_key }: Pick<FileRow, 'id' | 'record_key'>): boolean =>
+  db.one('select 1 from drafts where instr(content, ?) or instr(content, ?)', id, record_key) !== undefined
 
 function unknownOf(db: Db, names: readonly string[]): string[] {
   return db

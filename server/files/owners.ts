@@ -1,13 +1,13 @@
 import { companyOf, findModel } from '../company/company'
-import { bodyTableOf, tableOf, type DataModel } from '../company/model'
+import { tableOf, type DataModel } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
-import { quoteName } from '../core/quote-name'
 import { mayUse } from '../core/rights'
 import { isApprover, mayChange } from '../flows/record-task'
 import { checkOpen } from '../records/store'
 import { allowedModel, allowedRecord, mayUseModel } from '../rights/forms'
 import { hasTask } from '../rights/task-access'
+import { holdersOf } from './holders'
 
 /** What a file is filed under. */
 export interface FileOwner {
@@ -24,6 +24,8 @@ export interface FileRow extends FileOwner {
   stored_name: string
   name: string
   size: number
+  /** The folder that the control names, if any. */
+  kind: string
   maker: string
   created: string
 }
@@ -72,9 +74,8 @@ export function checkReader(db: Db, user: User, file: FileOwner & Partial<FileRo
 function isOfTask(db: Db, { code }: User, file: FileOwner & Partial<FileRow>): boolean {
   const model = findModel(db, file.model)
   const isOwn = (key: string) => hasTask(db, code, { model: model.code, key })
-  if (holdersOf(db, file).some(isOwn)) return true
-  const records = recordsOf(db, model, file)
-  if (records.length) return records.every(({ keyid }) => isOwn(String(keyid)))
+  const holders = holdersOf(db, file)
+  if (holders.length) return holders.some(isOwn)
   return (file.maker ?? code) === code && hasTask(db, code, { model: model.code })
 }
 
@@ -165,69 +166,12 @@ export function ownFiles(db: Db, key: string, files: readonly FileRow[]): FileRo
   )
 }
 
-export const hasField = ({ fields }: Pick<DataModel, 'fields'>, field: string) =>
-  fields.some(({ name }) => name === field)
-
-/** Files are filed under a record's own key or the key in one of its fields or cells. */
-function recordsOf(db: Db, model: DataModel, owner: FileOwner): Row[] {
-  const { record_key, field } = owner
-  const column = quoteName(hasField(model, field) ? field : 'keyid')
-  return db.all(
-    `select * from ${tableOf(model)} where keyid = ?1 or ${column} = ?1 and ${column} <> ''
-     or keyid in (select value from json_each(?2))`,
-    record_key,
+/** The records that a file belongs to. */
+const recordsOf = (db: Db, model: DataModel, owner: FileOwner): Row[] =>
+  db.all(
+    `select * from ${tableOf(model)} where keyid in (select value from json_each(?))`,
     JSON.stringify(holdersOf(db, owner)),
   )
-}
-
-/**
- * The records whose cells hold the name of a stored file, or the key that it is filed under. Copied rows and records
- * hold the same one.
- */
-function holdersOf(
-  db: Db,
-  { model, field, record_key, stored_name = record_key }: FileOwner & Partial<FileRow>,
-): string[] {
-  const bodies =
-    companyOf(db)
-      .models.get(model)
-      ?.bodies?.filter((body) => hasField(body, field)) ?? []
-  return bodies
-    .flatMap((body) =>
-      db.all<{ headid: string }>(
-        `select distinct headid from ${bodyTableOf(body)} where ${quoteName(field)} in (?, ?) and ${quoteName(field)} <> ''`,
-        stored_name,
-        record_key,
-      ),
-    )
-    .map(({ headid }) => headid)
-}
-
-export const isInRows = (db: Db, file: FileRow): boolean => holdersOf(db, file).length > 0
-
-/** Those of a model's files that no cell and no record holds. Each table is searched once for each field. */
-export function unusedOf(db: Db, model: DataModel, files: readonly FileRow[]): FileRow[] {
-  const foundIn = (table: string, column: string, values: string[]) =>
-    db
-      .all<{ found: string }>(
-        `select distinct ${column} as found from ${table}
-         where ${column} in (select value from json_each(?)) and ${column} <> ''`,
-        JSON.stringify(values.filter(Boolean)),
-      )
-      .map(({ found }) => found)
-
-  return [...new Set(files.map(({ field }) => field))].flatMap((field) => {
-    const own = files.filter((file) => file.field === field)
-    const [names, keys] = [own.map((file) => file.stored_name), own.map((file) => file.record_key)]
-    const bodies = (model.bodies ?? []).filter((body) => hasField(body, field))
-    const columns = hasField(model, field) ? ['keyid', quoteName(field)] : ['keyid']
-    const held = new Set([
-      ...bodies.flatMap((body) => foundIn(bodyTableOf(body), quoteName(field), [...names, ...keys])),
-      ...columns.flatMap((column) => foundIn(tableOf(model), column, keys)),
-    ])
-    return own.filter(({ stored_name, record_key }) => !held.has(stored_name) && !held.has(record_key))
-  })
-}
 
 /** An upload that ends after the first save still names the key that the form had made up. */
 export function currentKey(db: Db, { model, record_key }: FileOwner, person: string): string {

@@ -11,6 +11,7 @@ import {
 import { markup, page } from '../core/page'
 import { sendFile } from './download'
 import { storeOf } from './index'
+import { fileNamed } from './holders'
 import { checkReader, type FileRow } from './owners'
 
 const opened = { right: 'user', plain: true, page: true } as const
@@ -68,11 +69,8 @@ function officePage(place: Place, context: CallContext): RawReply {
 
 /** Names and folders are only looked up, they never become a path. Every file is found in the usual folder too. */
 function find({ name, atttype }: Place, { db, user }: CallContext): FileRow | undefined {
-  const file = db.one<FileRow>(
-    "select * from files where stored_name = ? and ? in ('', 'files', kind)",
-    name,
-    atttype,
-  )
-  if (file) checkReader(db, user, file)
+  const file = fileNamed(db, name)
+  if (!file || !['', 'files', file.kind].includes(atttype)) return undefined
+  checkReader(db, user, file)
   return file
 }

@@ -1,11 +1,11 @@
-import { longestName } from '../../common/input-limits'
+import { randomUUID } from 'node:crypto'
 import { companyOf } from '../company/company'
-import { bodyTableOf, tableOf, type DataModel, type ModelBody } from '../company/model'
-import { recordFields } from '../company/tables'
+import type { DataModel, ModelBody } from '../company/model'
 import type { Db, Row } from '../core/database'
-import { quoteName } from '../core/quote-name'
+import type { User } from '../core/operation'
 import { readHead } from '../records/store'
-import { hasField, unusedOf, type FileRow } from './owners'
+import { holdersOf, placesOf } from './holders'
+import { checkRemover, currentKey, type FileRow } from './owners'
 
 /** Files of a new record were filed under a key that its form made up: now they are the record's. */
 export function claimFiles(db: Db, model: DataModel, fileKey: string, key: string, person: string): void {
@@ -23,19 +23,17 @@ export function claimFiles(db: Db, model: DataModel, fileKey: string, key: strin
 }
 
 /**
- * Fields of a model, in its head or its rows, that hold the key of files of their own. From one to the next, past all the
- * files of each.
+ * Fields of a model that have had files, with "" for classes of files. From one to the next, past all the files of each.
  */
 function fileFields(db: Db, model: string): string[] {
   const next = (than: string) => `(select min(field) from files where model = ?1 and field > ${than})`
-  return db
-    .all<{ field: string }>(
-      `with recursive fields (field) as (
-         select ${next("''")} union all select ${next('fields.field')} from fields where field is not null
-       ) select field from fields where field is not null`,
-      model,
-    )
-    .map(({ field }) => field)
+  const named = db.all<{ field: string }>(
+    `with recursive fields (field) as (
+       select ${next("''")} union all select ${next('fields.field')} from fields where field is not null
+     ) select field from fields where field is not null`,
+    model,
+  )
+  return ['', ...named.map(({ field }) => field)]
 }
 
 /** Empties what names files in a head, or in the rows of a body. Both may have a field of that name, and one no files. */
@@ -45,69 +43,69 @@ export function dropFileKeys(
   owner: DataModel | ModelBody,
   rows: readonly Row[],
 ): void {
-  const table = 'key' in owner ? tableOf(owner) : bodyTableOf(owner)
   for (const field of fileFields(db, model.code)) {
-    if (!hasField(owner, field)) continue
-    const column = `t.${quoteName(field)}`
+    const place = placesOf(model, field).find((one) => one.owner === owner)
+    if (!place) continue
+    const { table, name, column } = place
     const holdsKeys = db.one(
-      `select 1 from files f join ${table} t on ${column} in (f.record_key, f.stored_name) and ${column} <> ''
+      `select 1 from files f join ${table} t on t.${column} in (f.record_key, f.stored_name) and t.${column} <> ''
        where f.model = ? and f.field = ? limit 1`,
       model.code,
       field,
     )
-    if (holdsKeys) for (const row of rows) row[field] = ''
+    if (holdsKeys) for (const row of rows) row[name] = ''
   }
 }
 
 /**
- * What fields say of files is looked up each time that a record with files is saved. So they get an index with their
- * first file: nothing else tells which fields of a model will hold some.
+ * Which records name a file is looked up whenever somebody asks for it. So what names files gets an index with their first
+ * file: nothing else tells which fields of a model will hold some.
  */
 export function indexFileFields(db: Db, models: Iterable<DataModel> = companyOf(db).models.values()): void {
   for (const model of models) {
-    for (const field of fileFields(db, model.code)) {
-      const bodies = (model.bodies ?? []).filter((body) => hasField(body, field)).map(bodyTableOf)
-      for (const table of hasField(model, field) ? [tableOf(model), ...bodies] : bodies) {
-        const name = `${table}_with_${field}`
-        if (db.one("select 1 from sqlite_master where type = 'index' and name = ?", name)) continue
-        const column = quoteName(field)
-        db.script(`create index ${name} on ${table} (${column}) where ${column} <> ''`)
-      }
+    for (const { table, name, column } of fileFields(db, model.code).flatMap((field) =>
+      placesOf(model, field),
+    )) {
+      const index = `${table}_with_${name}`
+      if (db.one("select 1 from sqlite_master where type = 'index' and name = ?", index)) continue
+      db.script(`create index ${index} on ${table} (${column}) where ${column} <> ''`)
     }
   }
 }
 
-/** The files that are filed under a record, and those that its fields and cells name. */
-export function filesOf(db: Db, model: DataModel, key: string): FileRow[] {
-  const named = new Set(fileFields(db, model.code))
-  const columns = [...recordFields(model).keys()].filter((name) => name === 'keyid' || named.has(name))
-  const head = readHead(db, model, key, columns)
-  if (!head) return []
-  const cells = (model.bodies ?? []).flatMap((body) =>
-    body.fields
-      .filter(({ name }) => named.has(name))
-      .flatMap(({ name }) =>
-        db.all(`select distinct ${quoteName(name)} from ${bodyTableOf(body)} where headid = ?`, key),
-      ),
-  )
-  const values = [head, ...cells].flatMap(Object.entries)
-  return db.all<FileRow>(
-    `with held (name, value) as (select value ->> 0, value ->> 1 from json_each(?1))
-     select f.* from held cross join files f on f.model = ?2 and f.record_key = held.value
-     where held.name in ('keyid', f.field)
-     union
-     select f.* from held cross join files f on f.stored_name = held.value and f.model = ?2
-     where held.name = f.field`,
-    JSON.stringify(
-      values.filter(([, value]) => value && typeof value === 'string' && value.length <= longestName),
-    ),
-    model.code,
-  )
+/**
+ * No record lists these files any more. What names one by itself, such as a comment or somebody's open page, still finds
+ * it until `orphans.ts` has seen for some weeks that nothing does.
+ */
+export function letGo(db: Db, files: readonly Pick<FileRow, 'id'>[]): void {
+  for (const { id } of files) db.run('update files set record_key = ? where id = ?', randomUUID(), id)
 }
 
-/** Forgets those of the files that no record uses any more, and gives them back. */
-export function forgetUnused(db: Db, model: DataModel, files: readonly FileRow[]): FileRow[] {
-  const unused = unusedOf(db, model, files)
-  for (const { id } of unused) db.run('delete from files where id = ?', id)
-  return unused
+/** Takes away what the user has removed from a record's classes of files. A new record goes by the key of its form. */
+export function removeFiles(
+  db: Db,
+  user: User,
+  { model, key, isNew }: { model: DataModel; key: string; isNew: boolean },
+  ids: readonly string[],
+): void {
+  if (!ids.length || !key) return
+  const owner = currentKey(db, { model: model.code, record_key: key, field: '' }, user.code)
+  const files = db.all<FileRow>(
+    'select * from files where model = ? and id in (select value from json_each(?))',
+    model.code,
+    JSON.stringify(ids),
+  )
+  for (const file of files) {
+    const holders = holdersOf(db, file)
+    const isOwn = file.record_key === owner || holders.includes(owner)
+    // A copy of the row may list it too.
+    if (!isOwn || holders.some((holder) => holder !== owner)) continue
+    // Who may only add records still picks the files of a new one.
+    if (!isNew || file.maker !== user.code) checkRemover(db, user, file)
+    letGo(db, [file])
+  }
 }
+
+/** For a record that is being deleted. */
+export const letGoOfRecord = (db: Db, { code }: DataModel, key: string): void =>
+  letGo(db, db.all<FileRow>('select id from files where model = ? and record_key = ?', code, key))

@@ -197,7 +197,7 @@ it('files the attachments of a new record under its key, and only those of its w
     { id: 'own', record_key: KeyID },
   ])
   await call('sysrun_deletevo', { vo: 'order', key: KeyID }, 'admin')
-  expect(db.all('select id from files')).toEqual([{ id: 'other' }])
+  expect(db.all('select id from files where record_key = ?', KeyID)).toEqual([])
 
   // In the lines alone "cmemo" names a file.
   const fileOf = (field: string) => db.run('update files set field = ?', field)

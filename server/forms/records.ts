@@ -3,10 +3,8 @@ import type { FieldLink } from '../../common/following-fields'
 import { recordLimit, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
-import { operation, record, refuse, reply, required, text, type Field } from '../core/operation'
-import { dropStored } from '../files'
-import type { FileRow } from '../files/owners'
-import { claimFiles, dropFileKeys, filesOf, forgetUnused } from '../files/record-files'
+import { operation, parseSent, record, refuse, reply, required, text, type Field } from '../core/operation'
+import { claimFiles, dropFileKeys, letGoOfRecord, removeFiles } from '../files/record-files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { removeRecordData } from '../record-data/removal'
 import { noteAction, noteView } from '../records/log'
@@ -47,6 +45,15 @@ function listsOf<Item>(isItem: (value: unknown) => value is Item): Field<Record<
 
 const rowLists = listsOf((value): value is SentRow => typeof value === 'object' && value !== null)
 const nameLists = listsOf((value) => typeof value === 'string')
+
+/** Nobody removes more files in one edit. */
+const mostRemoved = 1000
+
+const removedFiles: Field<string[]> = async (value, name) => {
+  const ids = await parseSent(value || '[]')
+  const isList = Array.isArray(ids) && ids.length <= mostRemoved && ids.every((id) => typeof id === 'string')
+  return isList ? (ids as string[]) : refuse(`参数 ${name} 不是有效的记录`)
+}
 
 interface SentData {
   head: Row[]
@@ -122,11 +129,12 @@ export const recordOperations = [
         head: record,
         body: rowLists,
         bodydel: rowLists,
+        filedel: removedFiles,
       },
       right: 'user',
       bodyLimit: recordLimit,
     },
-    async ({ vo, formid, editkey, attempt, tempkeyid, head, body, bodydel }, context) => {
+    ({ vo, formid, editkey, attempt, tempkeyid, head, body, bodydel, filedel }, context) => {
       const { db, user, now, businessDate } = context
       const model = allowedRecord(vo, String(head.keyid ?? ''), context)
       for (const lists of [body, bodydel]) {
@@ -135,9 +143,7 @@ export const recordOperations = [
       const sent = { head, bodies: body, deleted: bodydel }
       refuseLost(db, model, sent)
       const saver = { person: user.code, now, businessDate }
-      let unused: FileRow[] = []
       const save = (whole: SentRecord) => {
-        const files = filesOf(db, model, String(whole.head.keyid ?? ''))
         const share = approverShare(db, model, whole, {
           person: user.code,
           links: linksOf(formid, model, context),
@@ -151,13 +157,13 @@ export const recordOperations = [
         const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
         noteAction(db, { model: vo, key: saved, kind, text, person: user.code, now })
         if (tempkeyid) dropDraft(db, user.code, tempkeyid)
-        unused = forgetUnused(db, model, files)
         return saved
       }
-      const key = db.transaction(() =>
-        saveOnce(db, model, sent, { ...saver, editkey, attempt: Number(attempt) || 0 }, save),
-      )
-      await dropStored(context, unused)
+      const key = db.transaction(() => {
+        const owner = { model, key: String(head.keyid || (head.vofileid ?? '')), isNew: !head.keyid }
+        removeFiles(db, user, owner, filedel)
+        return saveOnce(db, model, sent, { ...saver, editkey, attempt: Number(attempt) || 0 }, save)
+      })
       return { KeyID: key }
     },
   ),
@@ -165,17 +171,15 @@ export const recordOperations = [
   operation(
     'sysrun_deletevo',
     { fields: { vo: required, key: required }, right: 'user' },
-    async ({ vo, key }, context) => {
+    ({ vo, key }, context) => {
       const { db, user, now } = context
       const model = allowedModel(vo, context, 'button_del', key)
-      const unused = db.transaction(() => {
-        const files = filesOf(db, model, key)
+      db.transaction(() => {
+        letGoOfRecord(db, model, key)
         deleteRecord(db, model, key)
         removeRecordData(db, key)
         noteAction(db, { model: vo, key, kind: 'edit', text: '删除', person: user.code, now })
-        return forgetUnused(db, model, files)
       })
-      await dropStored(context, unused)
     },
   ),
 

@@ -7,10 +7,11 @@ import type { ApprovalTaskInfo } from './approval'
 import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
 import { beginLines, countUnchanged, isHeadChanged } from './record/changes'
-import { classesOf } from './record/checks'
+import { classUploads } from './record/checks'
 import { checkLateDefaults, keyOf, newHead } from './record/defaults'
 import { mapItems, numbersRead } from './record/read'
 import { bodiesToSave } from './record/request'
+import { noFileEdits, type FileEdits } from './record/uploads'
 import { followParts, headInputsOf } from './parts'
 import { withoutLists } from './record-names'
 
@@ -22,6 +23,8 @@ interface EditState {
   editkey: string
   /** Rows deleted since the last load, by body. */
   bodydeldata: Record<string, BodyRow[]>
+  /** What was done to the files since the last load. Upload controls note it, and begin anew with it. */
+  fileedits: FileEdits
   /** The head and the rows of each body as they were when the edit began. */
   headbefore: Row
   rowsbefore: Record<string, BodyRow[]>
@@ -53,6 +56,7 @@ interface StoredEdit {
   draft: string
   data: FormRecord
   deleted: EditState['bodydeldata']
+  removedFiles: string[]
 }
 
 interface LoadedRecord {
@@ -76,10 +80,11 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
   })
 
   /** Here one record ends and the next begins: what was kept for the save of the first must not reach the other's. */
-  function replaceRecord(draft = '', deleted: EditState['bodydeldata'] = {}): void {
+  function replaceRecord({ draft = '', deleted = {}, removedFiles = [] }: Partial<StoredEdit> = {}): void {
     host.pending.letGo()
     host.mytmpkeyid = draft
     host.bodydeldata = deleted
+    host.fileedits = noFileEdits(removedFiles)
     host.editkey = uuid()
   }
 
@@ -139,6 +144,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     mytmpkeyid: '',
     editkey: uuid(),
     bodydeldata: {},
+    fileedits: noFileEdits(),
     headbefore: {},
     rowsbefore: {},
     isgivenup: false,
@@ -151,7 +157,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
           host.vostate = 'edit'
           lockKey(true)
         } else openNew()
-        replaceRecord(what.draft, what.deleted)
+        replaceRecord(what)
         // Numbers that were empty are missing in the draft.
         Object.assign(
           host.data,
@@ -189,9 +195,9 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
         isUrgent(data) !== isUrgent(headbefore) ||
         // They don't tell what was typed into them.
         recordDocuments(host).some(({ loadok }) => loadok) ||
+        host.fileedits.removed.length > 0 ||
         // Those of a stored record are kept as they come.
-        ((vostate === 'add' || !data.keyid) &&
-          classesOf(host).some(({ control }) => control?.fileList.length)) ||
+        ((vostate === 'add' || !data.keyid) && classUploads(host).some(({ fileList }) => fileList.length)) ||
         bodiesToSave(host).some(({ rows, deleted }) => rows.length > 0 || deleted.length > 0)
       )
     },

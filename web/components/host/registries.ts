@@ -38,12 +38,16 @@ export interface GridHandle {
 }
 
 export interface UploadControl {
-  config: ControlDescriptor
+  readonly config: ControlDescriptor
+  /** The line that it stands in. */
+  readonly row?: Row
+  /** Nothing for a single file. */
+  readonly classCode?: string
   fileList: Row[]
+  /** Whether the server was asked for the files of this key, and has none. */
+  lacks?(key: unknown): boolean
   /** Whether the next change of its key reads the files again. */
   allowreload: boolean
-  /** The files that are on their way; those with a fault did not arrive. */
-  sending?: { file: { name: string }; fault: string }[]
   loadImageList(): void
 }
 
@@ -88,8 +92,8 @@ export interface VideoWidget {
 export interface Registries {
   tbrefs: Record<string, GridHandle | undefined>
   /**
-   * "upload_" and a class or a control's name: the control; "att_" and a class: its rule. Those of lines have names of
-   * their own.
+   * "upload_" and a class or a control's name: the control; "att_" and a class: its rule. Those of lines have no names,
+   * and of several with one name scripts find the last: `record/uploads.ts` knows them all.
    */
   attachment: Record<string, UploadControl | AttachmentRule | undefined>
   headattachment: Record<string, AttachmentRule>

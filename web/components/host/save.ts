@@ -11,7 +11,7 @@ import { runCallback } from './callbacks'
 import type { FormHost, FormFeature } from './host'
 import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
-import { classesOf, saveProblems } from './record/checks'
+import { classUploads, saveProblems } from './record/checks'
 import { bodiesToSave, saveRequest } from './record/request'
 
 /** How the record is saved. */
@@ -100,7 +100,7 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
       toast.warning(asMarkup(problem).replaceAll('\n', '<br/>'))
       return undefined
     }
-    for (const { control } of classesOf(host)) if (control) control.allowreload = true
+    for (const control of classUploads(host)) control.allowreload = true
     host.savekey ??= uuid()
     const request = { ...saveRequest(host, bodies), editkey: host.editkey, attempt: ++attempts }
     const { result } = await masked(() =>

@@ -114,6 +114,14 @@ test('what is added without a mouse is selected and named, behind whatever it do
   expect(toast.warning).not.toBeCalled()
 })
 
+test('each upload from the palette has files of its own, and stored ones keep theirs', () => {
+  const upload = { type: 'upload', options: { classcode: '01' } }
+  const { designer, list } = draw({ ...upload, key: 'a' }, { ...upload, key: 'b' })
+  addControl(designer, upload)
+  addControl(designer, upload)
+  expect(list.map(({ options }) => options?.classcode)).toEqual(['01', '01', '02', '03'])
+})
+
 test('a deletion selects what held the control, at the end the settings', async () => {
   vi.stubGlobal('confirm', () => true)
   const row = { type: 'layout', key: 'row', cols: [{ items: [{ type: 'text', key: 'a' }] }] }

@@ -9,7 +9,7 @@ import {
   type Ref,
   type ShallowRef,
 } from 'vue'
-import { freeName } from '@common/control-names'
+import { freeClass, freeName } from '@common/control-names'
 import { walkControls, type ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { copyObject } from '@/lib/format/text'
@@ -112,15 +112,22 @@ export function takeIn(designer: Designer, control: ControlDescriptor, rule: Dro
   })
   if (warning) toast.warning(asMarkup(warning))
   if (isRefused) return false
-  if (isFresh && control.name) control.name = freeName(control.name, namesBeside(designer, control))
+  if (isFresh) keepApart(control, designer.controls.list)
   designer.touch()
   select(designer, control)
   return true
 }
 
-function namesBeside({ controls }: Designer, control: ControlDescriptor): Set<unknown> {
-  const others = [...walkControls(controls.list)].filter((other) => toRaw(other) !== toRaw(control))
-  return new Set(others.map(({ name }) => name))
+/** Gives a fresh control a name of its own, and files of its own. */
+function keepApart(control: ControlDescriptor, design: readonly ControlDescriptor[]): void {
+  const others = [...walkControls(design)].filter((other) => toRaw(other) !== toRaw(control))
+  const { name, options } = control
+  if (name) control.name = freeName(name, new Set(others.map((other) => other.name)))
+  if (options?.classcode)
+    options.classcode = freeClass(
+      String(options.classcode),
+      new Set(others.map((other) => other.options?.classcode)),
+    )
 }
 
 /** What panel and grid need of a control that is selected for the first time. */

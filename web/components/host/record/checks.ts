@@ -10,16 +10,16 @@ import { longestText } from '@common/input-limits'
 import { isLine } from '@/lib/lines'
 import { getLang } from '@/lib/translation'
 import { demandedFields, isClosedToApprover } from '../approval/step-rules'
-import { keyFieldOf, shownGrid, uploadOf } from '../bodies'
+import { keyFieldOf, shownGrid } from '../bodies'
 import { moveCursor, moveToLine } from '../cursor'
 import type { BodyRow, FormHost } from '../host'
 import { inputsOnPage } from '../on-page'
 import { headInputsOf, withParts } from '../parts'
-import type { AttachmentRule, UploadControl } from '../registries'
+import type { UploadControl } from '../registries'
 import { cellSources } from './cell-sources'
-import { missingLineFiles } from './line-files'
 import { lineFaults } from './line-rules'
 import type { SavedBody } from './request'
+import { lacksFile, missingLineFiles, unsentFiles, uploadsOf } from './uploads'
 
 type Check = (host: FormHost, bodies: readonly SavedBody[]) => Iterable<string>
 
@@ -159,18 +159,15 @@ function phrase(...pieces: string[]): string {
 }
 
 /** The saved record would lack a file that the user sees on the page. */
-function* brokenUploads(host: FormHost): Generator<string> {
-  for (const control of withParts(host).flatMap(({ attachment }) => Object.values(attachment))) {
-    const broken = control && 'sending' in control && control.sending?.find(({ fault }) => fault)
-    if (broken)
-      yield getLang('附件“{0}”没有上传成功，请重新上传或移除后再保存').replace('{0}', () => broken.file.name)
-  }
+function* brokenUploads(host: FormHost, bodies: readonly SavedBody[]): Generator<string> {
+  for (const { file } of unsentFiles(host, bodies))
+    yield getLang('附件“{0}”没有上传成功，请重新上传或移除后再保存').replace('{0}', () => file.name)
 }
 
 function* headAttachments(host: FormHost): Generator<string> {
   const rules = withParts(host).flatMap(({ headattachment }) => Object.entries(headattachment))
   for (const [field, { notempty, title }] of rules) {
-    if (notempty && isBlank(host.data[field]) && !isClosedToApprover(host, field))
+    if (notempty && lacksFile(host, field) && !isClosedToApprover(host, field))
       yield phrase(getLang('附件'), getLang(title), getLang('未上传'))
   }
 }
@@ -181,24 +178,18 @@ function* lineAttachments(host: FormHost, bodies: readonly SavedBody[]): Generat
 }
 
 function* attachmentClasses(host: FormHost): Generator<string> {
-  for (const { rule, control } of classesOf(host)) {
-    if (rule.notempty && !control?.fileList.length)
-      yield phrase(getLang('附件'), rule.title, getLang('未上传'))
+  for (const owner of withParts(host)) {
+    for (const [name, rule] of Object.entries(owner.attachment)) {
+      if (!name.startsWith('att_') || !rule || !('notempty' in rule) || !rule.notempty) continue
+      const isOfClass = ({ classCode }: UploadControl) => name === `att_${classCode || 'file'}`
+      if (!classUploads(host).some((control) => isOfClass(control) && control.fileList.length))
+        yield phrase(getLang('附件'), rule.title, getLang('未上传'))
+    }
   }
 }
 
-interface AttachmentClass {
-  rule: AttachmentRule
-  control: UploadControl | undefined
-}
-
-export function classesOf(host: FormHost): AttachmentClass[] {
-  return withParts(host).flatMap((owner) =>
-    Object.entries(owner.attachment).flatMap(([name, rule]) => {
-      if (!name.startsWith('att_') || !rule || !('notempty' in rule)) return []
-      return { rule, control: uploadOf(owner, name.slice('att_'.length)) }
-    }),
-  )
-}
+/** The controls with many files, which the record doesn't name one by one. */
+export const classUploads = (host: FormHost): UploadControl[] =>
+  uploadsOf(host).filter(({ classCode }) => classCode !== undefined)
 
 const isEmpty = (value: unknown) => isBlank(value) || (Array.isArray(value) && !value.length)

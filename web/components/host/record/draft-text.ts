@@ -19,6 +19,7 @@ export function draftText(host: FormHost, bodies: readonly SavedBody[]): string 
     ...inModelTerms(host.headitems, withoutLists(host, host.data)),
     ...byName(rowsOf),
     sys_bodydel: { ...host.bodydeldata, ...byName(({ deleted }) => deleted) },
+    sys_filedel: host.fileedits.removed,
   }
   return JSON.stringify(record, (_key, value: unknown) =>
     Array.isArray(value) ? value.map(storedEntry) : value,
@@ -28,12 +29,17 @@ export function draftText(host: FormHost, bodies: readonly SavedBody[]): string 
 const storedEntry = (entry: unknown) =>
   typeof entry === 'object' && entry !== null ? storedRow(entry as Row) : entry
 
-export function readDraft(text: string): { data: FormRecord; deleted: DeletedRows } {
+export function readDraft(text: string): {
+  data: FormRecord
+  deleted: DeletedRows
+  removedFiles: string[]
+} {
   const record = parseRecord<Partial<FormRecord> | null>(text)
   if (typeof record !== 'object' || record === null) throw new TypeError('The draft is no record')
-  const { sys_bodydel, ...stored } = record
+  const { sys_bodydel, sys_filedel, ...stored } = record
   return {
     data: { keyid: '', vofileid: '', zolva_approve_urgent: '0', ...stored },
     deleted: (sys_bodydel ?? {}) as DeletedRows,
+    removedFiles: (sys_filedel ?? []) as string[],
   }
 }

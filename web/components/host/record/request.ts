@@ -59,6 +59,7 @@ export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
     head: JSON.stringify(headToSave(host)),
     body: byName(({ rows }) => rows.map((row) => row.sent)),
     bodydel: byName(({ deleted }) => deleted),
+    filedel: JSON.stringify(host.fileedits.removed),
   }
 }
 

@@ -26,7 +26,9 @@ export interface Listing {
   remove(entry: FileEntry): Promise<void>
 }
 
-export async function filesUnder({ settings, voucherno, field }: Upload, key: string): Promise<FileEntry[]> {
+/** The files that the server has under a key, without those that the user has removed in this edit. */
+export async function filesUnder(upload: Upload, key: string): Promise<FileEntry[]> {
+  const { settings, voucherno, field, edits } = upload
   const reply = await callOperation<OpReply<ListedFile[]>>('sysrun_getfiles', {
     vo: voucherno,
     key,
@@ -35,7 +37,9 @@ export async function filesUnder({ settings, voucherno, field }: Upload, key: st
     atttype: settings.atttype,
     route: settings.route,
   })
-  return resultRows(reply).map(listedEntry)
+  return resultRows(reply)
+    .map(listedEntry)
+    .filter(({ fileid }) => !edits.removed.includes(fileid))
 }
 
 export function listing(self: () => Upload): Listing {
@@ -110,6 +114,7 @@ export function listing(self: () => Upload): Listing {
     async remove(entry) {
       const upload = self()
       const { isClass, classCode, look, atttype, isPictureText } = upload.settings
+      const { isOfRecord, edits } = upload
       if (upload.isReadOnly) return
       const asks = look !== 'names' || (isClass && !upload.path)
       if (asks && !(await confirm('此操作将永久删除该文件, 是否继续?'))) return toast.note('删除取消')
@@ -117,13 +122,16 @@ export function listing(self: () => Upload): Listing {
       const { fileid } = entry
       if (!isPictureText) {
         try {
-          accepted(await callOperation('sysrun_deletefile', { fileid, atttype }))
+          const request = { fileid, atttype, ...(isOfRecord && { withsave: '1' }) }
+          accepted(await callOperation('sysrun_deletefile', request))
         } catch (error) {
           return void alertBox(failureText(error))
         }
         toast.done('删除成功')
         // Another record may be shown by now, which never had the file.
-        if (!upload.fileList.some((one) => one.fileid === fileid)) return
+        if (upload.edits !== edits || !upload.fileList.some((one) => one.fileid === fileid)) return
+        // A single file is in its field, or not. Those of a class are not named one by one.
+        if (isClass && isOfRecord) edits.removed.push(fileid)
       }
       show(isClass ? upload.fileList.filter((one) => one.fileid !== fileid) : [])
       if (!isClass) upload.setValue('')

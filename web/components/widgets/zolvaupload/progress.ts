@@ -1,16 +1,15 @@
 import { loading } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
+import type { SentFile } from '@/components/host/record/uploads'
 
 /** A file on its way to the server, or one that did not get there. */
-export interface Sending {
+export interface Sending extends SentFile {
   id: string
   file: File
   /** The key that it is stored under, whatever is shown when it arrives. */
   key: string
   /** What has gone out, from 0 to 1. */
   part: number
-  /** What went wrong. */
-  fault: string
 }
 
 const running = new Set<Sending>()

@@ -4,6 +4,7 @@ import { uuid } from '@/lib/format/keys'
 import { alertBox, toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
+import { enterUpload } from '@/components/host/record/uploads'
 import { enterRule } from './rule'
 import type { Upload } from './upload'
 
@@ -16,7 +17,7 @@ export const pageNameOf = (upload: Upload) => pageNames.get(toRaw(upload)) ?? ''
 export function register(
   host: Host,
   upload: Upload,
-  { isDesigned, isInLine }: { isDesigned: boolean; isInLine: boolean },
+  { isDesigned, isOfRecord }: { isDesigned: boolean; isOfRecord: boolean },
 ): () => void {
   const { config, settings } = upload
   const { name = '', title = '', field = '', key = '' } = config
@@ -34,13 +35,13 @@ export function register(
   }
   if (isDesigned) return leavePage
 
-  if (isInLine) {
-    host.attachment[ownName] = upload
-    return () => {
-      leavePage()
-      Reflect.deleteProperty(host.attachment, ownName)
-    }
+  const leaveRecord = isOfRecord ? enterUpload(host, upload) : () => {}
+  const leave = () => {
+    leavePage()
+    leaveRecord()
   }
+  // All lines have controls of the same name.
+  if (upload.row) return leave
 
   const { classCode, className } = settings
   if (!settings.isClass) {
@@ -54,7 +55,7 @@ export function register(
 
   const dropRule = enterRule(host, config)
   return () => {
-    leavePage()
+    leave()
     dropRule()
   }
 }

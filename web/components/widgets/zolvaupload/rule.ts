@@ -1,14 +1,30 @@
+import { toRaw } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { AttachmentRule, Host } from '@/components/host'
 import { readSettings } from './settings'
 
-/** Tells the host what a save demands of an upload control. The function that it returns is for the control's end. */
+/** What each of the controls on the page demands that share a rule. */
+const demands = new WeakMap<object, Set<{ notempty: boolean }>>()
+
+/**
+ * Tells the host what a save demands of an upload control. Controls of one class show the same files, so they share a rule.
+ * The function that it returns is for the control's end.
+ */
 export function enterRule(host: Host, config: ControlDescriptor): () => void {
   const { isClass, notempty, classCode, className } = readSettings(config)
-  const { field, title = '' } = config
-  const rule: AttachmentRule = isClass ? { notempty, data: [], title: className } : { notempty, title }
-  if (isClass) host.attachment[`att_${classCode || 'file'}`] = rule
-  else if (field) host.headattachment[field] = rule
-  // Nobody can fill what is not there. Another control may have taken the place meanwhile.
-  return () => void (rule.notempty = false)
+  const name = isClass ? `att_${classCode || 'file'}` : (config.field ?? '')
+  if (!name) return () => {}
+  const title = isClass ? className : (config.title ?? '')
+  const rules = (isClass ? host.attachment : host.headattachment) as Record<string, AttachmentRule>
+  if (!Object.hasOwn(rules, name)) rules[name] = { notempty, ...(isClass && { data: [] }), title }
+  const rule = rules[name] as AttachmentRule
+  const all = demands.get(toRaw(rule)) ?? new Set()
+  if (notempty || !all.size) Object.assign(rule, { notempty, title })
+  const own = { notempty }
+  demands.set(toRaw(rule), all.add(own))
+  return () => {
+    // Nobody can fill what is not there.
+    all.delete(own)
+    rule.notempty &&= [...all].some((one) => one.notempty)
+  }
 }

@@ -1,4 +1,4 @@
-import { nextTick, reactive } from 'vue'
+import { computed, nextTick, reactive, toRaw, type ComputedRef } from 'vue'
 import { asMarkup } from '@/kit/escape'
 import { UnfinishedUpload, uploadFile, type UploadReply } from '@/lib/files'
 import { compressPicture, pictureText } from '@/lib/files/pictures'
@@ -17,7 +17,7 @@ import type { Upload } from './upload'
 
 /** The files that are on their way to the server, and those that did not get there. */
 export interface SendingFiles {
-  sending: Sending[]
+  readonly sending: Sending[]
   /** How many files were picked together. */
   filecount: number
   /** Takes files that were picked, dropped or pasted. */
@@ -28,8 +28,11 @@ export interface SendingFiles {
   dropFailed(): void
 }
 
-export function sending(self: () => Upload, onUploaded: (files: FileEntry[]) => void): SendingFiles {
-  const send = (one: Sending) => self().form.pending.during(() => sendFile(one))
+export function sending(
+  self: () => Upload,
+  onUploaded: (files: FileEntry[]) => void,
+): Omit<SendingFiles, 'sending'> & { sending: ComputedRef<Sending[]> } {
+  const send = (one: Sending) => self().form.pending.during(() => sendFile(one), one.row)
 
   async function sendFile(one: Sending): Promise<void> {
     const upload = self()
@@ -54,14 +57,22 @@ export function sending(self: () => Upload, onUploaded: (files: FileEntry[]) => 
     }
   }
 
+  /** Lines share a descriptor, or have copies of one. Their controls come and go with the pages of a card. */
+  function isOwn({ config, row }: Sending): boolean {
+    const upload = self()
+    const isSame = toRaw(config) === toRaw(upload.config) || (row && config.key === upload.config.key)
+    return Boolean(isSame) && toRaw(row) === toRaw(upload.row)
+  }
+
   return {
-    sending: [],
+    sending: computed(() => (self().edits.sending as Sending[]).filter(isOwn)),
     filecount: 0,
 
     async pick(files) {
       const upload = self()
-      if (upload.isReadOnly) return
-      const { settings } = upload
+      if (upload.isReadOnly || !files.length) return
+      if (!upload.isOpen) return toast.warning('这里只能放一个文件，请先删除已有的文件')
+      const { settings, config, row } = upload
       const wanted = settings.isClass ? files : files.slice(0, 1)
       upload.filecount = wanted.length
       const fit = wanted.filter((file) => {
@@ -70,22 +81,25 @@ export function sending(self: () => Upload, onUploaded: (files: FileEntry[]) => 
         return refusal === undefined
       })
       if (settings.isPictureText) {
-        for (const file of fit) await keepPicture(upload, file)
+        for (const file of fit) await upload.form.pending.during(() => keepPicture(upload, file), row)
         return
       }
       const key = upload.ownKey()
-      const begun = fit.map((file) => reactive<Sending>({ id: uuid(), file, key, part: 0, fault: '' }))
-      upload.sending.push(...begun)
+      const begun = fit.map((file) =>
+        reactive<Sending>({ id: uuid(), file, key, part: 0, fault: '', config, row }),
+      )
+      upload.edits.sending.push(...begun)
       await Promise.all(begun.map(send))
     },
     async retry(one) {
       if (!self().isReadOnly) await send(one)
     },
-    dismiss({ id }) {
-      self().sending = self().sending.filter((one) => one.id !== id)
+    dismiss(sending) {
+      const { edits } = self()
+      edits.sending = edits.sending.filter((one) => toRaw(one) !== toRaw(sending))
     },
     dropFailed() {
-      self().sending = self().sending.filter(({ fault }) => !fault)
+      for (const one of self().sending) if (one.fault) self().dismiss(one)
     },
   }
 }
@@ -122,8 +136,12 @@ async function keepPicture(upload: Upload, file: File): Promise<void> {
   const faults = pictureFaults(file, upload.settings.imgsize)
   for (const fault of faults) toast.failure(asMarkup(fault))
   if (faults.length) return
+  const { edits } = upload
   try {
-    upload.setValue(await pictureText(file, pictureQuality(file.size)))
+    const picture = await pictureText(file, pictureQuality(file.size))
+    // Another record is shown by now, which the picture was not meant for.
+    if (upload.edits !== edits) return
+    upload.setValue(picture)
     const entry = pictureEntry(upload.value)
     upload.fileList = [entry]
     await upload.afterupload?.(entry, upload.fileList, 1)

@@ -8,7 +8,9 @@ import { alertBox, confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { FormHost } from '@/components/host'
+import { followHidden } from '@/components/host/on-page'
 import { saveProblems } from '@/components/host/record/checks'
+import { noFileEdits } from '@/components/host/record/uploads'
 import { fakeHost } from '@/components/host/testing'
 import { createUpload, type Upload, type UploadProps } from './upload'
 
@@ -18,6 +20,7 @@ vi.mock('@/lib/request/operation', async (original) => ({
   callOperation: vi.fn(),
 }))
 vi.mock('@/lib/files', async (original) => ({ ...(await original()), uploadFile: vi.fn() }))
+vi.mock('@/lib/files/pictures', () => ({ pictureText: async ({ name }: File) => `data:${name}` }))
 vi.mock('@/lib/environment', { spy: true })
 
 const call = vi.mocked(callOperation)
@@ -48,8 +51,13 @@ async function controlOf(options: object, given: Partial<UploadProps> = {}, memb
     ismobile: false,
     isapproving: false,
     voucherinfo: { voucherno: 'order', bodys: [], autocode: false },
+    fileedits: noFileEdits(),
     ...members,
   })
+  return { host, ...(await placeIn(host, options, given)) }
+}
+
+async function placeIn(host: FormHost, options: object, given: Partial<UploadProps> = {}) {
   const config = { name: 'files', title: '合同', field: 'cfile', options: { multiple: true, ...options } }
   const props = shallowReactive<UploadProps>({ config, modelValue: '', formlock: false, ...given })
   const made: Upload[] = []
@@ -61,7 +69,7 @@ async function controlOf(options: object, given: Partial<UploadProps> = {}, memb
   })
   app.mount(document.createElement('div'))
   await settled()
-  return { upload: first(made), host, props, close: () => app.unmount() }
+  return { upload: first(made), props, close: () => app.unmount() }
 }
 
 test('files of a record are listed in their order, and another record brings its own', async () => {
@@ -145,6 +153,80 @@ test('a single file belongs to its field', async () => {
   expect([names(upload), props.modelValue, host.data.gone]).toEqual([[], '', 'a.txt'])
 })
 
+test('what is removed goes with the save, and is back when the edit is given up', async () => {
+  call.mockResolvedValue(listed('a', 'b'))
+  const { upload, host } = await controlOf({}, { modelValue: 'one' })
+  vi.mocked(confirm).mockResolvedValue(true)
+  call.mockResolvedValueOnce({ bsuc: true })
+  await upload.remove(first(upload.fileList))
+  expect(call.mock.lastCall).toEqual(['sysrun_deletefile', { fileid: 'a', atttype: '', withsave: '1' }])
+  await upload.loadImageList()
+  expect([names(upload), host.fileedits?.removed]).toEqual([['b'], ['a']])
+  Object.assign(host, { fileedits: noFileEdits() })
+  await settled()
+  expect(names(upload)).toEqual(['a', 'b'])
+})
+
+test('a new record begins without the files that were picked for the one before', async () => {
+  const config = { name: 'files', field: 'cfile', options: {} }
+  const { upload, props, host } = await controlOf({}, { config, field: 'cfile' })
+  store.mockRejectedValueOnce(new Error('断开'))
+  await upload.pick([file('lost.txt')])
+  Object.assign(host, { fileedits: noFileEdits() })
+  await nextTick()
+  expect(upload.sending).toEqual([])
+
+  let arrive: (reply: ReturnType<typeof stored>) => void = () => {}
+  store.mockReturnValueOnce(new Promise((done) => (arrive = done)))
+  const picked = upload.pick([file('late.txt')])
+  Object.assign(host, { fileedits: noFileEdits() })
+  await nextTick()
+  arrive(stored('1'))
+  await picked
+  expect([props.modelValue, upload.fileList, upload.sending]).toEqual(['', [], []])
+})
+
+test('a file that failed waits for its control, which a card may take off the page meanwhile', async () => {
+  const given = { config: { name: 'files', field: 'cfile', options: {} }, field: 'cfile' }
+  const { upload, host, close } = await controlOf({}, given)
+  store.mockRejectedValueOnce(new Error('断开')).mockResolvedValueOnce(stored('1'))
+  await upload.pick([file('a.txt')])
+  close()
+  const { upload: again, props } = await placeIn(host, {}, given)
+  await again.retry(first(again.sending))
+  expect([names(again), props.modelValue]).toEqual([['a.txt'], again.singlekey])
+})
+
+test('a picture in its field is waited for, and reaches its own record alone', async () => {
+  const config = { name: 'files', field: 'cfile', options: { base64: true } }
+  const { upload, props, host } = await controlOf({}, { config, field: 'cfile' })
+  const pick = () => upload.pick([new File(['x'], 'a.png', { type: 'image/png' })])
+  const done: string[] = []
+  upload.afterupload = async () => {
+    await settled()
+    done.push('script')
+  }
+  void pick()
+  await host.pending.settled()
+  expect([props.modelValue, done]).toEqual(['data:a.png', ['script']])
+
+  props.modelValue = ''
+  await nextTick()
+  const late = pick()
+  Object.assign(host, { fileedits: noFileEdits() })
+  await late
+  expect(props.modelValue).toBe('')
+})
+
+test('a single file is not replaced by another one', async () => {
+  const config = { name: 'files', field: 'cfile', options: {} }
+  const { upload } = await controlOf({}, { config, field: 'cfile' })
+  store.mockResolvedValue(stored('1'))
+  await upload.pick([file('old.txt')])
+  await upload.pick([file('new.txt')])
+  expect([names(upload), store.mock.calls.length, toasts().length]).toEqual([['old.txt'], 1, 1])
+})
+
 test('a required class blocks the save while it is there and empty', async () => {
   const checks = { checkValidate: () => true, headitems: {}, formError: [] }
   const { upload, host, close } = await controlOf(
@@ -162,6 +244,22 @@ test('a required class blocks the save while it is there and empty', async () =>
   expect(problems()).toEqual([])
   upload.fileList = []
   close()
+  expect(problems()).toEqual([])
+})
+
+test('controls of one class fail each for itself, and one file is enough for both', async () => {
+  const checks = { checkValidate: () => true, headitems: {}, formError: [] }
+  const shared = { classcode: 'c', classname: '合同' }
+  const { upload: upper, host } = await controlOf({ ...shared, notempty: true }, {}, checks)
+  const { upload: lower } = await placeIn(host, shared)
+  const problems = () => [...saveProblems(host, [])]
+  expect(problems()).toEqual(['附件合同未上传'])
+  store.mockResolvedValueOnce(stored('1')).mockRejectedValueOnce(new Error('断开'))
+  await lower.pick([file('a.txt')])
+  expect(problems()).toEqual([])
+  await upper.pick([file('lost.txt')])
+  expect(problems()).toEqual([expect.stringContaining('lost.txt')])
+  host.scope.run(() => followHidden(host, () => [upper.config]))
   expect(problems()).toEqual([])
 })
 

@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, onMounted, reactive, watch } from 'vue'
+import { computed, onBeforeUnmount, onMounted, reactive, ref, watch } from 'vue'
 import type { AppUploadRequest } from '@common/bridge'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { uploadtype } from '@/lib/environment'
@@ -6,7 +6,8 @@ import { archiveAddress, uploadAddress } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
 import { textOf } from '@/lib/format/text'
 import { library } from '@/lib/scripts/library'
-import type { Host } from '@/components/host'
+import type { Host, Row } from '@/components/host'
+import { noFileEdits, type FileEdits } from '@/components/host/record/uploads'
 import type { FileEntry } from './entries'
 import { addHooks, type UploadHooks } from './hooks'
 import { listing, type Listing } from './listing'
@@ -25,8 +26,8 @@ export interface UploadProps {
   formlock?: unknown
   /** Shown in a designer. */
   bdev?: boolean
-  /** The file is that of one line among others, whose controls have the same name. */
-  isInLine?: boolean
+  /** The line that the file belongs to, whose controls have the same names as those of the others. */
+  row?: Row
   /** What the files belong to in place of the form's data model. */
   myvoucherno?: string
 }
@@ -47,6 +48,18 @@ export interface Upload extends UploadHooks, Listing, SendingFiles {
   /** What the files belong to; empty in a designer, where nothing reaches the server. */
   readonly voucherno: string
   readonly isReadOnly: boolean
+  /** A single file is there, or on its way. */
+  readonly isFull: boolean
+  /** It takes another file. */
+  readonly isOpen: boolean
+  /** The line that it stands in. */
+  readonly row?: Row
+  readonly classCode?: string
+  lacks(key: unknown): boolean
+  /** Its files are the record's: what the user does with them is part of the record's edit. */
+  readonly isOfRecord: boolean
+  /** What has been done to the record's files; a control that belongs to no record has its own. */
+  readonly edits: FileEdits
   /** The program that picks the files on phones; empty for the browser's own chooser. */
   readonly path: ReturnType<typeof uploadtype>
   /** The value as the control knows it, before its form has drawn it again. */
@@ -78,11 +91,12 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
   /** The value that came from here last: the same one coming back is no other record. */
   let reported: string | undefined
   const isDesigned = () => Boolean(given.bdev) || host.design
+  const ownEdits = ref(noFileEdits())
 
   const plain: object = Object.assign(Object.create(library) as object, {
     form: host,
     value: first,
-    singlekey: uuid(),
+    singlekey: '',
     appkey: '',
     allowreload: true,
     previewList: [],
@@ -92,10 +106,20 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     field: computed(() => given.field ?? ''),
     voucherno: computed(() => (isDesigned() ? '' : given.myvoucherno || host.voucherinfo.voucherno)),
     isReadOnly: computed(() => isDesigned() || isLocked(host, given, upload.settings)),
+    isFull: computed(() => !upload.settings.isClass && upload.fileList.length + upload.sending.length > 0),
+    isOpen: computed(() => !upload.isReadOnly && !upload.isFull),
+    row: computed(() => given.row),
+    classCode: computed(() => (upload.settings.isClass ? upload.settings.classCode : undefined)),
+    isOfRecord: computed(() => given.myvoucherno === undefined && host.fileedits !== undefined),
+    edits: computed(() => (upload.isOfRecord && host.fileedits) || ownEdits.value),
     path: computed(() => (!host.ismobile || upload.settings.h5upload ? '' : uploadtype())),
     ...listing(() => upload),
     ...sending(() => upload, events.uploaded),
 
+    lacks(key: unknown) {
+      const { value, loading, fault, fileList } = upload
+      return value === textOf(key) && !loading && !fault && !fileList.length
+    },
     setValue(value: string) {
       upload.value = value
       reported = value
@@ -142,20 +166,21 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     },
   })
   const upload = reactive(plain) as Upload
+  // The control may have left the page while a file of its own was not there yet.
+  upload.singlekey = first || upload.sending[0]?.key || uuid()
 
-  watch(
-    () => textOf(given.modelValue),
-    (value) => {
-      const isOwn = value === reported && !upload.allowreload
-      reported = undefined
-      upload.allowreload = true
-      upload.value = value
-      if (!upload.settings.isClass) upload.singlekey = value || uuid()
-      if (isOwn) return
-      upload.dropFailed()
-      void upload.loadImageList()
-    },
-  )
+  watch([() => textOf(given.modelValue), () => upload.edits], ([value, edits], [before, former]) => {
+    const isOwn = value === reported && !upload.allowreload
+    // The next record may have the same key, or none either. What was removed from this one and not saved is back.
+    const isShown = edits !== former && value === before && !former.removed.length
+    reported = undefined
+    upload.allowreload = true
+    upload.value = value
+    if (!upload.settings.isClass) upload.singlekey = value || uuid()
+    if (isOwn || isShown) return
+    upload.dropFailed()
+    void upload.loadImageList()
+  })
   // A new record gets its key at once: all its attachments are filed under the same one.
   watch(
     () => upload.settings.isClass && !upload.isReadOnly && !upload.value,
@@ -165,7 +190,7 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
 
   let leave = () => {}
   onMounted(() => {
-    leave = register(host, upload, { isDesigned: isDesigned(), isInLine: given.isInLine ?? false })
+    leave = register(host, upload, { isDesigned: isDesigned(), isOfRecord: upload.isOfRecord })
     addHooks(upload, given.config)
     // The record may be there before its controls are.
     if (first && upload.value === first) void upload.loadImageList()

@@ -3,10 +3,11 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import type { Row, UploadControl } from '@/components/host'
+import type { Row } from '@/components/host'
 import { edits } from '@/components/host/edits'
 import { saveProblems } from '@/components/host/record/checks'
 import { bodiesToSave } from '@/components/host/record/request'
+import { uploadsOf } from '@/components/host/record/uploads'
 import { rules } from '@/components/host/rules'
 import { fakeHost } from '@/components/host/testing'
 import FormItem from '../../FormItem.vue'
@@ -15,7 +16,10 @@ import { show } from '../../item/testing'
 vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
-  callOperation: () => Promise.resolve({ bsuc: true, result: [] }),
+  callOperation: async (_name: string, { key = 'gone' }) => ({
+    bsuc: true,
+    result: key === 'gone' ? [] : [{ filename: key, fileid: key }],
+  }),
 }))
 beforeEach(() => (document.body.innerHTML = ''))
 
@@ -68,8 +72,7 @@ test('Enter leads through one line after the other, and on behind the last', asy
 test('each line answers for its own file', async () => {
   const options = { multiple: false, notempty: true }
   const { host, lines } = await open([input('file', { type: 'upload', options })])
-  const uploads = () => Object.values(host.attachment) as UploadControl[]
-  await vi.waitFor(() => expect(uploads()).toHaveLength(2))
+  await vi.waitFor(() => expect(uploadsOf(host)).toHaveLength(2))
   const problems = () => [
     ...saveProblems(host, [
       {
@@ -81,9 +84,14 @@ test('each line answers for its own file', async () => {
   expect(problems()).toEqual(['第1行附件file未上传', '第2行附件file未上传'])
   Object.assign(lines[0] ?? {}, { file: 'a' })
   expect(problems()).toEqual(['第2行附件file未上传'])
+  Object.assign(lines[1] ?? {}, { file: 'gone' })
+  await vi.waitFor(() => expect(uploadsOf(host)[1]?.lacks?.('gone')).toBe(true))
+  expect(problems()).toEqual(['第2行附件file未上传'])
   Object.assign(lines[1] ?? {}, { file: 'b' })
-  const [first] = uploads()
-  if (first) first.sending = [{ file: { name: 'c.png' }, fault: '上传失败' }]
+  const [{ config } = {}] = uploadsOf(host)
+  host.fileedits.sending = [
+    { file: { name: 'c.png' }, fault: '上传失败', config: config ?? {}, row: lines[0] },
+  ]
   expect(problems()).toEqual(['附件“c.png”没有上传成功，请重新上传或移除后再保存'])
   lines.shift()
   await vi.waitFor(() => expect(problems()).toEqual([]))

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { followLineFile } from '@/components/host/record/line-files'
+import { followLineFile } from '@/components/host/record/uploads'
 import { enterRule } from '@/components/widgets/zolvaupload/rule'
 import { defineControl } from '../../control'
 import { isOn, optionsOf } from '../../item/item'
