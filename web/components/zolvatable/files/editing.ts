@@ -110,14 +110,11 @@ export async function removeFile(edited: EditedFile): Promise<void> {
   const isShared = grid.boundRows.some((other) => other !== toRaw(row) && other[field] === fileid)
   if (!isShared && !isOn(editorOptions(column).base64)) {
     try {
-      accepted(await callOperation('sysrun_deletefile', { fileid }))
+      accepted(await callOperation('sysrun_deletefile', { fileid, withsave: '1' }))
     } catch (error) {
       return void alertBox(failureText(error))
     }
     toast.done('删除成功')
-    // It can't come back with the rest of the row.
-    if (grid.rowBefore?.[field] === fileid && toRaw(grid.rowtable[0]) === toRaw(row))
-      grid.rowBefore[field] = ''
   }
   // Another file may have come meanwhile.
   if (row[field] === fileid) await write(edited, '')

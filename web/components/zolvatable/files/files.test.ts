@@ -92,11 +92,11 @@ test('what is refused or lost on its way leaves the cell alone', async () => {
   expect(row).toEqual({ sys_zolvaguid: 'a', pic: 'old.png' })
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true })
   await removeFile(edited())
-  expect(callOperation).toHaveBeenCalledWith('sysrun_deletefile', { fileid: 'old.png' })
+  expect(callOperation).toHaveBeenCalledWith('sysrun_deletefile', { fileid: 'old.png', withsave: '1' })
   expect(row.pic).toBe('')
 })
 
-test('a row that is given up gets its file back, but not one that was deleted', async () => {
+test('a row that is given up gets its file back, also one that was removed', async () => {
   vi.mocked(confirm).mockResolvedValue(true)
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true })
   vi.mocked(uploadFile).mockResolvedValue({ bsuc: true, result: [{ filename: 'new.png' }] })
@@ -108,7 +108,7 @@ test('a row that is given up gets its file back, but not one that was deleted', 
   await removeFile(edited())
   await takeFile(edited(), fileNamed('a.png'))
   await grid.giveUpRow()
-  expect(row.pic).toBe('')
+  expect(row.pic).toBe('old.png')
 })
 
 test('a file that another row shows too stays on the server', async () => {
