@@ -7,7 +7,7 @@ import { nextTask } from '@/lib/next-task'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, HostFeature, Row } from './host'
 import { withParts } from './parts'
-import { onBehalfOf, runNow, type Run, type ShownRecord } from './run'
+import { keep, onBehalfOf, runNow, type Run, type ShownRecord } from './run'
 import { lensOf, type Called } from './script-view'
 
 /**
@@ -54,6 +54,8 @@ interface LostEntry {
 /** Milliseconds before the user is asked: a script that never ends must not hold the record. */
 const patience = 10_000
 const step = 500
+/** A save waits for the timeouts of a script that take no longer. */
+const soon = 1000
 const maskDelay = 200
 
 export interface HasPending {
@@ -85,17 +87,21 @@ export function createPending(host?: Host): Pending {
   function newRun(row?: Row): Run {
     const record = runNow()?.tie?.record ?? shown
     const run: Run = { row, tie: { record }, parts: 0, requests: new Set(), answers: new Set(), asks: 0 }
-    if (host) run.lens = lensOf(host, run, timeoutOf)
+    if (host) run.lens = lensOf(host, run, later)
     return run
   }
 
-  function timeoutOf(run: Run, work: Called): Called {
+  /** Sets a timeout for a script, as a part of it. */
+  function later(run: Run, work: Called, delay = 0, ...given: unknown[]) {
     const { tie, isTimeout } = run
-    if (!tie || isTimeout) return work
-    return (...given) => {
+    if (!tie || isTimeout) return setTimeout(work, delay, ...given)
+    if (delay <= soon) keep(run.requests, new Promise((resolve) => setTimeout(resolve, delay)))
+    return setTimeout(() => {
       if (!run.parts) Object.assign(run, { tie, isTimeout: true })
-      return begin(run, () => work(...given))
-    }
+      const answer = begin(run, () => work(...given))
+      // Nobody else hears of its failure.
+      if (answer instanceof Promise) void answer.then()
+    }, delay)
   }
 
   function begin<Answer>(run: Run, work: () => Answer): Answer {
@@ -115,12 +121,13 @@ export function createPending(host?: Host): Pending {
   async function finish(run: Run): Promise<void> {
     run.parts--
     look()
-    // Whoever has waited for it goes on first.
-    await nextTask()
-    while (run.requests.size || run.answers.size) {
-      await Promise.race([...run.requests, ...run.answers])
+    // Whoever has waited for its answer goes on first.
+    let open: Iterable<Promise<unknown>> = [nextTask()]
+    do {
+      await Promise.race(open)
       look()
-    }
+      open = [...run.requests, ...run.answers]
+    } while (run.requests.size || run.answers.size)
     if (run.parts) return
     runs.delete(run)
     run.tie = undefined
@@ -149,6 +156,7 @@ export function createPending(host?: Host): Pending {
       const timer = setInterval(() => {
         if (!isUserAsked()) rest -= step
         if (rest <= 0) end(false)
+        else look()
       }, step)
       const goOn = () => end(true)
       waiting.add(goOn)

@@ -30,6 +30,8 @@ const writing = new Set<PropertyKey>(['addRow', 'copyRow', 'delRow', 'setReferFi
 const opening = new Set<PropertyKey>(['showDialog', 'openDrawer'])
 
 export type Called = (...values: unknown[]) => unknown
+type Given = [work: Called, delay?: number, ...given: unknown[]]
+type Later = (run: Run, ...given: Given) => unknown
 
 /** What the views stand for. The system's own code never works with a view. */
 const originals = new WeakMap<object, () => object>()
@@ -41,29 +43,22 @@ const originalOf = (value: unknown): unknown =>
  * How a script that the record waits for sees its host, and the grids and items in it. What it calls there is done on its
  * behalf, however late. When the page shows another record by then, the script still has its own and leaves that one alone.
  */
-export function lensOf(host: Host, run: Run, timeoutOf: (run: Run, work: Called) => Called): Lens {
+export function lensOf(host: Host, run: Run, later: Later): Lens {
   let see: Lens | undefined
   return (value) => {
-    see ??= viewFrom(host, run, timeoutOf)
+    see ??= viewFrom(host, run, later)
     return see(value)
   }
 }
 
-function viewFrom(host: Host, run: Run, timeoutOf: (run: Run, work: Called) => Called): Lens {
+function viewFrom(host: Host, run: Run, later: Later): Lens {
   /** What one script has left behind for others works for them. */
   const acting = () => runNow() ?? run
   const views = new WeakMap<object, object>()
   const calls = new WeakMap<Called, Called>()
   const own = new Map<unknown, unknown>([
-    [
-      setTimeout,
-      (work: unknown, ...rest: unknown[]) =>
-        Reflect.apply(setTimeout, window, [
-          typeof work === 'function' ? timeoutOf(acting(), work as Called) : work,
-          ...rest,
-        ]),
-    ],
-    [fetch, (...given: Parameters<typeof fetch>) => fetchFor(acting(), given)],
+    [setTimeout, (...given: Given) => later(acting(), ...given)],
+    [fetch, (...given: Parameters<typeof fetch>) => fetchFor(acting(), ...given)],
   ])
 
   const isHost = (value: unknown) => toRaw(value) === toRaw(host)
@@ -140,7 +135,7 @@ function kept<Answer>({ answers }: Run, answer: Promise<Answer>): Promise<Answer
 }
 
 /** A request like any other, and so is the reading of what it brings. */
-async function fetchFor(run: Run, given: Parameters<typeof fetch>): Promise<Response> {
+async function fetchFor(run: Run, ...given: Parameters<typeof fetch>): Promise<Response> {
   const response = await onBehalfOf(run, () => tracked(fetch(...given)))
   for (const read of ['json', 'text', 'blob', 'arrayBuffer', 'formData'] as const)
     response[read] = () => onBehalfOf(run, () => tracked(Response.prototype[read].call(response)))
