@@ -50,6 +50,11 @@ test.each<[string, string, string[]]>([
     ['script', 'save: whole'],
   ],
   [
+    'no question whose answer saves',
+    'this.confirm("好?", () => this.saveVoucher())',
+    ['save: whole', 'save: whole'],
+  ],
+  [
     'the user to decide when one takes too long',
     'await this.pause(60000); this.order.push("script")',
     ['asked', 'save: stuck', 'script'],

@@ -122,12 +122,12 @@ export function createPending(host?: Host): Pending {
     run.parts--
     look()
     // Whoever has waited for its answer goes on first.
-    let open: Iterable<Promise<unknown>> = [nextTask()]
-    do {
-      await Promise.race(open)
+    let rest: Promise<unknown>[] = [nextTask()]
+    while (rest.length) {
+      await Promise.race(rest)
       look()
-      open = [...run.requests, ...run.answers]
-    } while (run.requests.size || run.answers.size)
+      rest = [...run.requests, ...run.answers]
+    }
     if (run.parts) return
     runs.delete(run)
     run.tie = undefined
