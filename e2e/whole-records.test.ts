@@ -183,7 +183,9 @@ test('a question of a script can be answered under any mask, and the save waits 
     await page.keyboard.press('Escape')
   }
   await field(page, '送货地址').fill('东街 1 号')
-  await button(page, '保存').click()
+  // No button can be pressed once the question stands.
+  await page.evaluate('void activehost.saveVoucher()')
+  await page.getByText('真的?').waitFor()
   await page.waitForTimeout(300)
   await button(page, '取消').click()
   await expect.poll(() => page.evaluate('activehost.outdated || activehost.vostate')).toBe('browse')
