@@ -134,6 +134,18 @@ export default defineConfig(
   { files: ['server/**'], rules: forbid('vue', '**/web/**', '**/shell/**', '@/*', '@common/*') },
   { files: ['web/**'], ignores: ['web/kit/**', 'web/env.d.ts'], rules: forbid('element-plus*') },
   {
+    files: ['web/components/**'],
+    ignores: ['web/components/{host,zolvatable,frame,login}/**', 'web/components/**/events.ts'],
+    rules: forbid(
+      { group: ['element-plus*'] },
+      {
+        group: ['@/lib/scripts/events'],
+        importNames: ['compileEvents', 'compileEvent'],
+        message: 'Scripts of controls go through `scriptsOn` of their host.',
+      },
+    ),
+  },
+  {
     files: ['web/components/**/events.ts'],
     rules: forbid({
       regex: '^(?!@common/|.*/events$)',

@@ -152,3 +152,70 @@ test('a draft waits for a look-up, and a save by a timer for the paste that it m
   ])
   expect(await record(page, 'data.order_lines.every((line) => line.cproductname)')).toBe(true)
 })
+
+/** Pastes products into the first lines, each with a quantity and a price of 10. */
+async function pasteLines(page: Page, quantities: readonly number[]): Promise<void> {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const lines = page.getByRole('group', { name: '订单明细' })
+  await lines.locator('tbody tr:not(.gap)').first().locator('td').nth(2).click()
+  const copied = quantities.map((quantity) => ['P0101', '', '', '', quantity, 10].join('\t'))
+  await page.evaluate((text) => navigator.clipboard.writeText(text), copied.join('\r\n'))
+  await page.keyboard.press('Control+V')
+}
+
+test('a question of a script can be answered under any mask, and the save waits for what the user decides', async () => {
+  const design = orderDesign(
+    `if (field === 'caddress') this.confirm('真的?', () => {}, () => { this.data.caddress = '没有' })`,
+    {},
+  )
+  const grid = design.list
+    .flatMap(({ cols = [] }) => cols as StoredDesign['list'])
+    .find(({ name }) => name === 'order_lines')
+  Object.assign(grid ?? {}, {
+    valuechanged: `if (field === 'iquantity' && value > 100 && !(await this.confirm('真要' + value + '?'))) row.iquantity = 100`,
+  })
+  const page = await openOrder(design)
+  await pasteLines(page, [200, 300, 5])
+  for (const quantity of [200, 300]) {
+    await page.getByText(`真要${quantity}?`).waitFor()
+    // A mask would come by now.
+    await page.waitForTimeout(300)
+    await page.keyboard.press('Escape')
+  }
+  await field(page, '送货地址').fill('东街 1 号')
+  // No button can be pressed once the question stands.
+  await page.evaluate('void activehost.saveVoucher()')
+  await page.getByText('真的?').waitFor()
+  await page.waitForTimeout(300)
+  await button(page, '取消').click()
+  await expect.poll(() => page.evaluate('activehost.outdated || activehost.vostate')).toBe('browse')
+  expect(await record(page, 'data.caddress')).toBe('没有')
+  expect((await lines(page)).map((line) => (line as unknown[])[1])).toEqual([100, 100, 5])
+})
+
+test("a menu's late script reaches its own record alone, and a connected device works on in the next", async () => {
+  const design = orderDesign('', {
+    连接: 'window.device = { onmessage: (code) => { this.form.data.cphone = code } }',
+  })
+  design.list.unshift({
+    type: 'menu',
+    key: 'menu',
+    name: 'menu',
+    clickevent: `${later}; this.form.data.caddress = item.title`,
+    options: { options: [{ code: 'stock', title: '库存' }] },
+  })
+  const page = await openOrder(design)
+  await button(page, '连接').click()
+  await pasteLines(page, [1])
+  await page.getByText('库存', { exact: true }).click()
+  await save(page)
+  expect(await record(page, 'data.caddress')).toBe('库存')
+
+  await edit(page)
+  await page.getByText('库存', { exact: true }).click()
+  await page.evaluate('void activehost.addVoucher()')
+  await expect.poll(() => page.evaluate('activehost.vostate')).toBe('add')
+  await page.evaluate('device.onmessage("P1")')
+  await page.waitForTimeout(2 * slow)
+  expect(await record(page, '[data.caddress, data.cphone]')).toEqual(['', 'P1'])
+})

@@ -3,6 +3,7 @@ import 'element-plus/theme-chalk/base.css'
 import 'element-plus/theme-chalk/el-message.css'
 import { asMarkup } from './escape'
 import './feedback.css'
+import { asked } from './mask'
 
 export { mask, type Mask } from './mask'
 
@@ -39,9 +40,11 @@ export interface Question {
 }
 
 /** Asks the user; true when confirmed. */
-export async function confirmBox(question: Question): Promise<boolean> {
-  const boxes = await loadBoxes()
-  return boxes ? boxes.ask(question) : window.confirm(question.text)
+export function confirmBox(question: Question): Promise<boolean> {
+  return asked(async () => {
+    const boxes = await loadBoxes()
+    return boxes ? boxes.ask(question) : window.confirm(question.text)
+  })
 }
 
 let lastAlert: Promise<unknown> = Promise.resolve()
@@ -53,7 +56,8 @@ export function alertBox(text: string, ok: string): Promise<void> {
     if (boxes) await boxes.tell(text, ok)
     else window.alert(text)
   }
-  const shown = lastAlert.then(show, show)
+  const next = () => asked(show)
+  const shown = lastAlert.then(next, next)
   lastAlert = shown
   return shown
 }

@@ -23,13 +23,31 @@ declare global {
 
 const openMasks: OpenMask[] = []
 let cover: HTMLElement | undefined
+/** Where boxes ask the user something. */
+const questions: number[] = []
+
+export const isUserAsked = (): boolean => questions.length > 0
+
+/** For whatever shows a box that waits for the user: no mask covers it. */
+export async function asked<Answer>(showBox: () => Promise<Answer>): Promise<Answer> {
+  const place = useZIndex().nextZIndex()
+  questions.push(place)
+  try {
+    return await showBox()
+  } finally {
+    questions.splice(questions.indexOf(place), 1)
+  }
+}
+
+/** Where a mask covers all that is open now, but for boxes that wait for the user. */
+export const placeForMask = (): number => Math.min(useZIndex().nextZIndex(), ...questions)
 
 /**
- * Covers the page until it is closed, for the mouse and for the keyboard; what opens later lies above it and can be used.
- * Masks may overlap: the page is free again when the last one has closed.
+ * Covers the page until it is closed, for the mouse and for the keyboard; what lies above its place can be used, such as
+ * all that opens later. Masks may overlap: the page is free again when the last one has closed.
  */
-export function mask(text: string): Mask {
-  const mine = { text, zIndex: useZIndex().nextZIndex() }
+export function mask(text: string, zIndex = placeForMask()): Mask {
+  const mine = { text, zIndex }
   openMasks.push(mine)
   window.openMasks = openMasks
   showNewestMask()
@@ -51,7 +69,7 @@ function showNewestMask(): void {
   const newest = openMasks.at(-1)
   if (newest) {
     cover ??= document.body.appendChild(makeCover())
-    cover.style.zIndex = String(newest.zIndex)
+    cover.style.zIndex = String(Math.max(...openMasks.map(({ zIndex }) => zIndex)))
     cover.querySelector('p')?.replaceChildren(newest.text)
   } else {
     cover?.remove()

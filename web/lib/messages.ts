@@ -2,6 +2,7 @@ import { asMarkup } from '@/kit/escape'
 import * as kit from '@/kit/feedback'
 import { backEntry } from './back-entry'
 import { failureText } from './request/failure'
+import { tracked } from './request/tracking'
 import { getLang } from './translation'
 
 /** What a message tells. `note` and `hint` are both neutral: a note has the main colour, a hint is grey. */
@@ -26,17 +27,27 @@ export const notice = inEachTone((type) => (title: string, message: string, dura
   void kit.notification(title, message, type, duration)
 })
 
+/*
+ * Boxes count as requests, which the user answers: whoever waits for the work that asks waits for the answer, too.
+ */
+
 /** Asks the user and calls one of the two; the promise ends with the answer. */
-export async function confirm(text: string, onConfirm?: () => void, onCancel?: () => void): Promise<boolean> {
-  const confirmed = await kit.confirmBox(question(text))
-  if (confirmed) onConfirm?.()
-  else onCancel?.()
-  return confirmed
+export function confirm(text: string, onConfirm?: () => unknown, onCancel?: () => unknown): Promise<boolean> {
+  const answer = kit.confirmBox(question(text))
+  let called: unknown
+  const told = answer.then((isConfirmed) => {
+    called = (isConfirmed ? onConfirm : onCancel)?.()
+    // Nobody else hears of its failure.
+    if (called instanceof Promise) void called.then()
+    return isConfirmed
+  })
+  void tracked(answer.then(() => called))
+  return told
 }
 
 /** A question that somebody else may want to see confirmed unread. */
 export const confirmRisk = (text: string): Promise<boolean> =>
-  kit.confirmBox({ ...question(text), isRisky: true })
+  tracked(kit.confirmBox({ ...question(text), isRisky: true }))
 
 function question(text: string): kit.Question {
   return { text: getLang(text), title: getLang('提示'), ok: getLang('确定'), cancel: getLang('取消') }
@@ -44,12 +55,12 @@ function question(text: string): kit.Question {
 
 /** A box that the user has to close. */
 export function alertBox(text: string): Promise<void> {
-  return kit.alertBox(text, getLang('确定'))
+  return tracked(kit.alertBox(text, getLang('确定')))
 }
 
 /** Covers the page until the caller closes the mask. */
-export function loading(text = ''): kit.Mask {
-  return kit.mask(text)
+export function loading(text = '', place?: number): kit.Mask {
+  return kit.mask(text, place)
 }
 
 export interface Popup {

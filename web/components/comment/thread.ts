@@ -4,11 +4,11 @@ import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
-import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
+import { scriptsOn } from '@/components/host/scripts'
 import { commentEvents } from './events'
 import { analyzeEmoji } from './faces'
 
@@ -198,7 +198,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
     return true
   }
 
-  if (!bdev) Object.assign(thread, compileEvents(commentEvents, config, { owner: name, host: thread }))
+  if (!bdev) Object.assign(thread, scriptsOn(form, commentEvents, config, { owner: name, host: thread }))
   return thread
 }
 

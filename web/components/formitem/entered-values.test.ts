@@ -7,12 +7,13 @@ import { uploadFile } from '@/lib/files'
 import { confirm } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
-import { compileEvents, type EventScript } from '@/lib/scripts/events'
+import type { EventScript } from '@/lib/scripts/events'
 import { store } from '@/lib/store'
 import type { FormHost, Row } from '@/components/host'
 import { laterFormEvents } from '@/components/host/events'
 import { references } from '@/components/host/references'
 import { rows } from '@/components/host/rows'
+import { addScripts } from '@/components/host/scripts'
 import { fakeHost, show } from '@/components/host/testing'
 import { ZolvaTable, type Grid } from '@/components/zolvatable'
 import { gridEvents } from '@/components/zolvatable/events'
@@ -190,7 +191,7 @@ function newHost(isPhone: boolean, grids: TableDescriptor[] = []): void {
       tell('reference list', ...(formpara.inputval ? [formpara.inputval] : []))
     },
   })
-  Object.assign(host, compileEvents(laterFormEvents, formScripts, { owner: 'form', host }))
+  addScripts(host, laterFormEvents, formScripts)
 }
 
 /** From here on it counts what happens. */

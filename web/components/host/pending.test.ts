@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { confirm } from '@/lib/messages'
+import * as kit from '@/kit/feedback'
+import { asked } from '@/kit/mask'
 import { tracked } from '@/lib/request/tracking'
 import { compileScript } from '@/lib/scripts/compile'
 import type { FormHost } from './host'
 import { fakeHost } from './testing'
 
-vi.mock('@/lib/messages')
+vi.mock('@/kit/feedback')
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
@@ -19,7 +20,10 @@ const request = (milliseconds: number) => tracked(pause(milliseconds))
 /** A form whose "save" waits for the whole record and then says how it is. */
 function formOf(members: Partial<FormHost> = {}): FormHost {
   order = []
-  vi.mocked(confirm).mockImplementation(async () => !order.push('asked'))
+  // The user takes longer over a script's question than anybody waits for a script.
+  vi.mocked(kit.confirmBox).mockImplementation(async ({ text }) =>
+    text === '好?' ? asked(() => pause(30_000).then(() => true)) : !order.push('asked'),
+  )
   const host = fakeHost([], members)
   const saveVoucher = async () => void order.push(`save: ${await host.pending.settled()}`)
   return Object.assign(host, { saveVoucher, pause, request, order })
@@ -34,6 +38,21 @@ test.each<[string, string, string[]]>([
     'the callbacks of its requests, and what they ask',
     'this.request(900).then(() => this.request(900)).then(() => this.order.push("script"))',
     ['script', 'save: whole'],
+  ],
+  [
+    'what it puts off for a moment',
+    'setTimeout(() => this.order.push("script"), 300)',
+    ['script', 'save: whole'],
+  ],
+  [
+    'the answer to its question, and all that follows',
+    'this.confirm("好?", async () => { await this.pause(1500); this.order.push("script") })',
+    ['script', 'save: whole'],
+  ],
+  [
+    'no question whose answer saves',
+    'this.confirm("好?", () => this.saveVoucher())',
+    ['save: whole', 'save: whole'],
   ],
   [
     'the user to decide when one takes too long',
@@ -90,4 +109,31 @@ test('a script whose record has left the page writes into that one alone, unless
   expect(host.data.name).toBe('乙!')
   expect(host.addRow).not.toHaveBeenCalled()
   expect(host).toMatchObject({ isBusy: false })
+})
+
+test('functions, intervals and clocks of a script work on in the next record at once, what is late does not', async () => {
+  const host = formOf()
+  const answer = async () => (await pause(500), Response.json('fetched'))
+  vi.stubGlobal('fetch', answer)
+  void host.pending.during(() =>
+    scriptOf(
+      host,
+      `this.device = { onmessage: (code) => { this.data.code = code } }
+      setInterval(() => { this.data.weight = 7 }, 200)
+      const tick = () => { this.data.ticks = (this.data.ticks || 0) + 1; setTimeout(tick, 200) }
+      tick()
+      setTimeout(() => { this.data.name = "late" }, 3000)
+      fetch("/name").then((reply) => reply.json()).then((name) => { this.data.name = name })`,
+    )?.(),
+  )
+  await vi.advanceTimersByTimeAsync(100)
+  host.pending.letGo()
+  Object.assign(host.data, { name: '乙', ticks: 0 })
+  const { device } = host as unknown as { device: { onmessage(code: string): void } }
+  await vi.advanceTimersByTimeAsync(1000)
+  device.onmessage('P1')
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(host.data).toMatchObject({ name: '乙', code: 'P1', weight: 7 })
+  expect(host.data.ticks).toBeGreaterThan(20)
+  vi.unstubAllGlobals()
 })

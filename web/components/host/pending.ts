@@ -1,12 +1,14 @@
 import { markRaw, nextTick, toRaw } from 'vue'
 import { finishTyping } from '@/kit/keyboard-hold'
+import { isUserAsked } from '@/kit/mask'
 import { withBusy } from '@/lib/busy'
 import { confirm } from '@/lib/messages'
+import { nextTask } from '@/lib/next-task'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, HostFeature, Row } from './host'
 import { withParts } from './parts'
-import { onBehalfOf, runNow, type Run } from './run'
-import { lensOf } from './script-view'
+import { keep, onBehalfOf, runNow, type Run, type ShownRecord } from './run'
+import { lensOf, type Called } from './script-view'
 
 /**
  * The ledger of all that is still becoming of a record: scripts that follow an entry, look-ups, pastes, uploads. Whoever
@@ -51,6 +53,9 @@ interface LostEntry {
 
 /** Milliseconds before the user is asked: a script that never ends must not hold the record. */
 const patience = 10_000
+const step = 500
+/** A save waits for the timeouts of a script that take no longer. */
+const soon = 1000
 const maskDelay = 200
 
 export interface HasPending {
@@ -59,18 +64,18 @@ export interface HasPending {
 
 export const pending: HostFeature<HasPending> = (host) => ({ pending: createPending(host) })
 
-const newRun = (row?: Row): Run => ({ row, isWorking: true, requests: new Set(), asks: 0 })
-
 /** A grid without a host has a ledger of its own. */
 export function createPending(host?: Host): Pending {
   const runs = new Set<Run>()
-  /** Scripts that have ended not long ago, with the times: they may still get answers that nobody knows of. */
-  const finished = new Map<Run, number>()
+  let shown: ShownRecord = {}
   /** Told whenever something has ended. */
   const waiting = new Set<() => void>()
 
   const isAwaited = (run: Run) =>
-    ((run.isWorking && !run.isWithUser) || run.requests.size > 0) && !run.asks && !run.isGivenUp && !run.left
+    ((run.parts > 0 && !run.isWithUser) || run.requests.size > 0) &&
+    !run.asks &&
+    !run.isGivenUp &&
+    !run.tie?.record.left
   const isBusy = () => {
     for (const run of runs) if (isAwaited(run)) return true
     return false
@@ -79,8 +84,28 @@ export function createPending(host?: Host): Pending {
     if (waiting.size && !isBusy()) for (const goOn of waiting) goOn()
   }
 
+  function newRun(row?: Row): Run {
+    const record = runNow()?.tie?.record ?? shown
+    const run: Run = { row, tie: { record }, parts: 0, requests: new Set(), answers: new Set(), asks: 0 }
+    if (host) run.lens = lensOf(host, run, later)
+    return run
+  }
+
+  /** Sets a timeout for a script, as a part of it. */
+  function later(run: Run, work: Called, delay = 0, ...given: unknown[]) {
+    const { tie, isTimeout } = run
+    if (!tie || isTimeout) return setTimeout(work, delay, ...given)
+    if (delay <= soon) keep(run.requests, new Promise((resolve) => setTimeout(resolve, delay)))
+    return setTimeout(() => {
+      if (!run.parts) Object.assign(run, { tie, isTimeout: true })
+      const answer = begin(run, () => work(...given))
+      // Nobody else hears of its failure.
+      if (answer instanceof Promise) void answer.then()
+    }, delay)
+  }
+
   function begin<Answer>(run: Run, work: () => Answer): Answer {
-    if (host) run.lens = lensOf(host, run)
+    run.parts++
     runs.add(run)
     const end = () => void finish(run)
     try {
@@ -94,16 +119,19 @@ export function createPending(host?: Host): Pending {
   }
 
   async function finish(run: Run): Promise<void> {
-    run.isWorking = false
+    run.parts--
     look()
-    while (run.requests.size) await Promise.all(run.requests)
-    runs.delete(run)
-    look()
-    if (run.hasScript) finished.set(run, Date.now())
-    for (const [old, time] of finished) {
-      if (Date.now() - time < patience) break
-      finished.delete(old)
+    // Whoever has waited for its answer goes on first.
+    let rest: Promise<unknown>[] = [nextTask()]
+    while (rest.length) {
+      await Promise.race(rest)
+      look()
+      rest = [...run.requests, ...run.answers]
     }
+    if (run.parts) return
+    runs.delete(run)
+    run.tie = undefined
+    run.isTimeout = false
   }
 
   /** Lets the work that is running now wait for the record. */
@@ -116,15 +144,20 @@ export function createPending(host?: Host): Pending {
     return wait().finally(() => run.asks--)
   }
 
-  /** False when the time is up first. */
+  /** False when the time is up first. While the user is being asked, it doesn't run. */
   function quiet(): Promise<boolean> {
     return new Promise((resolve) => {
       const end = (isQuiet: boolean) => {
-        clearTimeout(timer)
+        clearInterval(timer)
         waiting.delete(goOn)
         resolve(isQuiet)
       }
-      const timer = setTimeout(end, patience, false)
+      let rest = patience
+      const timer = setInterval(() => {
+        if (!isUserAsked()) rest -= step
+        if (rest <= 0) end(false)
+        else look()
+      }, step)
       const goOn = () => end(true)
       waiting.add(goOn)
       look()
@@ -190,15 +223,15 @@ export function createPending(host?: Host): Pending {
     },
     letGo() {
       ledger.lost = []
-      const left = { ...toRaw(host?.data) }
-      const known = [...runs, ...finished.keys()]
-      const late = known.filter((run) => run !== runNow() && !run.goesAlong)
-      for (const run of known) run.goesAlong = false
-      for (const run of late) run.left ??= left
-      // What they have set up for later is about any record.
-      setTimeout(() => {
-        for (const run of late) if (!runs.has(run)) run.left = undefined
-      }, patience)
+      const before = shown
+      before.left = { ...toRaw(host?.data) }
+      shown = {}
+      for (const run of runs) {
+        const { tie } = run
+        if (tie?.record !== before || !(tie.goesAlong || run === runNow())) continue
+        tie.record = shown
+        tie.goesAlong = false
+      }
     },
   })
   return ledger

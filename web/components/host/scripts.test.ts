@@ -3,7 +3,8 @@ import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { alertBox } from '@/lib/messages'
-import { addLaterScripts } from './scripts'
+import { tracked } from '@/lib/request/tracking'
+import { addLaterScripts, scriptsOn } from './scripts'
 import { fakeHost } from './testing'
 
 vi.mock('@/lib/messages')
@@ -38,3 +39,23 @@ test('every watch runs its own script, a broken one is named', async () => {
   await nextTick()
   expect(seen).toHaveLength(3)
 })
+
+test.each([true, false])(
+  "a control's script belongs to its record until its answers are there",
+  async (async) => {
+    const host = fakeHost([])
+    const control = { form: host, ask: () => tracked(new Promise((resolve) => setTimeout(resolve, 20))) }
+    const event = { key: 'click', method: 'click', async }
+    const click = 'this.ask().then(() => { this.form.data.name += "!" })'
+    const run = scriptsOn(host, [event], { click }, { owner: 'tree', host: control }).click
+    host.data.name = '甲'
+    void run?.()
+    expect(await host.pending.settled()).toBe('whole')
+    expect(host.data.name).toBe('甲!')
+    void run?.()
+    host.pending.letGo()
+    host.data.name = '乙'
+    await new Promise((resolve) => setTimeout(resolve, 40))
+    expect(host.data.name).toBe('乙')
+  },
+)

@@ -1,15 +1,32 @@
 import { watch } from 'vue'
 import { isOn, type FormSettings } from '@common/design'
 import { md5 } from '@/lib/format/digest'
-import { compileEvent, compileEvents, type EventOptions, type EventScript } from '@/lib/scripts/events'
+import {
+  compileEvent,
+  compileEvents,
+  type EventMethods,
+  type EventOptions,
+  type EventScript,
+} from '@/lib/scripts/events'
 import { laterFormEvents, scanEvent, watchEvent } from './events'
 import type { Host } from './host'
 import { enterScanner } from './scanner'
 
+/**
+ * The one road for stored scripts of whatever lives on a host: the record waits for those that follow what its user does,
+ * and each works on its own record, however late.
+ */
+export const scriptsOn = <const Events extends readonly EventScript[]>(
+  form: Host | null | undefined,
+  events: Events,
+  settings: object,
+  options: Omit<EventOptions, 'ledger'>,
+): EventMethods<Events> => compileEvents(events, settings, { ...options, ledger: form?.pending })
+
 const runAs = (host: Host): EventOptions => ({
   owner: host.controls.form.title || host.formid,
   host,
-  during: (work, row) => host.pending.during(work, row),
+  ledger: host.pending,
 })
 
 /** Makes stored scripts members of the host, as which they run. */
@@ -20,7 +37,7 @@ export function addScripts(host: Host, events: readonly EventScript[], settings:
 /** All that a form's settings make happen later: scanned codes, watches and the other event scripts. */
 export function addLaterScripts(host: Host, settings: FormSettings): void {
   const onScan = compileEvent(scanEvent, settings, runAs(host))
-  if (onScan) enterScanner(host, (barcode) => host.pending.during(() => onScan(barcode)))
+  if (onScan) enterScanner(host, onScan)
   addWatches(host, settings.watchs)
   addScripts(host, laterFormEvents, settings)
 }
@@ -46,7 +63,7 @@ function addWatches(host: Host, watches: unknown): void {
       for (const path of paths) {
         watch(
           () => valueAt(host, path),
-          (value, before) => host.runWhenReady(() => host.pending.during(() => script(value, before))),
+          (value, before) => host.runWhenReady(() => script(value, before)),
           { deep: isOn(deep) },
         )
       }

@@ -1,11 +1,11 @@
 import { computed, reactive, ref, watch, type ComputedRef } from 'vue'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
-import { compileEvents } from '@/lib/scripts/events'
 import { library, type Library } from '@/lib/scripts/library'
 import { decode, encode } from '@/lib/encoding'
 import { sourceOf, type Host, type RowSource } from '@/components/host'
 import { keptFilter } from '@/components/host/list-query'
 import type { ListOptions } from '@/components/host/lists'
+import { scriptsOn } from '@/components/host/scripts'
 import { refuses } from '@/components/zolvatable'
 import { filterColumns, type FilterColumn } from './columns'
 import { comparetext, contains, defaultValues } from './comparisons'
@@ -147,7 +147,7 @@ const searching: FilterFeature<Searching> = (filter) => {
     compileClick() {
       const { clickevent, name = '' } = filter.config
       if (clickevent === undefined || clickevent === null) return true
-      const methods = compileEvents(filterEvents, filter.config, { owner: name, host: filter })
+      const methods = scriptsOn(filter.form, filterEvents, filter.config, { owner: name, host: filter })
       Object.assign(filter, methods)
       return Boolean(methods.userdef_click)
     },

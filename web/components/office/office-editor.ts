@@ -6,11 +6,11 @@ import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host } from '@/components/host'
 import type { DocumentControl } from '@/components/host/registries'
+import { scriptsOn } from '@/components/host/scripts'
 import { fileAddress, recordAddress, uploadAddress } from './addresses'
 import { officeEvents } from './events'
 import { isPlugIn, type PlugInElement } from './plug-in'
@@ -185,7 +185,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     enter() {
       const { name = '' } = config()
       form.docrefs[name] = editor
-      Object.assign(editor, compileEvents(officeEvents, config(), { owner: name, host: editor }))
+      Object.assign(editor, scriptsOn(form, officeEvents, config(), { owner: name, host: editor }))
       for (const [event, callback] of Object.entries(callbacks))
         Reflect.set(window, `${event}_${name}`, callback)
       start = setTimeout(() => editor.init(), 300)

@@ -6,10 +6,10 @@ import { decode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, Row } from '@/components/host'
+import { scriptsOn } from '@/components/host/scripts'
 import { onlineDocumentEvents } from './events'
 import {
   openService,
@@ -255,7 +255,7 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
 }
 
 export function addHooks(document: OnlineDocument): void {
-  const { config } = document
+  const { form, config } = document
   const owner = config.name ?? 'wpsdoc'
-  Object.assign(document, compileEvents(onlineDocumentEvents, config, { owner, host: document }))
+  Object.assign(document, scriptsOn(form, onlineDocumentEvents, config, { owner, host: document }))
 }

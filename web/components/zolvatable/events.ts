@@ -12,8 +12,13 @@ const events = [
     params: ['row', 'column', 'cell', 'event', 'zolvatable'],
     async: true,
   },
-  { key: 'headercssstyle', method: 'headercssstyle1', params: ['row', 'column', 'rowIndex', 'columnIndex'] },
-  { key: 'headerrowstyle', method: 'headerrowstyle1', params: ['row', 'rowIndex'] },
+  {
+    key: 'headercssstyle',
+    method: 'headercssstyle1',
+    params: ['row', 'column', 'rowIndex', 'columnIndex'],
+    whileDrawing: true,
+  },
+  { key: 'headerrowstyle', method: 'headerrowstyle1', params: ['row', 'rowIndex'], whileDrawing: true },
   {
     key: 'rowclick',
     click: true,
@@ -21,7 +26,7 @@ const events = [
     params: ['row', 'column', 'event', 'zolvatable'],
     async: true,
   },
-  { key: 'rowbind', method: 'rowbind1', params: ['row', 'ctl'] },
+  { key: 'rowbind', method: 'rowbind1', params: ['row', 'ctl'], whileDrawing: true },
   {
     key: 'cellclick',
     click: true,
@@ -35,9 +40,14 @@ const events = [
     async: true,
   },
   { key: 'currentchange', method: 'currentchange1', params: ['currentRow', 'oldCurrentRow'], async: true },
-  { key: 'rowstyle', method: 'rowstyle1', params: ['row', 'rowIndex'] },
-  { key: 'cellstyle', method: 'cellstyle1', params: ['row', 'column', 'rowIndex', 'columnIndex'] },
-  { key: 'customtag', method: 'customtag1', params: ['row', 'name'] },
+  { key: 'rowstyle', method: 'rowstyle1', params: ['row', 'rowIndex'], whileDrawing: true },
+  {
+    key: 'cellstyle',
+    method: 'cellstyle1',
+    params: ['row', 'column', 'rowIndex', 'columnIndex'],
+    whileDrawing: true,
+  },
+  { key: 'customtag', method: 'customtag1', params: ['row', 'name'], whileDrawing: true },
   { key: 'custombtnclick', method: 'custombtnclick1', params: ['row', 'name'], async: true },
   { key: 'tbbtnclick', method: 'tbbtnclick1', params: ['name', 'zolvatable'], async: true },
   { key: 'beforeaddrow', method: 'beforeaddrow1', params: ['zolvatable'], async: true },
@@ -68,7 +78,12 @@ const events = [
     params: ['refertype', 'row', 'field', 'zolvatable'],
     async: true,
   },
-  { key: 'formatter', method: 'formatter1', params: ['row', 'column', 'cellvalue', 'index'] },
+  {
+    key: 'formatter',
+    method: 'formatter1',
+    params: ['row', 'column', 'cellvalue', 'index'],
+    whileDrawing: true,
+  },
   { key: 'pageclick', method: 'pageclick1', params: ['pageno', 'config', 'zolvatable'] },
   { key: 'selectvalidate', method: 'selectvalidate1', params: ['selection'] },
   {
@@ -78,12 +93,19 @@ const events = [
     async: true,
     fault: faultOf('值变更'),
   },
-  { key: 'customsumevent', method: 'customSum', params: ['field', 'values'], fault: faultOf('合计值计算') },
+  {
+    key: 'customsumevent',
+    method: 'customSum',
+    params: ['field', 'values'],
+    fault: faultOf('合计值计算'),
+    whileDrawing: true,
+  },
   {
     key: 'toolbarbtnVisibleevent',
     method: 'toolbarBtnVisible1',
     params: ['btn'],
     fault: faultOf('工具栏按钮控制'),
+    whileDrawing: true,
   },
 ] as const satisfies readonly EventScript[]
 

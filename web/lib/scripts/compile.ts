@@ -5,7 +5,10 @@ import { failureText } from '../request/failure'
 
 export type Script = (this: unknown, ...args: unknown[]) => unknown
 
-/** Shows a script the objects that it works with, its own among them, in another way than they are. */
+/**
+ * Shows a script what it works with in another way than it is: its own object, what it is given, and the browser's
+ * `setTimeout` and `fetch`.
+ */
 export type Lens = <Shown>(value: Shown) => Shown
 
 let lens: Lens | undefined
@@ -72,7 +75,7 @@ export function compileScript(source: ScriptSource): Script | undefined {
     const seen = lens ?? ((value) => value)
     const self = seen(host ?? this)
     try {
-      const answer = scriptOf(holder ? seen(holder) : self).apply(self, lens ? args.map(lens) : args)
+      const answer = scriptOf(holder ? seen(holder) : self, seen).apply(self, lens ? args.map(lens) : args)
       return answer instanceof Promise ? answer.catch(onError) : answer
     } catch (error) {
       return onError(error)
@@ -92,7 +95,7 @@ export function scriptFault(body: string): string | undefined {
 
 const AsyncFunction = (async () => undefined).constructor as FunctionConstructor
 
-function read(source: ScriptSource): (self: unknown) => Script {
+function read(source: ScriptSource): (self: unknown, seen: Lens) => Script {
   const { owner, name, params = [], body, async = false, around = {} } = source
   const names = params.join(',')
   // A look at the text alone: inside the frame below a stray brace could end the script early.
@@ -106,6 +109,6 @@ function read(source: ScriptSource): (self: unknown) => Script {
   ]
   // `_this` comes from outside the script, because many scripts declare their own.
   // eslint-disable-next-line no-restricted-syntax
-  const made = new Function('_this', ...Object.keys(around), lines.join('\n'))
-  return (self) => made(self, ...Object.values(around)) as Script
+  const made = new Function('_this', 'setTimeout', 'fetch', ...Object.keys(around), lines.join('\n'))
+  return (self, seen) => made(self, seen(setTimeout), seen(fetch), ...Object.values(around)) as Script
 }

@@ -19,6 +19,8 @@ export interface EventScript<Method extends string = string> {
   async?: boolean
   /** What it sets up is there for the whole life of its owner, and no part of anything that the owner does. */
   forLife?: boolean
+  /** It only answers how something looks, and runs with every drawing. */
+  whileDrawing?: boolean
   /** A blank text makes a method too; only a missing key makes none. */
   evenBlank?: boolean
   /** The script counts only where this holds. */
@@ -43,8 +45,15 @@ export interface EventOptions extends Pick<
 > {
   /** Takes what a script throws and answers in its place. */
   onError?: (error: unknown, event: EventScript) => unknown
-  /** Runs the scripts that may wait for answers, and hears of the row that they are about. */
-  during?: (work: () => unknown, row?: Record<string, unknown>) => unknown
+  /** Runs the scripts that follow what a user does. */
+  ledger?: Ledger | undefined
+}
+
+/** Knows what is still at work, and on which row. */
+interface Ledger {
+  during(work: () => unknown, row?: Record<string, unknown>): unknown
+  /** For scripts whose answer is needed at once. */
+  duringThis(work: () => unknown, row?: Record<string, unknown>): unknown
 }
 
 /** The methods that a table of events makes. */
@@ -78,8 +87,8 @@ export function compileEvent(
   if (!body.trim() && !event.evenBlank) return undefined
   if (event.when && !event.when(settings as Settings)) return undefined
 
-  const { owner, host, holder, around, onCompileError, onError, during } = options
-  const { params = [], async, forLife, fault, lightly, throws, click } = event
+  const { owner, host, holder, around, onCompileError, onError, ledger } = options
+  const { params = [], async, forLife, whileDrawing, fault, lightly, throws, click } = event
   const logs = event.logs && withSettings(event.logs, settings)
   const name = withSettings(event.method, settings)
   const showFault = ({ message }: Error) => {
@@ -102,12 +111,10 @@ export function compileEvent(
   })
   if (!script) return undefined
   const run: Script =
-    async && !forLife && during
+    ledger && !forLife && !whileDrawing
       ? function (...args) {
-          return during(
-            () => script.apply(this, args),
-            args[params.indexOf('row')] as Record<string, unknown>,
-          )
+          const row = args[params.indexOf('row')] as Record<string, unknown>
+          return ledger[async ? 'during' : 'duringThis'](() => script.apply(this, args), row)
         }
       : script
   return click ? oncePerDoubleClick(run) : run

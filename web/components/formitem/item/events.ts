@@ -8,6 +8,7 @@ export const visibleFormula: EventScript = {
   fault: '控件 [{name}] 显示表达式代码错误,原因:',
   lightly: true,
   throws: true,
+  whileDrawing: true,
 }
 
 export const labelClick: EventScript = {

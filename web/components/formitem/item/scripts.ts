@@ -2,7 +2,8 @@ import type { ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { compileEvents, type EventOptions, type EventScript } from '@/lib/scripts/events'
+import type { EventScript } from '@/lib/scripts/events'
+import { scriptsOn } from '@/components/host/scripts'
 import type { FormItem } from './item'
 
 /** Gives the item, or its host, the methods of a descriptor's scripts. */
@@ -13,10 +14,9 @@ export function addScripts(
   around?: Readonly<Record<string, unknown>>,
 ): void {
   const owner = config.name ?? config.type ?? ''
-  const during: EventOptions['during'] = (work, row) => item.form.pending.during(work, row)
   for (const event of events) {
     const host = event.onHost ? item.form : item
-    Object.assign(host, compileEvents([event], config, { owner, host, holder: item, around, during }))
+    Object.assign(host, scriptsOn(item.form, [event], config, { owner, host, holder: item, around }))
   }
 }
 

@@ -1,11 +1,12 @@
 import { computed, markRaw, type ComputedRef, type InjectionKey } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
-import { compileEvents, type EventScript } from '@/lib/scripts/events'
+import type { EventScript } from '@/lib/scripts/events'
 import { textOf } from '@/lib/format/text'
 import { linesIn } from '@/lib/lines'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
 import { dataSetNear, isUnanswered, rowsIn } from '@/components/host/data-set-at'
+import { scriptsOn } from '@/components/host/scripts'
 import type { StartSteps, WidgetEntry } from './entry'
 
 /** What whoever places a widget hands to it. */
@@ -146,7 +147,7 @@ export function startWidget(widget: Widget, entry: WidgetEntry): () => void {
         logs: defaultFault(owner),
         ...event,
       }))
-      Object.assign(widget, compileEvents(events, config, { owner, host: widget }))
+      Object.assign(widget, scriptsOn(form, events, config, { owner, host: widget }))
     },
     register() {
       if (registry) registry[name] = widget

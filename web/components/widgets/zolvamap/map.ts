@@ -6,10 +6,10 @@ import { contentMarkup } from '@/kit/markup'
 import { uuid } from '@/lib/format/keys'
 import type { LineOptions, MapKit, ServiceMap } from '@/lib/places'
 import { pictureAddress } from '@/lib/files/picture-address'
-import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
 import { dataSetOn, rowsIn } from '@/components/host/data-set-at'
+import { scriptsOn } from '@/components/host/scripts'
 import { mapEvents } from './events'
 import { marksOf, nearMarks, pairOf, pointOf, type Mark } from './marks'
 
@@ -76,8 +76,9 @@ export function createMap({ form, config }: MapSource): MapControl {
 }
 
 export function addScripts(map: MapControl): void {
-  const { config } = map
-  Object.assign(map, compileEvents(mapEvents, config, { owner: config.name ?? 'map', host: map }))
+  const { form, config } = map
+  const owner = config.name ?? 'map'
+  Object.assign(map, scriptsOn(form, mapEvents, config, { owner, host: map }))
 }
 
 /** The rows that the map shows: those of a body of the record, or of a data set. */

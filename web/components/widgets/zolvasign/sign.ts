@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
+import { scriptsOn } from '@/components/host/scripts'
 import { signEvents } from './events'
 
 /** What the script of a signature control runs as. */
@@ -18,6 +18,6 @@ export function createSign(form: Host | null, config: ControlDescriptor): SignCo
   const control = reactive(plain) as SignControl
   return Object.assign(
     control,
-    compileEvents(signEvents, config, { owner: config.name ?? '', host: control }),
+    scriptsOn(form, signEvents, config, { owner: config.name ?? '', host: control }),
   )
 }

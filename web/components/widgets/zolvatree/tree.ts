@@ -4,11 +4,11 @@ import type { KitTreeHandle, KitTreeNode } from '@/kit/controls/tree'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, loading, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { compileEvents } from '@/lib/scripts/events'
 import { library } from '@/lib/scripts/library'
 import { getLang } from '@/lib/translation'
 import type { Host, Row } from '@/components/host'
 import { listName } from '@/components/host/record-names'
+import { scriptsOn } from '@/components/host/scripts'
 import { treeEvents } from './events'
 import { loadRows } from './load-rows'
 import { hasText, isLeaf, valuesWithText, type RowFields } from './rows'
@@ -214,5 +214,5 @@ export function setUpTree(tree: TreeControl): void {
   ] as const
   for (const [isMissing, text] of lacks) if (isMissing) void alertBox(text)
 
-  Object.assign(tree, compileEvents(treeEvents, config, { owner: name, host: tree }))
+  Object.assign(tree, scriptsOn(form, treeEvents, config, { owner: name, host: tree }))
 }

@@ -1,5 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
-import { compileEvents } from '@/lib/scripts/events'
+import type { Host } from '@/components/host'
+import { scriptsOn } from '@/components/host/scripts'
 import type { FileEntry } from './entries'
 import { uploadEvents } from './events'
 
@@ -14,8 +15,8 @@ export interface UploadHooks {
 }
 
 /** Makes the methods. A broken script is shown to the user and leaves the others as they are. */
-export function addHooks(control: UploadHooks, config: ControlDescriptor): void {
-  const methods = compileEvents(uploadEvents, config, {
+export function addHooks(control: UploadHooks & { form: Host }, config: ControlDescriptor): void {
+  const methods = scriptsOn(control.form, uploadEvents, config, {
     owner: config.name ?? 'upload',
     host: control,
   })

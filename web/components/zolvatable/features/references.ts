@@ -94,7 +94,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       {
         owner: grid.config.name,
         host: grid,
-        during: (work) => grid.pending.during(work),
+        ledger: grid.pending,
       },
     )
   }

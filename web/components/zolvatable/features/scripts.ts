@@ -25,15 +25,11 @@ export const eventScripts: GridFeature<EventScripts> = (grid) => {
   if (grid.props.bdev) return {}
   const { config, props } = grid
   const events = props.tbrowclick ? gridEvents.filter(({ key }) => key !== 'rowclick') : gridEvents
-  const scripts = compileEvents(events, config, {
+  return compileEvents(events, config, {
     owner: config.name,
     host: grid,
     // The others run with every drawing.
     onError: (error, { key, async }) => (async ? tellScriptError : logScriptError)(key)(error),
-    during: (work, row) => grid.pending.during(work, row),
+    ledger: grid.pending,
   })
-  const { cellclick1: click } = scripts
-  // Its answer decides at once whether the cell opens.
-  if (click) scripts.cellclick1 = (...given) => grid.pending.duringThis(() => click(...given))
-  return scripts
 }

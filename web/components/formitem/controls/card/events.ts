@@ -31,5 +31,6 @@ export const cardEvents: readonly EventScript[] = [
     throws: true,
     when: isBound,
     fault: '挂载卡片[{name}]绑定事件出错:',
+    whileDrawing: true,
   },
 ]

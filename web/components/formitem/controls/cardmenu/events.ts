@@ -11,5 +11,5 @@ export const cardMenuEvents = [
     async: true,
   },
   // Gives the entries of a menu that stands in a row.
-  { key: 'rowfilterevent', method: 'rowfilterevent', params: ['item'] },
+  { key: 'rowfilterevent', method: 'rowfilterevent', params: ['item'], whileDrawing: true },
 ] as const satisfies readonly EventScript[]

@@ -8,5 +8,6 @@ export const dateEvents: readonly EventScript[] = [
     evenBlank: true,
     throws: true,
     fault: '挂载日期[{name}]日期限制事件出错:',
+    whileDrawing: true,
   },
 ]

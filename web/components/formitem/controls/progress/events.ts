@@ -8,5 +8,6 @@ export const progressEvents: readonly EventScript[] = [
     evenBlank: true,
     throws: true,
     fault: '挂载进度条[{name}]格式化事件出错:',
+    whileDrawing: true,
   },
 ]
