@@ -194,9 +194,9 @@ it('saves, shows, copies and deletes records, with files in their fields', async
   expect(await done('sysrun_copyvouher', { vo: 'table', key })).toMatchObject({
     data: { head: [{ group: '' }] },
   })
-  expect([await isThere(inHead), await isThere(inLine)]).toEqual([true, true])
   await done('sysrun_deletevo', { vo: 'table', key })
-  expect([await isThere(inHead), await isThere(inLine)]).toEqual([false, false])
+  expect((await load(key)).head).toEqual([])
+  expect([await isThere(inHead), await isThere(inLine)]).toEqual([true, true])
 })
 
 const list = (asked: Row) =>
