@@ -6,13 +6,13 @@ import { appendFileSync, rmSync } from 'node:fs'
 import Database from 'libsql'
 import { afterAll, expect, test } from 'vitest'
 import { addEntries, type Box, type Place } from './entries/boxes'
-import { fieldOf, fieldsIn, makeCompany } from './entries/company'
+import { fieldOf, fieldsIn, firstKey, makeCompany } from './entries/company'
 import { meaningOf, plainValue } from './entries/meaning'
 import { randomFrom, Walker } from './entries/walker'
 import { prepareWalks } from './walks'
 
-/** For longer hunts, the seed and the number of saves; what is found is added to a file at once. */
-const { WALK_SEED = '1', WALK_SAVES = '8', WALK_LOG, WALK_DELAY = '0' } = process.env
+/** For longer hunts: the seed, the saves, how late answers come at most (ms), and a file that gets each fault at once. */
+const { WALK_SEED = '2', WALK_SAVES = '8', WALK_LOG, WALK_DELAY } = process.env
 
 const folder = makeCompany()
 const { server, openAs } = prepareWalks({ COMPANY_DIR: folder })
@@ -53,7 +53,7 @@ test('boxes show what is stored, whatever was done to them', async () => {
   await page.setViewportSize({ width: 1800, height: 2600 })
   await addEntries(page, fieldsIn('cells'))
   const walker = new Walker(page, randomFrom(Number(WALK_SEED)))
-  const keys: string[] = []
+  const keys = [firstKey]
   const faults: string[] = []
   const ask = <Answer>(expression: string) => page.evaluate<Answer>(expression)
   async function openFresh(key = ''): Promise<void> {
@@ -61,6 +61,12 @@ test('boxes show what is stored, whatever was done to them', async () => {
     await page.reload()
     await page.waitForFunction(`window.activehost?.data.keyid == '${key}'`)
     await ask('activehost.whenReady()')
+  }
+
+  function tell(lines: readonly string[]): void {
+    const fault = lines.join('\n    ')
+    faults.push(fault)
+    if (WALK_LOG) appendFileSync(WALK_LOG, fault + '\n\n')
   }
 
   /** What the page draws late has some time to come. False when it stays wrong. */
@@ -72,26 +78,49 @@ test('boxes show what is stored, whatever was done to them', async () => {
       wrong = await look()
     }
     if (!wrong.length) return true
-    const fields = ['', ...wrong.map(({ field }) => field)]
-    const acts = walker.acts.filter(({ field }) => fields.includes(field))
-    faults.push([...wrong, ...acts].map(({ text }) => text).join('\n    '))
-    if (WALK_LOG) appendFileSync(WALK_LOG, faults.at(-1) + '\n\n')
+    const acts = walker.actsOn(wrong.map(({ field }) => field))
+    tell([...wrong.map(({ text }) => text), ...acts])
     return false
   }
 
-  async function begin(): Promise<void> {
-    const way = keys.length ? walker.pick(['新增', '修改', '修改', '复制', '放弃', 'open']) : '新增'
+  /** Looks at a stored record, goes on from there, and says whether all was shown as it is. */
+  async function begin(): Promise<boolean> {
+    const key = walker.pick(keys)
+    walker.note(`open ${key}`)
+    await ask(`activehost.loadVoucherData('${key}')`)
+    const isShownRight = await isRight(storedRows(key))
+    const way = walker.pick(['新增', '修改', '修改', '复制', '放弃'])
     if (way === '放弃') {
       await walker.press('修改', isEdited)
       await change()
       await walker.press('放弃', isShown)
-    } else if (way === 'open') {
-      const key = walker.pick(keys)
-      walker.note(`open ${key}`)
-      await ask(`activehost.loadVoucherData('${key}')`)
     }
-    await walker.press(way === '新增' || way === '复制' ? way : '修改', isEdited)
+    await walker.press(way === '放弃' ? '修改' : way, isEdited)
     await ask('activehost.whenReady()')
+    return (await isRight()) && isShownRight
+  }
+
+  /** Whoever leaves a box with a number or a date in it finds the same there. */
+  async function visit(place: Place, line: number, field: string): Promise<void> {
+    const meant = fieldOf(place, field)
+    const look = async () => {
+      const boxes = await ask<Box[]>('entries.boxes()')
+      const box = boxes.find((one) => one.place === place && one.line === line && one.field === field)
+      return box ? meaningOf(box.shown, meant) : ''
+    }
+    let before = ''
+    await walker.visit(place, line, field, async () => void (before = await look()))
+    const isLost =
+      ['number', 'date', 'datetime'].includes(meant.field.type) &&
+      place !== 'cells' &&
+      before &&
+      !before.startsWith('?') &&
+      !(await look())
+    if (isLost)
+      tell([
+        `${field} in ${place}, line ${line + 1}: ${before} went when the box was left`,
+        walker.acts.at(-1)?.text ?? '',
+      ])
   }
 
   /** All fields have their turn before one has it again. */
@@ -105,20 +134,19 @@ test('boxes show what is stored, whatever was done to them', async () => {
       const [place, field] = turns.pop() ?? ['head', 'text']
       const lines = await ask<number>(`entries.lines('${place}')`)
       if (!lines) await walker.press('Line', `entries.lines('${place}')`)
-      await walker.visit(place, walker.below(lines || 1), field)
+      await visit(place, walker.below(lines || 1), field)
       await walker.answer()
     }
   }
 
   await openFresh()
-  if (Number(WALK_DELAY))
-    await page.route(/\/api|sysrun|sysdesign/, async (route) => {
-      await new Promise((r) => setTimeout(r, Math.random() * Number(WALK_DELAY)))
+  if (WALK_DELAY)
+    await page.route(/sysrun|sysdesign/, async (route) => {
+      await new Promise((goOn) => setTimeout(goOn, Math.random() * Number(WALK_DELAY)))
       await route.continue()
     })
   for (let saves = 0; saves < Number(WALK_SAVES); saves++) {
-    await begin()
-    const isBegun = await isRight()
+    const isBegun = await begin()
     await change()
     await walker.press('保存', isShown)
     const key = await ask<string>('activehost.data.keyid')
@@ -126,10 +154,9 @@ test('boxes show what is stored, whatever was done to them', async () => {
     const isSaved = await isRight(storedRows(key))
     if (!isBegun || !isSaved || !walker.below(5)) {
       await openFresh(key)
-      walker.note('F5')
+      walker.acts.length = 0
       await isRight(storedRows(key))
     }
-    walker.acts.length = 0
   }
   expect(faults.join('\n')).toBe('')
 }, 3_600_000)

@@ -105,7 +105,8 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
       }
     }
 
-    const openTo = `input:not([type=color], :disabled), textarea, button:not(:disabled), [contenteditable=true],
+    // What is looked for in a transfer list is no entry, and hides others.
+    const openTo = `input:not([type=color], :disabled, .el-transfer-panel__filter *), textarea, button:not(:disabled), [contenteditable=true],
       .el-rate__item, .el-transfer-panel__item, .view-lines`
 
     type Record = Readonly<{ [name: string]: unknown }>
@@ -118,7 +119,7 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
           const element = elementOf(place, line, field)
           return element ? [{ place, line, field, shown: shownIn(element), held: row?.[field] ?? null }] : []
         }
-        const rows = (place: Place) => data[place] as Record[]
+        const rows = (place: Place) => (data[place] ?? []) as Record[]
         return [
           ...fields().flatMap((field) => read('head', 0, field, data)),
           ...rows('cards').flatMap((row, line) =>

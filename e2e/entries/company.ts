@@ -154,6 +154,22 @@ const regions = [
   { value: 's', label: 'South', children: [{ value: '1', label: 'Another' }] },
 ]
 
+/** What the first record holds, by the type of its controls; others hold a text. */
+const firstValues: Partial<Record<string, string | number>> = {
+  ...{ number: 8, slider: 40, rate: 3, progress: 40, checkbox: 1, switch: 0, color: '#a1b2c3', refer: '10' },
+  ...{ date: '2027-01-01', datetime: '2027-01-05 09:05:00', time: '09:05:00', richtext: '<p>abc</p>' },
+  ...{ select: '10', radiogroup: 'na', checkboxgroup: '1,na', transfer: 's', cascader: '["n","1"]' },
+}
+/** Of the record that is there from the start. */
+export const firstKey = 'entry-1'
+const firstRecord = {
+  keyid: firstKey,
+  number_of_record: 'E1',
+  ...Object.fromEntries(
+    inputs.map(({ field, control }) => [field.name, firstValues[control.type ?? ''] ?? 'abc']),
+  ),
+}
+
 const files = {
   'company/people.json': [{ code: 'bo', name: 'Bo', rights: 'user' }],
   'models/place.json': {
@@ -162,6 +178,7 @@ const files = {
     fields: [{ name: 'code', title: 'Code', type: 'text' }],
   },
   'rows/place.json': [{ code: '1' }, { code: '10' }, { code: 'D1' }],
+  'rows/entry.json': [firstRecord],
   'refers/place.json': { title: 'Places', model: 'place' },
   'models/entry.json': {
     title: 'Entries',

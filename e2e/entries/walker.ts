@@ -41,7 +41,7 @@ const fail = (name: string): never => {
 
 /** Somebody who does at random whatever can be done to a field, and notes it in words. */
 export class Walker {
-  /** What was done since the record was last seen to be right, and to which field. */
+  /** What was done since the page was opened, and to which field. */
   readonly acts: { field: string; text: string }[] = []
 
   constructor(
@@ -65,6 +65,13 @@ export class Walker {
 
   note(text: string, field = ''): void {
     this.acts.push({ field, text })
+  }
+
+  /** What has to do with these fields, from the first act on one of them. */
+  actsOn(fields: readonly string[]): string[] {
+    const first = this.acts.findIndex(({ field }) => fields.includes(field))
+    const since = first < 0 ? this.acts.slice(-5) : this.acts.slice(first)
+    return since.filter(({ field }) => !field || fields.includes(field)).map(({ text }) => text)
   }
 
   /** Presses a button of the form until that has led on. Look-ups may bring up their dialogs at any time. */
@@ -93,7 +100,7 @@ export class Walker {
   }
 
   /** Into a field, something there, and mostly out again. */
-  async visit(place: Place, line: number, field: string): Promise<void> {
+  async visit(place: Place, line: number, field: string, beforeLeaving: () => Promise<void>): Promise<void> {
     const { mouse, keyboard } = this.page
     const done: string[] = []
     const handlesIn = (call: string) => this.page.evaluate<Handle[]>(`entries.${call}`)
@@ -133,6 +140,7 @@ export class Walker {
         else await type(text())
       }
     }
+    await beforeLeaving()
     if (this.below(3)) await press(this.pick(exits))
     else if (this.below(2)) await click([{ name: 'beside it', x: 1790, y: 10 }])
     this.note(`${field} in ${place}, line ${line + 1}: ${done.join(', ')}`, field)
