@@ -106,16 +106,16 @@ test('boxes show what is stored, whatever was done to them', async () => {
     const look = async () => {
       const boxes = await ask<Box[]>('entries.boxes()')
       const box = boxes.find((one) => one.place === place && one.line === line && one.field === field)
-      return box ? meaningOf(box.shown, meant) : ''
+      return box && meaningOf(box.shown, meant)
     }
-    let before = ''
+    let before: string | undefined
     await walker.visit(place, line, field, async () => void (before = await look()))
     const isLost =
       ['number', 'date', 'datetime'].includes(meant.field.type) &&
       place !== 'cells' &&
       before &&
       !before.startsWith('?') &&
-      !(await look())
+      (await look()) === ''
     if (isLost)
       tell([
         `${field} in ${place}, line ${line + 1}: ${before} went when the box was left`,
