@@ -1,8 +1,7 @@
-import { build, install, needChromium, run } from './tools.mjs'
+import { build, install, needChromium, run, runTogether } from './tools.mjs'
 
 install()
-run('npm', ['run', '--silent', 'types'])
-run('npm', ['run', '--silent', 'lint'])
+await runTogether(['types', 'lint'])
 run('npm', ['run', '--silent', 'unit'])
 build()
 run('npm', ['run', '--silent', 'walks'], { CHROMIUM: needChromium() })

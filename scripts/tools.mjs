@@ -39,6 +39,31 @@ export function run(command, args, env = {}) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
+/** Runs commands of package.json side by side. Each prints what it has to say at its end; when one fails, all stop. */
+export async function runTogether(names) {
+  const children = new Set()
+  const ended = names.map(
+    (name) =>
+      new Promise((resolve) => {
+        const child = spawn('npm', ['run', '--silent', name], {
+          stdio: ['ignore', 'pipe', 'pipe'],
+          shell: process.platform === 'win32',
+        })
+        children.add(child)
+        const told = []
+        for (const stream of [child.stdout, child.stderr]) stream.on('data', (part) => told.push(part))
+        child.on('error', ({ message }) => stop(`npm: ${message}`))
+        child.on('close', (code) => {
+          process.stdout.write(Buffer.concat(told))
+          if (code !== 0) process.exit(code ?? 1)
+          resolve()
+        })
+      }),
+  )
+  process.on('exit', () => children.forEach((child) => child.kill()))
+  await Promise.all(ended)
+}
+
 /** Runs a Node.js program beside this one; all that run so end together. */
 export function startNode(args, env = {}) {
   const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, ...env } })
