@@ -107,7 +107,7 @@ function readWeek(text: string, now: Date): Date | undefined {
 function readDay(text: string, pattern: string, now: Date): Part[] | undefined {
   const numbers = numbersOf(text, now)
   if (numbers.length > 3 || !numbers.every((number) => /^\d{1,4}$/.test(number))) return undefined
-  const order = orderOf(numbers, pattern, /^\d+\./.test(text))
+  const order = orderOf(numbers, pattern, { isDotted: /^\d+\./.test(text), now })
   // One number is a date only where one is asked for.
   if (numbers.length < Math.min(order.length, 2)) return undefined
   const [year, month, day] = ['y', 'M', 'd'].map((part) => numbers[order.indexOf(part)])
@@ -134,16 +134,27 @@ function numbersOf(text: string, now: Date): string[] {
 }
 
 /** Which number is the year, the month and the day: "yMd". The year is what people leave out. */
-function orderOf(numbers: readonly string[], pattern: string, isDotted: boolean): string {
+function orderOf(
+  numbers: readonly string[],
+  pattern: string,
+  { isDotted, now }: { isDotted: boolean; now: Date },
+): string {
   const marks = pattern.replace(/\[[^\]]*]|d{3,}/gi, '').match(/[yYdD]|M/g) ?? []
   const asked = [...new Set(marks.map((mark) => (mark === 'M' ? mark : mark.toLowerCase())))].join('')
   const order = asked.length < numbers.length ? 'yMd' : asked
   const isYear = (number = '') => number.length > 2
   if (isYear(numbers[0])) return order === 'y' ? order : 'yMd'
   // Who writes "3.5.2024" means the third of May, who writes "3/5/2024" the fifth of March.
-  if (isYear(numbers.at(-1))) return order.endsWith('y') ? order : isDotted ? 'dMy' : 'Mdy'
+  if (isYear(numbers.at(-1)) || (order === 'yMd' && endsWithYear(numbers, now)))
+    return order.endsWith('y') ? order : isDotted ? 'dMy' : 'Mdy'
   const shorter = order.replace('y', '')
   return numbers.length === shorter.length ? shorter : order
+}
+
+/** Whether three short numbers end with the year, as in "1/12/26": nobody writes a year with one digit, or means 2012 then. */
+function endsWithYear([first = '', , last = '']: readonly string[], now: Date): boolean {
+  const isNow = (number: string) => Math.abs(fullYear(number) - now.getFullYear()) <= 1
+  return last.length === 2 && Number(first) <= 31 && (first.length === 1 || (isNow(last) && !isNow(first)))
 }
 
 /** Of two digits they mean the nearer century, as everywhere in browsers. */

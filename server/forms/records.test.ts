@@ -142,7 +142,7 @@ it.each([
   ['N4\u3000', 'N4'],
 ])('takes %j and %j for the same number: nobody sees the blanks around it', async (first, second) => {
   const saved = await save({ ccode: first }, [line])
-  expect((await load(saved.result.KeyID)).head[0]?.ccode).toBe(first)
+  expect((await load(saved.result.KeyID)).head[0]?.ccode).toBe(first.trim())
   expect((await save({ ccode: second }, [line])).msg).toContain(`“${second.trim()}”已经存在`)
   expect(await save({ ccode: `${second.trim()}0` }, [line])).toMatchObject({ bsuc: true })
 })

@@ -226,8 +226,10 @@ function keyValue(
   stored: Row | undefined,
   saver: Saver,
 ) {
-  const isOpen = sent === undefined || sent === '' || sent === awaitsNumber
-  const value = isOpen ? stored?.[model.key] : sent
+  // Nobody sees blanks around a code, and a reference would not find it by the code alone.
+  const given = typeof sent === 'string' && sent !== stored?.[model.key] ? sent.trim() : sent
+  const isOpen = given === undefined || given === '' || given === awaitsNumber
+  const value = isOpen ? stored?.[model.key] : given
   const title = model.fields.find((field) => field.name === model.key)?.title
   if (value === undefined || value === null) {
     return model.numbering
