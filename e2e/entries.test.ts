@@ -4,6 +4,7 @@ import '@/lib/test-page'
 import '@/components/host/testing'
 import { appendFileSync, rmSync } from 'node:fs'
 import Database from 'libsql'
+import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { addEntries, type Box, type Place } from './entries/boxes'
 import { fieldOf, fieldsIn, firstKey, makeCompany } from './entries/company'
@@ -48,11 +49,9 @@ const isEdited = "activehost.vostate !== 'browse'"
 const isShown = "activehost.vostate === 'browse' && !activehost.saving && !activehost.outdated"
 
 test('boxes show what is stored, whatever was done to them', async () => {
-  const page = await openAs('bo', '/index')
-  // All fields are to be seen at once.
-  await page.setViewportSize({ width: 1800, height: 2600 })
-  await addEntries(page, fieldsIn('cells'))
-  const walker = new Walker(page, randomFrom(Number(WALK_SEED)))
+  let page!: Page
+  let walker!: Walker
+  const random = randomFrom(Number(WALK_SEED))
   const keys = [firstKey]
   const faults: string[] = []
   const ask = <Answer>(expression: string) => page.evaluate<Answer>(expression)
@@ -61,6 +60,10 @@ test('boxes show what is stored, whatever was done to them', async () => {
     await page.reload()
     await page.waitForFunction(`window.activehost?.data.keyid == '${key}'`)
     await ask('activehost.whenReady()')
+    // Its box comes when nobody waits for it.
+    await page.waitForFunction(
+      "document.querySelectorAll('.entry.coder .view-lines').length >= entries.lines('cards') + 1",
+    )
   }
 
   function tell(lines: readonly string[]): void {
@@ -83,6 +86,37 @@ test('boxes show what is stored, whatever was done to them', async () => {
     return false
   }
 
+  /** What the record was before it was changed. */
+  let source: Stored | undefined
+
+  /** What nobody has touched stays as it was. */
+  async function findStrays(stored: Stored): Promise<void> {
+    const touched = new Set(await ask<string[]>('[...entries.touched]'))
+    const strays = places.flatMap((place) =>
+      (source?.[place] ?? []).flatMap((row, line) =>
+        fieldsIn(place).flatMap((field) => {
+          if (touched.has(`${place}.${line}.${field}`) || (place === 'cells' && touched.has('cells')))
+            return []
+          if (place === 'head' && ['switch2', 'progress'].includes(field)) return []
+          const meant = fieldOf(place, field)
+          const now = stored[place][line]?.[field]
+          return plainValue(row[field], meant) === plainValue(now, meant)
+            ? []
+            : [
+                `${field} in ${place}, line ${line + 1}, was not touched: ${JSON.stringify([row[field], now])}`,
+              ]
+        }),
+      ),
+    )
+    if (strays.length)
+      tell([
+        ...strays,
+        ...walker.acts
+          .slice(walker.acts.findLastIndex(({ text }) => text.startsWith('open')))
+          .map(({ text }) => text),
+      ])
+  }
+
   /** Looks at a stored record, goes on from there, and says whether all was shown as it is. */
   async function begin(): Promise<boolean> {
     const key = walker.pick(keys)
@@ -94,29 +128,40 @@ test('boxes show what is stored, whatever was done to them', async () => {
       await walker.press('修改', isEdited)
       await change()
       await walker.press('放弃', isShown)
+      if (!(await isRight(storedRows(key)))) return false
     }
+    await ask('entries.touched.clear()')
+    source = way === '新增' ? undefined : storedRows(key)
     await walker.press(way === '放弃' ? '修改' : way, isEdited)
     await ask('activehost.whenReady()')
-    return (await isRight()) && isShownRight
+    return (await isRight(way === '复制' ? source : undefined)) && isShownRight
   }
 
   /** Whoever leaves a box with a number or a date in it finds the same there. */
   async function visit(place: Place, line: number, field: string): Promise<void> {
     const meant = fieldOf(place, field)
+    const isTime = /^time/.test(field)
     const look = async () => {
       const boxes = await ask<Box[]>('entries.boxes()')
       const box = boxes.find((one) => one.place === place && one.line === line && one.field === field)
       return box && meaningOf(box.shown, meant)
     }
     let before: string | undefined
-    await walker.visit(place, line, field, async () => void (before = await look()))
-    const isLost =
-      ['number', 'date', 'datetime'].includes(meant.field.type) &&
-      place !== 'cells' &&
-      before &&
-      !before.startsWith('?') &&
-      (await look()) === ''
-    if (isLost)
+    const exit = await walker.visit(place, line, field, async () => {
+      const typed = place === 'cells' ? await ask<string | null>(`entries.typed('${field}')`) : undefined
+      before = typed === undefined ? await look() : typed === null ? '' : meaningOf({ text: typed }, meant)
+    })
+    const isChecked = ['number', 'date', 'datetime'].includes(meant.field.type) || isTime
+    if (!isChecked || !before || before.startsWith('?') || exit === 'paste') return
+    if (isTime && meant.field.type === 'text' && !/^([01]?\d|2[0-3]):[0-5]\d(:[0-5]\d)?$/.test(before)) return
+    // There it gives up what was typed.
+    if (place === 'cells' && (exit === 'Escape' || (await ask(`entries.typed('${field}')`)) !== null)) return
+    let after = await look()
+    for (let tries = 0; place === 'cells' && after !== before && tries < 10; tries++) {
+      await page.waitForTimeout(50)
+      after = await look()
+    }
+    if (after === '')
       tell([
         `${field} in ${place}, line ${line + 1}: ${before} went when the box was left`,
         walker.acts.at(-1)?.text ?? '',
@@ -139,23 +184,43 @@ test('boxes show what is stored, whatever was done to them', async () => {
     }
   }
 
-  await openFresh()
-  if (WALK_DELAY)
-    await page.route(/sysrun|sysdesign/, async (route) => {
-      await new Promise((goOn) => setTimeout(goOn, Math.random() * Number(WALK_DELAY)))
-      await route.continue()
-    })
-  for (let saves = 0; saves < Number(WALK_SAVES); saves++) {
+  async function start(): Promise<void> {
+    page = await openAs('bo', '/index')
+    // All fields are to be seen at once.
+    await page.setViewportSize({ width: 1800, height: 2600 })
+    await addEntries(page, fieldsIn('cells'))
+    walker = new Walker(page, random)
+    await openFresh()
+    if (WALK_DELAY)
+      await page.route(/sysrun|sysdesign/, async (route) => {
+        await new Promise((goOn) => setTimeout(goOn, Math.random() * Number(WALK_DELAY)))
+        await route.continue()
+      })
+  }
+  await start()
+  async function goOn(): Promise<void> {
     const isBegun = await begin()
     await change()
     await walker.press('保存', isShown)
     const key = await ask<string>('activehost.data.keyid')
     if (!keys.includes(key)) keys.push(key)
     const isSaved = await isRight(storedRows(key))
+    await findStrays(storedRows(key))
     if (!isBegun || !isSaved || !walker.below(5)) {
       await openFresh(key)
       walker.acts.length = 0
       await isRight(storedRows(key))
+    }
+  }
+  for (let saves = 0; saves < Number(WALK_SAVES); saves++) {
+    try {
+      await goOn()
+    } catch (error) {
+      // A longer hunt goes on.
+      if (!WALK_LOG) throw error
+      tell([String(error)])
+      await page.close()
+      await start()
     }
   }
   expect(faults.join('\n')).toBe('')

@@ -33,6 +33,14 @@ interface Entries {
   /** What open panels offer. */
   offered(): Handle[]
   lines(place: Place): number
+  /** What stands in the editor of a cell, which lies over it. */
+  typed(field: string): string | null
+  /** Where somebody has clicked or typed, as “place.line.field”, or “cells” alone for blocks of them. */
+  touched: Set<string>
+  /** The last messages, boxes and masks, with the time of their coming. */
+  told: string[]
+  /** Where a button of the form is, after it has come into view. */
+  button(name: string): { x: number; y: number } | null
   /** Whether something lies over the form that asks for an answer. */
   isAsked(): boolean
   /** Agrees to questions and closes dialogs until nothing lies over the form, and gives their texts. */
@@ -105,18 +113,63 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
       }
     }
 
-    // What is looked for in a transfer list is no entry, and hides others.
-    const openTo = `input:not([type=color], :disabled, .el-transfer-panel__filter *), textarea, button:not(:disabled), [contenteditable=true],
+    const openTo = `input:not([type=color], :disabled), textarea, button:not(:disabled), [contenteditable=true],
       .el-rate__item, .el-transfer-panel__item, .view-lines`
 
     type Record = Readonly<{ [name: string]: unknown }>
-    const record = () => (Reflect.get(window, 'activehost') as { data: Record }).data
+    interface Host {
+      data: Record
+      tbrefs: { cells: { editedCell?: { row: Record; field: string } } }
+    }
+    const host = () => Reflect.get(window, 'activehost') as Host
+    const record = () => host().data
+    const editedCell = () => host().tbrefs.cells.editedCell
+
+    const told: string[] = []
+    new MutationObserver((changes) => {
+      for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
+        if (!(node instanceof HTMLElement)) continue
+        const box = node.matches('.el-message, .el-notification, .el-overlay')
+          ? node
+          : node.querySelector('.el-message, .el-notification, .el-message-box, .el-dialog')
+        if (box) told.push(`${Math.round(performance.now())} ${words(box).slice(0, 120)}`)
+      }
+      told.splice(0, told.length - 30)
+    }).observe(document, { childList: true, subtree: true })
+
+    const touched = new Set<string>()
+    function touch(event: Event): void {
+      const { target, type } = event
+      if (!(target instanceof Element) || ('key' in event && event.key === 'Tab')) return
+      const entry = target.closest('.entry')
+      const cell = target.closest('td.value')
+      if (entry) {
+        const field = /entry (\w+)/.exec(entry.className)?.[1] ?? ''
+        const place = all(document, `.entry.${field}`).indexOf(entry as HTMLElement)
+        touched.add(place ? `cards.${place - 1}.${field}` : `head.0.${field}`)
+      } else if (target.closest('.cell-editor') && type !== 'paste') {
+        const cell = editedCell()
+        const rows = record().cells as Record[]
+        const line = rows.findIndex(({ sys_zolvaguid }) => sys_zolvaguid === cell?.row.sys_zolvaguid)
+        touched.add(`cells.${line}.${cell?.field}`)
+      } else if (cell && type !== 'paste' && type !== 'keydown') {
+        const line = lines().findIndex((one) => one.contains(cell))
+        touched.add(`cells.${line}.${columns[all(lines()[line], 'td.value').indexOf(cell as HTMLElement)]}`)
+      } else if (target.closest('.cells')) touched.add('cells')
+    }
+    for (const type of ['pointerdown', 'input', 'change', 'keydown', 'paste'])
+      addEventListener(type, touch, true)
 
     window.entries = {
+      told,
+      touched,
       boxes() {
         const data = record()
         const read = (place: Place, line: number, field: string, row: Record | undefined): Box[] => {
           const element = elementOf(place, line, field)
+          // Who looks for something in a transfer list sees that alone.
+          const searches = all(element, '.el-transfer-panel__filter input') as HTMLInputElement[]
+          if (searches.some(({ value }) => value)) return []
           return element ? [{ place, line, field, shown: shownIn(element), held: row?.[field] ?? null }] : []
         }
         const rows = (place: Place) => (data[place] ?? []) as Record[]
@@ -133,6 +186,7 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
       handles(place, line, field) {
         const element = elementOf(place, line, field)
         if (!element) return []
+        element.scrollIntoView({ block: 'nearest' })
         return (place === 'cells' ? [element] : all(element, openTo)).filter(isSeen).map(handleOf)
       },
       offered() {
@@ -146,6 +200,15 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
           : place === 'cells'
             ? lines().length
             : all(document, '.entry').length / fields().length - 1,
+      typed: (field) =>
+        editedCell()?.field === field
+          ? (document.querySelector<HTMLInputElement>('.cell-editor input')?.value ?? null)
+          : null,
+      button(name) {
+        const found = all(document, 'button').find((one) => words(one) === name && isSeen(one))
+        found?.scrollIntoView({ block: 'nearest' })
+        return found ? handleOf(found) : null
+      },
       isAsked: () => questions().length > 0,
       async answer() {
         const answered = new Map<Element, string>()

@@ -1,5 +1,4 @@
 import type { Page } from 'playwright-core'
-import { button } from '../walks'
 import type { Handle, Place } from './boxes'
 
 /** Numbers from 0 to 1 that are the same again for the same seed. */
@@ -19,6 +18,7 @@ const words: readonly (readonly [RegExp, readonly string[]])[] = [
   [/^date/, ['2027-01-05', '2026/2/30', '20270105', '1', 'x', '2027-3-4 9:05']],
   [/^time/, ['9:05', '0905', '25:00', '1', '12:30:45']],
   [/^refer/, ['1', '10', 'D1', 'x']],
+  [/^transfer/, ['North', 'So', 'x', ' ']],
   [/./, ['abc', 'Day, short', '合格', '0012', '<b>&amp; "x"', '#a1b2c3', ' ']],
 ]
 
@@ -77,10 +77,12 @@ export class Walker {
   /** Presses a button of the form until that has led on. Look-ups may bring up their dialogs at any time. */
   async press(name: string, goal: string): Promise<void> {
     this.note(name)
-    const { x, y, width, height } = (await button(this.page, name).first().boundingBox()) ?? fail(name)
     for (let tries = 0; tries < 10; tries++) {
       await this.answer()
-      await this.page.mouse.click(x + width / 2, y + height / 2)
+      // Records may be longer than the window. A button that has led on may be gone.
+      const place = await this.page.evaluate<{ x: number; y: number } | null>(`entries.button('${name}')`)
+      if (place) await this.page.mouse.click(place.x, place.y)
+      else if (!tries) fail(name)
       const isThere = this.page.waitForFunction(`entries.isAsked() || (${goal})`, undefined, {
         timeout: 3000,
       })
@@ -89,9 +91,9 @@ export class Walker {
       if (await this.page.evaluate(goal)) return
     }
     if (process.env.WALK_LOG) await this.page.screenshot({ path: process.env.WALK_LOG + '.png' })
-    const told = await this.page.locator('.el-message').allInnerTexts()
+    const told = await this.page.evaluate<string[]>('entries.told')
     throw new Error(
-      `“${name}” leads nowhere: ${[await this.page.evaluate<string>('JSON.stringify([activehost.vostate, activehost.saving, activehost.outdated, activehost.savtimer])'), ...told, ...this.acts.map(({ text }) => text)].join('\n    ')}`,
+      `“${name}” leads nowhere: ${[await this.page.evaluate<string>('JSON.stringify([activehost.vostate, activehost.saving, activehost.outdated, activehost.savtimer, activehost.pending.rejections, activehost.pending.lost.map(({target, field}) => [field, target[field]]), document.activeElement.outerHTML.slice(0, 300), performance.now()])'), ...told, ...this.acts.map(({ text }) => text)].join('\n    ')}`,
     )
   }
 
@@ -99,8 +101,55 @@ export class Walker {
     for (const text of await this.page.evaluate<string[]>('entries.answer()')) this.note(`answer “${text}”`)
   }
 
+  /** What lists in dialogs offer is taken at times; all others are closed by `answer`. */
+  private async pickRow(): Promise<void> {
+    const rows = this.page.locator('.el-dialog tbody tr:not(.gap)').filter({ visible: true })
+    const isThere = await rows
+      .first()
+      .waitFor({ timeout: 600 })
+      .then(
+        () => true,
+        () => false,
+      )
+    if (!isThere || !this.below(3)) return
+    const row = this.below(Math.min(3, await rows.count()))
+    const text = (
+      await rows
+        .nth(row)
+        .innerText()
+        .catch(() => '')
+    ).trim()
+    this.note(`row “${text}” of the list`)
+    await rows
+      .nth(row)
+      .dblclick({ timeout: 2000 })
+      .catch(() => this.note('(it could not be clicked)'))
+    await this.page.waitForTimeout(100)
+  }
+
+  /** A few cells from a spreadsheet, into the cell that has the keyboard. */
+  private async pasteBlock(): Promise<string> {
+    const word = () =>
+      this.pick(['1', '10', 'na', '合格', 'D1', 'x', '', '0.125', '2027-1-5', '9:05', '是', 'a"b'])
+    const text = Array.from({ length: 1 + this.below(3) }, () =>
+      Array.from({ length: 2 + this.below(4) }, word).join('\t'),
+    ).join('\n')
+    await this.page.evaluate((copied) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', copied)
+      const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+      document.activeElement?.dispatchEvent(paste)
+    }, text)
+    return text
+  }
+
   /** Into a field, something there, and mostly out again. */
-  async visit(place: Place, line: number, field: string, beforeLeaving: () => Promise<void>): Promise<void> {
+  async visit(
+    place: Place,
+    line: number,
+    field: string,
+    beforeLeaving: () => Promise<void>,
+  ): Promise<string> {
     const { mouse, keyboard } = this.page
     const done: string[] = []
     const handlesIn = (call: string) => this.page.evaluate<Handle[]>(`entries.${call}`)
@@ -115,13 +164,19 @@ export class Walker {
     }
 
     const handles = await handlesIn(`handles('${place}', ${line}, '${field}')`)
-    if (!handles.length) return
+    if (!handles.length) return ''
     const type = async (text: string) => {
       done.push(`type ${JSON.stringify(text)}`)
       await keyboard.type(text)
     }
 
     await click(handles)
+    if (place === 'cells' && !this.below(12)) {
+      const pasted = await this.pasteBlock()
+      // It belongs to all of them.
+      this.note(`paste at ${field} in ${place}, line ${line + 1}: ${JSON.stringify(pasted)}`)
+      return 'paste'
+    }
     const text = () => this.pick(words.find(([name]) => name.test(field))?.[1] ?? [])
     // Common slips and corrections come more often than chance would have it.
     const manner = this.below(4)
@@ -144,5 +199,7 @@ export class Walker {
     if (this.below(3)) await press(this.pick(exits))
     else if (this.below(2)) await click([{ name: 'beside it', x: 1790, y: 10 }])
     this.note(`${field} in ${place}, line ${line + 1}: ${done.join(', ')}`, field)
+    if (field.startsWith('refer')) await this.pickRow()
+    return done.at(-1) ?? ''
   }
 }
