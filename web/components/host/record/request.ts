@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { isBlank } from '@common/blank'
 import { isOn, type TableDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf, shownGrid } from '../bodies'
@@ -68,12 +69,14 @@ function unsetAsNull(_key: string, value: unknown): unknown {
   return value === undefined ? null : value
 }
 
-function headToSave({ data, headitems }: FormHost): Row {
+function headToSave({ data, headitems, headbefore }: FormHost): Row {
   const record = toRaw(data)
   const head: Row = {}
   for (const field of Object.keys(headitems)) {
     const value = record[field]
-    head[field] = Array.isArray(value) ? value.join(',') : value
+    // What held a value and has none was emptied by a script. The server keeps what is not sent.
+    const sent = value === undefined && !isBlank(headbefore[field]) ? null : value
+    head[field] = Array.isArray(sent) ? sent.join(',') : sent
   }
   return {
     ...inModelTerms(headitems, head),
