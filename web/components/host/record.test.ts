@@ -387,11 +387,13 @@ test('what stands in an open cell is saved, and what its script makes of it', as
 })
 
 test('a script empties a field of the head by undefined, and none that never held anything', () => {
-  const host = formOf({ headbefore: { name: '旧' } })
-  host.data.name = undefined
-  expect(JSON.parse(saveRequest(host, []).head)).toHaveProperty('name', null)
-  host.headbefore = {}
-  expect(JSON.parse(saveRequest(host, []).head)).not.toHaveProperty('name')
+  const headSent = (headbefore: Row) => {
+    const host = formOf({ headbefore })
+    host.data.name = undefined
+    return JSON.parse(saveRequest(host, []).head) as Row
+  }
+  expect(headSent({ name: '旧' })).toHaveProperty('name', null)
+  expect(headSent({})).not.toHaveProperty('name')
 })
 
 test('dates and sums that scripts write are sent as the page shows them', () => {
