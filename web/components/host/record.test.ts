@@ -390,10 +390,10 @@ test('a script empties a field of the head by undefined, and none that never hel
   const headSent = (headbefore: Row) => {
     const host = formOf({ headbefore })
     host.data.name = undefined
-    return JSON.parse(saveRequest(host, []).head) as Row
+    return [saveRequest(host, []).head, draftText(host, [])].map((text) => JSON.parse(text) as Row)
   }
-  expect(headSent({ name: '旧' })).toHaveProperty('name', null)
-  expect(headSent({})).not.toHaveProperty('name')
+  for (const sent of headSent({ name: '旧' })) expect(sent).toHaveProperty('name', null)
+  for (const sent of headSent({})) expect(sent).not.toHaveProperty('name')
 })
 
 test('dates and sums that scripts write are sent as the page shows them', () => {

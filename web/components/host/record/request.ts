@@ -1,11 +1,10 @@
 import { toRaw } from 'vue'
-import { isBlank } from '@common/blank'
 import { isOn, type TableDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf, shownGrid } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
 import { changedRows, goneRows, type ChangedRow } from './changes'
-import { inModelTerms } from './field-values'
+import { emptiedFields, inModelTerms } from './field-values'
 
 /** What the next save takes of a body. */
 export interface SavedBody {
@@ -69,17 +68,17 @@ function unsetAsNull(_key: string, value: unknown): unknown {
   return value === undefined ? null : value
 }
 
-function headToSave({ data, headitems, headbefore }: FormHost): Row {
+function headToSave(host: FormHost): Row {
+  const { data, headitems } = host
   const record = toRaw(data)
   const head: Row = {}
   for (const field of Object.keys(headitems)) {
     const value = record[field]
-    // What held a value and has none was emptied by a script. The server keeps what is not sent.
-    const sent = value === undefined && !isBlank(headbefore[field]) ? null : value
-    head[field] = Array.isArray(sent) ? sent.join(',') : sent
+    head[field] = Array.isArray(value) ? value.join(',') : value
   }
   return {
     ...inModelTerms(headitems, head),
+    ...emptiedFields(host),
     keyid: record.keyid,
     vofileid: record.vofileid,
     zolva_timstamp: record.zolva_timstamp,
