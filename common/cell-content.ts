@@ -1,24 +1,7 @@
-import { isBlank } from './blank'
 import { readDate } from './read-date'
 
 /** What a cell of a workbook holds. Sheets know no time zone: the UTC parts of a date are what the cell shows. */
 export type CellContent = string | number | boolean | Date | undefined
-
-/** The plain content of a cell as the workbook library gives it: styled texts, links and formulas are records. */
-export function cellContent(value: unknown): CellContent {
-  if (isBlank(value)) return undefined
-  if (value instanceof Date) return Number.isNaN(value.getTime()) ? undefined : value
-  if (typeof value !== 'object') return value as string | number | boolean
-  const { richText, text, result, error } = value as {
-    richText?: { text?: string }[]
-    text?: unknown
-    result?: unknown
-    error?: string
-  }
-  return Array.isArray(richText)
-    ? richText.map((part) => part.text ?? '').join('')
-    : cellContent(text ?? result ?? error)
-}
 
 /** What a cell shows whose formula has failed, such as a look-up that found nothing. It stands for no value. */
 export const isCellError = (content: unknown): boolean =>
@@ -32,7 +15,7 @@ export const longestCellText = 32_767
 const secondsOfDay = 86_400
 
 /** The date that a day number stands for, in the same form as dates of cells. */
-function dateOfDayNumber(days: number): Date {
+export function dateOfDayNumber(days: number): Date {
   return new Date(Date.UTC(1899, 11, 30) + Math.round(days * secondsOfDay) * 1000)
 }
 
@@ -47,11 +30,22 @@ export function cellDateText(date: Date): string {
   return whole.toISOString().slice(0, 19).replace('T', ' ').replaceAll('-', '/').replace('1899/12/30 ', '')
 }
 
-const endOfYear9999 = dayNumberOf(new Date(Date.UTC(10_000, 0, 1)))
+/** What a cell has to say for a field. */
+interface DateField {
+  /** The order in which its numbers are written. */
+  pattern?: string | undefined
+  hasTime: boolean
+}
 
-/** The local date that a cell means: a text may say it too, and a number its days, or its digits (20260504). */
-export function dateOfCell(cell: CellContent): Date | undefined {
-  const days = cell instanceof Date ? dayNumberOf(cell) : cell
-  const isDay = typeof days === 'number' && days >= 0 && days < endOfYear9999
-  return readDate(isDay ? cellDateText(dateOfDayNumber(days)) : String(days))
+/**
+ * The local date that a cell means: a text may say it too, and a number as people would type it, such as 20260504 or the
+ * year of a field that takes years. Without the format of dates, only a number of five digits counts days (1927 to 2173).
+ */
+export function dateOfCell(cell: CellContent, { pattern, hasTime }: DateField): Date | undefined {
+  if (cell instanceof Date) return readDate(cellDateText(cell))
+  const isDay = typeof cell === 'number' && cell >= 10_000 && cell < 100_000
+  const isTime = typeof cell === 'number' && cell > 0 && cell < 1 && hasTime
+  return isDay || isTime
+    ? readDate(cellDateText(dateOfDayNumber(cell)))
+    : readDate(String(cell ?? ''), pattern)
 }

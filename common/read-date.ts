@@ -105,7 +105,8 @@ function readWeek(text: string, now: Date): Date | undefined {
 
 /** Year, month and day. */
 function readDay(text: string, pattern: string, now: Date): Part[] | undefined {
-  const numbers = numbersOf(text, now)
+  const isMonth = /M/.test(pattern) && !/d/i.test(pattern)
+  const numbers = numbersOf(isMonth ? text.replace(/^(\d{4})(\d\d)$/, '$1-$2') : text, now)
   if (numbers.length > 3 || !numbers.every((number) => /^\d{1,4}$/.test(number))) return undefined
   const order = orderOf(numbers, pattern, { isDotted: /^\d+\./.test(text), now })
   // One number is a date only where one is asked for.

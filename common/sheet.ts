@@ -146,13 +146,17 @@ function cell(place: string, style: number, value: SheetValue): string {
 
 /** Text of a file's markup; signs that it can't hold fall out. */
 function escaped(text: string): string {
-  if (!/[&<>"\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/.test(text)) return text
-  return text
-    .replace(/[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, '')
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;')
-    .replaceAll('"', '&quot;')
+  if (!/[&<>"\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|_x/.test(text)) return text
+  return (
+    text
+      // Spreadsheets would read "_x0041_" as "A".
+      .replace(/_(?=x[\da-f]{4}_)/gi, '_x005F_')
+      .replace(/[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, '')
+      .replaceAll('&', '&amp;')
+      .replaceAll('<', '&lt;')
+      .replaceAll('>', '&gt;')
+      .replaceAll('"', '&quot;')
+  )
 }
 
 /** What programs call a column. */

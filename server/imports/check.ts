@@ -2,10 +2,10 @@ import { isEmptyText } from '../../common/blank'
 import { dateOfCell, isCellError, type CellContent } from '../../common/cell-content'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { readNumber } from '../../common/read-number'
-import { storedNumber } from '../../common/rounding'
+import { shownNumber, storedNumber } from '../../common/rounding'
 import { shortened } from '../../common/shortened'
 import type { ImportRemarks } from '../../common/wire/import-remarks'
-import { flagChoices, isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
+import { isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
 import { knownField } from '../company/where'
 import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
@@ -15,6 +15,7 @@ import { quoteName } from '../core/quote-name'
 import { findSource, readPage, selectionOf } from '../lists/selection'
 import { sentValue, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
+import { choicesOf, chosenIn, codeFinder, type FindCode } from './choices'
 import { importFields, linkField, type ImportField } from './fields'
 import { leftEmpty, rowComputer } from './formulas'
 
@@ -36,9 +37,10 @@ export async function checkRows(
   sent: readonly Record<string, unknown>[],
 ): Promise<{ rows: ImportRow[]; remarks: ImportRemarks }> {
   const fields = importFields(db, model)
+  const links = new Set(sent.map(linkOf))
   const rows = await mapInPieces(sent.entries(), ([index, row]): ImportRow => ({
     ...row,
-    link_id: isEmptyText(row.link_id) ? `#${index + 1}` : String(row.link_id),
+    link_id: linkOf(row) || ownLink(index, links),
     cerror_msg: isCellError(row.link_id) ? errorFault(linkField, row.link_id) : '',
   }))
   for (const field of fields) {
@@ -64,9 +66,12 @@ export async function checkRows(
   await eachInPieces(rows.entries(), ([place, row]) => {
     const first = heads.get(row.link_id) ?? row
     heads.set(row.link_id, first)
+    const written = sent[place] ?? {}
+    // What a later row leaves empty is what the first one says, whatever its reference has.
+    for (const { name, body } of first === row ? [] : fields)
+      if (!body && isEmptyText(written[name]) && !isEmptyText(row[name])) row[name] = first[name] ?? ''
     const given = fields.filter(({ name }) => !isEmptyText(row[name]))
     const faults = new Map(given.map((field) => [field, takeValue(row, field)]))
-    const written = sent[place] ?? {}
     for (const field of rounded.length < mostRounded ? given : []) {
       const { name, title } = field
       if (!faults.get(field) && isRounded(field, written[name], row[name]))
@@ -98,6 +103,15 @@ export async function checkRows(
   await checkTwins(db, model, heads.values())
   const left = leftEmpty(db, model, fields, filled).map(({ title }) => title)
   return { rows, remarks: { rounded, left } }
+}
+
+const linkOf = ({ link_id }: Record<string, unknown>) => String(link_id ?? '').trim()
+
+/** For a row that makes a record of its own. */
+function ownLink(index: number, others: ReadonlySet<string>): string {
+  let link = `#${index + 1}`
+  while (others.has(link)) link = `#${link}`
+  return link
 }
 
 /** Puts a value into the form in which it is saved, or tells what is wrong with it. */
@@ -273,59 +287,31 @@ function faultOf(limits: InputLimits, value: unknown): string | undefined {
 const longestFigure = 100
 
 /** What a cell says in words or in a form of its own, as records are sent. */
-function plainValue(field: ModelField, value: unknown): unknown {
-  const text = String(value).trim()
+function plainValue(field: ImportField, value: unknown): unknown {
+  // Texts say what the sheet shows: 0.3, not 0.30000000000000004.
+  const text = String(isNumber(field) ? value : shownNumber(value)).trim()
   if (text.length > longestFigure) return text
   if (isNumber(field)) return readNumber(text) ?? text
+  const { type, datePattern: pattern } = field
   const date =
-    field.type === 'date' || field.type === 'datetime' ? dateOfCell(value as CellContent) : undefined
+    type === 'date' || type === 'datetime'
+      ? dateOfCell(value as CellContent, { pattern, hasTime: type === 'datetime' })
+      : undefined
   return date ? timeOf(date) : text
 }
 
-/** People write the names of choices; records keep their codes. */
-function readValue({ choices, ...field }: ImportField, value: unknown): unknown {
+const finders = new WeakMap<NonNullable<ModelField['choices']>, FindCode>()
+
+/** Records keep the codes of choices. Whoever corrects a row may also write their names. */
+function readValue(field: ImportField, value: unknown): unknown {
   const { type, title } = field
-  const text = String(value).trim()
-  const known = type === 'flag' ? flagChoices : choices
-  if (!known) return sentValue(type, storedValue(field, plainValue(field, value)))
-  const parts = type === 'list' ? chosenIn(text, known) : [text]
-  return parts
-    .map((part) => codeOf(known, part) ?? refuse(`“${title}”没有选项[${shortened(part.trim())}]`))
+  const choices = choicesOf(field)
+  if (!choices) return sentValue(type, storedValue(field, plainValue(field, value)))
+  const codeOf = finders.get(choices) ?? codeFinder(choices)
+  finders.set(choices, codeOf)
+  return chosenIn(field, String(value).trim(), codeOf)
+    .map((part) => codeOf(part) ?? refuse(`“${title}”没有选项[${shortened(part.trim())}]`))
     .join(',')
-}
-
-type Choices = NonNullable<ModelField['choices']>
-
-/** What cells say that hold a yes or no of their own. */
-const ticks = new Map([
-  ['true', '是'],
-  ['false', '否'],
-])
-
-function codeOf(known: Choices, part: string): string | undefined {
-  const wanted = part.trim()
-  const tick = ticks.get(wanted.toLowerCase())
-  const choice =
-    known.find(({ code, name }) => code === wanted || name === wanted) ??
-    known.find(({ name }) => name === tick)
-  return choice?.code
-}
-
-const commas = /([,，、])/
-
-/** The texts of several choices. They may hold commas themselves: then the longest one counts. */
-function chosenIn(text: string, known: Choices): string[] {
-  const pieces = text.split(commas)
-  const longest = Math.max(1, ...known.map(({ name }) => name.split(commas).length))
-  const chosen: string[] = []
-  for (let at = 0; at < pieces.length;) {
-    const joined = (length: number) => pieces.slice(at, at + length).join('')
-    let length = longest
-    while (length > 1 && codeOf(known, joined(length)) === undefined) length -= 2
-    chosen.push(joined(length))
-    at += length + 1
-  }
-  return chosen
 }
 
 /** Records whose own name is taken: by a stored one, or by another record of the file. */

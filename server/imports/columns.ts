@@ -61,11 +61,19 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
   return { type: columnTypeOf(field), length }
 }
 
+/** A look-up of an empty cell gives 0, which is no date. */
+const dateTypes = new Set(['日期', '时间'])
+
 /** A row of a file by the fields of its columns, which stand at these places. */
 export function rowOf(
   cells: readonly unknown[],
   columns: readonly Column[],
   places: readonly number[],
 ): Record<string, unknown> {
-  return Object.fromEntries(columns.map(({ field }, index) => [field, cells[places[index] ?? -1] ?? '']))
+  return Object.fromEntries(
+    columns.map(({ field, type }, index) => {
+      const cell = cells[places[index] ?? -1] ?? ''
+      return [field, cell === 0 && dateTypes.has(type) ? '' : cell]
+    }),
+  )
 }

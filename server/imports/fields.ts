@@ -11,6 +11,8 @@ export interface ImportField extends ModelField {
   /** Its name in that body, or in the head. */
   own: string
   required: boolean
+  /** How its dates are written, where a form asks for years or months. */
+  datePattern?: string | undefined
   /** What the inputs of the forms let in. One that sets no limits lets in everything. */
   limits: (InputLimits | undefined)[]
   /** The reference that fills it: the column that holds the key, and the reference row's column. */
@@ -50,6 +52,7 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
         ...field,
         choices: field.choices ?? (field.type === 'text' ? choicesOf(own) : undefined),
         precision: field.precision ?? own.find(({ precision }) => precision !== undefined)?.precision,
+        datePattern: own.find(({ datePattern }) => datePattern)?.datePattern,
         name,
         own: field.name,
         title: taken.includes(field.title) ? `${section}.${field.title}` : field.title,

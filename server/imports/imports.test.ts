@@ -2,6 +2,7 @@ import dayjs from 'dayjs'
 import excel from 'exceljs'
 import { afterAll, beforeEach, expect, it } from 'vitest'
 import type { ImportRemarks } from '../../common/wire/import-remarks'
+import { findModel } from '../company/company'
 import { usesOf } from '../rights/design-uses'
 import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
@@ -30,10 +31,12 @@ interface Uploaded extends Reply<ImportRow[]> {
 async function upload(
   model: string,
   rows: unknown[][],
-  { importClass = '', person = headers } = {},
+  { importClass = '', person = headers, merged = [] as string[] } = {},
 ): Promise<Uploaded> {
   const workbook = new excel.Workbook()
-  workbook.addWorksheet('数据').addRows(rows)
+  const sheet = workbook.addWorksheet('数据')
+  sheet.addRows(rows)
+  for (const area of merged) sheet.mergeCells(area)
   const body = new FormData()
   body.set('file', new Blob([await workbook.xlsx.writeBuffer()]))
   body.set('filename', '导入.xlsx')
@@ -87,6 +90,52 @@ it('reads dates however a cell says them', async () => {
     '2026/05/05 12:00:00',
     '2026/05/05 00:00:00',
   ])
+})
+
+it('takes no date from what is none: an empty cell that was looked up, a year, a time', async () => {
+  const cells = [{ formula: 'Z9', result: 0 }, 2026, 202605, 0.5]
+  const { result } = await upload('customer', [
+    ['客户编码', '客户名称', '合作日期'],
+    ...cells.map((cell, place) => [`NEW${place}`, '甲', cell]),
+  ])
+  const fault = '“合作日期”不是有效的日期'
+  expect(result.map((row) => row.cerror_msg)).toEqual(['', fault, fault, fault])
+  expect(result[0]?.dsince).toBe('')
+})
+
+it('reads the names of choices once, also where they are codes of others', async () => {
+  const level = findModel(server.db, 'customer').fields.find(({ name }) => name === 'clevel')
+  if (!level) throw new Error('customers have no level')
+  const { choices } = level
+  level.choices = ['1', '2', '3'].map((name, code) => ({ code: String(code), name }))
+  const { result } = await upload('customer', [
+    ['客户编码', '客户名称', '等级'],
+    ...[1, '2', '3', '0'].map((name, place) => [`NEW${place}`, '甲', name]),
+  ])
+  expect((await save('customer', result)).result).toEqual([])
+  level.choices = choices
+  const saved = server.db.all("select clevel from vo_customer where ccode like 'NEW%' order by ccode")
+  expect(saved.map(({ clevel }) => clevel)).toEqual(['0', '1', '2', '0'])
+})
+
+it('makes one record of the lines that a merged number stands beside', async () => {
+  const { result } = await upload(
+    'order',
+    [
+      ['单据序号', '客户编码', '联系人', '商品编码', '数量'],
+      ['A1', 'C0001', '某人', 'P0101', 1],
+      ['', 'C0001', '', 'P0102', 2],
+      ['A1 ', '', '', 'P0103', 3],
+      ['#5', 'C0001', '', 'P0101', 4],
+      ['', 'C0001', '', 'P0101', 5],
+    ],
+    { merged: ['A2:A3'] },
+  )
+  expect(result.map(({ link_id, cerror_msg }) => [link_id, cerror_msg])).toEqual(
+    ['A1', 'A1', 'A1', '#5', '##5'].map((link) => [link, '']),
+  )
+  expect(result[1]?.ccontact).toBe('某人')
+  expect((await save('order', result)).result1).toEqual({ saved: 3 })
 })
 
 it('holds values to what the form takes: its references, limits and decimals', async () => {

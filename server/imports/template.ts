@@ -1,6 +1,6 @@
 import type { DataModel } from '../company/model'
+import { choicesOf } from './choices'
 import { linkField, type ImportField } from './fields'
-import { choicesOf } from './words'
 
 const formats: Partial<Record<ImportField['type'], string>> = {
   number: 'General',

@@ -1,8 +1,8 @@
-import { flagChoices } from '../company/model'
 import type { Db } from '../core/database'
 import { eachInPieces } from '../core/pace'
 import { translationsOf } from '../core/translations'
 import type { SentRow } from '../records/store'
+import { choicesOf, chosenIn, codeFinder } from './choices'
 import { linkField, type ImportField } from './fields'
 
 /** What import files call fields and choices: they may come from people who read other languages. */
@@ -10,11 +10,9 @@ export interface Words {
   translate(text: string, lang: string): string
   /** Whether this heading means the field. */
   isTitle(field: Pick<ImportField, 'title'>, heading: string): boolean
-  /** Puts the codes of choices in place of their translated names. */
+  /** Puts the codes of choices in place of their names. From here on they are codes. */
   readChoices(rows: readonly SentRow[]): Promise<void>
 }
-
-export const choicesOf = ({ type, choices }: ImportField) => (type === 'flag' ? flagChoices : choices)
 
 /** What else a template says. */
 const notes = ['必填', '可填：', '、', '序号相同的行是同一张单据', '导入模板']
@@ -30,30 +28,26 @@ export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly s
     known.get(text)?.get(lang) ??
     (text.includes('.') ? text.split('.').map((part) => translate(part, lang)) : [text]).join('.')
 
-  /** By translated name: the code, or nothing where the name is that of several choices. */
-  function translatedChoices(field: ImportField): Map<string, string | undefined> {
-    const codes = new Map<string, string | undefined>()
-    for (const { code, name } of choicesOf(field) ?? []) {
-      for (const translated of new Set(languages.map((lang) => translate(name, lang)))) {
-        codes.set(translated, codes.has(translated) ? undefined : code)
-      }
-    }
-    return codes
-  }
-
   return {
     translate,
     isTitle: ({ title }, heading) =>
       title === heading || languages.some((lang) => translate(title, lang) === heading),
     async readChoices(rows) {
-      const chosen = fields
-        .map((field) => ({ name: field.name, codes: translatedChoices(field) }))
-        .filter(({ codes }) => codes.size)
+      const chosen = fields.flatMap((field) => {
+        const namesOf = ({ name }: { name: string }) => [
+          name,
+          ...languages.map((lang) => translate(name, lang)),
+        ]
+        const choices = choicesOf(field)
+        return choices ? { field, codeOf: codeFinder(choices, { namesOf, isNameFirst: true }) } : []
+      })
       await eachInPieces(rows, (row) => {
-        for (const { name, codes } of chosen) {
-          const names = String(row[name] ?? '').split(',')
-          if (names.some((one) => codes.get(one.trim())))
-            row[name] = names.map((one) => codes.get(one.trim()) ?? one).join(',')
+        for (const { field, codeOf } of chosen) {
+          const text = String(row[field.name] ?? '')
+          if (text.trim())
+            row[field.name] = chosenIn(field, text, codeOf)
+              .map((part) => codeOf(part) ?? part)
+              .join(',')
         }
       })
     },

@@ -53,6 +53,8 @@ export interface DesignInput {
   limits?: InputLimits | undefined
   /** Decimals of a number. */
   precision?: number | undefined
+  /** How its dates are written, where it asks for years or months. */
+  datePattern?: string | undefined
   reference?: DesignReference | undefined
   /** What can be chosen. */
   choices?: Choice[]
@@ -163,6 +165,7 @@ function inputOf(control: ControlDescriptor): DesignInput[] {
       isOpen: ![options.disabled, options.breadonly, options.locked].some(isOn),
       limits: limitsOf(control),
       precision: type === 'number' ? decimalsOf(options) : undefined,
+      datePattern: type === 'date' ? datePatternOf(options) : undefined,
       reference: type === 'refer' ? referenceOf(options) : undefined,
       ...choicesOf(type, options),
     },
@@ -181,11 +184,19 @@ function columnInputOf({ datasource, column }: { datasource: string; column: Gri
       isOpen: isOn(editable),
       limits: columnLimits(column),
       precision: edittype === 'number' ? decimalsOf(options) : undefined,
+      datePattern: edittype === 'date' ? datePatternOf(options) : undefined,
       reference: edittype === 'refer' ? referenceOf(options) : undefined,
       ...choicesOf(edittype, options),
     },
   ]
 }
+
+const datePatterns = new Map<unknown, string>([
+  ['month', 'yyyy/MM'],
+  ['year', 'yyyy'],
+])
+const datePatternOf = ({ datetype, viewtype }: Record<string, unknown>) =>
+  datePatterns.get(datetype || viewtype)
 
 const listTypes = new Set<unknown>(['select', 'radio', 'radiogroup', 'checkboxgroup'])
 const textIn = (value: unknown) => String(value ?? '')

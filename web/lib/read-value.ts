@@ -24,6 +24,8 @@ export interface ValueForm {
   length?: number | undefined
   /** What may be chosen. As long as there is nothing, whatever comes may stay. */
   choices?: readonly Choice[] | undefined
+  /** The value comes as it was shown: the text of a choice may be the value of another. */
+  isShown?: boolean | undefined
   /** The user may add to the choices. */
   takesOthers?: boolean | undefined
   /** Several may be chosen. They are stored with commas between them. */
@@ -67,7 +69,7 @@ function textIn(entered: unknown, { length }: ValueForm): ReadValue {
 
 function choiceIn(entered: unknown, form: ValueForm): ReadValue {
   const { choices = [], takesOthers } = form
-  const choiceOf = finderOf(choices)
+  const choiceOf = finderOf(choices)[form.isShown ? 'shown' : 'stored']
   const text = textOf(entered).trim()
   const choice = choiceOf(text)
   if (choice) return { value: choice.value }
@@ -89,10 +91,11 @@ function severalIn(text: string, { choices = [], takesOthers }: ValueForm, choic
 }
 
 type Find = (text: string) => Choice | undefined
-const finders = new WeakMap<readonly Choice[], Find>()
+type Finders = Record<'shown' | 'stored', Find>
+const finders = new WeakMap<readonly Choice[], Finders>()
 
-/** Values come before the texts that they are shown by, and a text that several are shown by stands for none. */
-function finderOf(choices: readonly Choice[]): Find {
+/** Stored values come before the texts that they are shown by, and a text that several are shown by stands for none. */
+function finderOf(choices: readonly Choice[]): Finders {
   const known = finders.get(choices)
   if (known) return known
   const byValue = new Map(choices.map((choice) => [textOf(choice.value), choice]))
@@ -102,7 +105,10 @@ function finderOf(choices: readonly Choice[]): Find {
     const isShared = byLabel.has(label) && byLabel.get(label)?.value !== choice.value
     byLabel.set(label, isShared ? undefined : choice)
   }
-  const find: Find = (text) => byValue.get(text) ?? byLabel.get(text)
+  const find: Finders = {
+    shown: (text) => byLabel.get(text) ?? byValue.get(text),
+    stored: (text) => byValue.get(text) ?? byLabel.get(text),
+  }
   finders.set(choices, find)
   return find
 }

@@ -386,6 +386,16 @@ test('what stands in an open cell is saved, and what its script makes of it', as
   expect(JSON.parse(requests()[0]?.[1].body ?? '')).toMatchObject({ lines: [{ qty: '2', amount: '20' }] })
 })
 
+test('a script empties a field of the head by undefined, and none that never held anything', () => {
+  const headSent = (headbefore: Row) => {
+    const host = formOf({ headbefore })
+    host.data.name = undefined
+    return [saveRequest(host, []).head, draftText(host, [])].map((text) => JSON.parse(text) as Row)
+  }
+  for (const sent of headSent({ name: '旧' })) expect(sent).toHaveProperty('name', null)
+  for (const sent of headSent({})) expect(sent).not.toHaveProperty('name')
+})
+
 test('dates and sums that scripts write are sent as the page shows them', () => {
   const [day, moment, sum] = [new Date(2027, 0, 5), new Date(2027, 0, 5, 8, 30), 2140.5099999999998]
   const items = { day: { field: 'day' }, total: { field: 'total', dbtype: '数字', precision: 1 } }

@@ -1,33 +1,20 @@
-import { cellContent, type CellContent } from '@common/cell-content'
+import type { Sheet } from '@common/read-workbook'
 
-/** The library is large and comes with the first workbook. */
+export type { Sheet }
+
+/** The library is large and comes with the first template. */
 const library = async () => (await import('exceljs')).default
 
 export const unreadable = '文件类型不正确'
 
-export interface Sheet {
-  name: string
-  rows: CellContent[][]
-}
-
-/** Reads an .xlsx file. Every cell of a merged area holds what the area shows. */
+/** Reads an .xlsx file. */
 export async function readWorkbook(file: Blob): Promise<Sheet[]> {
-  const { Workbook } = await library()
-  const workbook = new Workbook()
+  const reader = await import('@common/read-workbook')
   try {
-    await workbook.xlsx.load(await file.arrayBuffer())
+    return reader.readWorkbook(new Uint8Array(await file.arrayBuffer()))
   } catch (error) {
     throw new Error(unreadable, { cause: error })
   }
-  return workbook.worksheets.map((sheet) => {
-    const rows: CellContent[][] = []
-    sheet.eachRow((row, number) => {
-      while (rows.length < number) rows.push([])
-      const cells = rows[number - 1] ?? []
-      row.eachCell((cell, column) => (cells[column - 1] = cellContent(cell.value)))
-    })
-    return { name: sheet.name, rows }
-  })
 }
 
 export interface HeaderCell {

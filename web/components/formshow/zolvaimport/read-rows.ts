@@ -34,13 +34,18 @@ export function readRows(
 const formOf = (column: GridColumn, dataSets?: Row): ValueForm => ({
   ...cellForm(column, undefined, dataSets),
   digits: undefined,
+  isShown: true,
 })
 
 const isDay = ({ kind }: ValueForm) => !['text', 'number', 'choice'].includes(kind)
 
 /** A cell as its column means it. What that doesn't take stays as it is: the grid tells the user. */
 function importedValue(cell: CellContent, form: ValueForm): unknown {
-  const date = isDay(form) && typeof cell !== 'string' ? dateOfCell(cell) : undefined
+  // A look-up of an empty cell gives 0, which is no date.
+  if (isDay(form) && cell === 0) return ''
+  const { pattern, kind } = form
+  const hasTime = kind === 'datetime' || kind === 'time'
+  const date = isDay(form) && typeof cell !== 'string' ? dateOfCell(cell, { pattern, hasTime }) : undefined
   const content = date ? getDateTime(date) : plainContent(cell)
   const { value, fault } = readValue(content, form)
   return (fault ? content : value) ?? ''

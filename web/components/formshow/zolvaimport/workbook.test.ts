@@ -142,6 +142,9 @@ test.each([
   ['下午 3：05', 'time', `${today} 15:05:00`],
   [20260504, 'date', '2026/05/04'],
   [3_000_000, 'date', 3_000_000],
+  [0, 'date', ''],
+  [2026, 'date', 2026],
+  [0.5, 'date', 0.5],
   ['¥1,200.50', 'number', 1200.5],
   ['abc', 'number', 'abc'],
   [0.1 + 0.2, 'text', 0.3],
@@ -156,6 +159,17 @@ test.each([
   const places = new Map([[column('x', 'X', { edittype: kind }), 0]])
   const [row] = readRows([[], [cell, 'more']], { rows: 1, places })
   expect(row?.x).toBe(expected)
+})
+
+test('a column takes years, months and the texts of its choices as they stand in the sheet', () => {
+  const options = ['1', '2'].map((label, value) => ({ label, value }))
+  const places = new Map([
+    [column('year', '', { edittype: 'date', options: { options: { viewtype: 'year' } } }), 0],
+    [column('month', '', { edittype: 'date', options: { options: { viewtype: 'month' } } }), 1],
+    [column('kind', '', { edittype: 'select', options: { options: { options } } }), 2],
+  ])
+  const [row] = readRows([[], [2026, 202605, 1]], { rows: 1, places })
+  expect(row).toMatchObject({ year: '2026/01/01', month: '2026/05/01', kind: 0 })
 })
 
 test('of two columns that show one field, the first one that is filled counts', () => {

@@ -1,7 +1,7 @@
 import { parseRecord } from '@common/record-text'
 import type { BodyRow, FormHost, FormRecord, Row } from '../host'
 import { withoutLists } from '../record-names'
-import { inModelTerms } from './field-values'
+import { emptiedFields, inModelTerms } from './field-values'
 import type { SavedBody } from './request'
 import { storedRow } from './row-texts'
 
@@ -17,6 +17,7 @@ export function draftText(host: FormHost, bodies: readonly SavedBody[]): string 
     Object.fromEntries(bodies.map((body) => [body.name, rowsIn(body)]))
   const record = {
     ...inModelTerms(host.headitems, withoutLists(host, host.data)),
+    ...emptiedFields(host),
     ...byName(rowsOf),
     sys_bodydel: { ...host.bodydeldata, ...byName(({ deleted }) => deleted) },
     sys_filedel: host.fileedits.removed,

@@ -7,7 +7,7 @@ import { storedNumber } from '@common/rounding'
 import { getDateTime } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { readValue } from '@/lib/read-value'
-import type { BodyItem, HeadItem, Host, Row } from '../host'
+import type { BodyItem, FormHost, HeadItem, Host, Row } from '../host'
 import { headInputsOf } from '../parts'
 import type { Keep } from '../refer'
 
@@ -53,6 +53,18 @@ function modelValue(item: Items[string] | undefined, value: unknown): unknown {
   // Fields without a time take the day of it.
   if (value instanceof Date) return getDateTime(value).replace(' 00:00:00', '')
   return typeof value === 'number' && isNumberItem(item) ? storedNumber(value, item?.precision) : value
+}
+
+/** What a script has emptied by `undefined` or `delete`. The server keeps what is not sent, so this has to say so. */
+export function emptiedFields({
+  data,
+  headitems,
+  headbefore,
+}: Pick<FormHost, 'data' | 'headitems' | 'headbefore'>): Row {
+  const emptied = Object.keys(headitems).filter(
+    (field) => data[field] === undefined && !isBlank(headbefore[field]),
+  )
+  return Object.fromEntries(emptied.map((field) => [field, null]))
 }
 
 const periods: Record<string, DateKind> = { week: 'week', month: 'month', year: 'year' }

@@ -4,7 +4,7 @@ import { textOf } from '@/lib/format/text'
 import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf, shownGrid } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
 import { changedRows, goneRows, type ChangedRow } from './changes'
-import { inModelTerms } from './field-values'
+import { emptiedFields, inModelTerms } from './field-values'
 
 /** What the next save takes of a body. */
 export interface SavedBody {
@@ -68,7 +68,8 @@ function unsetAsNull(_key: string, value: unknown): unknown {
   return value === undefined ? null : value
 }
 
-function headToSave({ data, headitems }: FormHost): Row {
+function headToSave(host: FormHost): Row {
+  const { data, headitems } = host
   const record = toRaw(data)
   const head: Row = {}
   for (const field of Object.keys(headitems)) {
@@ -77,6 +78,7 @@ function headToSave({ data, headitems }: FormHost): Row {
   }
   return {
     ...inModelTerms(headitems, head),
+    ...emptiedFields(host),
     keyid: record.keyid,
     vofileid: record.vofileid,
     zolva_timstamp: record.zolva_timstamp,

@@ -1,0 +1,257 @@
+import { unzipSync } from 'fflate'
+import { SaxesParser } from 'saxes'
+import { dateOfDayNumber, type CellContent } from './cell-content'
+
+export interface Sheet {
+  name: string
+  rows: CellContent[][]
+}
+
+interface Reading {
+  /** Leaves out all sheets but the first. */
+  isFirstOnly?: boolean
+  /** Hears how many bytes the parts unpack to, before they do, and may throw. */
+  onSize?: (bytes: number) => void
+}
+
+/**
+ * The sheets of an .xlsx file as they show their cells: formulas by their results, dates by their formats, and every cell
+ * of a merged area holds what the area shows.
+ */
+export function readWorkbook(file: Uint8Array, { isFirstOnly, onSize }: Reading = {}): Sheet[] {
+  let size = 0
+  function unpack(wanted: readonly string[]): Record<string, Uint8Array> {
+    return unzipSync(file, {
+      filter({ name, originalSize }) {
+        if (!wanted.includes(name)) return false
+        onSize?.((size += originalSize))
+        return true
+      },
+    })
+  }
+  const { [workbookPath]: workbook, [relationsPath]: links } = unpack([workbookPath, relationsPath])
+  if (!workbook || !links) throw new Error('The file is no workbook')
+  const related = readRelations(links)
+  const pathOf = (kind: string) => related.find(({ type }) => type.endsWith(`/${kind}`))?.path ?? ''
+  const { sheets, startsIn1904 } = readContents(workbook)
+  const wanted = sheets.slice(0, isFirstOnly ? 1 : undefined).flatMap(({ name, id }) => {
+    const sheet = related.find((part) => part.id === id)
+    // Others are charts that fill a sheet.
+    return sheet?.type.endsWith('/worksheet') ? [{ name, path: sheet.path }] : []
+  })
+  const [textsPath, stylesPath] = [pathOf('sharedStrings'), pathOf('styles')]
+  const parts = unpack([textsPath, stylesPath, ...wanted.map(({ path }) => path)])
+  const contentOf = contentReader(readTexts(parts[textsPath]), readFormats(parts[stylesPath]), startsIn1904)
+  return wanted.map(({ name, path }) => ({ name, rows: readRows(parts[path], contentOf) }))
+}
+
+const workbookPath = 'xl/workbook.xml'
+const relationsPath = 'xl/_rels/workbook.xml.rels'
+
+type Attributes = Record<string, string | undefined>
+
+interface Handlers {
+  open?: (tag: string, attributes: Attributes) => void
+  close?: (tag: string, text: string) => void
+}
+
+const pieceSize = 64 * 1024
+
+/** Reads a part tag by tag, whatever prefix its tags have. */
+function parse(part: Uint8Array | undefined, { open, close }: Handlers): void {
+  if (!part) return
+  const parser = new SaxesParser()
+  const plain = (name: string) => name.slice(name.indexOf(':') + 1)
+  let text = ''
+  /** How Japanese names are spoken stands beside them, and is no part of them. */
+  let isSpoken = false
+  parser.on('opentag', ({ name, attributes }) => {
+    text = ''
+    const tag = plain(name)
+    if (tag === 'rPh') isSpoken = true
+    if (!isSpoken) open?.(tag, attributes)
+  })
+  parser.on('text', (more) => (text += more))
+  parser.on('cdata', (more) => (text += more))
+  parser.on('closetag', ({ name }) => {
+    const tag = plain(name)
+    if (!isSpoken) close?.(tag, text)
+    if (tag === 'rPh') isSpoken = false
+    text = ''
+  })
+  const decoder = new TextDecoder()
+  for (let start = 0; start < part.length; start += pieceSize)
+    parser.write(decoder.decode(part.subarray(start, start + pieceSize), { stream: true }))
+  parser.close()
+}
+
+function readRelations(part: Uint8Array): { id: string; type: string; path: string }[] {
+  const found: ReturnType<typeof readRelations> = []
+  parse(part, {
+    open(tag, { Id = '', Type = '', Target = '' }) {
+      const path = Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`
+      if (tag === 'Relationship') found.push({ id: Id, type: Type, path })
+    },
+  })
+  return found
+}
+
+function readContents(part: Uint8Array) {
+  const sheets: { name: string; id: string }[] = []
+  let startsIn1904 = false
+  parse(part, {
+    open(tag, attributes) {
+      const id = Object.entries(attributes).find(([name]) => name.endsWith(':id'))?.[1]
+      if (tag === 'sheet') sheets.push({ name: attributes.name ?? '', id: id ?? '' })
+      if (tag === 'workbookPr') startsIn1904 = /^(1|true)$/.test(attributes.date1904 ?? '')
+    },
+  })
+  return { sheets, startsIn1904 }
+}
+
+function readTexts(part: Uint8Array | undefined): string[] {
+  const texts: string[] = []
+  let text = ''
+  parse(part, {
+    close(tag, piece) {
+      // Styled texts come in pieces.
+      if (tag === 't') text += piece
+      if (tag !== 'si') return
+      texts.push(plainText(text))
+      text = ''
+    },
+  })
+  return texts
+}
+
+/** Signs that markup can't hold, or not at this place, are written by their numbers. */
+function plainText(text: string): string {
+  const whole = text.includes('_x')
+    ? text.replace(/_x([\da-f]{4})_/gi, (_match, code: string) => String.fromCharCode(parseInt(code, 16)))
+    : text
+  return whole.includes('\r') ? whole.replace(/\r\n?/g, '\n') : whole
+}
+
+/** What a format shows of a number. */
+type Format = 'number' | 'day' | 'clock'
+
+/** Each program writes the dates of its own country by numbers alone: these are the Chinese ones and those of all. */
+const clockFormats = new Set([18, 19, 20, 21, 32, 33, 34, 35, 45, 46, 47, 55, 56])
+const isDayFormat = (id: number) => (id >= 14 && id <= 22) || (id >= 27 && id <= 36) || (id >= 50 && id <= 58)
+
+function formatOf(id: number, code: string | undefined): Format {
+  if (code === undefined) return clockFormats.has(id) ? 'clock' : isDayFormat(id) ? 'day' : 'number'
+  // Without texts, colours and conditions, as it is for positive numbers.
+  const signs = code.replace(/"[^"]*"|[\\_*].|\[(?![hms]+])[^\]]*]/gi, '').split(';')[0] ?? ''
+  if (/general/i.test(signs) || !/[dmyhs]/i.test(signs)) return 'number'
+  return /[dy]/i.test(signs) || !/[hs]/i.test(signs) ? 'day' : 'clock'
+}
+
+/** By the numbers that cells name. */
+function readFormats(part: Uint8Array | undefined): Format[] {
+  const codes = new Map<string, string>()
+  const formats: Format[] = []
+  let isOfCells = false
+  parse(part, {
+    open(tag, { numFmtId = '0', formatCode = '' }) {
+      if (tag === 'numFmt') codes.set(numFmtId, formatCode)
+      if (tag === 'cellXfs') isOfCells = true
+      if (tag === 'xf' && isOfCells) formats.push(formatOf(Number(numFmtId), codes.get(numFmtId)))
+    },
+    close(tag) {
+      if (tag === 'cellXfs') isOfCells = false
+    },
+  })
+  return formats
+}
+
+type ContentReader = (cell: Attributes, text: string) => CellContent
+
+/** Some programs count the days from 1904 on. */
+const daysUntil1904 = 1462
+const endOfYear9999 = 2_958_466
+
+function contentReader(
+  texts: readonly string[],
+  formats: readonly Format[],
+  startsIn1904: boolean,
+): ContentReader {
+  return ({ t: type = 'n', s: style = '0' }, text) => {
+    if (text === '') return undefined
+    if (type === 's') return texts[Number(text)] || undefined
+    if (type === 'b') return text === '1' || text === 'true'
+    const date = type === 'd' ? new Date(text.replace(/(T[\d:.]+)$/, '$1Z')) : undefined
+    if (date && !Number.isNaN(date.getTime())) return date
+    const number = type === 'n' ? Number(text) : NaN
+    if (Number.isNaN(number)) return plainText(text)
+    const format = formats[Number(style)] ?? 'number'
+    if (format === 'number' || number < 0 || number >= endOfYear9999) return number
+    // A look-up of an empty cell gives 0, and no calendar has a day 0.
+    if (format === 'day' && number === 0) return undefined
+    return dateOfDayNumber(number + (startsIn1904 && number >= 1 ? daysUntil1904 : 0))
+  }
+}
+
+interface Place {
+  row: number
+  column: number
+}
+
+/** "B3" as row 2 and column 1. */
+function placeOf(reference: string): Place | undefined {
+  const [, letters, digits] = /^\$?([A-Z]{1,3})\$?(\d{1,7})$/.exec(reference) ?? []
+  if (!letters || !digits) return undefined
+  let column = 0
+  for (const letter of letters) column = column * 26 + letter.charCodeAt(0) - 64
+  return { row: Number(digits) - 1, column: column - 1 }
+}
+
+function readRows(part: Uint8Array | undefined, contentOf: ContentReader): CellContent[][] {
+  const rows: CellContent[][] = []
+  const merged: string[] = []
+  let row = -1
+  let column = -1
+  let cell: Attributes = {}
+  let text = ''
+  parse(part, {
+    open(tag, attributes) {
+      if (tag === 'row') {
+        row = attributes.r ? Number(attributes.r) - 1 : row + 1
+        column = -1
+      } else if (tag === 'c') {
+        column = placeOf(attributes.r ?? '')?.column ?? column + 1
+        cell = attributes
+        text = ''
+      } else if (tag === 'mergeCell') merged.push(attributes.ref ?? '')
+    },
+    close(tag, piece) {
+      if (tag === 'v' || tag === 't') text += piece
+      if (tag !== 'c') return
+      const content = contentOf(cell, text)
+      if (content === undefined) return
+      while (rows.length <= row) rows.push([])
+      const cells = rows[row]
+      if (cells) cells[column] = content
+    },
+  })
+  fillMerged(rows, merged)
+  return rows
+}
+
+/** Rows that hold nothing else are only the height of the one above them. */
+function fillMerged(rows: CellContent[][], areas: readonly string[]): void {
+  const isOwn = rows.map(({ length }) => length > 0)
+  const width = rows.reduce((most, { length }) => Math.max(most, length), 0)
+  for (const area of areas) {
+    const [first, last] = area.split(':').map(placeOf)
+    if (!first || !last) continue
+    const content = rows[first.row]?.[first.column]
+    if (content === undefined) continue
+    for (let row = first.row; row <= Math.min(last.row, rows.length - 1); row++) {
+      const cells = rows[row]
+      if (!cells || !isOwn[row]) continue
+      for (let column = first.column; column <= Math.min(last.column, width - 1); column++)
+        cells[column] = content
+    }
+  }
+}

@@ -1,0 +1,59 @@
+import { flagChoices, type ModelField } from '../company/model'
+
+type Choices = NonNullable<ModelField['choices']>
+type Choice = Choices[number]
+
+export const choicesOf = ({ type, choices }: Pick<ModelField, 'type' | 'choices'>): Choices | undefined =>
+  type === 'flag' ? flagChoices : choices
+
+/** Gives the code of the choice that a text stands for. */
+export type FindCode = (text: string) => string | undefined
+
+/** What cells say that hold a yes or no of their own. */
+const ticks = new Map([
+  ['true', '是'],
+  ['false', '否'],
+])
+
+interface Finder {
+  /** What a choice is called, in other languages too. */
+  namesOf?: (choice: Choice) => Iterable<string>
+  /** Sheets hold what people saw, and a name may be the code of another choice. */
+  isNameFirst?: boolean
+}
+
+/** A name that several choices have stands for none. */
+export function codeFinder(
+  choices: Choices,
+  { namesOf = ({ name }) => [name], isNameFirst }: Finder = {},
+): FindCode {
+  const codes = new Map(choices.map(({ code }) => [code, code]))
+  const named = new Map<string, string | undefined>()
+  for (const choice of choices) {
+    for (const name of new Set(namesOf(choice)))
+      named.set(name.trim(), named.has(name.trim()) ? undefined : choice.code)
+  }
+  const [first, second] = isNameFirst ? [named, codes] : [codes, named]
+  return (text) => {
+    const wanted = text.trim()
+    return first.get(wanted) ?? second.get(wanted) ?? named.get(ticks.get(wanted.toLowerCase()) ?? '')
+  }
+}
+
+const commas = /([,，、])/
+
+/** The texts of the choices that a value names. They may hold commas themselves: then the longest one counts. */
+export function chosenIn({ type, choices = [] }: ModelField, text: string, codeOf: FindCode): string[] {
+  if (type !== 'list') return [text]
+  const pieces = text.split(commas)
+  const longest = Math.max(1, ...choices.map(({ name }) => name.split(commas).length))
+  const chosen: string[] = []
+  for (let at = 0; at < pieces.length;) {
+    const joined = (length: number) => pieces.slice(at, at + length).join('')
+    let length = longest
+    while (length > 1 && codeOf(joined(length)) === undefined) length -= 2
+    chosen.push(joined(length))
+    at += length + 1
+  }
+  return chosen
+}
