@@ -92,20 +92,6 @@ test('rows go over those there are, then into new ones; references fill their fi
   expect(callOperation).toHaveBeenCalledTimes(2)
 })
 
-test('a line that is written over keeps nothing of what the sheet leaves empty, a new one what it begins with', async () => {
-  const { paste, shown } = open({
-    stored: [{ id: 1, code: 'P0', name: '旧', price: 1, due: '2026/01/01', kind: 1 }],
-  })
-  await paste([
-    { code: 'P1', name: '', price: '', due: '' },
-    { code: '', name: '新', price: '', due: '' },
-  ])
-  expect(shown()).toMatchObject([
-    { id: 1, code: 'P1', name: '椅子', price: null, due: '', kind: 1 },
-    { name: '新' },
-  ])
-})
-
 test('without checks the rows replace the old ones, which the next save deletes', async () => {
   const old = { id: 1, code: 'P0' }
   const { host, paste, shown } = open({ stored: [old], importcheck: false })

@@ -1,10 +1,8 @@
 import { reactive } from 'vue'
-import { isBlank } from '@common/blank'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import { textOf } from '@/lib/format/text'
-import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
 import { inWritingOrder } from '../core/edit-walk'
 import type { GridFeature } from '../grid'
@@ -45,12 +43,10 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
     const targets = await targetsFor(rows.length)
     for (const [place, target] of targets.entries()) {
       try {
-        const entries = columns.map(({ column }) => ({ column, value: rows[place]?.[column.field ?? ''] }))
-        const isGiven = ({ value }: { value: unknown }) => textOf(value).trim() !== ''
-        // A line that was there is written over whole. Its cells are emptied first: what others bring along may fill them.
-        for (const { column } of isLine(target) ? entries.filter((entry) => !isGiven(entry)) : [])
-          if (!isBlank(target[column.field ?? ''])) await write(target, column, '')
-        for (const { column, value } of entries.filter(isGiven)) await write(target, column, value)
+        for (const { column } of columns) {
+          const value = rows[place]?.[column.field ?? '']
+          if (textOf(value).trim()) await write(target, column, value)
+        }
       } catch (error) {
         throw new Error(`${getLang('导入中断，行号')} ${place + 1}: ${failureText(error)}`, { cause: error })
       }
