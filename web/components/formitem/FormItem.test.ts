@@ -353,6 +353,7 @@ test('what was typed into a select is not for the next record', async () => {
   let answer: (rows: unknown) => void = () => undefined
   Object.assign(host, { answer: new Promise((resolve) => (answer = resolve)), editkey: 'one' })
   type(find('input'), '合格', false)
+  await vi.waitFor(() => expect(find('li')).not.toBeNull())
   press(find('input'), 'Tab')
   const isDone = host.pending.settled()
   host.editkey = 'other'
