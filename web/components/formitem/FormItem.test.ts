@@ -167,7 +167,8 @@ test('a text keeps its line breaks, and Enter leads on from it', async () => {
   expect([enter.defaultPrevented, host.inputControls[1]?.iscurrent]).toEqual([true, true])
   // An element that goes while it is typed into would take the keyboard along.
   box()?.dispatchEvent(new FocusEvent('focus'))
-  Object.assign(box() ?? {}, { value: 'Street 12' }).dispatchEvent?.(new Event('input'))
+  Object.assign(box() ?? {}, { value: 'Street 12' })
+  box()?.dispatchEvent(new Event('input'))
   await nextTick()
   expect(box()?.value).toBe('Street 12')
 })
@@ -356,7 +357,7 @@ test('what was typed into a select is not for the next record', async () => {
   await vi.waitFor(() => expect(find('li')).not.toBeNull())
   press(find('input'), 'Tab')
   const isDone = host.pending.settled()
-  host.editkey = 'other'
+  Object.assign(host, { editkey: 'other' })
   answer([])
   await isDone
   expect(host.data.f).toBe('')

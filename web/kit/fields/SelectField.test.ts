@@ -33,7 +33,11 @@ test('what was picked keeps its name when the next search leaves it out', async 
 test('the first letter of a word leaves the box alone, in which it may be composed', async () => {
   const page = document.createElement('div')
   const words = { clear: '', nothing: '' }
-  createApp(SelectField, { choices: [{ value: 'a', label: 'A' }], modelValue: 'a', words }).mount(page)
+  createApp(SelectField as Component, {
+    choices: [{ value: 'a', label: 'A' }],
+    modelValue: 'a',
+    words,
+  }).mount(page)
   const input = page.querySelector('input') as HTMLInputElement
   input.value = 's'
   const write = vi.spyOn(input, 'value', 'set')

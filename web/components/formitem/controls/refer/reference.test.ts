@@ -287,7 +287,7 @@ test('what was typed into a drop-down is not for the next record', async () => {
   vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
   void item.remoteMethod('c1')
   const isDone = item.takeTyped('c1', false)
-  host.editkey = 'other'
+  Object.assign(host, { editkey: 'other' })
   await isDone
   expect(host.data).toMatchObject(old)
 })
