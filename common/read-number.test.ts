@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest'
 import { readNumber } from './read-number'
 
+test.each([...'万萬亿億百佰千仟十拾点點时時号號半折五'])('3%s is more than a number with a unit', (sign) => {
+  expect([readNumber('3' + sign), readNumber(`3${sign}元`)]).toEqual([undefined, undefined])
+})
+
 test.each([
   ['1,234.5', 1234.5],
   [' －１２ ', -12],
@@ -17,6 +21,12 @@ test.each([
   ['12-', undefined],
   ['3月', undefined],
   ['1.5万元', undefined],
+  ['5 m', 5],
+  ['5 k', undefined],
+  ['5 M', undefined],
+  ['5 pm', undefined],
+  ['999,999,999,999,999', 999999999999999],
+  ['6222021234567890123', undefined],
   ['', undefined],
 ])('%j is the number %j', (text, number) => {
   expect(readNumber(text)).toBe(number)

@@ -2,14 +2,23 @@ import { halfWidth } from './half-width'
 
 const shares = { '%': 'e-2', '‰': 'e-3' }
 
-/** Multiplies the number, or makes it a date or a time. */
-const noUnit = '百千万亿年月日号时点分秒'
+/** A number of more digits before the point has lost some on its way. */
+export const mostDigits = 15
+
+/** What multiplies the number, is one itself, or makes it a date or a time. "两" is a weight, too. */
+const noUnit = {
+  han: '〇零一二三四五六七八九十壹贰貳叁參肆伍陆陸柒捌玖拾廿卅百佰千仟万萬亿億兆半成折角年月日号號时時点點分秒刻',
+  latin: '[kKwM]|[mb]n|[mb]io|mrd|tsd|hundred|thousand|[mb]illion|dozen|lakh|crore|[ap]m|AM|PM',
+}
 /** "12元", "12 kg". Latin letters stand apart: "12o" is a slip. */
-const unit = new RegExp(`(?<=\\d)(?:\\s+[a-z/²³]+|\\s*(?:(?![${noUnit}])\\p{Script=Han})+)$`, 'iu')
+const unit = new RegExp(
+  `(?<=\\d)(?:\\s+(?!(?:${noUnit.latin})$)[a-zA-Z/²³]+|\\s*(?:(?![${noUnit.han}])\\p{Script=Han})+)$`,
+  'u',
+)
 
 /**
  * The number that a text or a cell stands for, also with group commas, wide digits, a currency or a unit, or as a share:
- * "25%" is 0.25.
+ * "25%" is 0.25. A text of more digits than a number can keep is none: a card's number, say.
  */
 export function readNumber(value: unknown): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
@@ -20,5 +29,5 @@ export function readNumber(value: unknown): number | undefined {
     .replace(/(\d)\s*([%‰])$/, (_match, digit: string, sign: keyof typeof shares) => digit + shares[sign])
   if (!text) return undefined
   const number = Number(/^[+-]?\d{1,3}(,\d{3})+(\.\d+)?(e-\d)?$/.test(text) ? text.replaceAll(',', '') : text)
-  return Number.isFinite(number) ? number : undefined
+  return Math.abs(number) < 10 ** mostDigits ? number : undefined
 }

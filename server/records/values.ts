@@ -2,6 +2,7 @@ import dayjs from 'dayjs'
 import { isCut } from '../../common/cut-text'
 import { longestText } from '../../common/input-limits'
 import { readZoned } from '../../common/read-date'
+import { mostDigits } from '../../common/read-number'
 import { storedNumber } from '../../common/rounding'
 import { shortened } from '../../common/shortened'
 import type { ModelField } from '../company/model'
@@ -55,9 +56,6 @@ function textOf(value: unknown): string {
     return value.length > mostChosen ? refuse('参数太多') : value.map(textOf).join(',')
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
-
-/** Before the point: longer numbers have lost digits on the way. */
-export const mostDigits = 15
 
 function readNumber(text: string, { title, type, precision }: ModelField): number {
   const number = text.trim() ? Number(text) : NaN

@@ -39,8 +39,13 @@ export interface ReadValue {
   fault?: 'unread' | 'unknown' | 'limited' | 'rounded'
 }
 
-/** Reads an entered value as its field means it, and holds it to the field's limits. */
-export function readValue(entered: unknown, form: ValueForm): ReadValue {
+/**
+ * Reads an entered value as its field means it, and holds it to the field's limits. Whoever corrects a text that is too
+ * long may shorten it letter by letter: `corrected` is the text from before.
+ */
+export function readValue(entered: unknown, form: ValueForm, corrected?: unknown): ReadValue {
+  if (form.length && textOf(entered).length < textOf(corrected).length)
+    return readValue(entered, { ...form, length: undefined })
   if (form.kind === 'number') return numberIn(entered, form)
   if (isBlank(entered)) return { value: entered }
   if (form.kind === 'choice') return choiceIn(entered, form)

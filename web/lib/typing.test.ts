@@ -5,16 +5,19 @@ import { tellCut } from './typing'
 
 vi.mock('./messages')
 
-test.each([
+test.each<[string, number | undefined, number, string, boolean, string?, boolean?]>([
   ['what fits', 5, 3, 'de', false],
   ['what is cut', 5, 3, 'def', true],
   ['what fits in place of the selection', 5, 0, 'defgh', false],
   ['anything without a limit', undefined, 3, 'defgh', false],
   ['a letter too many', 3, 3, 'f', false],
-])('adding %s', (_, most, from, text, isTold) => {
+  ['a composed word that fits', 3, 3, 'bc', false, 'compositionend'],
+  ['a composed word that is cut', 3, 3, 'bcd', true, 'compositionend'],
+  ['a word that is still composed', 3, 3, 'de', false, 'beforeinput', true],
+])('adding %s', (_, most, from, text, isTold, type = 'beforeinput', isComposing = false) => {
   vi.mocked(toast.warning).mockClear()
   const target = Object.assign(document.createElement('input'), { value: 'abc' }, most && { maxLength: most })
   target.setSelectionRange(from, 3)
-  tellCut({ target, data: text } as unknown as InputEvent)
+  tellCut({ type, target, data: text, isComposing } as unknown as InputEvent)
   expect(vi.mocked(toast.warning).mock.calls.length > 0).toBe(isTold)
 })

@@ -32,15 +32,21 @@ function tellChanged(before: string, reason: string, after: string): void {
 }
 
 /**
- * Browsers cut what doesn't fit into a field of limited length without a word, whether it is pasted, dropped or dictated.
- * For `beforeinput`. A single letter too many is seen by whoever types it.
+ * Browsers cut what doesn't fit into a field of limited length without a word, whether it is pasted, dropped, dictated or
+ * composed. For `beforeinput` and `compositionend`. A single letter too many is seen by whoever types it.
  */
-export function tellCut({ target, data, isComposing }: InputEvent): void {
+export function tellCut(event: InputEvent | CompositionEvent): void {
+  const { target, data } = event
   const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
-  if (!isField || target.maxLength < 0 || isComposing) return
-  const kept = target.value.length - ((target.selectionEnd ?? 0) - (target.selectionStart ?? 0))
+  if (!isField || target.maxLength < 0 || ('isComposing' in event && event.isComposing)) return
+  const [start, end] = [target.selectionStart ?? 0, target.selectionEnd ?? 0]
   const added = (data ?? '').replaceAll('\r', '').trimEnd()
-  if (added.length > 1 && kept + added.length > target.maxLength) tellLength(target.maxLength)
+  // A composed word stands there already, as far as it fits.
+  const isCut =
+    event.type === 'compositionend'
+      ? !target.value.slice(0, end).trimEnd().endsWith(added)
+      : target.value.length - (end - start) + added.length > target.maxLength
+  if (added.length > 1 && isCut) tellLength(target.maxLength)
 }
 
 function tellLength(most: number): void {

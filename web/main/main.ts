@@ -23,6 +23,7 @@ import { loadCommonSheets } from './theme'
 installNumberRule()
 installTextOperations()
 addEventListener('beforeinput', tellCut)
+addEventListener('compositionend', tellCut)
 hearLateFaults()
 
 if (location.hash === standbyAddress) prepare().catch(standDown)

@@ -128,6 +128,60 @@ test('a text that a script writes in capitals keeps the cursor', async () => {
   expect([input.value, host.data.f]).toEqual(['ABXYZCD', 'ABXYZCD'])
 })
 
+test.each(['text', 'refer'])(
+  'what a script writes late is no part of what is typed into a %s',
+  async (type) => {
+    const { host, find } = draw({ type, field: 'f' })
+    const input = find('input') as HTMLInputElement
+    for (const text of ['m', 'my']) {
+      input.value = text
+      input.dispatchEvent(new Event('input', { bubbles: true }))
+      await nextTick()
+      host.data.f = 'auto'
+      await nextTick()
+      expect(input.value).toBe(text)
+    }
+    input.dispatchEvent(new Event('change'))
+    expect(host.data.f).toBe('my')
+  },
+)
+
+test('a text that is too long can be shortened, and holds no more than its limit when it grows', () => {
+  const { host, find } = draw({ type: 'text', field: 'f', textlength: 3 })
+  host.data.f = 'abcdef'
+  type(find('input'), 'abcde')
+  expect(host.data.f).toBe('abcde')
+  type(find('input'), 'abcdefg')
+  expect(host.data.f).toBe('abc')
+})
+
+test('a text keeps its line breaks, and Enter leads on from it', async () => {
+  const config = { type: 'text', name: 'a', field: 'a' }
+  const { host, find } = draw(config, { inputControls: [config, { name: 'b', field: 'b' }] })
+  host.data.a = 'Street 12\n5th floor'
+  await nextTick()
+  const box = () => find<HTMLTextAreaElement>('textarea')
+  expect(box()?.value).toBe('Street 12\n5th floor')
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+  box()?.dispatchEvent(enter)
+  expect([enter.defaultPrevented, host.inputControls[1]?.iscurrent]).toEqual([true, true])
+  // An element that goes while it is typed into would take the keyboard along.
+  box()?.dispatchEvent(new FocusEvent('focus'))
+  Object.assign(box() ?? {}, { value: 'Street 12' })
+  box()?.dispatchEvent(new Event('input'))
+  await nextTick()
+  expect(box()?.value).toBe('Street 12')
+})
+
+test('a colour is locked with its form', async () => {
+  const { page } = draw(
+    { type: 'color', field: 'f' },
+    { formlock: true, voucherinfo: { voucherno: 'v' } as never },
+  )
+  const boxes = () => [...page.querySelectorAll('input')]
+  await vi.waitFor(() => expect(boxes().map((box) => box.disabled || box.readOnly)).toEqual([true, true]))
+})
+
 const ends = { trueval: '1', falseval: '0' }
 const options = ['m', 'w'].map((value) => ({ value, label: value }))
 
@@ -287,6 +341,26 @@ test.each<[string, string, string, string]>([
   answer(rows(['2', '丙'], ['3', '乙']))
   await isSaved
   await vi.waitFor(() => expect(host.data.f).toBe(expected))
+})
+
+test('what was typed into a select is not for the next record', async () => {
+  const config = {
+    type: 'select',
+    key: 's',
+    field: 'f',
+    options: { bremote: 1, remotesearch: 1, bcreate: true },
+  }
+  const { host, find } = draw({ ...config, searchevent: 'return this.form.answer' })
+  let answer: (rows: unknown) => void = () => undefined
+  Object.assign(host, { answer: new Promise((resolve) => (answer = resolve)), editkey: 'one' })
+  type(find('input'), '合格', false)
+  await vi.waitFor(() => expect(find('li')).not.toBeNull())
+  press(find('input'), 'Tab')
+  const isDone = host.pending.settled()
+  Object.assign(host, { editkey: 'other' })
+  answer([])
+  await isDone
+  expect(host.data.f).toBe('')
 })
 
 test('a stored code gets its name from a search', async () => {

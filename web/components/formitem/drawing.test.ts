@@ -60,10 +60,13 @@ test.each([
 
 test.each(['text', 'refer'])('a %s hides a password and keeps lines apart', async (type) => {
   const host = formHost()
-  host.data.f = 'a\nb'
+  host.data.f = 'a'
   const config = reactive<ControlDescriptor>({ type, field: 'f', options: { showpwd: true } })
   const page = show(host, FormItem, { config })
   expect(page.querySelector('input')?.type).toBe('password')
+  host.data.f = 'a\nb'
+  await nextTick()
+  expect(page.querySelector('textarea.masked')).toHaveProperty('value', 'a\nb')
   config.options = { multiline: true, rows: 4 }
   await nextTick()
   const lines = page.querySelector('textarea')

@@ -142,6 +142,19 @@ test('typed values reach their row and flag it; Enter walks on, Escape gives up'
   expect(input()).toBeNull()
 })
 
+test('a cell keeps the line breaks of its text, and what is too long there can be shortened', async () => {
+  const long = { a: 'Street 12\n5th floor', b: 1 }
+  const { page, cells, lines, grid } = await show({ cols: [text('a', { textlength: 3 }), text('b')] }, [long])
+  cells()[0]?.[0]?.click()
+  await nextTick()
+  const box = page.querySelector('textarea')
+  expect(box?.value).toBe(long.a)
+  Object.assign(box ?? {}, { value: 'Street 12\n5th' })
+  box?.dispatchEvent(new Event('input', { bubbles: true }))
+  await press(box, 'Enter')
+  expect([lines[0]?.a, grid.editedCell?.field]).toEqual(['Street 12\n5th', 'b'])
+})
+
 test('a copied block goes into the cell that the arrows have led to, and into no locked one', async () => {
   const config = { cols: [text('a'), text('b')], approveeditablecols: ['a'] }
   const { host, page, lines } = await show(config, twoRows())

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { createApp, h, nextTick, ref, type Component } from 'vue'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import SelectField from './SelectField.vue'
 
 test('what was picked keeps its name when the next search leaves it out', async () => {
@@ -30,11 +30,30 @@ test('what was picked keeps its name when the next search leaves it out', async 
   expect([value.value, input?.value]).toEqual([['1', '2'], '一号、二号'])
 })
 
+test('the first letter of a word leaves the box alone, in which it may be composed', async () => {
+  const page = document.createElement('div')
+  const words = { clear: '', nothing: '' }
+  createApp(SelectField as Component, {
+    choices: [{ value: 'a', label: 'A' }],
+    modelValue: 'a',
+    words,
+  }).mount(page)
+  const input = page.querySelector('input') as HTMLInputElement
+  input.value = 's'
+  const write = vi.spyOn(input, 'value', 'set')
+  input.dispatchEvent(new Event('input'))
+  await nextTick()
+  await nextTick()
+  expect([input.value, page.querySelectorAll('li').length, write.mock.calls]).toEqual(['s', 1, []])
+})
+
 test.each<[string, object, string[], string, unknown]>([
   ['deleted', {}, [''], 'Tab', ''],
   ['deleted', {}, [''], 'a click elsewhere', ''],
   ['deleted, which Escape takes back', {}, [''], 'Escape', 'a'],
   ['only looked at', {}, [], 'Tab', 'a'],
+  ['only looked at', { isMultiple: true, modelValue: ['a', 'b'] }, [], 'Enter', ['a', 'b']],
+  ['joined by the first that is found', { isMultiple: true, modelValue: ['a'] }, ['b'], 'Enter', ['a', 'b']],
   ['replaced by what nothing is found for', {}, ['x'], 'Tab', 'a, for x is no choice'],
   ['replaced by a name in full', {}, ['b'], 'Tab', 'b'],
   ['replaced by a name in full', {}, ['B'], 'a click elsewhere', 'b'],

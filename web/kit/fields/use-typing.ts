@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onBeforeUpdate, onUpdated, shallowRef } from 'vue'
+import { nextTick, onBeforeUnmount, onBeforeUpdate, onUpdated, shallowRef } from 'vue'
 
 type Box = HTMLInputElement | HTMLTextAreaElement
 
@@ -14,8 +14,10 @@ export interface Typing {
   type(text: string): void
   /** Ends it, and gives what was typed if that is another text than before. */
   end(): string | undefined
-  /** Ends it, and the record takes over what was typed. */
-  finish(): void
+  /** Ends it, and the record takes over what was typed. False when that is no other text than before. */
+  finish(): boolean
+  /** Ends it, and the record has the text from before again. False when nothing else was typed. */
+  giveUp(): boolean
   /** For the element that is typed into. */
   listeners: Record<'input' | 'compositionend' | 'change' | 'blur', (event: Event) => void>
 }
@@ -23,16 +25,16 @@ export interface Typing {
 interface TypingOptions {
   /** The record's value as the box writes it. */
   text(): string
-  /** For a record that follows every key. The box then shows at once what scripts make of it. */
+  /** For a record that follows every key. What scripts make of a text at once, such as capitals, counts as typed. */
   write?(typed: string): void
-  take(typed: string): void
+  take(typed: string, before: string): void
 }
 
 export function useTyping({ text, write, take }: TypingOptions): Typing {
   const entry = shallowRef<{ before: string; typed: string; isWritten: boolean }>()
   let box: Box | undefined
 
-  function note(typed: string, isWritten: boolean): void {
+  function note(typed: string, isWritten = false): void {
     entry.value = { before: entry.value?.before ?? text(), typed, isWritten }
   }
 
@@ -41,7 +43,11 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     // While a Chinese word is being composed, its letters are no text yet.
     const isWhole = !(event instanceof InputEvent && event.isComposing)
     note(box.value, Boolean(write) && isWhole)
-    if (isWhole) write?.(box.value)
+    if (!write || !isWhole) return
+    write(box.value)
+    const written = entry.value
+    // What the record gets from here on is not what the user types.
+    void nextTick(() => written && Object.assign(written, { typed: text(), isWritten: false }))
   }
 
   function end(): string | undefined {
@@ -50,9 +56,11 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     return typed === before ? undefined : typed
   }
 
-  function finish(): void {
+  function finish(): boolean {
+    const { before = '' } = entry.value ?? {}
     const typed = end()
-    if (typed !== undefined) take(typed)
+    if (typed !== undefined) take(typed, before)
+    return typed !== undefined
   }
 
   onBeforeUnmount(finish)
@@ -63,9 +71,15 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
       return typed === undefined || typed === before || isWritten ? text() : typed
     },
     typed: () => entry.value?.typed,
-    type: (typed) => note(typed, false),
+    type: (typed) => note(typed),
     end,
     finish,
+    giveUp() {
+      const { before = '' } = entry.value ?? {}
+      const isTyped = end() !== undefined
+      if (isTyped) write?.(before)
+      return isTyped
+    },
     listeners: { input: onInput, compositionend: onInput, change: finish, blur: finish },
   }
 }

@@ -47,6 +47,12 @@ export function groupAttributes(item: FormItem): Record<string, unknown> {
   }
 }
 
+/** Whether the field may still be written, in the record that the page shows now: the next one is the same object. */
+export function openness(item: FormItem): () => boolean {
+  const { editkey } = item.form
+  return () => !isLocked(item) && item.form.editkey === editkey
+}
+
 /** The user can't change the value, for one reason or the other. */
 export function isLockedOrDisabled(item: FormItem): boolean {
   return !item.isOpen

@@ -35,8 +35,8 @@ export const changes: ItemChange & ThisType<FormItem> = {
     markRow(this)
   },
 
-  change(entered) {
-    const kept = this.isOpen ? readEntered(this, entered) : undefined
+  change(entered, corrected) {
+    const kept = this.isOpen ? readEntered(this, entered, corrected) : undefined
     if (!kept) return
     const { value } = kept
     this.write(value)
@@ -126,10 +126,14 @@ function isForbidden(input: ControlDescriptor): boolean {
 }
 
 /** What a field keeps of an entered value; nothing when it takes none of it. The user is told what it has changed. */
-export function readEntered({ valueForm }: FormItem, entered: unknown): { value: unknown } | undefined {
+export function readEntered(
+  { valueForm }: FormItem,
+  entered: unknown,
+  corrected?: string,
+): { value: unknown } | undefined {
   // A picked row brings its own.
   if (!valueForm || isReferOption(entered)) return { value: entered }
-  const { value, fault } = readValue(entered, valueForm)
+  const { value, fault } = readValue(entered, valueForm, corrected)
   if (fault === 'unread') return void tellMistyped(textOf(entered), 'number')
   if (fault === 'limited') tellLimited(textOf(entered), textOf(value))
   if (fault === 'rounded') tellRounded(textOf(entered), textOf(value))

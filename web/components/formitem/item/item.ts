@@ -139,8 +139,8 @@ export interface ItemChange {
   valueChanged(value: unknown): Promise<void>
   /** Stores what is still being typed. */
   write(value: unknown): void
-  /** The way of every value that the user has entered: it is read, stored and told to the form. */
-  change(entered: unknown): void
+  /** The way of every value that the user has entered: it is read, stored and told to the form. `corrected` is the text that a typed one began with. */
+  change(entered: unknown, corrected?: string): void
   /** The user has left the control: its rule is applied. */
   leave(): void
   /** The user has entered the input. */

@@ -2,7 +2,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { limitsOf } from '@common/input-limits'
 import type { DateKind } from '@common/read-date'
-import { readNumber } from '@common/read-number'
+import { mostDigits, readNumber } from '@common/read-number'
 import { storedNumber } from '@common/rounding'
 import { getDateTime } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
@@ -17,9 +17,6 @@ type Items = Record<string, Pick<HeadItem | BodyItem, 'dbtype' | 'precision'>>
 export function isNumberItem(item: Items[string] | undefined): boolean {
   return item?.dbtype === 'number' || item?.dbtype === '数字'
 }
-
-/** A number of more digits would lose some. */
-const mostDigits = 15
 
 /** For number fields: scripts add their values up, and would join texts. */
 export function asNumber(value: unknown): unknown {

@@ -67,6 +67,8 @@ export interface CellReferences {
 export const referSettings = ({ options }: GridColumn): ReferSettings => options?.options ?? {}
 
 export function enteredCell(grid: Grid, row: Row, field: string, value: unknown): EnteredValue {
+  const { parent, isRecordBody } = grid
+  const editkey = parent?.editkey
   return {
     target: row,
     field,
@@ -75,7 +77,8 @@ export function enteredCell(grid: Grid, row: Row, field: string, value: unknown)
       const editor = editorOf(grid, row, name)
       return editor ? editor.startValue() : row[name]
     },
-    isOpen: () => grid.canWriteCell(row, field),
+    // The record of the row may have left the page.
+    isOpen: () => grid.canWriteCell(row, field) && (!isRecordBody || parent?.editkey === editkey),
   }
 }
 

@@ -128,7 +128,7 @@ export const writing: GridFeature<Writing> = (grid) => {
     held: unknown,
   ): { value: unknown } | undefined {
     const form = among ? among.formOf(column) : formOf(column, way)
-    const found = readValue(entered, form)
+    const found = readValue(entered, form, way === 'typed' ? held : undefined)
     const { fault } = found
     const { keepsKnown }: Manner = ways[way]
     const isTaken = !fault || fault === 'limited' || fault === 'rounded'

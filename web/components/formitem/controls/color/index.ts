@@ -1,5 +1,4 @@
 import { defineControl } from '../../control'
-import { isOn, optionsOf } from '../../item/item'
 import { lazily } from '../lazily'
 
 export const color = defineControl({
@@ -7,11 +6,4 @@ export const color = defineControl({
   framed: true,
   value: { record: 'plain' },
   component: lazily(() => import('./Colour.vue')),
-  // It may also be changed while the form is locked, but not when its own design says no.
-  members: (item) => ({
-    get isOpen() {
-      const { breadonly, locked } = optionsOf(item.config)
-      return !item.disabled && !isOn(breadonly) && !isOn(locked)
-    },
-  }),
 })

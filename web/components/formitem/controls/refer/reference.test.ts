@@ -282,6 +282,16 @@ test.each<[string, Row, Row[] | undefined, Row, number]>([
   expect(host.data).toMatchObject(filled)
 })
 
+test('what was typed into a drop-down is not for the next record', async () => {
+  const { host, item } = refer({ options: { droprefer: 1 } })
+  vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
+  void item.remoteMethod('c1')
+  const isDone = item.takeTyped('c1', false)
+  Object.assign(host, { editkey: 'other' })
+  await isDone
+  expect(host.data).toMatchObject(old)
+})
+
 test('the list opens with its request, and anew only when it is asked for something else', async () => {
   const { host, item } = refer({ beforerefer: 'return this.form.data.condition' })
   for (const condition of ['a', 'a', 'b']) {

@@ -34,7 +34,7 @@ import { tellLimited, tellMistyped } from '@/lib/typing'
 import { markRow } from '../../item/change'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
 import { rowSource } from '../../item/model'
-import { isLocked } from '../input'
+import { isLocked, openness } from '../input'
 import { openDetail } from './detail'
 
 /** What only reference fields have. */
@@ -269,7 +269,7 @@ export function referMembers(
       const start = entryStart(form.pending, entered)
       const [mine, before] = [searching, target[field]]
       await mine
-      if (searching !== mine || this.target !== target || target[field] !== before) return
+      if (searching !== mine || !entered.isOpen() || target[field] !== before) return
       forgetLost(form.pending, entered)
       const settings = settingsOf(this)
       if (search.isUnanswered) {
@@ -324,12 +324,6 @@ function keepOf(item: FormItem): Keep {
 async function conditionOf(item: FormItem): Promise<ReferCondition> {
   const { key = '', field } = item.config
   return referCondition(await methodOf(item, `refbtn_${key}_beforeref`)?.(settingsOf(item).refertype, field))
-}
-
-/** Whether the field may still be written, in the record that the page shows now. */
-function openness(item: FormItem): () => boolean {
-  const { editkey } = item.form
-  return () => !isLocked(item) && item.form.editkey === editkey
 }
 
 /** Fields were written: the record's are checked again, and a card's row is marked for the next save. */

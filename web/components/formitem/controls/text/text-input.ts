@@ -1,8 +1,29 @@
+import { computed, nextTick, watch, type Ref } from 'vue'
 import { optionsOf, type FormItem } from '../../item/item'
 import { inputAttributes } from '../input'
 
 export function isMultiline({ config }: FormItem): boolean {
   return config.type === 'textarea' || Boolean(optionsOf(config).multiline)
+}
+
+/**
+ * Whether a text is typed into a `textarea`. One with line breaks always is, because an `input` drops them; it stays so
+ * until the user has left it.
+ */
+export function useLines(
+  item: FormItem,
+  { box, isEntered, shown }: { box: Ref<HTMLElement | null>; isEntered: Ref<boolean>; shown: () => string },
+): Ref<boolean> {
+  const hasLines = computed<boolean>(
+    (had) => isMultiline(item) || shown().includes('\n') || Boolean(had && isEntered.value),
+  )
+  // A script may write such a text where the user is already.
+  watch(hasLines, async () => {
+    const hadKeyboard = box.value === document.activeElement
+    await nextTick()
+    if (hadKeyboard) box.value?.focus()
+  })
+  return hasLines
 }
 
 /** Dots stand for what is typed; areas, which have no button to reveal it, are masked by their class. */
@@ -11,10 +32,19 @@ export function isSecret(item: FormItem): boolean {
 }
 
 /** The attributes of the `input` or `textarea` that a text is typed into. */
-export function textAttributes(item: FormItem, isRevealed = false): Record<string, unknown> {
+export function textAttributes(
+  item: FormItem,
+  isRevealed = false,
+  hasLines = isMultiline(item),
+): Record<string, unknown> {
   const { autosize, rows, showpwd } = optionsOf(item.config)
-  const own = isMultiline(item)
-    ? { class: { grows: autosize, masked: showpwd }, rows: Number(rows) || 2 }
+  // Of the text of a single line, all lines are seen, and Enter leads on.
+  const isLine = !isMultiline(item)
+  const own = hasLines
+    ? {
+        class: { grows: autosize || isLine, 'leads-on': isLine, masked: showpwd && !isRevealed },
+        rows: isLine ? 1 : Number(rows) || 2,
+      }
     : { type: showpwd && !isRevealed ? 'password' : 'text', autocomplete: showpwd ? 'new-password' : 'off' }
   return { ...inputAttributes(item), ...own }
 }
