@@ -127,7 +127,7 @@ test('the script after adding rows completes what was pasted, and overwrites non
 
 test('an amount goes with the price that a lost look-up has emptied', async () => {
   const { host, enter, told } = open(order())
-  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('offline'))
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
   await enter('product', 'P3')
   expect(told()).toEqual([['P3', null, 2, 0]])
   expect(await host.pending.settled()).toBe('whole')
