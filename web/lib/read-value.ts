@@ -54,6 +54,19 @@ export function readValue(entered: unknown, form: ValueForm, corrected?: unknown
   return date ? { value: storedDate(date, form) } : { value: '', fault: 'unread' }
 }
 
+/**
+ * The same for several values that were picked. Those that the field had before stay as they are, whatever may be chosen
+ * now.
+ */
+export function readPicked(picked: readonly unknown[], held: unknown, form: ValueForm): ReadValue {
+  const before = textOf(held).split(',')
+  const read = picked.map((value) => (before.includes(textOf(value)) ? { value } : readValue(value, form)))
+  const refused = read.find(({ fault }) => fault)
+  if (refused) return refused
+  const values = read.flatMap(({ value }) => textOf(value).split(','))
+  return { value: [...new Set(values)].join(',') }
+}
+
 function numberIn(entered: unknown, { digits, min, max }: ValueForm): ReadValue {
   if (!textOf(entered).trim()) return { value: null }
   const number = readNumber(entered)
@@ -86,10 +99,14 @@ function choiceIn(entered: unknown, form: ValueForm): ReadValue {
     : { value: parts.map((part) => textOf(part?.value)).join(',') }
 }
 
-/** People join names by commas or blanks, and a name may hold a blank itself. */
+/** People join names by commas or blanks, and a name may hold a blank itself, be it a new one. */
 function severalIn(text: string, { choices = [], takesOthers }: ValueForm, choiceOf: Find): ReadValue {
   const parts = text.split(/[,，、;；]/).map((part) => part.trim())
-  const names = parts.flatMap((part) => (choiceOf(part) ? part : part.split(/\s+/))).filter(Boolean)
+  const namesIn = (part: string) => {
+    const words = part.split(/\s+/)
+    return choiceOf(part) || !words.every(choiceOf) ? part : words
+  }
+  const names = parts.flatMap(namesIn).filter(Boolean)
   const isKnown = takesOthers || !choices.length || names.every(choiceOf)
   const values = names.map((name) => textOf(choiceOf(name)?.value ?? name))
   return isKnown ? { value: [...new Set(values)].join(',') } : { value: '', fault: 'unknown' }

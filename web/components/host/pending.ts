@@ -24,6 +24,8 @@ export interface Pending {
   duringThis<Answer>(work: () => Answer, row?: Row): Answer
   /** Ends when the record is whole, or when it can't be and the user has read why. A script that asks is not waited for. */
   settled(): Promise<Wholeness>
+  /** Ends when nobody is at work on the record any more, or when the user doesn't want to wait for that. */
+  quieted(): Promise<void>
   /** For a script that asks for what is already waiting for it: gives the end of that. Nothing for anybody else. */
   joining<Answer>(work: Promise<Answer>): Promise<Answer> | undefined
   /** Takes over what is being typed right now. */
@@ -205,6 +207,10 @@ export function createPending(host?: Host): Pending {
     },
     duringThis: (work, row) => begin(newRun(row), work),
     settled: () => asking(settle),
+    quieted: () =>
+      asking(async () => {
+        while (!(await hasQuieted())) continue
+      }),
     joining(work) {
       const run = runNow()
       return run && waiting.size && runs.has(run) && isAwaited(run) ? asking(() => work) : undefined

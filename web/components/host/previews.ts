@@ -11,7 +11,7 @@ import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { baseUrl } from '@/lib/server'
 import { getLang } from '@/lib/translation'
-import { sourceOf } from './bodies'
+import { keepsRows, sourceOf } from './bodies'
 import { orAlert } from './busy-or-alert'
 import type { StoredFile } from './drafts'
 import type { HostFeature, Row } from './host'
@@ -58,10 +58,12 @@ export const previews: HostFeature<Previews> = (host) => {
   }
 
   /** The rows of a list or of a grid's data source. */
-  function rowsOf(grid: string | Row[]): Row[] | undefined {
+  function rowsOf(grid: string | Row[]): readonly Row[] | undefined {
     if (typeof grid !== 'string') return grid
     const control = host.gridControls.find(({ name }) => name === grid)
     if (!control) return undefined
+    const pivoted = keepsRows(host, control) ? host.tbrefs[grid]?.linesNow() : undefined
+    if (pivoted) return pivoted
     const dataSource = sourceOf(control)
     return (host.data[dataSource] ?? host.remotedata[dataSource] ?? []) as Row[]
   }

@@ -285,7 +285,7 @@ test('body rows: own items and editable columns, equal questions once', async ()
     bodyitems: {
       lines: { type: 'datamodel', dscode: '', items: { cust: item, second: { field: 'second' } } },
     },
-    tbrefs: { grid: { beforrefer1 } as unknown as FormHost['tbrefs'][string] },
+    tbrefs: { grid: { beforrefer1, referWritten: vi.fn() } as unknown as FormHost['tbrefs'][string] },
   })
   const rows: BodyRow[] = [
     { cust: 'C1', town: '', second: 'X', town2: 'keep' },

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { bMobile } from '@/lib/environment'
@@ -6,7 +6,7 @@ import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
 import { bodyOf, keyFieldOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
-import { isHeadChanged, startWith } from './record/changes'
+import { beginningRow, isHeadChanged, startWith } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
@@ -256,11 +256,17 @@ async function refreshRows(
       referCondition(await handle?.beforrefer1?.(refertype, row, field)).filter
   const fill = (row: BodyRow) => {
     const target = reactive(row)
+    let before = { ...target }
     return complete(target, references, {
       ask,
       keyOf: (value) => host.transLateValue(value),
       conditionOf: handle?.beforrefer1 && conditionFor(target),
-      onWritten: (written) => isBlank(row[keyField]) && startWith(row, written),
+      onWritten(written) {
+        const isNew = isBlank(row[keyField])
+        if (isNew) startWith(row, written)
+        handle?.referWritten(isNew ? beginningRow(reactive(toRaw(row))) : target, before, written)
+        before = { ...target }
+      },
     })
   }
   await Promise.all(rows.map(fill))

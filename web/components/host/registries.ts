@@ -14,6 +14,8 @@ export interface GridHandle {
    * come last. The body stays as it is.
    */
   col2row(body: string, keyField: string): BodyRow[]
+  /** The same for sums, also while two pivoted rows are alike, which nobody could save. */
+  linesNow(): readonly Row[]
   /** Takes over into the body what was changed in a pivoted grid's rows. */
   commitPivot(): boolean
   setSelection(rows: Row[]): void
@@ -30,6 +32,11 @@ export interface GridHandle {
   showDetailRowForMobil(row: Row): void
   doFilter(filter: unknown): void
   clearFilter(): void
+  /**
+   * Works out what depends on the fields that a reference has written, which stay as they are, and on its own field where
+   * somebody has entered that.
+   */
+  referWritten(row: Row, before: Row, written: readonly string[], entered?: string): void
   /** Takes rows from a workbook, by data source. */
   setPaseData(rows: Record<string, Row[]>): Promise<void>
   /** Scripts of its design. */

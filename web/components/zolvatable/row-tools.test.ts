@@ -310,6 +310,10 @@ test('an edited row moves to its group, and a script sums numbers', async () => 
   grid.rowWritten(Object.assign(rows[2] ?? {}, { a: 'y' }))
   await nextTick()
   expect(texts()).toEqual(['x|5', 'y|13'])
+  grid.rowWritten(Object.assign(rows[2] ?? {}, { n: '7' }))
+  grid.displayByGroup(['n'], false)
+  await nextTick()
+  expect([texts(), page.querySelector('tfoot')?.textContent]).toEqual([['|5', '|7'], '合计19'])
 })
 
 test('times of day are compared without their dates, in filters and batch conditions alike', async () => {

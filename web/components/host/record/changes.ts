@@ -29,18 +29,23 @@ export function startWith(row: Row, fields: readonly string[]): void {
 
 /**
  * New rows start with what the script after adding them puts there: whatever it writes at once, and what it writes later
- * into the rows that it is given. The user may be typing into them by then.
+ * into the rows that it is given. The user may be typing into them by then. The fields `kept` hold more than a start.
  */
-export function beginRows<Answer>(rows: readonly Row[], script: (rows: Row[]) => Answer): Answer {
-  const answer = script(rows.map((row) => beginning(row)))
+export function beginRows<Answer>(
+  rows: readonly Row[],
+  script: (rows: Row[]) => Answer,
+  kept?: readonly string[],
+): Answer {
+  const answer = script(rows.map((row) => beginningRow(row, kept)))
   countUnchanged(rows)
   return answer
 }
 
-const beginning = (row: Row, ignored = ''): Row =>
+/** What is written into the row that this gives is no entry. The fields `kept` stay as they are. */
+export const beginningRow = (row: Row, kept: readonly string[] = []): Row =>
   new Proxy(row, {
     set(_row, field, value) {
-      if (field === ignored) return true
+      if (typeof field === 'string' && kept.includes(field)) return true
       const isSet = Reflect.set(row, field, value)
       if (typeof field === 'string') startWith(row, [field])
       return isSet
@@ -53,7 +58,7 @@ const beginning = (row: Row, ignored = ''): Row =>
  */
 export function withoutEntry(row: Row, written: readonly string[]): Row {
   startWith(row, written)
-  return beginning(row, 'sys_zolvaflag')
+  return beginningRow(row, ['sys_zolvaflag'])
 }
 
 export interface ChangedRow {

@@ -61,7 +61,8 @@ type Unchecked = EnteredValue & Pick<TypedValue, 'again'>
 const valueIn = ({ target, finishedValue }: EnteredValue, field: string) =>
   finishedValue ? finishedValue(field) : target[field]
 
-const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
+/** The user has gone on meanwhile: no late answer may follow the value. */
+export const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
 
 /** To be called before anything is waited for, be it a search, a script or the look-up. */
 export function entryStart(pending: Pending, entered: EnteredValue): EntryStart {
@@ -94,8 +95,9 @@ export async function checkTyped(pending: Pending, typed: TypedValue): Promise<C
   } catch (error) {
     if (isStale(typed)) return { outcome: 'stale', written: [] }
     tell(error)
-    if (error instanceof TransportError) checkLater(pending, typed, pairs.filter(isUntouched))
-    return { outcome: 'failed', written: [] }
+    const isLost = error instanceof TransportError
+    const written = isLost ? checkLater(pending, typed, pairs.filter(isUntouched)) : []
+    return { outcome: 'failed', written }
   }
   if (isStale(typed)) return { outcome: 'stale', written: [] }
   if (found && !Array.isArray(found)) {
@@ -110,13 +112,17 @@ export async function checkTyped(pending: Pending, typed: TypedValue): Promise<C
   return { outcome, written: clearFilled(target, pairs.filter(isUntouched), field) }
 }
 
-/** Keeps a value whose look-up was lost for the next save. What the value before has brought along goes at once. */
-export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly ReferPair[]): void {
+/**
+ * Keeps a value whose look-up was lost for the next save. What the value before has brought along goes at once: gives the
+ * names of these fields.
+ */
+export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly ReferPair[]): string[] {
   const { target, field, value, again } = typed
-  clearFilled(target, pairs)
+  const cleared = clearFilled(target, pairs, field)
   target[field] = value
   forgetLost(pending, typed)
   pending.lost.push({ target, field, again, isStale: () => isStale(typed) })
+  return cleared
 }
 
 type Field = Pick<EnteredValue, 'target' | 'field'>

@@ -2,7 +2,7 @@ import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
-import { readValue, type ValueForm } from '@/lib/read-value'
+import { readPicked, readValue, type ValueForm } from '@/lib/read-value'
 import { cellForm } from './cell-form'
 import { editorOptions, isTicked } from './cell-text'
 import { dateTexts } from './filter'
@@ -54,7 +54,7 @@ export function conditionTest(
   // The limits of a field are for what it keeps, not for what it is compared with.
   const bounds = { digits: undefined, min: undefined, max: undefined, length: undefined }
   const form: ValueForm = { ...cellForm(column, undefined, dataSets), ...bounds }
-  const { value: wanted, fault } = readValue(value, form)
+  const { value: wanted, fault } = Array.isArray(value) ? readPicked(value, '', form) : readValue(value, form)
   if (fault) return undefined
   if (form.isSeveral && !isBlank(wanted) && (compare === '=' || compare === '!=')) {
     const names = textOf(wanted).split(',')

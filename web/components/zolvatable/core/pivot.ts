@@ -227,11 +227,20 @@ export interface PivotEdits {
  * lines of the row. Everything else stays as it is.
  */
 export function pivotEdits(
-  { rows, values, sources }: Omit<PivotResult, 'origin'>,
+  pivoted: Omit<PivotResult, 'origin'>,
   plan: PivotPlan,
   keyField: string,
 ): PivotEdits {
-  refuseDuplicates(rows, values, plan)
+  refuseDuplicates(pivoted.rows, pivoted.values, plan)
+  return editsSoFar(pivoted, plan, keyField)
+}
+
+/** The same while the user is still at it: two rows may be alike for a moment. */
+export function editsSoFar(
+  { rows, values, sources }: Omit<PivotResult, 'origin'>,
+  plan: PivotPlan,
+  keyField = '',
+): PivotEdits {
   const { pivot, measures } = plan
   const written: PivotEdits['written'] = new Map()
   const gone: PivotEdits['gone'] = new Set()

@@ -1,6 +1,5 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
-import { formulaFields, formulaTriggers } from '@common/formula-fields'
 import { fixedText } from '@/lib/format/numbers'
 import { compileScript, scriptFault } from '@/lib/scripts/compile'
 import type { Row } from '@/components/host/host'
@@ -74,46 +73,45 @@ export function formulaResult({ viewtype }: GridColumn, result: unknown, digits:
   return Number.isNaN(number) ? null : Number(fixedText(number, digits))
 }
 
-/**
- * Gives the columns to compute when fields have changed, each once and after those that it builds on. What a formula
- * writes sets off the next ones. Where columns compute each other the circle isn't followed.
- */
-export function formulaOrder(
-  columns: readonly GridColumn[],
-): (changed: readonly string[]) => readonly GridColumn[] {
-  const fieldOf = ({ field = '' }: GridColumn) => field
-  const entries = columns.map((column) => ({
-    column,
-    names: formulaFields(column.formula),
-    triggers: formulaTriggers(column),
-  }))
-  type Entry = (typeof entries)[number]
-  const known = new Map<string, readonly GridColumn[]>()
+/** What works out a field of a row when others have changed. */
+export interface FieldFormula {
+  /** The field that gets the result. */
+  field: string
+  names: ReadonlySet<string>
+  triggers: ReadonlySet<string>
+}
 
-  /** The columns that a change of these fields computes, and what these set off in turn. */
+/**
+ * Gives the formulas to run when fields have changed, each once and after those that it builds on. What a formula writes
+ * sets off the next ones. Where fields compute each other the circle isn't followed.
+ */
+export function formulaOrder<Entry extends FieldFormula>(
+  entries: readonly Entry[],
+): (changed: readonly string[]) => readonly Entry[] {
+  const known = new Map<string, readonly Entry[]>()
+
+  /** The formulas that a change of these fields runs, and what these set off in turn. */
   function dueFor(changed: readonly string[], mayFollow: (next: Entry, from: Entry) => boolean): Set<Entry> {
     const due = new Set(entries.filter(({ triggers }) => changed.some((field) => triggers.has(field))))
     for (const from of due) {
-      for (const next of entries) {
-        if (next.triggers.has(fieldOf(from.column)) && mayFollow(next, from)) due.add(next)
-      }
+      for (const next of entries) if (next.triggers.has(from.field) && mayFollow(next, from)) due.add(next)
     }
     return due
   }
 
-  function order(changed: readonly string[]): readonly GridColumn[] {
+  function order(changed: readonly string[]): readonly Entry[] {
     const due = dueFor(changed, (next, from) => {
-      const field = fieldOf(next.column)
-      return !changed.includes(field) && !dueFor([field], () => true).has(from)
+      const isCircle = () => [...dueFor([next.field], () => true)].some(({ field }) => field === from.field)
+      return !changed.includes(next.field) && !isCircle()
     })
-    let left: Entry[] = entries.filter((entry) => due.has(entry))
-    const ordered: GridColumn[] = []
+    let left = entries.filter((entry) => due.has(entry))
+    const ordered: Entry[] = []
     while (left.length) {
-      const isReady = ({ names, column }: Entry) =>
-        left.every((other) => other.column === column || !names.has(fieldOf(other.column)))
-      // Where columns compute each other, the first one begins.
+      const isReady = (entry: Entry) =>
+        left.every((other) => other === entry || !entry.names.has(other.field))
+      // Where fields compute each other, the first formula begins.
       const next = left.find(isReady) ?? left[0]
-      if (next) ordered.push(next.column)
+      if (next) ordered.push(next)
       left = left.filter((entry) => entry !== next)
     }
     return ordered

@@ -1,29 +1,33 @@
 import { computed, reactive } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { formulaFields, formulaTriggers } from '@common/formula-fields'
+import { fixedText } from '@/lib/format/numbers'
 import { compileScript, type Script } from '@/lib/scripts/compile'
 import type { Row } from '@/components/host/host'
 import { asNumber } from '@/components/host/record/field-values'
 import { isNumberColumn } from '../core/cell-form'
 import { columnIdentity } from '../core/layout'
 import { textOf } from '@/lib/format/text'
+import { compileFormula } from '../core/target-formula'
 import {
   compileValueFormula,
   formulaOrder,
   formulaResult,
   tellFault,
   withFields,
+  type FieldFormula,
   type ValueFormula,
 } from '../core/value-formula'
 import type { GridFeature } from '../grid'
+import { hasField } from './editing'
 
 export interface Formulas {
   /** The columns whose stored values follow from other fields of the row. */
   readonly formulacols: GridColumn[]
-  /** Works out the columns that depend on a field, after it was edited. */
+  /** Works out the fields that depend on another one, after that was edited. */
   formulaExecute(field: string, row: Row): void
-  /** The same for the fields that a reference has changed. What it has written itself stays. */
-  referWritten(row: Row, before: Row, written: readonly string[]): void
+  referWritten(row: Row, before: Row, written: readonly string[], entered?: string): void
   /** Compiles the scripts of formula columns, whose cells show what they return. */
   setFormulaCol(): void
   /** What the formula column of a key shows for a row. */
@@ -52,31 +56,53 @@ export const formulas: GridFeature<Formulas> = (grid) => {
     return compiled.get(formula)
   }
 
-  function compute(row: Row, columns: readonly GridColumn[]): void {
-    const written = reactive(row)
-    for (const column of columns) {
-      const formula = valueFormula(textOf(column.formula))
-      if (!formula) continue
-      try {
-        written[column.field ?? ''] = formulaResult(column, formula(written), grid.formulaDigits(column))
-      } catch (error) {
-        tellFault(error)
-      }
+  function compute(column: GridColumn, row: Row): void {
+    const formula = valueFormula(textOf(column.formula))
+    if (!formula) return
+    try {
+      row[column.field ?? ''] = formulaResult(column, formula(row), grid.formulaDigits(column))
+    } catch (error) {
+      tellFault(error)
     }
   }
 
-  const orderOf = computed(() => formulaOrder(grid.formulacols))
+  const targetFormulas = new Map<string, ReturnType<typeof compileFormula>>()
 
-  /** What has changed with a field whose column writes its result into another one. */
-  const writtenWith = computed(
-    () =>
-      new Map(
-        grid.config.cols.flatMap(({ field, formula, targetfield }) => {
-          const target = textOf(targetfield)
-          return field && formula && target && target !== field ? [[field, [field, target]] as const] : []
-        }),
-      ),
-  )
+  /** For a column that writes its result into another field. */
+  function computeTarget({ formula, targetfield }: GridColumn, row: Row): void {
+    const [text, target] = [textOf(formula), textOf(targetfield)]
+    if (!hasField(grid, row, target)) return
+    if (!targetFormulas.has(text)) targetFormulas.set(text, compileFormula(grid.config.name, text))
+    const compiled = targetFormulas.get(text)
+    if (!compiled?.fields.every((field) => hasField(grid, row, field))) return
+    const result = compiled.result(row)
+    if (result !== undefined)
+      row[target] = Number(fixedText(result, grid.formulaDigits(grid.columnsByField[target] ?? {})))
+  }
+
+  interface Formula extends FieldFormula {
+    run(row: Row): void
+  }
+
+  const orderOf = computed(() => {
+    const withTarget = grid.config.cols.filter(
+      ({ field, formula, targetfield }) => field && formula && targetfield,
+    )
+    return formulaOrder<Formula>([
+      ...withTarget.map((column) => ({
+        field: textOf(column.targetfield),
+        names: formulaFields(column.formula),
+        triggers: new Set([column.field ?? '']),
+        run: (row: Row) => computeTarget(column, row),
+      })),
+      ...grid.formulacols.map((column) => ({
+        field: column.field ?? '',
+        names: formulaFields(column.formula),
+        triggers: formulaTriggers(column),
+        run: (row: Row) => compute(column, row),
+      })),
+    ])
+  })
 
   const isNumber = computed(() =>
     Object.entries(grid.columnsByField).map(
@@ -108,14 +134,18 @@ export const formulas: GridFeature<Formulas> = (grid) => {
               field && textOf(formula).trim() && (isBlank(targetfield) || targetfield === field),
           ),
     ),
-    formulaExecute: (field, row) => compute(row, orderOf.value(writtenWith.value.get(field) ?? [field])),
-    referWritten(row, before, written) {
+    formulaExecute(field, row) {
+      for (const formula of orderOf.value([field])) formula.run(reactive(row))
+    },
+    referWritten(row, before, written, entered) {
       // Lists may name their numbers as texts.
       for (const field of written)
         if (isNumberColumn(grid.columnsByField[field])) row[field] = asNumber(row[field])
-      const changed = written.filter((field) => textOf(row[field]) !== textOf(before[field]))
-      const columns = orderOf.value(changed).filter(({ field = '' }) => !written.includes(field))
-      compute(row, columns)
+      const changed = written.filter(
+        (field) => field !== entered && textOf(row[field]) !== textOf(before[field]),
+      )
+      for (const formula of orderOf.value(entered ? [entered, ...changed] : changed))
+        if (!written.includes(formula.field)) formula.run(reactive(row))
     },
     setFormulaCol() {
       for (const column of grid.config.cols) {

@@ -212,6 +212,19 @@ test('a text column takes nothing but choices where its field holds several of t
   expect(lines.map(({ x }) => x)).toEqual(['1,2', ''])
 })
 
+test('several picked choices are taken as they are, with what the cell held before', async () => {
+  const options = ['红', '黄、绿', '蓝 1'].map((value) => choice(value, value))
+  const column = (more = {}) =>
+    editable('a', { edittype: 'select', ...settings({ options, multiple: 1, ...more }) })
+  const { grid, row, lines } = open([{ a: '旧' }])
+  await grid.write(row(0), column(), ['旧', '黄、绿', '红'], 'typed')
+  expect(lines[0]?.a).toBe('旧,黄、绿,红')
+  await grid.write(row(0), column({ bcreate: 1 }), ['旧', 'New York', '红,蓝 1'], 'typed')
+  expect(lines[0]?.a).toBe('旧,New York,红,蓝 1')
+  await grid.write(row(0), column(), [], 'typed')
+  expect(lines[0]?.a).toBe('')
+})
+
 test('a batch edit that fits no row says so', async () => {
   const { grid } = open(letters('1'))
   Object.assign(grid.batcheditinfo, {

@@ -1,7 +1,10 @@
 import { reactive, toRaw } from 'vue'
+import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
+import { beginningRow, beginRows } from '@/components/host/record/changes'
 import { isSameColumn } from '../core/columns'
 import { inWritingOrder, isEditable } from '../core/edit-walk'
 import { placeColumns } from '../core/header'
@@ -14,6 +17,12 @@ import type { WriteCell } from './writing'
 export interface PastedCells {
   /** Spreads a copied block over the rows and columns that begin with this cell. */
   pasteBlock(row: Row, field: string, lines: readonly string[][], column?: GridColumn): Promise<void>
+}
+
+/** A new line after its script, as start values are written into it, and the fields that the script has filled. */
+interface Begun {
+  row: Row
+  written: string[]
 }
 
 /** A text is no file. */
@@ -36,18 +45,41 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
     columns: readonly { column: GridColumn; at: number }[],
     targets: Row[],
     write: WriteCell,
+    begun: Promise<Begun | undefined>[],
   ): Promise<void> {
+    const known = targets.length
     for (const [place, line] of lines.entries()) {
       if (refuses(await grid.beforeaddrow1?.(grid))) return
       if (place >= targets.length) targets.push(...(await newRows(lines.length - place)))
       const target = targets[place]
       if (!target) return
-      for (const { column, at } of columns) {
-        const text = line[at] ?? ''
-        if (text.trim()) await write(target, column, text)
-      }
-      void grid.afteraddrow1?.([reactive(target)], grid)
+      const isNew = place >= known || !isLine(target)
+      const before = { ...target }
+      const filled = columns.filter(({ at }) => line[at]?.trim())
+      for (const { column, at } of filled) await write(target, column, line[at])
+      const pasted = filled.map(({ column }) => column.field ?? '')
+      if (isNew && grid.afteraddrow1)
+        begun.push(grid.pending.during(() => beginLine(reactive(target), before, pasted), target))
     }
+  }
+
+  /** The script after adding rows finds in a new line what was pasted. That stays, with all that has come along. */
+  async function beginLine(row: Row, before: Row, pasted: readonly string[]): Promise<Begun> {
+    const filled = { ...row }
+    const changed = (since: Row) => Object.keys(row).filter((field) => row[field] !== since[field])
+    const kept = [...pasted, ...changed(before).filter((field) => !isBlank(row[field]))]
+    await beginRows([row], (rows) => grid.afteraddrow1?.(rows, grid), kept)
+    const written = changed(filled)
+    grid.referWritten(beginningRow(row), filled, written)
+    return { row: beginningRow(row, kept), written }
+  }
+
+  /** References that the script has filled bring their other fields, asked for once for all lines. */
+  async function completeLines(begun: readonly Promise<Begun | undefined>[]): Promise<void> {
+    const lines = (await Promise.all(begun)).flatMap((line) => line ?? [])
+    const fields = [...new Set(lines.flatMap(({ written }) => written))]
+    const rows = lines.map(({ row }) => row)
+    if (fields.length) await grid.parent?.setReferFieldValues?.(false, fields, grid.config.name, rows)
   }
 
   return {
@@ -57,7 +89,10 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       const covered = shown.slice(Math.max(0, first)).slice(0, lines[0]?.length)
       const columns = inWritingOrder(covered.map((column, at) => ({ column, at }))).filter(takesText)
       const targets = rowsFrom(grid, row, lines.length)
-      if (targets.length) await grid.writeMany('pasted', (write) => spread(lines, columns, targets, write))
+      if (!targets.length) return
+      const begun: Promise<Begun | undefined>[] = []
+      await grid.writeMany('pasted', (write) => spread(lines, columns, targets, write, begun))
+      void grid.pending.during(() => completeLines(begun))
     },
   }
 }

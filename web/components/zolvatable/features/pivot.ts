@@ -10,6 +10,7 @@ import { referPairs } from '@/components/host/refer'
 import {
   buildPivot,
   editedLines,
+  editsSoFar,
   hasPivotColumns,
   pivotColumns,
   pivotEdits,
@@ -41,6 +42,7 @@ export interface Pivot {
   /** The columns of these rows, shown or hidden: the design's and the user's own, or those that the pivot has made. */
   readonly allColumns: GridColumn[]
   col2row(body: string, keyField: string): BodyRow[]
+  linesNow(): readonly Row[]
   /**
    * Takes over into the body what the user has changed in the pivoted rows, before they are made anew. When it can't,
    * the user is told, and they must stay.
@@ -178,6 +180,10 @@ export const pivot: GridFeature<Pivot> = (grid) => {
       if (!edits) toast.warning('交叉列名不存在')
       return edits ? editedLines(grid.boundRows, edits) : [...grid.boundRows]
     },
+    linesNow: () =>
+      plan.value && pivoted.value
+        ? editedLines(grid.boundRows, editsSoFar(pivoted.value, plan.value))
+        : grid.boundRows,
     commitPivot() {
       try {
         writeBack()

@@ -16,6 +16,7 @@ import {
   wholeRow,
   forgetLost,
   isReferOption,
+  isStale,
   keyColumn,
   openRefer,
   referCondition,
@@ -115,7 +116,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
     const { field = '' } = column
     const settings = referSettings(column)
     const pairs = referPairs(settings.referfield, settings.retfield)
-    const entered = enteredCell(grid, row, field, value)
+    const entered = enteredCell(grid, row, field, isReferOption(value) ? value.value : value)
     const asked = known ?? grid.referConditionOf(row, column)
     // What the script has written at once is not the user's.
     const start = since ?? entryStart(grid.pending, entered)
@@ -123,15 +124,16 @@ export const references: GridFeature<CellReferences> = (grid) => {
     const follow = (written: string[]): Row => {
       const isRefused = !isBlank(value) && isBlank(row[field])
       const followed = isFirst && isRefused ? withoutEntry(row, written) : row
-      // The cell's own field is new in any case.
-      grid.referWritten(followed, { ...start.before, [field]: undefined }, written)
+      grid.referWritten(followed, start.before, written, field)
       return followed
     }
     // A drop-down's text is looked up only in place of a search that was lost.
     if (isOn(settings.droprefer) && !among && (isReferOption(value) || !start.wasLost || since)) {
+      if (isStale(entered)) return { outcome: 'stale', followed: row }
       forgetLost(grid.pending, entered)
       if (isReferOption(value)) {
         const found = await wholeRow(settings.refertype ?? '', value.data, pairs)
+        if (isStale(entered)) return { outcome: 'stale', followed: row }
         return { outcome: 'found', followed: follow(fillFrom(row, pairs.filter(start.isUntouched), found)) }
       }
       // A free text stays, without what the value before has brought along.
@@ -142,7 +144,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
     if (!ownColumn) {
       if (!among?.faulty.has(column)) void alertBox('参照回写字段定义不正确')
       among?.faulty.add(column)
-      return { followed: row }
+      return { followed: follow([]) }
     }
     if (condition.refused && place !== 'row') return { followed: follow(clearFilled(row, pairs)) }
     const { outcome, written } = await checkTyped(grid.pending, {
@@ -204,7 +206,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
         else if (among || outcome !== 'failed') await grid.afterRefer(refertype, followed, field)
       } else if (among) await grid.afterRefer(refertype, row, field)
       else grid.rowWritten(row)
-      if (place !== 'row' && !among) return
+      if (place !== 'row' && !among) return isOn(autorefer) ? undefined : grid.formulaExecute(field, row)
       const heard = grid.valuechanged(followed, field, among ? value : row[field])
       if (among?.scripts) among.scripts.push(heard)
       else await heard
@@ -233,7 +235,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const { autorefer, referfield, retfield } = referSettings(column)
       const pairs = isOn(autorefer) ? referPairs(referfield, retfield).filter(since.isUntouched) : []
       const again = () => grid.cellChanged(row, column, text, { place })
-      checkLater(grid.pending, { ...enteredCell(grid, row, column.field ?? '', text), again }, pairs)
+      const entered = enteredCell(grid, row, column.field ?? '', text)
+      const emptied = checkLater(grid.pending, { ...entered, again }, pairs)
+      grid.referWritten(row, since.before, emptied, entered.field)
       grid.rowWritten(row)
     },
 

@@ -71,6 +71,9 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
     const entered = changed.filter((field) =>
       grid.config.cols.some((column) => column.field === field && isEditable(column)),
     )
+    // What is still being looked up for the row isn't wanted any more, and scripts may still write into it.
+    restore(row, before)
+    await grid.pending.quieted()
     const run = async () => {
       for (const field of entered) {
         restore(row, before)

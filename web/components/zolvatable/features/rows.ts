@@ -53,7 +53,7 @@ export interface GridRows {
   readonly keptRows: readonly Row[]
   readonly orderedRows: readonly Row[]
   readonly pageRows: readonly Row[]
-  /** The rows of the page in any order: the same list after they were only sorted. */
+  /** The rows of the page in any order, grouped or not: the same list after they were only sorted. */
   readonly summedRows: readonly Row[]
   /** Rows from elsewhere as they would stand here: filtered and in order. */
   arranged(rows: readonly Row[]): readonly Row[]
@@ -142,9 +142,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
       return props.userfilterfun ? rawRows(props.userfilterfun([...onPage])) : onPage
     }),
     summedRows: computed(() =>
-      grid.isPivoted || grid.groupedRows.length === grid.filteredRows.length
-        ? grid.filteredRows
-        : grid.groupedRows,
+      grid.isPivoted || grid.pageRows.length === grid.filteredRows.length ? grid.filteredRows : grid.pageRows,
     ),
     isFiltered: computed(() => !!grid.scriptFilterKey || Object.values(grid.headerFilters).some(hasBounds)),
     rowsVersion: 0,

@@ -2,19 +2,17 @@ import { nextTick, reactive, toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { withBusy } from '@/lib/busy'
-import { fixedText } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
-import { readValue, type ValueForm } from '@/lib/read-value'
+import { readPicked, readValue, type ValueForm } from '@/lib/read-value'
 import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
 import type { EntryStart, ReferCondition } from '@/components/host/refer'
 import { tellFaults, type CellFaults } from '../cell-faults'
 import { cellForm } from '../core/cell-form'
-import { compileFormula } from '../core/target-formula'
 import type { Grid, GridFeature } from '../grid'
-import { editorOf, hasField, type EditorPlace } from './editing'
+import { editorOf, type EditorPlace } from './editing'
 import { manyCells, type ManyCells } from './many-cells'
 
 /** What one way into a cell does differently from the others. */
@@ -101,7 +99,6 @@ export const writing: GridFeature<Writing> = (grid) => {
   let massWrites = 0
   /** When the page could draw last. */
   let lastDrawn = 0
-  const formulas = new Map<string, ReturnType<typeof compileFormula>>()
 
   watch(() => grid.editedCell, placeRows)
 
@@ -128,7 +125,9 @@ export const writing: GridFeature<Writing> = (grid) => {
     held: unknown,
   ): { value: unknown } | undefined {
     const form = among ? among.formOf(column) : formOf(column, way)
-    const found = readValue(entered, form, way === 'typed' ? held : undefined)
+    const found = Array.isArray(entered)
+      ? readPicked(entered, held, form)
+      : readValue(entered, form, way === 'typed' ? held : undefined)
     const { fault } = found
     const { keepsKnown }: Manner = ways[way]
     const isTaken = !fault || fault === 'limited' || fault === 'rounded'
@@ -141,17 +140,6 @@ export const writing: GridFeature<Writing> = (grid) => {
     else if (fault === 'unread') tellMistyped(textOf(entered), typedKinds[form.kind] ?? 'date')
     else if (fault) tellFaults({ refused: [textOf(entered)] })
     return isRefused ? undefined : found
-  }
-
-  function runTargetFormula(row: Row, { formula, targetfield }: GridColumn): void {
-    const target = typeof targetfield === 'string' ? targetfield : ''
-    if (!target || typeof formula !== 'string' || !hasField(grid, row, target)) return
-    if (!formulas.has(formula)) formulas.set(formula, compileFormula(grid.config.name, formula))
-    const compiled = formulas.get(formula)
-    if (!compiled?.fields.every((field) => hasField(grid, row, field))) return
-    const result = compiled.result(row)
-    if (result !== undefined)
-      row[target] = Number(fixedText(result, grid.formulaDigits(grid.columnsByField[target] ?? {})))
   }
 
   return {
@@ -200,7 +188,6 @@ export const writing: GridFeature<Writing> = (grid) => {
     },
 
     cellChanged(row, column, value, entry = {}) {
-      runTargetFormula(row, column)
       const { field = '' } = column
       const isReference = column.edittype === 'refer'
       const follow = () =>

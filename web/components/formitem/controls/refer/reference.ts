@@ -275,7 +275,7 @@ export function referMembers(
       if (search.isUnanswered) {
         const again = () => this.remoteMethod(text).then(() => this.takeTyped(text, isFirstMeant))
         const pairs = referPairs(settings.referfield, settings.retfield, this.isExact)
-        return checkLater(form.pending, { ...entered, again }, pairs.filter(start.isUntouched))
+        return void checkLater(form.pending, { ...entered, again }, pairs.filter(start.isUntouched))
       }
       const named = search.named(text)
       const option = named.length === 1 ? named[0] : isFirstMeant ? search.options[0] : undefined

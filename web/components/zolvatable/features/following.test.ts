@@ -1,0 +1,200 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { effectScope, nextTick, reactive } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { isLine } from '@/lib/lines'
+import { confirm } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
+import { TransportError } from '@/lib/request/failure'
+import type { Row } from '@/components/host'
+import { previews } from '@/components/host/previews'
+import { references } from '@/components/host/references'
+import { rows } from '@/components/host/rows'
+import { fakeHost } from '@/components/host/testing'
+import { createGrid } from '../create-grid'
+
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original<object>()),
+  callOperation: vi.fn(),
+}))
+
+const prices: Record<string, number | null> = { P1: 5, P2: 7, P3: null }
+const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
+
+/** The list of products takes its time. */
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.mocked(callOperation).mockImplementation(async (_operation, { val } = {}) => {
+    await pause(20)
+    const code = String(val)
+    return { bsuc: true, result: code in prices ? [{ code, price: prices[code] }] : [] }
+  })
+})
+
+const column = (field: string, more: Partial<GridColumn> = {}): GridColumn => ({
+  field,
+  editable: 1,
+  edittype: 'number',
+  viewtype: 'number',
+  viewformatter: '0.00',
+  ...more,
+})
+const product = (more: object = {}) => {
+  const options = { refertype: 'product', referfield: 'code,price', retfield: 'product,price', autorefer: 1 }
+  return column('product', {
+    edittype: 'refer',
+    viewtype: 'text',
+    options: { options: { ...options, ...more } },
+  })
+}
+const byFormula = [
+  column('price'),
+  column('qty'),
+  column('amount', { editable: 0, formula: '{price}*{qty}' }),
+]
+const order = () => [{ product: 'P1', price: 5, qty: 2, amount: 10 }]
+
+/** An order with its lines, whose amounts follow from their products. */
+function open(stored: Row[], design: Partial<TableDescriptor> = {}) {
+  const config = {
+    name: 'grid',
+    datasource: 'lines',
+    cols: [product(), ...byFormula],
+    addrowcount: 1,
+    ...design,
+  }
+  const items = Object.fromEntries(config.cols.map(({ field = '' }) => [field, { field }]))
+  const host = fakeHost([rows, references, previews], {
+    formlock: false,
+    isapproving: false,
+    gridControls: [config as TableDescriptor],
+    transLateValue: (value) => value,
+    voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: false },
+    bodyitems: { lines: { type: 'datamodel', dscode: 'order', items } },
+  })
+  host.data.lines = stored
+  const lines = host.data.lines as Row[]
+  const props = reactive({ config: config as TableDescriptor, pagetype: 'inner' as const, innerdata: lines })
+  const grid = effectScope().run(() => createGrid(props, host))
+  if (!grid) throw new Error('There is no grid')
+  grid.isPhone = false
+  host.tbrefs.grid = grid
+  const enter = (field: string, value: unknown, way: 'typed' | 'picked' = 'typed', place?: 'row') =>
+    grid.write(grid.pageData[0] ?? {}, grid.columnsByField[field] ?? {}, value, way, { place })
+  const told = () => lines.map((line) => [line.product, line.price, line.qty, line.amount])
+  return { host, grid, lines, enter, told }
+}
+
+test('what a script gives a new line is completed, also while the user is typing into it', async () => {
+  const { host, grid, lines, enter, told } = open([], {
+    afteraddrow: 'for (const row of rows) Object.assign(row, { product: "P1", qty: 1 })',
+  })
+  await grid.addRow()
+  await host.pending.settled()
+  expect([told(), lines.map(isLine)]).toEqual([[['P1', 5, 1, 5]], [false]])
+  lines.length = 0
+  void grid.addRow()
+  await pause(5)
+  void enter('qty', '3')
+  expect(await host.pending.settled()).toBe('whole')
+  expect(told()).toEqual([['P1', 5, 3, 15]])
+})
+
+test('the script after adding rows completes what was pasted, and overwrites none of it', async () => {
+  const { host, grid, lines, told } = open([...order(), { product: 'P2', price: 7, qty: 4, amount: 28 }], {
+    afteraddrow: `for (const row of rows) {
+      row.seen = row.qty
+      Object.assign(row, { price: 0, qty: 1 })
+      row.product ??= 'P2'
+    }`,
+  })
+  const block = [['P2', '', ''], ['P1', '', '8'], ['P1', '', '9'], ['', '', ''], ['', '6', '3'], ['P2']]
+  await grid.pasteBlock(grid.pageData[0] ?? {}, 'product', block)
+  expect(await host.pending.settled()).toBe('whole')
+  expect(told()).toEqual([
+    ['P2', 7, 2, 14],
+    ['P1', 5, 8, 40],
+    ['P1', 5, 9, 45],
+    ['P2', 7, 1, 7],
+    ['P2', 6, 3, 18],
+    ['P2', 7, 1, 7],
+  ])
+  expect(lines.map(({ seen }) => seen)).toEqual([undefined, undefined, 9, undefined, 3, undefined])
+  expect(lines.map(isLine)).toEqual([true, true, true, false, true, true])
+})
+
+test('an amount goes with the price that a lost look-up has emptied', async () => {
+  const { host, enter, told } = open(order())
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await enter('product', 'P3')
+  expect(told()).toEqual([['P3', null, 2, 0]])
+  expect(await host.pending.settled()).toBe('whole')
+  expect(told()).toEqual([['P3', null, 2, 0]])
+})
+
+test('of two quick picks the last one counts, with all that it brings', async () => {
+  const { enter, told } = open(order(), {
+    cols: [product({ droprefer: 1 }), ...byFormula],
+    beforrefer: 'await new Promise((go) => setTimeout(go, row.product === "P1" ? 30 : 1))\nreturn "1=1"',
+  })
+  const pick = (code: string) =>
+    enter('product', { value: code, label: code, data: { code, price: prices[code] } }, 'picked')
+  const first = pick('P1')
+  await pause(5)
+  await Promise.all([first, pick('P2')])
+  expect(told()).toEqual([['P2', 7, 2, 14]])
+})
+
+test('a formula that writes into another field runs for whatever changes its own', async () => {
+  const target = { formula: '{price}*{qty}', targetfield: 'amount' }
+  const back = { formula: '{amount}/{qty}', targetfield: 'price' }
+  const cols = [product(), column('price', target), column('qty', target), column('amount', back)]
+  const { enter, told } = open(order(), { cols })
+  await enter('product', 'P2')
+  expect(told()).toEqual([['P2', 7, 2, 14]])
+  await enter('qty', '3')
+  await enter('amount', '10')
+  expect(told()).toEqual([['P2', 3.33, 3, 10]])
+})
+
+test('a row that was given up stays as it was, whatever is still at work on it', async () => {
+  const { grid, enter, told } = open(order(), {
+    afterrefer: 'await new Promise((go) => setTimeout(go, 60))\nrow.price = 99',
+  })
+  vi.mocked(confirm).mockResolvedValue(true)
+  grid.showRowDetail(grid.pageData[0] ?? {})
+  await nextTick()
+  void enter('product', 'P2', 'typed', 'row')
+  await pause(40)
+  expect(told()).toEqual([['P2', 7, 2, 14]])
+  expect(await grid.giveUpRow()).toBe(true)
+  await pause(60)
+  expect(told()).toEqual([['P1', 5, 2, 10]])
+})
+
+test('a script sums a pivoted column as it stands on the page', async () => {
+  const cols = [column('who', { edittype: 'text', viewtype: 'text' }), column('month'), column('qty')]
+  const { host, grid } = open(
+    [
+      { who: 'A', month: 1, qty: 5 },
+      { who: 'A', month: 2, qty: 1 },
+      { who: 'B', month: 1, qty: 3 },
+    ],
+    {
+      cols,
+      bpivot: 1,
+      pivotcol: 'month',
+      pivotcol1: 'qty',
+      valuechanged: "this.parent.data.total = this.parent.columnSum('grid', 'qty')",
+    },
+  )
+  const [first, second] = grid.pageData
+  const cell = grid.allColumns.find(({ field }) => field === '1$qty') ?? {}
+  await grid.write(first ?? {}, cell, '100', 'typed')
+  expect(host.data.total).toBe(104)
+  // Two rows may be alike for a moment.
+  await grid.write(second ?? {}, cols[0] ?? {}, 'A', 'typed')
+  expect(host.data.total).toBe(104)
+})
