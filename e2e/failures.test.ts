@@ -178,9 +178,16 @@ test('in a tab of the main frame a file whose answer was lost is attached once, 
   await network.send('Fetch.enable', { patterns: [{ urlPattern: '*savefile*', requestStage: 'Response' }] })
   const file = { name: '报价.txt', mimeType: 'text/plain', buffer: Buffer.from('100') }
   await tab.getByLabel('点击、拖入或粘贴文件').setInputFiles(file)
-  // Every upload fails here, so it is the stored file that shows.
+  await button(tab, '重试 报价.txt').waitFor()
+  await network.send('Fetch.disable')
   await button(tab, '重试 报价.txt').click()
   await button(tab, '删除 报价.txt').waitFor()
+  const stored = `(async () => {
+    const control = Object.values(activehost.attachment).find((one) => one.loadImageList)
+    await control.loadImageList()
+    return control.fileList.length
+  })()`
+  expect(await tab.locator('body').evaluate(stored)).toBe(1)
 
   await page.request.get(server.origin + '/plat/sysrun_loginout')
   await tab.locator('body').evaluate('void activehost.saveTempData()')

@@ -71,6 +71,8 @@ it('a file that arrives after the first save lands with the record', async () =>
   })
   await upload('made-up', '后到.txt')
   expect(await filesOf(result.KeyID)).toEqual(['先到.txt', '后到.txt'])
+  // The form doesn't know the record's key when the answer of its save was lost.
+  expect(await filesOf('made-up')).toEqual(['先到.txt', '后到.txt'])
   db.run("update vo_order set cstate = '通过' where keyid = ?", result.KeyID)
   expect(await upload('made-up', '太晚.txt')).toMatchObject({ bsuc: false })
 })
@@ -176,6 +178,10 @@ it('what is removed from a class of files goes with the save that says so', asyn
   const early = await idOf('of a new record', '选错.txt')
   const made = await saveOrder({ vofileid: 'of a new record' }, {}, { filedel: JSON.stringify([early]) })
   expect(await filesOf(made)).toEqual([])
+
+  const inLine = await idOf('of a new line', '选错.txt')
+  await saveOrder({ keyid: key }, { vofileid: 'of a new line' }, { filedel: JSON.stringify([inLine]) })
+  expect(await filesOf('of a new line')).toEqual([])
 })
 
 it('nobody gets files of records that they may not use', async () => {
@@ -183,17 +189,26 @@ it('nobody gets files of records that they may not use', async () => {
   const { url = '', fileid = '' } = (await upload(key, 'a.txt')).result[0] ?? {}
   const archive = `/file/batchattachmentdownload/route?keyid=${key}&classcode=c`
   const open = async (address: string) => (await app.inject({ url: address, headers })).statusCode
-  expect([await open(`/${url}`), await open(archive)]).toEqual([200, 200])
+  // A reference has brought the key of the order's drawing.
+  await upload('a drawing', 'b.txt', { field: 'cdrawing' })
+  const brought = async () =>
+    (await call<unknown[]>('sysrun_getfiles', { vo: 'customer', key: 'a drawing', field: 'cmemo' })).result
+      .length
+  expect([await open(`/${url}`), await open(archive), await brought()]).toEqual([200, 200, 1])
 
   const closed = [...forms.values()].filter(({ models }) => models.includes('order'))
   const rights = closed.map((form) => form.rights)
   for (const form of closed) form.rights = 'admin'
-  expect([await open(`/${url}`), await open(archive)]).toEqual([400, 400])
+  expect([await open(`/${url}`), await open(archive), await brought()]).toEqual([400, 400, 0])
   for (const [name, values] of [
     ['sysrun_getfiles', { vo: 'order', key }],
     ['sysrun_deletefile', { fileid }],
   ] as const) {
     expect(await call(name, values)).toMatchObject({ bsuc: false })
+  }
+  // A field can be emptied all the same, also where its file is gone.
+  for (const named of ['a drawing', '旧照片.jpg']) {
+    expect(await call('sysrun_deletefile', { fileid: named, withsave: '1' })).toMatchObject({ bsuc: true })
   }
   closed.forEach((form, place) => (form.rights = rights[place] ?? 'user'))
 })

@@ -2,10 +2,11 @@ import { Readable } from 'node:stream'
 import { companyOf } from '../company/company'
 import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
 import { eachInPieces } from '../core/pace'
+import { mayRead, type Caller } from '../rights/forms'
 import { downloadHeaders } from './download'
 import { dropStored, sentFile, storeOf } from './index'
 import { fileNamed } from './holders'
-import { checkReader, checkRemover, hasOwnRule, ownFiles, type FileRow } from './owners'
+import { checkReader, checkRemover, currentKey, hasOwnRule, ownFiles, type FileRow } from './owners'
 import { letGo } from './record-files'
 import { folderNames, zip, zipSize } from './zip'
 
@@ -17,24 +18,25 @@ export const attachmentOperations = [
     'sysrun_getfiles',
     { fields: { vo: text, key: required, field: text, attclass: text }, right: 'user' },
     ({ vo, key, field, attclass }, { db, user }) => {
-      checkReader(db, user, { model: vo, record_key: key, field })
-      return db
-        .all<FileRow & { person: string }>(
-          `select f.*, p.name as person from files f join people p on p.code = f.maker
-           where f.model = ?1 and (f.record_key = ?2 or f.stored_name = ?2) and f.field = ?3 and f.class = ?4
-           order by f.created`,
-          vo,
-          key,
-          field,
-          attclass,
-        )
-        .map((file) => ({
-          ...sentFile(file),
-          filename: file.name,
-          filename1: file.stored_name,
-          maker: file.person,
-          size: file.size,
-        }))
+      const owner = { model: vo, record_key: key, field }
+      checkReader(db, user, owner)
+      const filed = db.all<FileRow>(
+        `select * from files where model = ?1 and (record_key = ?2 or stored_name = ?2) and field = ?3 and class = ?4
+         order by created`,
+        vo,
+        // A form whose save was not answered still has the key that it made up.
+        currentKey(db, owner, user.code),
+        field,
+        attclass,
+      )
+      const files = filed.length || !field ? filed : fileOfOther(key, { db, user })
+      return files.map((file) => ({
+        ...sentFile(file),
+        filename: file.name,
+        filename1: file.stored_name,
+        maker: db.one<{ name: string }>('select name from people where code = ?', file.maker)?.name ?? '',
+        size: file.size,
+      }))
     },
   ),
 
@@ -43,8 +45,9 @@ export const attachmentOperations = [
     { fields: { fileid: required, withsave: text }, right: 'user' },
     async ({ fileid, withsave }, context) => {
       const { db, user } = context
-      const file = fileNamed(db, fileid) ?? refuse('文件不存在或已被删除')
-      checkReader(db, user, file)
+      const file = fileNamed(db, fileid)
+      // A field can be emptied whatever it names, also a file that is gone or that of another record.
+      if (!file) return
       // It goes when no field names it any more: copies and drafts may name it too.
       if (file.field && companyOf(db).models.has(file.model)) return
       checkRemover(db, user, file)
@@ -63,6 +66,12 @@ export const attachmentOperations = [
       sendAll(keyid, classcode || attachmentClass, context),
   ),
 ]
+
+/** A reference may bring the file of the record that it found, such as the picture of a product. */
+function fileOfOther(key: string, caller: Caller): FileRow[] {
+  const file = fileNamed(caller.db, key)
+  return file?.field && mayRead(file.model, file.record_key, caller) ? [file] : []
+}
 
 async function sendAll(key: string, attachmentClass: string, context: CallContext): Promise<RawReply> {
   const { db, user } = context

@@ -97,7 +97,9 @@ export function removeFiles(
   )
   for (const file of files) {
     const holders = holdersOf(db, file)
-    const isOwn = file.record_key === owner || holders.includes(owner)
+    // The line that it was picked for is stored by this save, or was never stored.
+    const isUnsaved = !holders.length && file.maker === user.code
+    const isOwn = isUnsaved || file.record_key === owner || holders.includes(owner)
     // A copy of the row may list it too.
     if (!isOwn || holders.some((holder) => holder !== owner)) continue
     // Who may only add records still picks the files of a new one.

@@ -90,9 +90,10 @@ test.each([
 test('copies stand before the last row that was chosen', async () => {
   const host = formOf([
     { id: '1', l_sortno: 10 },
-    { id: '2', l_sortno: 15, sys_zolvaflag: '' },
+    { id: '2', l_sortno: 15, sys_zolvaflag: '', vofileid: 'its files' },
   ])
   await host.copyRow('grid', [...linesOf(host)])
+  expect(linesOf(host).map(({ vofileid }) => vofileid)).toEqual([undefined, undefined, '', 'its files'])
   expect(linesOf(host).map((row) => [row.id, row.l_sortno, row.sys_zolvaflag])).toEqual([
     ['1', 10, undefined],
     [null, 20, '1'],

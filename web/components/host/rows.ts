@@ -105,6 +105,8 @@ export const rows: FormFeature<Rows> = (host) => {
       const values = copyObject(toRaw(row))
       if (isOn(place.grid.istree)) renewChildren(values, textOf(place.grid.childrenfield))
       if (keyField) values[keyField] = null
+      // What is filed under the key of its original's files would be in both lines.
+      if (values.vofileid) values.vofileid = ''
       if (sortField) values[sortField] = highest + numberStep * (at + 1)
       const made = { ...values, sys_zolvaflag: values.sys_zolvaflag ?? '1', sys_zolvaguid: uuid() }
       if (!isLine(row)) beginLines(items, [made])

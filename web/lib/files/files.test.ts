@@ -66,10 +66,10 @@ test('uploads of the client carry the session token, whole or in chunks', async 
   answer.mockResolvedValue(stored)
   expect(await uploadFile(address, fileOf(3))).toEqual(stored)
   expect(await uploadFile(address, fileOf(3), { chunkedFrom: 3 })).toEqual(stored)
-  const token = expect.any(String)
+  const [token, uploadid] = [expect.any(String), expect.stringMatching(/.{36}/)]
   expect(answer.mock.calls).toMatchObject([
-    [{ filename: '订单.bin', atttype: '' }, { token }],
-    [{ filename: '订单.bin', chunks: '1' }, { token }],
+    [{ filename: '订单.bin', atttype: '', uploadid }, { token }],
+    [{ filename: '订单.bin', chunks: '1', uploadid }, { token }],
   ])
   answer.mockResolvedValue('<html>')
   await expect(uploadFile(address, fileOf(3))).rejects.toThrow('文件上传失败')

@@ -12,6 +12,8 @@ export interface UploadOptions {
   atttype?: string
   /** Files of this many bytes and more go in chunks. */
   chunkedFrom?: number
+  /** The file's own name on its way: one that comes again, because its answer was lost, is stored once. */
+  uploadid?: string
   onProgress?: OnProgress
 }
 
@@ -19,13 +21,13 @@ export interface UploadOptions {
 export async function uploadFile<Reply extends OpReply = UploadReply>(
   address: string,
   file: File,
-  { atttype = '', chunkedFrom = 5_242_880, onProgress }: UploadOptions = {},
+  { atttype = '', chunkedFrom = 5_242_880, uploadid = uuid(), onProgress }: UploadOptions = {},
 ): Promise<Reply> {
   const headers = tokenHeader(address)
   if (file.size < chunkedFrom) {
-    const form = formOf({ file, filename: file.name, atttype })
+    const form = formOf({ file, filename: file.name, atttype, uploadid })
     return storedReply<Reply>(await uploadForm(address, form, headers, onProgress))
   }
-  const chunked = { fileName: file.name, file, guid: uuid(), atttype }
+  const chunked = { fileName: file.name, file, guid: uuid(), atttype, uploadid }
   return completingReply<Reply>(await uploadChunks(address, chunked, headers, onProgress))
 }

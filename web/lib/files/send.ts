@@ -6,6 +6,8 @@ export interface ChunkedFile {
   /** Tells the server which chunks belong together. */
   guid: string
   atttype: string
+  /** Tells the server which files are the same one. */
+  uploadid?: string
 }
 
 type Headers = Record<string, string>
@@ -32,7 +34,7 @@ export async function uploadForm(
  */
 export async function uploadChunks(
   address: string,
-  { fileName, file, guid, atttype }: ChunkedFile,
+  { fileName, file, guid, atttype, uploadid = '' }: ChunkedFile,
   headers: Headers = {},
   onProgress?: OnProgress,
 ): Promise<unknown> {
@@ -45,7 +47,7 @@ export async function uploadChunks(
   const timeout = defaultTimeout + chunks * 60_000
   const requests = sent.map(async (_, chunk) => {
     const chunkinfo = file.slice(chunk * chunkSize, (chunk + 1) * chunkSize)
-    const form = formOf({ chunkinfo, chunk, guid, atttype, filename: fileName, chunks })
+    const form = formOf({ chunkinfo, chunk, guid, atttype, filename: fileName, chunks, uploadid })
     const { data } = await transport({
       url: address,
       method: 'post',

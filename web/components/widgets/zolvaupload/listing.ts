@@ -1,3 +1,4 @@
+import type { WritableComputedRef } from 'vue'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import type { UploadReply } from '@/lib/files'
@@ -7,6 +8,7 @@ import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { inOrder, listedEntry, pictureEntry, uploadedEntry, type FileEntry, type ListedFile } from './entries'
+import { fileListOf } from './file-list'
 import type { Upload } from './upload'
 
 /** The files that the server has. */
@@ -27,7 +29,7 @@ export interface Listing {
 }
 
 /** The files that the server has under a key, without those that the user has removed in this edit. */
-export async function filesUnder(upload: Upload, key: string): Promise<FileEntry[]> {
+async function filesUnder(upload: Upload, key: string): Promise<FileEntry[]> {
   const { settings, voucherno, field, edits } = upload
   const reply = await callOperation<OpReply<ListedFile[]>>('sysrun_getfiles', {
     vo: voucherno,
@@ -42,7 +44,9 @@ export async function filesUnder(upload: Upload, key: string): Promise<FileEntry
     .filter(({ fileid }) => !edits.removed.includes(fileid))
 }
 
-export function listing(self: () => Upload): Listing {
+export function listing(
+  self: () => Upload,
+): Omit<Listing, 'fileList'> & { fileList: WritableComputedRef<FileEntry[]> } {
   const newest = latest()
 
   function show(files: FileEntry[]): void {
@@ -53,7 +57,7 @@ export function listing(self: () => Upload): Listing {
   }
 
   return {
-    fileList: [],
+    fileList: fileListOf(self),
     curupload: undefined,
     loading: false,
     fault: '',
@@ -64,15 +68,18 @@ export function listing(self: () => Upload): Listing {
       const isAsked = Boolean(value) && !settings.isPictureText && !form.design
       upload.fault = ''
       upload.loading = isAsked
-      show(settings.isPictureText && value ? [pictureEntry(value)] : [])
-      if (!isAsked) return newest.cancel()
+      if (!isAsked) {
+        show(settings.isPictureText && value ? [pictureEntry(value)] : [])
+        return newest.cancel()
+      }
+      const before = upload.fileList.map(({ fileid }) => fileid)
       try {
         const listed = await newest(filesUnder(upload, value))
         if (!listed) return
-        const known = new Set(listed.map(({ fileid }) => fileid))
+        const known = new Set([...before, ...listed.map(({ fileid }) => fileid)])
         // What arrived while the server was asked may be missing in its answer.
         const added = upload.fileList.filter(({ fileid }) => !known.has(fileid))
-        show([...inOrder(listed, settings), ...added])
+        if (upload.value === value) show([...inOrder(listed, settings), ...added])
       } catch (error) {
         upload.fault = failureText(error)
         if (error instanceof Refusal) void alertBox(upload.fault)
@@ -89,8 +96,11 @@ export function listing(self: () => Upload): Listing {
         return false
       }
       upload.curupload = entry
-      show([...upload.fileList, entry])
       if (!isClass && upload.value !== key) upload.setValue(key)
+      // One that is sent again may be listed already, or have been removed meanwhile.
+      const isOther = (fileid: string) => fileid !== entry.fileid
+      upload.edits.removed = upload.edits.removed.filter(isOther)
+      show([...upload.fileList.filter(({ fileid }) => isOther(fileid)), entry])
       return true
     },
 

@@ -10,7 +10,6 @@ import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import { aboutFile, pictureFaults, pictureQuality, refusalOf } from './checks'
 import { pictureEntry, uploadedEntry, type FileEntry } from './entries'
-import { filesUnder } from './listing'
 import { beginUpload, endUpload, tellProgress, type Sending } from './progress'
 import type { UploadSettings } from './settings'
 import type { Upload } from './upload'
@@ -36,11 +35,10 @@ export function sending(
 
   async function sendFile(one: Sending): Promise<void> {
     const upload = self()
-    const isRepeat = one.fault !== ''
     Object.assign(one, { part: 0, fault: '' })
     beginUpload(one)
     try {
-      const entry = (isRepeat && (await arrived(upload, one))) || (await store(upload, one))
+      const entry = await store(upload, one)
       upload.dismiss(one)
       if (!upload.add(entry, one.key)) return
       await nextTick()
@@ -104,21 +102,13 @@ export function sending(
   }
 }
 
-/** The file may be stored although its answer was lost: sent again, it would be attached twice. */
-async function arrived(upload: Upload, { file, key }: Sending): Promise<FileEntry | undefined> {
-  const shown = new Set(upload.fileList.map(({ fileid }) => fileid))
-  const stored = await filesUnder(upload, key).catch(() => [])
-  return stored.find(
-    ({ fileid, name, size }) => !shown.has(fileid) && name === file.name && size === file.size,
-  )
-}
-
 async function store(upload: Upload, one: Sending): Promise<FileEntry> {
-  const { file, key } = one
+  const { id, file, key } = one
   const address = upload.address('sysrun_savefile', key)
   const sent = await smaller(file, upload.settings)
   const reply = await uploadFile<UploadReply & { result1?: unknown }>(address, sent, {
     atttype: upload.settings.atttype,
+    uploadid: id,
     onProgress(part) {
       one.part = part
       tellProgress()

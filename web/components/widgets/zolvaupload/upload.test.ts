@@ -116,9 +116,14 @@ test.each<[string, () => Promise<unknown>, string]>([
   await upload.pick([file('a.txt')])
   expect([names(upload), upload.sending.map(({ fault }) => fault)]).toEqual([[], [text]])
   expect(toast.warning).toHaveBeenCalledWith(text)
+  // The file had arrived, and only the answer was lost.
+  call.mockResolvedValue(listed('1'))
+  await upload.loadImageList()
   store.mockResolvedValueOnce(stored('1'))
   await upload.retry(first(upload.sending))
   expect([names(upload), upload.sending]).toEqual([['a.txt'], []])
+  const [sent, again] = store.mock.calls.map(([, , options]) => options?.uploadid)
+  expect([sent, again]).toEqual([expect.any(String), sent])
 })
 
 test('a file that arrives late stays with the record that it was picked for', async () => {
@@ -165,6 +170,18 @@ test('what is removed goes with the save, and is back when the edit is given up'
   Object.assign(host, { fileedits: noFileEdits() })
   await settled()
   expect(names(upload)).toEqual(['a', 'b'])
+  // A draft tells what had been removed before it was stored.
+  Object.assign(host, { fileedits: noFileEdits(['b']) })
+  await settled()
+  expect(names(upload)).toEqual(['a'])
+})
+
+test('a field that holds something else than a file of its own gets a new key with its first file', async () => {
+  const config = { name: 'files', field: 'cfile', options: {} }
+  const { upload, props } = await controlOf({}, { config, field: 'cfile', modelValue: '见附件' })
+  store.mockResolvedValueOnce(stored('1'))
+  await upload.pick([file('a.txt')])
+  expect([names(upload), props.modelValue]).toEqual([['a.txt'], expect.stringMatching(/^[\da-f-]{36}$/)])
 })
 
 test('a new record begins without the files that were picked for the one before', async () => {
@@ -187,7 +204,7 @@ test('a new record begins without the files that were picked for the one before'
 })
 
 test('a file that failed waits for its control, which a card may take off the page meanwhile', async () => {
-  const given = { config: { name: 'files', field: 'cfile', options: {} }, field: 'cfile' }
+  const given = { config: { name: 'files', field: 'cfile', options: {} }, field: 'cfile', modelValue: '无' }
   const { upload, host, close } = await controlOf({}, given)
   store.mockRejectedValueOnce(new Error('断开')).mockResolvedValueOnce(stored('1'))
   await upload.pick([file('a.txt')])
@@ -247,16 +264,23 @@ test('a required class blocks the save while it is there and empty', async () =>
   expect(problems()).toEqual([])
 })
 
-test('controls of one class fail each for itself, and one file is enough for both', async () => {
+test('controls of one class fail each for itself, and have their files in common', async () => {
   const checks = { checkValidate: () => true, headitems: {}, formError: [] }
   const shared = { classcode: 'c', classname: '合同' }
-  const { upload: upper, host } = await controlOf({ ...shared, notempty: true }, {}, checks)
-  const { upload: lower } = await placeIn(host, shared)
+  const record = { modelValue: 'one' }
+  const { upload: upper, host } = await controlOf({ ...shared, notempty: true }, record, checks)
+  const { upload: lower } = await placeIn(host, shared, record)
   const problems = () => [...saveProblems(host, [])]
   expect(problems()).toEqual(['附件合同未上传'])
-  store.mockResolvedValueOnce(stored('1')).mockRejectedValueOnce(new Error('断开'))
+  store.mockResolvedValue(stored('1'))
   await lower.pick([file('a.txt')])
-  expect(problems()).toEqual([])
+  expect([names(upper), problems()]).toEqual([['a.txt'], []])
+  vi.mocked(confirm).mockResolvedValue(true)
+  await upper.remove(first(upper.fileList))
+  expect([names(lower), problems()]).toEqual([[], ['附件合同未上传']])
+
+  await lower.pick([file('b.txt')])
+  store.mockRejectedValueOnce(new Error('断开'))
   await upper.pick([file('lost.txt')])
   expect(problems()).toEqual([expect.stringContaining('lost.txt')])
   host.scope.run(() => followHidden(host, () => [upper.config]))

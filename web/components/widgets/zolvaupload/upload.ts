@@ -48,7 +48,7 @@ export interface Upload extends UploadHooks, Listing, SendingFiles {
   /** What the files belong to; empty in a designer, where nothing reaches the server. */
   readonly voucherno: string
   readonly isReadOnly: boolean
-  /** A single file is there, or on its way. */
+  /** A single file is there, or on its way, or the server has not told yet whether there is one. */
   readonly isFull: boolean
   /** It takes another file. */
   readonly isOpen: boolean
@@ -106,7 +106,10 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     field: computed(() => given.field ?? ''),
     voucherno: computed(() => (isDesigned() ? '' : given.myvoucherno || host.voucherinfo.voucherno)),
     isReadOnly: computed(() => isDesigned() || isLocked(host, given, upload.settings)),
-    isFull: computed(() => !upload.settings.isClass && upload.fileList.length + upload.sending.length > 0),
+    isFull: computed(() => {
+      const { settings, fileList, sending, loading, fault } = upload
+      return !settings.isClass && (fileList.length + sending.length > 0 || loading || fault !== '')
+    }),
     isOpen: computed(() => !upload.isReadOnly && !upload.isFull),
     row: computed(() => given.row),
     classCode: computed(() => (upload.settings.isClass ? upload.settings.classCode : undefined)),
@@ -128,7 +131,11 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     },
     ownKey() {
       if (isDesigned()) return ''
-      if (!upload.settings.isClass) return upload.singlekey
+      if (!upload.settings.isClass) {
+        // The field names no file but something that other records may hold too: they would all show the new one.
+        if (upload.lacks(upload.singlekey)) upload.singlekey = uuid()
+        return upload.singlekey
+      }
       if (!upload.value && !upload.isReadOnly) upload.setValue(uuid())
       return upload.value
     },
@@ -167,12 +174,13 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
   })
   const upload = reactive(plain) as Upload
   // The control may have left the page while a file of its own was not there yet.
-  upload.singlekey = first || upload.sending[0]?.key || uuid()
+  upload.singlekey = upload.sending[0]?.key || first || uuid()
 
   watch([() => textOf(given.modelValue), () => upload.edits], ([value, edits], [before, former]) => {
     const isOwn = value === reported && !upload.allowreload
-    // The next record may have the same key, or none either. What was removed from this one and not saved is back.
-    const isShown = edits !== former && value === before && !former.removed.length
+    // The next record may have the same key, or none either. What was removed and not saved is back, and a draft tells
+    // what had been removed from it.
+    const isShown = edits !== former && value === before && !former.removed.length && !edits.removed.length
     reported = undefined
     upload.allowreload = true
     upload.value = value
