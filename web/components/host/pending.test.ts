@@ -6,7 +6,9 @@ import * as kit from '@/kit/feedback'
 import { asked } from '@/kit/mask'
 import { tracked } from '@/lib/request/tracking'
 import { compileScript } from '@/lib/scripts/compile'
+import { beforeInitEvent } from './events'
 import type { FormHost } from './host'
+import { scriptsOn } from './scripts'
 import { fakeHost } from './testing'
 
 vi.mock('@/kit/feedback')
@@ -180,7 +182,12 @@ test.each<[string, string, string, string[]]>([
       foreign: pause(3000),
     })
     host.data.name = '甲'
-    await host.pending.beside(() => scriptOf(host, start)?.())
+    await scriptsOn(
+      host,
+      [beforeInitEvent],
+      { beforevoucherinit: start },
+      { owner: 'form', host },
+    ).beforeFormInit?.()
     await vi.advanceTimersByTimeAsync(100)
     void host.pending.during(() => scriptOf(host, body)?.())
     await vi.runAllTimersAsync()
@@ -230,7 +237,7 @@ test.each([
 
 test('a script that fetches something for many lines is no device, however long it takes', async () => {
   const host = formOf()
-  const fill = `for (let line = 0; line < 35; line++) { await fetch("/price?" + line); this.data.line = line }
+  const fill = `for (let line = 0; line < 35; line++) { await fetch("/price?" + (line % 3)); this.data.line = line }
     this.order.push("filled")`
   void host.pending.during(() => scriptOf(host, fill)?.())
   await vi.advanceTimersByTimeAsync(12_000)

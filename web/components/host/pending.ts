@@ -95,7 +95,7 @@ export function createPending(host?: Host): Pending {
 
   function runOn(row?: Row): Run {
     const record = runNow()?.tie?.record
-    return withLens(newRun({ row, tie: { record: record?.host === host && record ? record : shown } }))
+    return withLens(newRun({ record: record?.host === host && record ? record : shown }, row))
   }
 
   /** Sets a timeout for a script, as a part of it. */

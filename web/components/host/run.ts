@@ -40,17 +40,18 @@ export interface Run {
   asks: number
   /** The user didn't want to wait for it, or it is a clock. */
   isGivenUp?: boolean
-  /** What it has fetched, to find out whether it is a clock. */
-  fetched?: Map<string, { since: number; rounds: number }>
-  /** It has written into the record since it fetched something. */
+  /** The address that it has fetched last, and how often in a row. */
+  repeated?: { address: string; since: number; rounds: number } | undefined
+  /** It has written into the record since then. */
   hasWritten?: boolean
   lens?: Lens
   /** Lets those go on who wait for it. */
   release?(): void
 }
 
-export const newRun = (about: Pick<Run, 'row' | 'tie'> = {}): Run => ({
-  ...about,
+export const newRun = (tie?: Tie, row?: Row): Run => ({
+  row,
+  tie,
   parts: 0,
   requests: new Set(),
   answers: new Set(),
@@ -62,10 +63,10 @@ let current: Run | undefined
 
 export const runNow = (): Run | undefined => current
 
-/** What was last worked for in this task: code that has awaited an answer goes on in the task that brings it. */
+/** The last that this task has worked for: code that awaits an answer goes on in the task that brings it. */
 let latest: Run | undefined
 
-export const runOfTask = (): Run | undefined => current ?? latest
+export const latestRun = (): Run | undefined => latest
 
 export function goOnFor(run: Run): void {
   if (!latest) setTimeout(() => (latest = undefined))

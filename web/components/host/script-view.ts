@@ -3,7 +3,7 @@ import { tracked } from '@/lib/request/tracking'
 import type { Lens } from '@/lib/scripts/compile'
 import type { Host, Row } from './host'
 import { isRegistry, isSeenFromPart } from './parts'
-import { goOnFor, keep, onBehalfOf, runNow, runOfTask, type Run } from './run'
+import { goOnFor, keep, latestRun, onBehalfOf, runNow, type Run } from './run'
 
 /** What brings another record to the page. A script that asks for it goes on with that one. */
 const replacing = new Set<PropertyKey>([
@@ -77,15 +77,12 @@ function handedOver(value: unknown, depth = 2): unknown {
  * late. When the page shows another record by then, the script still has its own and leaves that one alone.
  */
 export function lenses(host: Host, later: Later): (run: Run) => Lens {
-  /** The last that has used what other scripts have made. */
+  /** The last that has used what scripts have made, and may wait for it. */
   let user: Run | undefined
 
   /** What a script has left behind works for those who use it. */
-  function actingFor(run: Run): Run {
-    const now = runNow()
-    if (now ?? run.tie) return now ?? run
-    return runOfTask() ?? (user?.parts && user.tie ? user : run)
-  }
+  const actingFor = (run: Run): Run =>
+    runNow() ?? (run.tie ? run : (latestRun() ?? (user?.parts && user.tie ? user : run)))
 
   const tieOf = ({ tie }: Run) => (tie?.record.host === host ? tie : undefined)
 
@@ -109,7 +106,7 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
       if (typeof value !== 'object' || value === null || views.has(value)) return value
       const raw = toRaw<object>(value)
       if (raw === toRaw(host.data)) return record as Shown
-      if (!belongs(value) && !madeByScripts.has(raw)) return value
+      if (!belongs(value) && !madeByScripts.has(raw) && raw !== toRaw(host.userdata)) return value
       const original = isSeenFromPart(value) ? value : raw
       const view = known.get(original) ?? viewOf(value)
       known.set(original, view)
@@ -154,7 +151,7 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
               values.map((value) => handedOver(value)),
             ),
           )
-          return answer instanceof Promise ? kept(caller, answer) : see(answer)
+          return answer instanceof Promise ? kept(caller, answer) : answer
         },
       })
       views.set(calledFor, { original: () => call, acting })
@@ -212,18 +209,20 @@ const clockAfter = 10_000
 const clockRounds = 3
 
 /**
- * A script that goes on asking for the same and writing the answer into the record shows a device, and will never end.
- * One that asks for something else each time is filling the record in, however long it takes.
+ * A script that goes on asking one address alone and writing the answer into the record shows a device, and will never
+ * end. Whatever else takes long is completing the record.
  */
-function findClock(run: Run, address: RequestInfo | URL, { body }: RequestInit = {}): void {
+function findClock(run: Run, asked: RequestInfo | URL, options?: RequestInit): void {
   if (!run.tie) return
-  const key = [address instanceof Request ? address.url : address, body].join(' ')
-  run.fetched ??= new Map()
-  const known = run.fetched.get(key) ?? { since: Date.now(), rounds: 0 }
-  run.fetched.set(key, known)
-  if (run.hasWritten) known.rounds++
+  const address = asked instanceof Request || options?.body ? undefined : String(asked)
+  const { repeated, hasWritten } = run
   run.hasWritten = false
-  if (known.rounds < clockRounds || Date.now() - known.since < clockAfter) return
+  if (!address || !hasWritten || repeated?.address !== address) {
+    run.repeated = address ? { address, since: Date.now(), rounds: 0 } : undefined
+    return
+  }
+  repeated.rounds++
+  if (repeated.rounds < clockRounds || Date.now() - repeated.since < clockAfter) return
   run.tie = undefined
   run.isGivenUp = true
 }
