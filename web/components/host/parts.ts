@@ -59,9 +59,13 @@ function findBeside(host: Host, registry: Registry, name: string): unknown {
   return owner && !host.findControl(name) ? owner[registry][name] : undefined
 }
 
+const registries = new WeakSet<object>()
+
+export const isRegistry = (value: object): boolean => registries.has(toRaw(value))
+
 /** The controls of a host by their names. All that are listed are its own. */
 function registryOf(hostOf: () => Host, registry: Registry): Record<string, never> {
-  return new Proxy<Record<string, never>>(
+  const controls = new Proxy<Record<string, never>>(
     {},
     {
       get(own, name, receiver) {
@@ -72,6 +76,8 @@ function registryOf(hostOf: () => Host, registry: Registry): Record<string, neve
       },
     },
   )
+  registries.add(controls)
+  return controls
 }
 
 const seenFromParts = new WeakSet<object>()

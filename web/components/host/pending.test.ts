@@ -1,17 +1,26 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { toRaw } from 'vue'
 import * as kit from '@/kit/feedback'
 import { asked } from '@/kit/mask'
 import { tracked } from '@/lib/request/tracking'
 import { compileScript } from '@/lib/scripts/compile'
+import { beforeInitEvent } from './events'
 import type { FormHost } from './host'
+import { scriptsOn } from './scripts'
 import { fakeHost } from './testing'
 
 vi.mock('@/kit/feedback')
 
-beforeEach(() => void vi.useFakeTimers())
-afterEach(() => vi.useRealTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', async () => (await pause(500), Response.json('fetched')))
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 let order: string[] = []
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
@@ -111,10 +120,134 @@ test('a script whose record has left the page writes into that one alone, unless
   expect(host).toMatchObject({ isBusy: false })
 })
 
+test('what scripts store and hand over is the host itself, and can be read', async () => {
+  const showDialog = vi.fn()
+  const host = formOf({ showDialog })
+  const body = `this.showDialog({ formpara: { parent: this } })
+    this.userdata.opener = this
+    this.panel = { form: this, rows: [this] }
+    this.order.push(this.userdata.opener.data.name, this.panel.form.data.name)`
+  host.data.name = '甲'
+  await host.pending.during(() => scriptOf(host, body)?.())
+  expect(order).toEqual(['甲', '甲'])
+  const { panel } = host as unknown as { panel: { form: unknown; rows: unknown[] } }
+  const [[{ formpara }]] = showDialog.mock.calls as [[{ formpara: { parent: unknown } }]]
+  for (const stored of [formpara.parent, host.userdata.opener, panel.form, panel.rows[0]])
+    expect(toRaw(stored)).toBe(toRaw(host))
+})
+
+test.each<[string, string, string, string[]]>([
+  [
+    'asks and saves',
+    'this.help = async () => { if (await this.confirm("好?")) await this.saveVoucher() }',
+    'await this.help(); this.order.push("script")',
+    ['save: whole', 'script'],
+  ],
+  [
+    'waits for something foreign and saves',
+    'this.tools = { help: async () => { await this.foreign; await this.saveVoucher() } }',
+    'await this.pause(50); await this.tools.help(); this.order.push("script")',
+    ['save: whole', 'script'],
+  ],
+  [
+    'fetches, while the user saves',
+    'this.help = async () => { const reply = await fetch("/"); this.order.push(await reply.json()) }',
+    'this.help(); this.saveSoon()',
+    ['fetched', 'save: whole'],
+  ],
+  [
+    'opens another record',
+    'this.help = async () => { await this.loadVoucherData("2") }',
+    'await this.help(); this.data.name += "!"; this.order.push(this.data.name)',
+    ['乙!'],
+  ],
+  [
+    'writes when another record is on the page',
+    'this.help = async () => { await fetch("/"); this.data.name += "!"; this.order.push(this.data.name) }',
+    'this.leaveSoon(); await this.help()',
+    ['甲!'],
+  ],
+])(
+  'a function of the start script that %s works for the script that calls it',
+  async (_, start, body, expected) => {
+    const host = formOf()
+    const next = () => {
+      host.pending.letGo()
+      host.data.name = '乙'
+    }
+    Object.assign(host, {
+      loadVoucherData: async () => (await request(50), next()),
+      leaveSoon: () => void setTimeout(next, 100),
+      saveSoon: () => void setTimeout(() => void host.saveVoucher(), 100),
+      foreign: pause(3000),
+    })
+    host.data.name = '甲'
+    await scriptsOn(
+      host,
+      [beforeInitEvent],
+      { beforevoucherinit: start },
+      { owner: 'form', host },
+    ).beforeFormInit?.()
+    await vi.advanceTimersByTimeAsync(100)
+    void host.pending.during(() => scriptOf(host, body)?.())
+    await vi.runAllTimersAsync()
+    expect(order).toEqual(expected)
+  },
+)
+
+test('a listener of one script can be removed by another', async () => {
+  const host = formOf()
+  const run = (body: string) => host.pending.during(() => scriptOf(host, body)?.())
+  await run(
+    'const onKey = () => this.order.push("key"); this.onKey = onKey; addEventListener("keydown", onKey)',
+  )
+  dispatchEvent(new Event('keydown'))
+  await run('removeEventListener("keydown", this.onKey); addEventListener("keyup", this.onKey)')
+  await run('removeEventListener("keyup", this.onKey)')
+  for (const type of ['keydown', 'keyup']) dispatchEvent(new Event(type))
+  expect(order).toEqual(['key'])
+})
+
+test('late lines stay out of the next record, also through a grid', async () => {
+  const host = formOf()
+  const grid = { parent: host, setPaseData: vi.fn(), commitCell: vi.fn() }
+  Object.assign(host.tbrefs, { lines: grid })
+  const paste = 'this.tbrefs.lines.setPaseData({ lines: [{}] })'
+  void host.pending.during(() => scriptOf(host, `${paste}; await this.pause(500); ${paste}`)?.())
+  host.pending.letGo()
+  await vi.runAllTimersAsync()
+  expect(grid.setPaseData).toHaveBeenCalledOnce()
+})
+
+test.each([
+  'const next = () => fetch("/scale").then((r) => r.json()).then((w) => { this.data.weight = w; next() }); next()',
+  'for (;;) { this.data.weight = await (await fetch("/scale")).json(); await new Promise((go) => setTimeout(go, 300)) }',
+])('a device that is asked on and on holds no save, and works on in the next record: %s', async (body) => {
+  const host = formOf()
+  void host.pending.during(() => scriptOf(host, body)?.())
+  await vi.advanceTimersByTimeAsync(5000)
+  void host.saveVoucher()
+  await vi.advanceTimersByTimeAsync(8000)
+  expect(order).toEqual(['save: whole'])
+  host.pending.letGo()
+  host.data.weight = 0
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(host.data.weight).toBe('fetched')
+})
+
+test('a script that fetches something for many lines is no device, however long it takes', async () => {
+  const host = formOf()
+  const fill = `for (let line = 0; line < 35; line++) { await fetch("/price?" + (line % 3)); this.data.line = line }
+    this.order.push("filled")`
+  void host.pending.during(() => scriptOf(host, fill)?.())
+  await vi.advanceTimersByTimeAsync(12_000)
+  void host.saveVoucher()
+  await vi.runAllTimersAsync()
+  expect(order).toEqual(['filled', 'save: whole'])
+})
+
 test('functions, intervals and clocks of a script work on in the next record at once, what is late does not', async () => {
   const host = formOf()
-  const answer = async () => (await pause(500), Response.json('fetched'))
-  vi.stubGlobal('fetch', answer)
   void host.pending.during(() =>
     scriptOf(
       host,
@@ -135,5 +268,4 @@ test('functions, intervals and clocks of a script work on in the next record at 
   await vi.advanceTimersByTimeAsync(4000)
   expect(host.data).toMatchObject({ name: '乙', code: 'P1', weight: 7 })
   expect(host.data.ticks).toBeGreaterThan(20)
-  vi.unstubAllGlobals()
 })

@@ -7,8 +7,8 @@ import { nextTask } from '@/lib/next-task'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, HostFeature, Row } from './host'
 import { withParts } from './parts'
-import { keep, onBehalfOf, runNow, type Run, type ShownRecord } from './run'
-import { lensOf, type Called } from './script-view'
+import { keep, newRun, onBehalfOf, runNow, type Run, type ShownRecord } from './run'
+import { lenses, type Called } from './script-view'
 
 /**
  * The ledger of all that is still becoming of a record: scripts that follow an entry, look-ups, pastes, uploads. Whoever
@@ -22,6 +22,8 @@ export interface Pending {
   during<Answer>(work: () => Answer | Promise<Answer>, row?: Row): Promise<Answer | undefined>
   /** The same for work whose answer is needed at once. */
   duringThis<Answer>(work: () => Answer, row?: Row): Answer
+  /** For scripts that nobody waits for, and whose functions others use. */
+  beside<Answer>(work: () => Answer): Answer
   /** Ends when the record is whole, or when it can't be and the user has read why. A script that asks is not waited for. */
   settled(): Promise<Wholeness>
   /** Ends when nobody is at work on the record any more, or when the user doesn't want to wait for that. */
@@ -69,7 +71,8 @@ export const pending: HostFeature<HasPending> = (host) => ({ pending: createPend
 /** A grid without a host has a ledger of its own. */
 export function createPending(host?: Host): Pending {
   const runs = new Set<Run>()
-  let shown: ShownRecord = {}
+  const lensOf = host && lenses(host, later)
+  let shown: ShownRecord = { host }
   /** Told whenever something has ended. */
   const waiting = new Set<() => void>()
 
@@ -86,18 +89,22 @@ export function createPending(host?: Host): Pending {
     if (waiting.size && !isBusy()) for (const goOn of waiting) goOn()
   }
 
-  function newRun(row?: Row): Run {
-    const record = runNow()?.tie?.record ?? shown
-    const run: Run = { row, tie: { record }, parts: 0, requests: new Set(), answers: new Set(), asks: 0 }
-    if (host) run.lens = lensOf(host, run, later)
+  function withLens(run: Run): Run {
+    if (lensOf) run.lens = lensOf(run)
     return run
+  }
+  const around = withLens(newRun())
+
+  function runOn(row?: Row): Run {
+    const record = runNow()?.tie?.record
+    return withLens(newRun({ record: record?.host === host && record ? record : shown }, row))
   }
 
   /** Sets a timeout for a script, as a part of it. */
   function later(run: Run, work: Called, delay = 0, ...given: unknown[]) {
     const { tie, isTimeout } = run
-    if (!tie || isTimeout) return setTimeout(work, delay, ...given)
-    if (delay <= soon) keep(run.requests, new Promise((resolve) => setTimeout(resolve, delay)))
+    if (!tie || isTimeout) return setTimeout(() => onBehalfOf(run, () => work(...given)), delay)
+    if (delay <= soon) keep(run, 'requests', new Promise((resolve) => setTimeout(resolve, delay)))
     return setTimeout(() => {
       if (!run.parts) Object.assign(run, { tie, isTimeout: true })
       const answer = begin(run, () => work(...given))
@@ -198,14 +205,15 @@ export function createPending(host?: Host): Pending {
     rejections: 0,
 
     during(work, row) {
-      const run = newRun(row)
+      const run = runOn(row)
       const released = new Promise<undefined>((resolve) => (run.release = () => resolve(undefined)))
       const answer = (async () => begin(run, work))()
       // Whoever would have heard of a failure has gone on.
       void released.then(() => answer.catch(tellFailure))
       return Promise.race([answer, released])
     },
-    duringThis: (work, row) => begin(newRun(row), work),
+    duringThis: (work, row) => begin(runOn(row), work),
+    beside: (work) => onBehalfOf(around, work),
     settled: () => asking(settle),
     quieted: () =>
       asking(async () => {
@@ -231,7 +239,7 @@ export function createPending(host?: Host): Pending {
       ledger.lost = []
       const before = shown
       before.left = { ...toRaw(host?.data) }
-      shown = {}
+      shown = { host }
       for (const run of runs) {
         const { tie } = run
         if (tie?.record !== before || !(tie.goesAlong || run === runNow())) continue

@@ -1,10 +1,11 @@
 import { nextTask } from '@/lib/next-task'
 import { onRequest } from '@/lib/request/tracking'
 import { seeThrough, type Lens } from '@/lib/scripts/compile'
-import type { Row } from './host'
+import type { Host, Row } from './host'
 
 /** A record on the page, for as long as it is there. */
 export interface ShownRecord {
+  host?: Host | undefined
   /** What it was when another one took its place. */
   left?: Row
 }
@@ -21,8 +22,8 @@ export interface Run {
   row?: Row | undefined
   /**
    * A script belongs to the record that was on the page when it began until it has ended, and so do late answers and
-   * timeouts that it has asked for by then. What else it leaves behind, such as a scanner's function or an interval, has
-   * no tie: it is for whichever record is on the page.
+   * timeouts that it has asked for by then. What else it leaves behind, such as a scanner's function, an interval or a
+   * clock, has no tie: it is for whichever record is on the page.
    */
   tie?: Tie | undefined
   /** How many parts of it are at work: the script, and the timeouts that it has set. */
@@ -37,26 +38,53 @@ export interface Run {
   answers: Set<Promise<unknown>>
   /** How often it is waiting for the whole record itself. */
   asks: number
-  /** The user didn't want to wait for it. */
+  /** The user didn't want to wait for it, or it is a clock. */
   isGivenUp?: boolean
+  /** The address that it has fetched last, and how often in a row. */
+  repeated?: { address: string; since: number; rounds: number } | undefined
+  /** It has written into the record since then. */
+  hasWritten?: boolean
   lens?: Lens
   /** Lets those go on who wait for it. */
   release?(): void
 }
+
+export const newRun = (tie?: Tie, row?: Row): Run => ({
+  row,
+  tie,
+  parts: 0,
+  requests: new Set(),
+  answers: new Set(),
+  asks: 0,
+})
 
 /** The work that the running code belongs to. */
 let current: Run | undefined
 
 export const runNow = (): Run | undefined => current
 
+/** The last that this task has worked for: code that awaits an answer goes on in the task that brings it. */
+let latest: Run | undefined
+
+export const latestRun = (): Run | undefined => latest
+
+export function goOnFor(run: Run): void {
+  if (!latest) setTimeout(() => (latest = undefined))
+  latest = run
+}
+
 onRequest((answer) => {
-  if (current) keep(current.requests, answer)
+  if (current) keep(current, 'requests', answer)
 })
 
 /** Holds an answer until its callbacks have run. */
-export function keep(answers: Set<Promise<unknown>>, answer: Promise<unknown>): void {
-  const used: Promise<unknown> = answer.then(nextTask, nextTask).then(() => answers.delete(used))
-  answers.add(used)
+export function keep(run: Run, kind: 'requests' | 'answers', answer: Promise<unknown>): void {
+  const goOn = () => {
+    goOnFor(run)
+    return nextTask()
+  }
+  const used: Promise<unknown> = answer.then(goOn, goOn).then(() => run[kind].delete(used))
+  run[kind].add(used)
 }
 
 /** Does a part of some work, which then has its requests. */
@@ -67,5 +95,6 @@ export function onBehalfOf<Answer>(run: Run, work: () => Answer): Answer {
     return run.lens ? seeThrough(run.lens, work) : work()
   } finally {
     current = before
+    if (!before) goOnFor(run)
   }
 }

@@ -2,8 +2,8 @@ import { toRaw } from 'vue'
 import { tracked } from '@/lib/request/tracking'
 import type { Lens } from '@/lib/scripts/compile'
 import type { Host, Row } from './host'
-import { isSeenFromPart } from './parts'
-import { keep, onBehalfOf, runNow, type Run } from './run'
+import { isRegistry, isSeenFromPart } from './parts'
+import { goOnFor, keep, latestRun, onBehalfOf, runNow, type Run } from './run'
 
 /** What brings another record to the page. A script that asks for it goes on with that one. */
 const replacing = new Set<PropertyKey>([
@@ -24,7 +24,7 @@ const replacing = new Set<PropertyKey>([
 ])
 
 /** What else writes into the record on the page. */
-const writing = new Set<PropertyKey>(['addRow', 'copyRow', 'delRow', 'setReferFieldValues'])
+const writing = new Set<PropertyKey>(['addRow', 'copyRow', 'delRow', 'setPaseData', 'setReferFieldValues'])
 
 /** A script may wait for what the user does there. */
 const opening = new Set<PropertyKey>(['showDialog', 'openDrawer'])
@@ -33,111 +33,196 @@ export type Called = (...values: unknown[]) => unknown
 type Given = [work: Called, delay?: number, ...given: unknown[]]
 type Later = (run: Run, ...given: Given) => unknown
 
-/** What the views stand for. The system's own code never works with a view. */
-const originals = new WeakMap<object, () => object>()
-
-const originalOf = (value: unknown): unknown =>
-  typeof value === 'object' && value !== null ? (originals.get(value)?.() ?? value) : value
-
-/**
- * How a script that the record waits for sees its host, and the grids and items in it. What it calls there is done on its
- * behalf, however late. When the page shows another record by then, the script still has its own and leaves that one alone.
- */
-export function lensOf(host: Host, run: Run, later: Later): Lens {
-  let see: Lens | undefined
-  return (value) => {
-    see ??= viewFrom(host, run, later)
-    return see(value)
-  }
+interface View {
+  original(): object
+  /** Whom it works for. */
+  acting(): Run
 }
 
-function viewFrom(host: Host, run: Run, later: Later): Lens {
-  /** What one script has left behind for others works for them. */
-  const acting = () => runNow() ?? run
-  const views = new WeakMap<object, object>()
-  const calls = new WeakMap<Called, Called>()
-  const own = new Map<unknown, unknown>([
-    [setTimeout, (...given: Given) => later(acting(), ...given)],
-    [fetch, (...given: Parameters<typeof fetch>) => fetchFor(acting(), ...given)],
-  ])
+/** The system's own code never works with a view. */
+const views = new WeakMap<object, View>()
+
+/** Functions that scripts have made, and objects that hold such functions or parts of the page. */
+const madeByScripts = new WeakSet<object>()
+
+const isThing = (value: unknown): value is object =>
+  typeof value === 'function' || (typeof value === 'object' && value !== null)
+
+function isFresh(value: object): boolean {
+  if (toRaw(value) !== value) return false
+  return Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype
+}
+
+const originalOf = (value: unknown): unknown =>
+  isThing(value) ? (views.get(value)?.original() ?? value) : value
+
+/** What a script stores or hands over, without views, also where it lies inside new objects. */
+function handedOver(value: unknown, depth = 2): unknown {
+  if (!isThing(value)) return value
+  if (views.has(value)) return originalOf(value)
+  if (typeof value === 'function') madeByScripts.add(value)
+  else if (depth && isFresh(value)) {
+    for (const [key, inner] of Object.entries(value) as [string, unknown][]) {
+      if (!isThing(inner)) continue
+      const original = handedOver(inner, Array.isArray(value) ? 0 : depth - 1)
+      if (original !== inner) Reflect.set(value, key, original)
+      if (original !== inner || typeof inner === 'function') madeByScripts.add(value)
+    }
+  }
+  return value
+}
+
+/**
+ * How scripts see their host, and the grids and items in it. What a script calls there is done on its behalf, however
+ * late. When the page shows another record by then, the script still has its own and leaves that one alone.
+ */
+export function lenses(host: Host, later: Later): (run: Run) => Lens {
+  /** The last that has used what scripts have made, and may wait for it. */
+  let user: Run | undefined
+
+  /** What a script has left behind works for those who use it. */
+  const actingFor = (run: Run): Run =>
+    runNow() ?? (run.tie ? run : (latestRun() ?? (user?.parts && user.tie ? user : run)))
+
+  const tieOf = ({ tie }: Run) => (tie?.record.host === host ? tie : undefined)
 
   const isHost = (value: unknown) => toRaw(value) === toRaw(host)
   function belongs(value: object): boolean {
     const { form, parent } = toRaw(value) as { form?: unknown; parent?: unknown }
-    return isHost(value) || isHost(form) || isHost(parent)
+    return isHost(value) || isHost(form) || isHost(parent) || isRegistry(value)
   }
 
-  function see<Shown>(value: Shown): Shown {
-    if (typeof value === 'function') return (own.get(value) ?? value) as Shown
-    if (typeof value !== 'object' || value === null || originals.has(value)) return value
-    if (toRaw<object>(value) === toRaw(host.data)) return record as Shown
-    if (!belongs(value)) return value
-    const original = isSeenFromPart(value) ? value : toRaw<object>(value)
-    const view = views.get(original) ?? viewOf(value)
-    views.set(original, view)
-    return view as Shown
-  }
+  function lensFor(run: Run): Lens {
+    const acting = () => actingFor(run)
+    const known = new WeakMap<object, object>()
+    const calls = new WeakMap<Called, Called>()
+    const own = new Map<unknown, unknown>([
+      [setTimeout, (...given: Given) => later(acting(), ...given)],
+      [fetch, (...given: Parameters<typeof fetch>) => fetchFor(acting(), ...given)],
+    ])
 
-  function viewOf(screen: object): object {
-    const view = new Proxy(screen, {
-      get(_screen, key) {
-        const value: unknown = Reflect.get(screen, key)
-        if (typeof value !== 'function' || typeof key !== 'string' || key === 'constructor') return see(value)
-        return calling(key, value as Called)
+    function see<Shown>(value: Shown): Shown {
+      if (typeof value === 'function') return (own.get(value) ?? value) as Shown
+      if (typeof value !== 'object' || value === null || views.has(value)) return value
+      const raw = toRaw<object>(value)
+      if (raw === toRaw(host.data)) return record as Shown
+      if (!belongs(value) && !madeByScripts.has(raw) && raw !== toRaw(host.userdata)) return value
+      const original = isSeenFromPart(value) ? value : raw
+      const view = known.get(original) ?? viewOf(value)
+      known.set(original, view)
+      return view as Shown
+    }
+
+    function viewOf(screen: object): object {
+      const view = new Proxy(screen, {
+        get(_screen, key) {
+          const value: unknown = Reflect.get(screen, key)
+          if (!isThing(value) || typeof key !== 'string') return value
+          // Vue asks for marks of its own.
+          if (key === 'constructor' || key.startsWith('__v_')) return value
+          if (typeof value !== 'function') return see(value)
+          if (!madeByScripts.has(value) || replacing.has(key) || writing.has(key))
+            return calling(key, value as Called)
+          // Listeners are removed by the function that was added.
+          user = acting()
+          goOnFor(user)
+          return value
+        },
+        set: (_screen, key, value) => Reflect.set(screen, key, handedOver(value)),
+      })
+      views.set(view, { original: () => screen, acting })
+      return view
+    }
+
+    function calling(key: string, call: Called): Called {
+      const made = calls.get(call)
+      if (made) return made
+      const calledFor = new Proxy(call, {
+        apply(_call, self, values: unknown[]) {
+          const caller = ((isThing(self) && views.get(self)?.acting) || acting)()
+          const tie = tieOf(caller)
+          if (tie?.record.left && (replacing.has(key) || writing.has(key))) return undefined
+          if (tie && replacing.has(key)) tie.goesAlong = true
+          if (opening.has(key)) caller.isWithUser = true
+          const answer: unknown = onBehalfOf(caller, () =>
+            Reflect.apply(
+              call,
+              originalOf(self),
+              values.map((value) => handedOver(value)),
+            ),
+          )
+          return answer instanceof Promise ? kept(caller, answer) : answer
+        },
+      })
+      views.set(calledFor, { original: () => call, acting })
+      calls.set(call, calledFor)
+      return calledFor
+    }
+
+    /** Scripts may hold on to the record, and write into it when another one is on the page. */
+    const current = () => tieOf(acting())?.record.left ?? host.data
+    const record = new Proxy<Row>(
+      {},
+      {
+        get: (_record, key) => Reflect.get(current(), key) as unknown,
+        set(_record, key, value) {
+          acting().hasWritten = true
+          return Reflect.set(current(), key, handedOver(value))
+        },
+        has: (_record, key) => Reflect.has(current(), key),
+        deleteProperty: (_record, key) => Reflect.deleteProperty(current(), key),
+        ownKeys: () => Reflect.ownKeys(current()),
+        getOwnPropertyDescriptor: (_record, key) => Reflect.getOwnPropertyDescriptor(current(), key),
       },
-      set: (_screen, key, value) => Reflect.set(screen, key, originalOf(value)),
-    })
-    originals.set(view, () => screen)
-    return view
+    )
+    views.set(record, { original: current, acting })
+
+    return see
   }
 
-  function calling(key: string, call: Called): Called {
-    const known = calls.get(call)
-    if (known) return known
-    const made = new Proxy(call, {
-      apply(_call, self, values: unknown[]) {
-        const caller = acting()
-        const { tie } = caller
-        if (tie?.record.left && (replacing.has(key) || writing.has(key))) return undefined
-        if (tie && replacing.has(key)) tie.goesAlong = true
-        if (opening.has(key)) caller.isWithUser = true
-        const answer: unknown = onBehalfOf(caller, () =>
-          Reflect.apply(call, originalOf(self), values.map(originalOf)),
-        )
-        return tie && answer instanceof Promise ? kept(caller, answer) : answer
-      },
-    })
-    calls.set(call, made)
-    return made
+  return (run) => {
+    let see: Lens | undefined
+    return (value) => {
+      see ??= lensFor(run)
+      return see(value)
+    }
   }
-
-  /** Scripts may hold on to the record, and write into it when another one is on the page. */
-  const current = () => acting().tie?.record.left ?? host.data
-  const record = new Proxy<Row>(
-    {},
-    {
-      get: (_record, key) => Reflect.get(current(), key) as unknown,
-      set: (_record, key, value) => Reflect.set(current(), key, originalOf(value)),
-      has: (_record, key) => Reflect.has(current(), key),
-      deleteProperty: (_record, key) => Reflect.deleteProperty(current(), key),
-      ownKeys: () => Reflect.ownKeys(current()),
-      getOwnPropertyDescriptor: (_record, key) => Reflect.getOwnPropertyDescriptor(current(), key),
-    },
-  )
-  originals.set(record, current)
-
-  return see
 }
 
 /** Hands an answer on to a script, which still has to deal with its failure. */
-function kept<Answer>({ answers }: Run, answer: Promise<Answer>): Promise<Answer> {
-  return new Promise((resolve) => keep(answers, new Promise<void>((end) => resolve(answer.finally(end)))))
+function kept<Answer>(run: Run, answer: Promise<Answer>): Promise<Answer> {
+  return new Promise((resolve) =>
+    keep(run, 'answers', new Promise<void>((end) => resolve(answer.finally(end)))),
+  )
 }
 
 /** A request like any other, and so is the reading of what it brings. */
 async function fetchFor(run: Run, ...given: Parameters<typeof fetch>): Promise<Response> {
+  findClock(run, ...given)
   const response = await onBehalfOf(run, () => tracked(fetch(...given)))
   for (const read of ['json', 'text', 'blob', 'arrayBuffer', 'formData'] as const)
     response[read] = () => onBehalfOf(run, () => tracked(Response.prototype[read].call(response)))
   return response
+}
+
+const clockAfter = 10_000
+const clockRounds = 3
+
+/**
+ * A script that goes on asking one address alone and writing the answer into the record shows a device, and will never
+ * end. Whatever else takes long is completing the record.
+ */
+function findClock(run: Run, asked: RequestInfo | URL, options?: RequestInit): void {
+  if (!run.tie) return
+  const address = asked instanceof Request || options?.body ? undefined : String(asked)
+  const { repeated, hasWritten } = run
+  run.hasWritten = false
+  if (!address || !hasWritten || repeated?.address !== address) {
+    run.repeated = address ? { address, since: Date.now(), rounds: 0 } : undefined
+    return
+  }
+  repeated.rounds++
+  if (repeated.rounds < clockRounds || Date.now() - repeated.since < clockAfter) return
+  run.tie = undefined
+  run.isGivenUp = true
 }

@@ -54,6 +54,8 @@ interface Ledger {
   during(work: () => unknown, row?: Record<string, unknown>): unknown
   /** For scripts whose answer is needed at once. */
   duringThis(work: () => unknown, row?: Record<string, unknown>): unknown
+  /** For scripts that are no part of anything, and set up what others use. */
+  beside(work: () => unknown): unknown
 }
 
 /** The methods that a table of events makes. */
@@ -110,11 +112,12 @@ export function compileEvent(
     onError: throws ? logOnce(name) : ((onError && ((error) => onError(error, event))) ?? toldAs(logs)),
   })
   if (!script) return undefined
+  const way = forLife ? 'beside' : async ? 'during' : 'duringThis'
   const run: Script =
-    ledger && !forLife && !whileDrawing
+    ledger && !whileDrawing
       ? function (...args) {
           const row = args[params.indexOf('row')] as Record<string, unknown>
-          return ledger[async ? 'during' : 'duringThis'](() => script.apply(this, args), row)
+          return ledger[way](() => script.apply(this, args), row)
         }
       : script
   return click ? oncePerDoubleClick(run) : run
