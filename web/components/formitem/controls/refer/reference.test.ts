@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
+import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { alertBox, toast } from '@/lib/messages'
@@ -10,7 +11,8 @@ import type { FormHost, ReferRequest, Row } from '@/components/host'
 import type { ItemProps } from '../../item/item'
 import { references } from '@/components/host/references'
 import { fakeHost, formHost } from '@/components/host/testing'
-import { itemOf } from '../../item/testing'
+import { itemOf, show } from '../../item/testing'
+import Refer from './Refer.vue'
 import type { ReferItem } from './reference'
 
 vi.mock('@/lib/messages')
@@ -280,6 +282,37 @@ test.each<[string, Row, Row[] | undefined, Row, number]>([
   vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
   await host.pending.settled()
   expect(host.data).toMatchObject(filled)
+})
+
+test('a typed code that has brought its name is settled: the list opens next, and nothing is looked up or given up', async () => {
+  const lists = { referfield: 'name,code,city', retfield: 'cust,id,town', keyfield: 'code' }
+  const host = formHost({ showDialog: vi.fn() })
+  Object.assign(host.data, { cust: '北方', id: 'C0', town: '北京' })
+  const config = { type: 'refer', key: 'r', field: 'cust', options: { ...settings, ...lists } }
+  const page = show(host, Refer, { item: itemOf(host, config) })
+  const [input, button] = [page.querySelector('input'), page.querySelector<HTMLElement>('button.field-part')]
+  if (!input) throw new Error('There is no input')
+  const send = (event: Event) => input.dispatchEvent(event)
+  const escape = () => send(new KeyboardEvent('keydown', { key: 'Escape' }))
+  async function typeCode(): Promise<void> {
+    send(new Event('focus'))
+    for (input.value of ['C', 'C1']) send(new Event('input'))
+    await nextTick()
+  }
+  await typeCode()
+  escape()
+  expect(host.data).toMatchObject({ cust: '北方', id: 'C0', town: '北京' })
+
+  await typeCode()
+  button?.click()
+  await host.pending.settled()
+  expect(opened(host)).toHaveLength(0)
+  button?.click()
+  escape()
+  for (const type of ['change', 'blur']) send(new Event(type))
+  await host.pending.settled()
+  expect(host.data).toMatchObject({ cust: '华东', id: 'C1', town: '上海' })
+  expect([opened(host).length, vi.mocked(callOperation).mock.calls.length]).toEqual([1, 1])
 })
 
 test('the list opens with its request, and anew only when it is asked for something else', async () => {
