@@ -11,8 +11,8 @@ import type { FormHost, ReferRequest, Row } from '@/components/host'
 import type { ItemProps } from '../../item/item'
 import { references } from '@/components/host/references'
 import { fakeHost, formHost } from '@/components/host/testing'
+import FormItem from '../../FormItem.vue'
 import { itemOf, show } from '../../item/testing'
-import Refer from './Refer.vue'
 import type { ReferItem } from './reference'
 
 vi.mock('@/lib/messages')
@@ -289,14 +289,17 @@ test('a typed code that has brought its name is settled: the list opens next, an
   const host = formHost({ showDialog: vi.fn() })
   Object.assign(host.data, { cust: '北方', id: 'C0', town: '北京' })
   const config = { type: 'refer', key: 'r', field: 'cust', options: { ...settings, ...lists } }
-  const page = show(host, Refer, { item: itemOf(host, config) })
-  const [input, button] = [page.querySelector('input'), page.querySelector<HTMLElement>('button.field-part')]
-  if (!input) throw new Error('There is no input')
+  const page = show(host, FormItem, { config, formdata: host.data, filterdata: {}, remotedata: {} })
+  const input = page.querySelector('input') as HTMLInputElement
+  const button = page.querySelector<HTMLElement>('button.field-part')
   const send = (event: Event) => input.dispatchEvent(event)
   const escape = () => send(new KeyboardEvent('keydown', { key: 'Escape' }))
   async function typeCode(): Promise<void> {
     send(new Event('focus'))
-    for (input.value of ['C', 'C1']) send(new Event('input'))
+    for (const text of ['C', 'C1']) {
+      input.value = text
+      send(new Event('input'))
+    }
     await nextTick()
   }
   await typeCode()
