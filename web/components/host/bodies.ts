@@ -65,6 +65,12 @@ export function rowsOf(record: Row, body: string): BodyRow[] {
   return Array.isArray(rows) ? (rows as BodyRow[]) : []
 }
 
+/** Whether a row is still among those that a grid shows of the record. */
+export function holdsRow(host: Host, grid: TableDescriptor, row: Row): boolean {
+  const rows = [...rowsOf(host.data, sourceOf(grid)), ...(host.tbrefs[grid.name]?.pivotData ?? [])]
+  return rows.some((one) => toRaw(one) === toRaw(row))
+}
+
 /** Takes rows out of a list that others hold on to, and gives the ones that were in it. */
 export function removeRows<Line extends Row>(list: Line[], gone: ReadonlySet<Line>): Line[] {
   const all = toRaw(list).map(toRaw)

@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { bMobile } from '@/lib/environment'
 import * as messages from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import type { BodyRow, FormHost, Row } from './host'
 import type { ReferRequest } from './refer'
@@ -266,6 +267,36 @@ test('new lines keep what is typed into them while their defaults are looked up'
   answers.release()
   await refreshed
   expect(rows.map(({ town }) => town)).toEqual(['苏州', '深圳'])
+})
+
+test('defaults whose look-ups were lost are completed by the next save, in lines too', async () => {
+  const items = { cust: item, town: { field: 'town' } }
+  const host = fakeHost([references], {
+    ...members,
+    vostate: 'add',
+    headitems: { cust: item },
+    gridControls: [{ name: 'grid', datasource: 'lines', cols: [] }],
+    bodyitems: { lines: { type: 'datamodel', dscode: '', items } },
+  })
+  const lines: BodyRow[] = ['C1', 'C2', 'C2', 'C3'].map((cust) => ({ cust, town: '' }))
+  const [entered, other] = lines
+  Object.assign(host.data, { cust: 'C1', town: '', cust$name: '', lines: lines.slice(0, 3) })
+  const answering = vi.mocked(callOperation).getMockImplementation()
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.mocked(callOperation).mockRejectedValue(new TransportError('lost'))
+  await Promise.all([host.setReferFieldValues(true), host.setReferFieldValues(false, null, 'grid', lines)])
+  expect(messages.toast.warning).not.toHaveBeenCalled()
+  Object.assign(entered ?? {}, { town: '苏州' })
+  Object.assign(other ?? {}, { cust: '' })
+
+  expect(await host.pending.settled()).toBe('lost')
+  // Once for each code that is still there.
+  expect(messages.toast.warning).toHaveBeenCalledTimes(2)
+
+  vi.mocked(callOperation).mockImplementation(answering ?? (() => Promise.reject()))
+  expect(await host.pending.settled()).toBe('whole')
+  expect(host.data).toMatchObject({ cust: 'C1', town: '上海', cust$name: '华东' })
+  expect(lines.map(({ town }) => town)).toEqual(['苏州', '', '深圳', ''])
 })
 
 test('body rows: own items and editable columns, equal questions once', async () => {

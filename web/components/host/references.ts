@@ -2,9 +2,10 @@ import { reactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { bMobile } from '@/lib/environment'
+import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
-import { bodyOf, keyFieldOf } from './bodies'
+import { bodyOf, holdsRow, keyFieldOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
 import { beginningRow, isHeadChanged, startWith } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
@@ -74,7 +75,7 @@ export const references: FormFeature<References> = (host) => ({
     for (const { find } of defaults) void find()
     for (const { items, pairs, find } of defaults) {
       const row = await find()
-      if (!row || Array.isArray(row)) continue
+      if (!row || typeof row === 'string' || Array.isArray(row)) continue
       const values: Row = Object.fromEntries(Object.keys(items).map((name) => [name, undefined]))
       for (const name of fillFrom(values, pairs, row)) {
         const item = items[name]
@@ -171,6 +172,7 @@ async function refreshHead(host: FormHost, fields?: string[] | null): Promise<vo
     fields,
     isStart,
     isLeft,
+    savedBy: host,
     onWritten(written) {
       // What a new record brings along is no entry; what follows from an entry is.
       if (isUntouched) for (const field of written) headbefore[field] = data[field]
@@ -178,7 +180,7 @@ async function refreshHead(host: FormHost, fields?: string[] | null): Promise<vo
   })
 }
 
-interface HeadFill extends Pick<Completion, 'isLeft' | 'onWritten'> {
+interface HeadFill extends Pick<Completion, 'isLeft' | 'onWritten' | 'savedBy'> {
   fields?: string[] | null | undefined
   /** The record has its defaults and nothing else: nobody has emptied a reference. */
   isStart?: boolean
@@ -213,8 +215,11 @@ export function awaitedFields(host: FormHost): string[] {
 
 /** Brings what goes with the default of a reference control, as long as this still stands there. */
 export async function fillFromDefault(host: Host, control: ControlDescriptor, record: Row): Promise<void> {
-  const keep = headKeep(host, isOn(control.isfilter))
-  await complete(record, defaultReferences(host, [control], record), { keep })
+  const isFilter = isOn(control.isfilter)
+  const keep = headKeep(host, isFilter)
+  const fill = (savedBy?: Host) =>
+    complete(record, defaultReferences(host, [control], record), { keep, savedBy })
+  await (isFilter ? fill() : host.form.pending.during(() => fill(host.form)))
 }
 
 function defaultReferences(host: Host, controls: readonly ControlDescriptor[], record: Row): Completed[] {
@@ -259,6 +264,8 @@ async function refreshRows(
     let before = { ...target }
     return complete(target, references, {
       ask,
+      savedBy: host,
+      isSaved: () => isLine(target) && holdsRow(host, grid, target),
       keyOf: (value) => host.transLateValue(value),
       conditionOf: handle?.beforrefer1 && conditionFor(target),
       onWritten(written) {

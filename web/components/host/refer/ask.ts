@@ -45,13 +45,17 @@ export function distinctRows(rows: readonly Row[], pairs: readonly ReferPair[]):
   return rows.filter((_row, place) => taken.indexOf(taken[place] ?? '') === place)
 }
 
-/** The same for look-ups that nobody waits for: undefined when the server didn't say. */
-export async function lookUp(question: LookUp): Promise<Found | undefined> {
+/** Why a look-up has found nothing out: the server refuses it, or was not heard of. */
+export type Unanswered = 'refused' | 'lost'
+
+/** The same for look-ups that nobody waits for, so that their failures are told only where somebody does. */
+export async function lookUp(question: LookUp, tell?: (error: unknown) => void): Promise<Found | Unanswered> {
   try {
     return await findRow(question)
   } catch (error) {
     console.error(`参照[${question.refertype}]检查失败`, error)
-    return undefined
+    tell?.(error)
+    return error instanceof TransportError ? 'lost' : 'refused'
   }
 }
 

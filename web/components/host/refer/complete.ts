@@ -1,7 +1,9 @@
 import { isBlank } from '@common/blank'
-import type { Row } from '../host'
+import { tellFailure } from '@/lib/tell-failure'
+import type { Host, Row } from '../host'
 import { untouchedFrom } from '../record/untouched'
 import { askOnce, lookUp, type Found, type LookUp } from './ask'
+import { checkLater, forgetLost } from './check'
 import { clearFilled, fillFrom, type Keep, type ReferPair } from './fill'
 import type { Reference } from './reference-list'
 
@@ -15,7 +17,11 @@ export interface Completion {
   keep?: Keep
   /** Whether another record has come meanwhile. */
   isLeft?: (() => boolean) | undefined
-  ask?: typeof lookUp
+  ask?: (question: LookUp) => ReturnType<typeof lookUp>
+  /** Whose saves ask again for what the server has not answered. Without it nothing of the record is saved. */
+  savedBy?: Host | undefined
+  /** Whether the next save takes the record along. */
+  isSaved?: () => boolean
   /** What a field's value is looked up by. */
   keyOf?: (value: unknown) => unknown
   /** A further condition, from the form's scripts. */
@@ -31,34 +37,74 @@ export interface Completion {
 export async function complete(
   record: Row,
   references: readonly Completed[],
-  { keep, isLeft, ask = askOnce(lookUp), keyOf = (value) => value, conditionOf, onWritten }: Completion,
+  {
+    keep,
+    isLeft,
+    ask: askFirst = askOnce(lookUp),
+    savedBy,
+    isSaved,
+    keyOf = (value) => value,
+    conditionOf,
+    onWritten,
+  }: Completion,
 ): Promise<void> {
   const untouched = untouchedFrom(record)
+  const editkey = savedBy?.editkey
 
   function questionOf({ field, column, pairs, refertype }: Reference): LookUp | undefined {
     const value = keyOf(record[field])
     return column && !isBlank(value) ? { refertype, column, value, pairs } : undefined
   }
-  // All at once. Where one fills the field of another, that is asked for anew below.
-  if (!conditionOf) for (const question of references.map(questionOf)) if (question) void ask(question)
 
-  for (const reference of references) {
-    const { field, pairs } = reference
-    const question = questionOf(reference)
-    const isEmpty = isBlank(record[field])
-    if (!untouched.has(field) || (!question && !isEmpty)) continue
-    const condition = question && (await conditionOf?.(reference))
-    const found = question ? await ask(condition === undefined ? question : { ...question, condition }) : null
-    if (isLeft?.()) return
-    if (found === undefined || !untouched.has(field)) continue
-    const open = (some: readonly ReferPair[]) => some.filter(({ target }) => untouched.has(target))
-    const row = meantRow(found, record, field, open(pairs))
-    const written = row
-      ? fillFrom(record, open(pairs), row, keep)
-      : clearFilled(record, open(reference.empties(isEmpty, Boolean(found))))
-    untouched.add(written)
-    onWritten?.(written)
+  /** What was entered since the first time stays then, too. */
+  function askLater(rest: readonly Completed[], field: string): void {
+    if (!savedBy) return
+    const { pending } = savedBy
+    const isOpen = () => savedBy.editkey === editkey && !isLeft?.()
+    const lost = { target: record, field, value: record[field], isOpen }
+    async function again(): Promise<void> {
+      if (isSaved?.() === false) return
+      forgetLost(pending, lost)
+      await fill(rest, askTogether())
+    }
+    checkLater(pending, { ...lost, again }, [])
   }
+
+  async function fill(some: readonly Completed[], ask: NonNullable<Completion['ask']>): Promise<void> {
+    // All at once. Where one fills the field of another, that is asked for anew below.
+    if (!conditionOf) for (const question of some.map(questionOf)) if (question) void ask(question)
+
+    for (const [place, reference] of some.entries()) {
+      const { field, pairs } = reference
+      const question = questionOf(reference)
+      const isEmpty = isBlank(record[field])
+      if (!untouched.has(field) || (!question && !isEmpty)) continue
+      const condition = question && (await conditionOf?.(reference))
+      const found = question
+        ? await ask(condition === undefined ? question : { ...question, condition })
+        : null
+      if (isLeft?.()) return
+      if (!untouched.has(field)) continue
+      if (found === 'lost') askLater(some.slice(place), field)
+      if (typeof found === 'string') continue
+      const open = (pairs: readonly ReferPair[]) => pairs.filter(({ target }) => untouched.has(target))
+      const row = meantRow(found, record, field, open(pairs))
+      const written = row
+        ? fillFrom(record, open(pairs), row, keep)
+        : clearFilled(record, open(reference.empties(isEmpty, Boolean(found))))
+      untouched.add(written)
+      onWritten?.(written)
+    }
+  }
+  await fill(references, askFirst)
+}
+
+let together: Completion['ask']
+
+/** A save asks for all lines at once: those with the same default share the answer, and its failure is told once. */
+function askTogether(): NonNullable<Completion['ask']> {
+  if (!together) queueMicrotask(() => (together = undefined))
+  return (together ??= askOnce((question) => lookUp(question, tellFailure)))
 }
 
 /** Nobody is there to choose among several rows: the one counts that has what the record holds beside the field. */

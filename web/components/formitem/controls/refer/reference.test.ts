@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
+import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { alertBox, toast } from '@/lib/messages'
@@ -10,7 +11,8 @@ import type { FormHost, ReferRequest, Row } from '@/components/host'
 import type { ItemProps } from '../../item/item'
 import { references } from '@/components/host/references'
 import { fakeHost, formHost } from '@/components/host/testing'
-import { itemOf } from '../../item/testing'
+import FormItem from '../../FormItem.vue'
+import { itemOf, show } from '../../item/testing'
 import type { ReferItem } from './reference'
 
 vi.mock('@/lib/messages')
@@ -77,6 +79,40 @@ test.each<[string, Row, Row[], Row, string[]]>([
   await type(item, 'x')
   expect(host.data).toMatchObject(expected)
   expect(opened(host).map(({ formpara }) => formpara?.inputval)).toEqual(searched)
+})
+
+test('a typed code that has brought its name is settled: the list opens next, and nothing is looked up or given up', async () => {
+  const lists = { referfield: 'name,code,city', retfield: 'cust,id,town', keyfield: 'code' }
+  const host = formHost({ showDialog: vi.fn() })
+  Object.assign(host.data, { cust: '北方', id: 'C0', town: '北京' })
+  const config = { type: 'refer', key: 'r', field: 'cust', options: { ...settings, ...lists } }
+  const page = show(host, FormItem, { config, formdata: host.data, filterdata: {}, remotedata: {} })
+  const input = page.querySelector('input') as HTMLInputElement
+  const button = page.querySelector<HTMLElement>('button.field-part')
+  const send = (event: Event) => input.dispatchEvent(event)
+  const escape = () => send(new KeyboardEvent('keydown', { key: 'Escape' }))
+  async function typeCode(): Promise<void> {
+    send(new Event('focus'))
+    for (const text of ['C', 'C1']) {
+      input.value = text
+      send(new Event('input'))
+    }
+    await nextTick()
+  }
+  await typeCode()
+  escape()
+  expect(host.data).toMatchObject({ cust: '北方', id: 'C0', town: '北京' })
+
+  await typeCode()
+  button?.click()
+  await host.pending.settled()
+  expect(opened(host)).toHaveLength(0)
+  button?.click()
+  escape()
+  for (const type of ['change', 'blur']) send(new Event(type))
+  await host.pending.settled()
+  expect(host.data).toMatchObject({ cust: '华东', id: 'C1', town: '上海' })
+  expect([opened(host).length, vi.mocked(callOperation).mock.calls.length]).toEqual([1, 1])
 })
 
 test('a save waits until the user has seen which rows a typed name stands for', async () => {
