@@ -7,7 +7,7 @@ import { asked } from '@/kit/mask'
 import { tracked } from '@/lib/request/tracking'
 import { compileScript } from '@/lib/scripts/compile'
 import { beforeInitEvent } from './events'
-import type { FormHost } from './host'
+import type { FormHost, Row } from './host'
 import { scriptsOn } from './scripts'
 import { fakeHost } from './testing'
 
@@ -18,6 +18,8 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async () => (await pause(500), Response.json('fetched')))
 })
 afterEach(() => {
+  // What the last task has worked for is forgotten with the next one.
+  vi.advanceTimersByTime(1)
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
@@ -194,6 +196,47 @@ test.each<[string, string, string, string[]]>([
     expect(order).toEqual(expected)
   },
 )
+
+test('what a dialog calls back completes the record of its opener', async () => {
+  const showDialog = vi.fn()
+  const host = formOf({ showDialog })
+  const pick = 'async () => { await this.request(1500); this.data.price = 5; this.order.push("price") }'
+  await host.pending.during(() => scriptOf(host, `this.showDialog({ formpara: { pick: ${pick} } })`)?.())
+  const [[{ formpara }]] = showDialog.mock.calls as [[{ formpara: Row }]]
+  const dialog = fakeHost([], { formpara })
+  void dialog.pending.during(() => scriptOf(dialog, 'this.formpara.pick()')?.())
+  void host.saveVoucher()
+  await vi.runAllTimersAsync()
+  expect(order).toEqual(['price', 'save: whole'])
+})
+
+test('a dialog that is closed without an answer leaves listeners and saves alone', async () => {
+  const host = formOf({ showDialog: vi.fn() })
+  const start = `this.ask = () => new Promise((answer) => this.showDialog({ formpara: { answer } }))
+    addEventListener("scan", () => { this.data.code = "P1" })`
+  await scriptsOn(
+    host,
+    [beforeInitEvent],
+    { beforevoucherinit: start },
+    { owner: 'form', host },
+  ).beforeFormInit?.()
+  void host.pending.during(() => scriptOf(host, 'this.data.count = await this.ask()')?.())
+  await vi.advanceTimersByTimeAsync(1000)
+  host.pending.letGo()
+  dispatchEvent(new Event('scan'))
+  expect(host.data.code).toBe('P1')
+})
+
+test('what comes late for the page around the record is shown, whichever record stands there', async () => {
+  const host = formOf({ voucherinfo: { voucherno: 'trip', bodys: [] } as never })
+  Object.assign(host.headitems, { city: {} })
+  const late = 'await this.pause(500); this.data.weather = "rain"; this.data.city = "late"'
+  void host.pending.during(() => scriptOf(host, late)?.())
+  host.pending.letGo()
+  await vi.runAllTimersAsync()
+  expect(host.data).toMatchObject({ weather: 'rain' })
+  expect(host.data).not.toHaveProperty('city')
+})
 
 test('a listener of one script can be removed by another', async () => {
   const host = formOf()

@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 import type { Lens } from '@/lib/scripts/compile'
 import type { Host, Row } from './host'
 import { isRegistry, isSeenFromPart } from './parts'
+import { isOfRecord, recordNames } from './record-names'
 import { goOnFor, keep, latestRun, onBehalfOf, runNow, type Run } from './run'
 import { fetchFor } from './script-fetch'
 
@@ -53,6 +54,12 @@ function isFresh(value: object): boolean {
   return Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype
 }
 
+/** Nothing else may be shown in place of a constant. */
+function isFixed(owner: object, key: string): boolean {
+  const own = Reflect.getOwnPropertyDescriptor(owner, key)
+  return own !== undefined && !own.configurable && !own.writable
+}
+
 const originalOf = (value: unknown): unknown =>
   isThing(value) ? (views.get(value)?.original() ?? value) : value
 
@@ -62,7 +69,9 @@ function handedOver(value: unknown, depth = 2): unknown {
   if (views.has(value)) return originalOf(value)
   if (typeof value === 'function') madeByScripts.add(value)
   else if (depth && isFresh(value)) {
-    for (const [key, inner] of Object.entries(value) as [string, unknown][]) {
+    for (const key of Object.keys(value)) {
+      // What a getter gives is nobody's yet.
+      const inner: unknown = Object.getOwnPropertyDescriptor(value, key)?.value
       if (!isThing(inner)) continue
       const original = handedOver(inner, Array.isArray(value) ? 0 : depth - 1)
       if (original !== inner) Reflect.set(value, key, original)
@@ -80,9 +89,24 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
   /** The last that has used what scripts have made, and may wait for it. */
   let user: Run | undefined
 
+  /** One whose record has left may never end: its dialog was closed without an answer. */
+  const isWaiting = ({ parts, tie }: Run) => parts > 0 && tie && !tie.record.left
+
   /** What a script has left behind works for those who use it. */
   const actingFor = (run: Run): Run =>
-    runNow() ?? (run.tie ? run : (latestRun() ?? (user?.parts && user.tie ? user : run)))
+    runNow() ?? (run.tie ? run : (latestRun() ?? (user && isWaiting(user) ? user : run)))
+
+  /** What a dialog calls back completes the record of its opener. */
+  function followCallbacks(options: unknown): void {
+    const given = isThing(options) ? (options as { formpara?: unknown }).formpara : undefined
+    if (!isThing(given) || !isFresh(given)) return
+    for (const [name, callback] of Object.entries(given) as [string, unknown][]) {
+      if (typeof callback !== 'function' || views.has(callback)) continue
+      Reflect.set(given, name, function (this: unknown, ...values: unknown[]) {
+        return host.pending.duringThis(() => Reflect.apply(callback, this, values) as unknown)
+      })
+    }
+  }
 
   const tieOf = ({ tie }: Run) => (tie?.record.host === host ? tie : undefined)
 
@@ -97,7 +121,11 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
     const known = new WeakMap<object, object>()
     const calls = new WeakMap<Called, Called>()
     const own = new Map<unknown, unknown>([
-      [setTimeout, (...given: Given) => later(acting(), ...given)],
+      [
+        setTimeout,
+        (...given: Given) =>
+          typeof given[0] === 'function' ? later(acting(), ...given) : setTimeout(...given),
+      ],
       [fetch, (...given: Parameters<typeof fetch>) => fetchFor(acting(), ...given)],
     ])
 
@@ -119,7 +147,7 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
           const value: unknown = Reflect.get(screen, key)
           if (!isThing(value) || typeof key !== 'string') return value
           // Vue asks for marks of its own.
-          if (key === 'constructor' || key.startsWith('__v_')) return value
+          if (key === 'constructor' || key.startsWith('__v_') || isFixed(screen, key)) return value
           if (typeof value !== 'function') return see(value)
           if (!madeByScripts.has(value) || replacing.has(key) || writing.has(key))
             return calling(key, value as Called)
@@ -143,7 +171,10 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
           const tie = tieOf(caller)
           if (tie?.record.left && (replacing.has(key) || writing.has(key))) return undefined
           if (tie && replacing.has(key)) tie.goesAlong = true
-          if (opening.has(key)) caller.isWithUser = true
+          if (opening.has(key)) {
+            caller.isWithUser = true
+            followCallbacks(values[0])
+          }
           const answer: unknown = onBehalfOf(caller, () =>
             Reflect.apply(
               call,
@@ -161,16 +192,22 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
 
     /** Scripts may hold on to the record, and write into it when another one is on the page. */
     const current = () => tieOf(acting())?.record.left ?? host.data
+    /** Lists, and what else stands beside the record's own fields, belong to the page. */
+    function holderOf(key: PropertyKey): Row {
+      const holder = current()
+      if (holder === host.data || !host.voucherinfo.voucherno) return holder
+      return isOfRecord(recordNames(host), String(key)) ? holder : host.data
+    }
     const record = new Proxy<Row>(
       {},
       {
-        get: (_record, key) => Reflect.get(current(), key) as unknown,
+        get: (_record, key) => Reflect.get(holderOf(key), key) as unknown,
         set(_record, key, value) {
           acting().hasWritten = true
-          return Reflect.set(current(), key, handedOver(value))
+          return Reflect.set(holderOf(key), key, handedOver(value))
         },
-        has: (_record, key) => Reflect.has(current(), key),
-        deleteProperty: (_record, key) => Reflect.deleteProperty(current(), key),
+        has: (_record, key) => Reflect.has(holderOf(key), key),
+        deleteProperty: (_record, key) => Reflect.deleteProperty(holderOf(key), key),
         ownKeys: () => Reflect.ownKeys(current()),
         getOwnPropertyDescriptor: (_record, key) => Reflect.getOwnPropertyDescriptor(current(), key),
       },
