@@ -176,6 +176,15 @@ test('what is removed goes with the save, and is back when the edit is given up'
   expect(names(upload)).toEqual(['a'])
 })
 
+test('a record that is loaded anew shows what others have done to its files', async () => {
+  call.mockResolvedValue(listed('old'))
+  const { upload, host } = await controlOf({}, { modelValue: 'one' })
+  call.mockResolvedValue(listed('new'))
+  Object.assign(host, { fileedits: noFileEdits() })
+  await settled()
+  expect(names(upload)).toEqual(['new'])
+})
+
 test('a field that holds something else than a file of its own gets a new key with its first file', async () => {
   const config = { name: 'files', field: 'cfile', options: {} }
   const { upload, props } = await controlOf({}, { config, field: 'cfile', modelValue: '见附件' })
