@@ -296,6 +296,18 @@ test('controls of one class fail each for itself, and have their files in common
   expect(problems()).toEqual([])
 })
 
+test('a file in a line is none of the class that the head demands', async () => {
+  const checks = { checkValidate: () => true, headitems: {}, formError: [] }
+  const shared = { classcode: 'c', classname: '合同' }
+  const { host } = await controlOf({ ...shared, notempty: true }, {}, checks)
+  const { upload: inLine } = await placeIn(host, shared, { row: {}, modelValue: 'line' })
+  store.mockResolvedValueOnce(stored('1'))
+  await inLine.pick([file('a.txt')])
+  expect(names(inLine)).toEqual(['a.txt'])
+  expect(host.attachment.att_c).not.toHaveProperty('data', inLine.fileList)
+  expect([...saveProblems(host, [])]).toEqual(['附件合同未上传'])
+})
+
 test('scripts run as the control; a broken one leaves the guard of removals in place', async () => {
   const config = {
     name: 'files',
