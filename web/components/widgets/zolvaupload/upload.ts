@@ -187,9 +187,10 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     upload.dropFailed()
     void upload.loadImageList()
   })
-  // A new record gets its key at once: all its attachments are filed under the same one.
+  // A new record gets its key at once: all its attachments are filed under the same one. A line gets it with its first
+  // file, since the key alone would make a blank line one to save.
   watch(
-    () => upload.settings.isClass && !upload.isReadOnly && !upload.value,
+    () => upload.settings.isClass && !upload.row && !upload.isReadOnly && !upload.value,
     (lacksKey) => lacksKey && upload.ownKey(),
     { flush: 'post', immediate: true },
   )

@@ -10,6 +10,7 @@ import { bodiesToSave } from '@/components/host/record/request'
 import { uploadsOf } from '@/components/host/record/uploads'
 import { rules } from '@/components/host/rules'
 import { fakeHost } from '@/components/host/testing'
+import type { Upload } from '@/components/widgets/zolvaupload/upload'
 import FormItem from '../../FormItem.vue'
 import { show } from '../../item/testing'
 
@@ -21,6 +22,10 @@ vi.mock('@/lib/request/operation', async (original) => ({
     result: key === 'gone' ? [] : [{ filename: key, fileid: key }],
   }),
 }))
+vi.mock('@/lib/files', async (original) => ({
+  ...(await original()),
+  uploadFile: async () => ({ bsuc: true, result: [{ filename: 'a.txt', fileid: 'a' }] }),
+}))
 beforeEach(() => (document.body.innerHTML = ''))
 
 const input = (field: string, more: ControlDescriptor = {}): ControlDescriptor => ({
@@ -29,10 +34,10 @@ const input = (field: string, more: ControlDescriptor = {}): ControlDescriptor =
 })
 
 /** Two lines in a card, between two fields of the head. */
-async function open(cols: ControlDescriptor[], type = 'card') {
+async function open(cols: ControlDescriptor[], type = 'card', more: string[] = []) {
   const host = fakeHost([edits, rules], { ismobile: false, isapproving: false, formlock: false })
   const hours = { field: 'hours', dbtype: '数字', precision: 4 }
-  const texts = ['what', 'file', 'code', 'place'].map((field) => [field, { field }])
+  const texts = ['what', 'file', 'code', 'place', ...more].map((field) => [field, { field }])
   const items = { hours, ...(Object.fromEntries(texts) as object) }
   host.voucherinfo.bodys = ['steps']
   host.bodyitems.steps = { type: 'datamodel', dscode: '', items }
@@ -127,6 +132,20 @@ test.each(['card', 'repeat'])(
     expect(problems()).toEqual([])
   },
 )
+
+test('a place for files makes no line to save of a blank one', async () => {
+  const { host, lines } = await open(
+    [input('what'), input('', { type: 'upload', options: { multiple: true } })],
+    'card',
+    ['vofileid'],
+  )
+  await vi.waitFor(() => expect(uploadsOf(host)).toHaveLength(2))
+  await nextTick()
+  expect(bodiesToSave(host).flatMap(({ rows }) => rows)).toEqual([])
+  const [control] = uploadsOf(host) as Upload[]
+  await control?.pick([new File(['x'], 'a.txt')])
+  expect(bodiesToSave(host).map(({ rows }) => rows.map(({ place }) => place))).toEqual([[0]])
+})
 
 test('lines take no files that no save would keep', async () => {
   const { page } = await open([input('', { type: 'upload', options: { multiple: true } })])
