@@ -133,8 +133,24 @@ test.each(['card', 'repeat'])(
   },
 )
 
+test('lines on other pages of a card answer for their files too, each class for itself', async () => {
+  const classOf = (key: string, notempty: boolean) =>
+    input('', { type: 'upload', key, title: key, options: { multiple: true, notempty, classcode: key } })
+  const { host } = await open([classOf('photo', true), classOf('more', false)], 'card', ['vofileid'])
+  await vi.waitFor(() => expect(uploadsOf(host)).toHaveLength(4))
+  const all = [...(host.data.steps as Row[]), {}, { vofileid: 'a' }]
+  const rows = all.map((row, place) => ({ row, place, sent: row }))
+  const problems = () => [
+    ...saveProblems(host, [{ name: 'steps', grid: undefined, isSent: true, deleted: [], all, rows }]),
+  ]
+  expect(problems()).toEqual([1, 2, 3].map((line) => `第${line}行附件photo未上传`))
+  const photo = uploadsOf(host).find(({ classCode }) => classCode === 'photo') as Upload
+  await photo.pick([new File(['x'], 'a.txt')])
+  await vi.waitFor(() => expect(problems()).toEqual([2, 3].map((line) => `第${line}行附件photo未上传`)))
+})
+
 test('a place for files makes no line to save of a blank one', async () => {
-  const { host, lines } = await open(
+  const { host } = await open(
     [input('what'), input('', { type: 'upload', options: { multiple: true } })],
     'card',
     ['vofileid'],
