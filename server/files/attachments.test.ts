@@ -259,6 +259,22 @@ it('an approver removes their own files alone', async () => {
   expect([await remove(submitted), await remove(own)]).toEqual(['审批人只能删除自己上传的附件', ''])
 })
 
+it('approvers see the files of what they decide on, also where forms show people their own records', async () => {
+  const key = await newOrder()
+  await upload(key, 'a.txt')
+  await ask('sysrun_flowcommit', { vo: 'order', key, formid: 'order' }, server.signIn('sunyue'))
+  const task = db.one('select person from flow_tasks where ready = 1 order by id desc')
+  const over = [...forms.values()].filter(({ models }) => models.includes('order'))
+  const limits = over.map((form) => form.limits)
+  for (const form of over) form.limits = { ...form.limits, records: new Map([['order', { makers: 'self' }]]) }
+  const read = async (person: string) =>
+    (await ask('sysrun_getfiles', { vo: 'order', key, attclass: 'c' }, server.signIn(person))).json<
+      Reply<unknown[]>
+    >().bsuc
+  expect([await read(String(task?.person)), await read('sunyue')]).toEqual([true, false])
+  over.forEach((form, place) => (form.limits = limits[place] ?? form.limits))
+})
+
 it('an archive is as large as it says, with every name once', async () => {
   const key = order()
   for (const name of ['同名.txt', '同名.txt']) await upload(key, name)

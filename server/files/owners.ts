@@ -66,7 +66,7 @@ export function checkReader(db: Db, user: User, file: FileOwner & Partial<FileRo
     const run = runOf(db, file.model)
     if (run) allowedRecord(run.model, run.record_key, { db, user })
     else if (mayUseModel(file.model, { db, user }) || !isOfTask(db, user, file))
-      allowedModel(file.model, { db, user }, undefined, file.record_key)
+      allowedRecord(file.model, file.record_key, { db, user })
   }
 }
 

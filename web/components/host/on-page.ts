@@ -44,7 +44,7 @@ export function followHiddenInLine(host: Host, item: LineItem): void {
 }
 
 /** Lines share their descriptors, and scripts may give one a copy. */
-const identityOf = (control: ControlDescriptor) => control.key ?? toRaw(control)
+export const identityOf = (control: ControlDescriptor) => control.key ?? toRaw(control)
 
 /**
  * Tells which of the inputs are hidden in a single line. On other pages of a card nothing is drawn: there an input counts

@@ -181,7 +181,8 @@ function* attachmentClasses(host: FormHost): Generator<string> {
   for (const owner of withParts(host)) {
     for (const [name, rule] of Object.entries(owner.attachment)) {
       if (!name.startsWith('att_') || !rule || !('notempty' in rule) || !rule.notempty) continue
-      const isOfClass = ({ classCode }: UploadControl) => name === `att_${classCode || 'file'}`
+      // Lines may have classes of the same code, and answer for their own files.
+      const isOfClass = ({ classCode, row }: UploadControl) => !row && name === `att_${classCode || 'file'}`
       if (!classUploads(host).some((control) => isOfClass(control) && control.fileList.length))
         yield phrase(getLang('附件'), rule.title, getLang('未上传'))
     }

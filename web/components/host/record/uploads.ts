@@ -1,9 +1,9 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
-import type { ControlDescriptor } from '@common/design'
+import { isOn, rowControls, type ControlDescriptor } from '@common/design'
 import { isClosedToApprover } from '../approval/step-rules'
 import type { Host, Row } from '../host'
-import { hiddenInLines, inputsOnPage } from '../on-page'
+import { hiddenInLines, identityOf, inputsOnPage } from '../on-page'
 import type { UploadControl } from '../registries'
 import type { SavedBody } from './request'
 
@@ -47,12 +47,14 @@ export const uploadsOf = controls.of
 /** Gives what ends the entry. */
 export const enterUpload = controls.enter
 
+/** The field that knows the files: a single one its own, all classes of files that of the record. */
+export const fileFieldOf = ({ field = '', options }: ControlDescriptor): string =>
+  isOn(options?.multiple) ? 'vofileid' : field
+
 /** The file of a line, as its item knows it. */
 interface LineFile {
   row: Row | undefined
-  /** The field that holds its key. */
-  field: string
-  title: string
+  config: ControlDescriptor
   /** It is required, and on the page: nobody can fill what is not there. */
   isAsked: boolean
 }
@@ -63,14 +65,32 @@ const lineFiles = ledger<LineFile>()
 export const followLineFile = (host: Host, file: LineFile): void =>
   onScopeDispose(lineFiles.enter(host, file))
 
-/** Whether a field has no file. It may name one that is gone. */
-export function lacksFile(host: Host, field: string, row?: Row): boolean {
-  const key = (row ?? host.data)[field]
-  const fieldOf = ({ classCode, config }: UploadControl) =>
-    classCode === undefined ? config.field : 'vofileid'
-  const isGone = (control: UploadControl) =>
-    fieldOf(control) === field && toRaw(control.row) === toRaw(row) && control.lacks?.(key)
-  return isBlank(key) || uploadsOf(host).some(isGone)
+/** Whether a field of the head has no file. It may name one that is gone. */
+export const lacksFile = (host: Host, field: string): boolean =>
+  isWithout(host, host.data[field], ({ config, row }) => !row && fileFieldOf(config) === field)
+
+const isWithout = (host: Host, key: unknown, isOwn: (control: UploadControl) => boolean): boolean =>
+  isBlank(key) || uploadsOf(host).some((control) => isOwn(control) && control.lacks?.(key))
+
+/**
+ * Tells which files a line has to have. Those on other pages of a card are not drawn: there the design says it, but for
+ * what some line of this page is not asked for.
+ */
+function askedInLines(host: Host, body: string): (line: Row) => ControlDescriptor[] {
+  const drawn = lineFiles.of(host)
+  const isHidden = hiddenInLines(host)
+  const unasked = new Set(drawn.filter(({ isAsked }) => !isAsked).map(({ config }) => identityOf(config)))
+  const items = host.bodyitems[body]?.items ?? {}
+  const designed = [...rowControls(host.repeaters)]
+    .filter(([, source]) => source === body.toLowerCase())
+    .map(([control]) => control)
+    .filter((one) => one.type === 'upload' && isOn(one.options?.notempty) && fileFieldOf(one) in items)
+  const elsewhere = inputsOnPage(host, designed).filter((control) => !unasked.has(identityOf(control)))
+  return (line) => {
+    const own = drawn.filter(({ row }) => toRaw(row) === toRaw(line))
+    if (own.length) return own.filter(({ isAsked }) => isAsked).map(({ config }) => config)
+    return elsewhere.filter((control) => !isHidden(line, control))
+  }
 }
 
 /** Required ones that a save would leave out, each with the place of its line. */
@@ -78,15 +98,20 @@ export function missingLineFiles(
   host: Host,
   bodies: readonly SavedBody[],
 ): { title: string; place: number }[] {
-  const files = lineFiles.of(host).filter(({ isAsked }) => isAsked)
-  return bodies.flatMap(({ name, rows }) =>
-    rows.flatMap(({ row, place }) =>
-      files
-        .filter((file) => toRaw(file.row) === toRaw(row) && lacksFile(host, file.field, row))
-        .filter(({ field }) => !isClosedToApprover(host, field, name))
-        .map(({ title }) => ({ title, place })),
-    ),
-  )
+  return bodies.flatMap(({ name, rows }) => {
+    const askedIn = askedInLines(host, name)
+    return rows.flatMap(({ row, place }) => {
+      const lacks = (file: ControlDescriptor) =>
+        isWithout(
+          host,
+          row[fileFieldOf(file)],
+          (control) => toRaw(control.row) === toRaw(row) && identityOf(control.config) === identityOf(file),
+        )
+      return askedIn(row)
+        .filter((file) => !isClosedToApprover(host, fileFieldOf(file), name) && lacks(file))
+        .map(({ title = '' }) => ({ title, place }))
+    })
+  })
 }
 
 /** Files that did not reach the server. What is hidden, or stood in a line that is gone, holds up nothing. */

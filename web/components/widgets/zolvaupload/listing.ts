@@ -50,10 +50,10 @@ export function listing(
   const newest = latest()
 
   function show(files: FileEntry[]): void {
-    const { form, settings } = self()
+    const { form, settings, row } = self()
     self().fileList = files
     const rule = form.attachment[`att_${settings.classCode || 'file'}`]
-    if (settings.isClass && rule && 'notempty' in rule) rule.data = files
+    if (settings.isClass && !row && rule && 'notempty' in rule) rule.data = files
   }
 
   return {

@@ -176,6 +176,15 @@ test('what is removed goes with the save, and is back when the edit is given up'
   expect(names(upload)).toEqual(['a'])
 })
 
+test('a record that is loaded anew shows what others have done to its files', async () => {
+  call.mockResolvedValue(listed('old'))
+  const { upload, host } = await controlOf({}, { modelValue: 'one' })
+  call.mockResolvedValue(listed('new'))
+  Object.assign(host, { fileedits: noFileEdits() })
+  await settled()
+  expect(names(upload)).toEqual(['new'])
+})
+
 test('a field that holds something else than a file of its own gets a new key with its first file', async () => {
   const config = { name: 'files', field: 'cfile', options: {} }
   const { upload, props } = await controlOf({}, { config, field: 'cfile', modelValue: '见附件' })
@@ -285,6 +294,18 @@ test('controls of one class fail each for itself, and have their files in common
   expect(problems()).toEqual([expect.stringContaining('lost.txt')])
   host.scope.run(() => followHidden(host, () => [upper.config]))
   expect(problems()).toEqual([])
+})
+
+test('a file in a line is none of the class that the head demands', async () => {
+  const checks = { checkValidate: () => true, headitems: {}, formError: [] }
+  const shared = { classcode: 'c', classname: '合同' }
+  const { host } = await controlOf({ ...shared, notempty: true }, {}, checks)
+  const { upload: inLine } = await placeIn(host, shared, { row: {}, modelValue: 'line' })
+  store.mockResolvedValueOnce(stored('1'))
+  await inLine.pick([file('a.txt')])
+  expect(names(inLine)).toEqual(['a.txt'])
+  expect(host.attachment.att_c).not.toHaveProperty('data', inLine.fileList)
+  expect([...saveProblems(host, [])]).toEqual(['附件合同未上传'])
 })
 
 test('scripts run as the control; a broken one leaves the guard of removals in place', async () => {

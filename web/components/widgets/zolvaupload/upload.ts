@@ -176,22 +176,21 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
   // The control may have left the page while a file of its own was not there yet.
   upload.singlekey = upload.sending[0]?.key || first || uuid()
 
-  watch([() => textOf(given.modelValue), () => upload.edits], ([value, edits], [before, former]) => {
-    const isOwn = value === reported && !upload.allowreload
-    // The next record may have the same key, or none either. What was removed and not saved is back, and a draft tells
-    // what had been removed from it.
-    const isShown = edits !== former && value === before && !former.removed.length && !edits.removed.length
+  watch([() => textOf(given.modelValue), () => upload.edits], ([value, edits], [, former]) => {
+    // Other people change the files of a record too: once it is loaded anew, they are read again under the same key.
+    const isOwn = edits === former && value === reported && !upload.allowreload
     reported = undefined
     upload.allowreload = true
     upload.value = value
     if (!upload.settings.isClass) upload.singlekey = value || uuid()
-    if (isOwn || isShown) return
+    if (isOwn) return
     upload.dropFailed()
     void upload.loadImageList()
   })
-  // A new record gets its key at once: all its attachments are filed under the same one.
+  // A new record gets its key at once: all its attachments are filed under the same one. A line gets it with its first
+  // file, since the key alone would make a blank line one to save.
   watch(
-    () => upload.settings.isClass && !upload.isReadOnly && !upload.value,
+    () => upload.settings.isClass && !upload.row && !upload.isReadOnly && !upload.value,
     (lacksKey) => lacksKey && upload.ownKey(),
     { flush: 'post', immediate: true },
   )

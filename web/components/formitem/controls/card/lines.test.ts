@@ -10,6 +10,7 @@ import { bodiesToSave } from '@/components/host/record/request'
 import { uploadsOf } from '@/components/host/record/uploads'
 import { rules } from '@/components/host/rules'
 import { fakeHost } from '@/components/host/testing'
+import type { Upload } from '@/components/widgets/zolvaupload/upload'
 import FormItem from '../../FormItem.vue'
 import { show } from '../../item/testing'
 
@@ -21,6 +22,10 @@ vi.mock('@/lib/request/operation', async (original) => ({
     result: key === 'gone' ? [] : [{ filename: key, fileid: key }],
   }),
 }))
+vi.mock('@/lib/files', async (original) => ({
+  ...(await original()),
+  uploadFile: async () => ({ bsuc: true, result: [{ filename: 'a.txt', fileid: 'a' }] }),
+}))
 beforeEach(() => (document.body.innerHTML = ''))
 
 const input = (field: string, more: ControlDescriptor = {}): ControlDescriptor => ({
@@ -29,10 +34,10 @@ const input = (field: string, more: ControlDescriptor = {}): ControlDescriptor =
 })
 
 /** Two lines in a card, between two fields of the head. */
-async function open(cols: ControlDescriptor[], type = 'card') {
+async function open(cols: ControlDescriptor[], type = 'card', more: string[] = []) {
   const host = fakeHost([edits, rules], { ismobile: false, isapproving: false, formlock: false })
   const hours = { field: 'hours', dbtype: '数字', precision: 4 }
-  const texts = ['what', 'file', 'code', 'place'].map((field) => [field, { field }])
+  const texts = ['what', 'file', 'code', 'place', ...more].map((field) => [field, { field }])
   const items = { hours, ...(Object.fromEntries(texts) as object) }
   host.voucherinfo.bodys = ['steps']
   host.bodyitems.steps = { type: 'datamodel', dscode: '', items }
@@ -127,6 +132,36 @@ test.each(['card', 'repeat'])(
     expect(problems()).toEqual([])
   },
 )
+
+test('lines on other pages of a card answer for their files too, each class for itself', async () => {
+  const classOf = (key: string, notempty: boolean) =>
+    input('', { type: 'upload', key, title: key, options: { multiple: true, notempty, classcode: key } })
+  const { host } = await open([classOf('photo', true), classOf('more', false)], 'card', ['vofileid'])
+  await vi.waitFor(() => expect(uploadsOf(host)).toHaveLength(4))
+  const all = [...(host.data.steps as Row[]), {}, { vofileid: 'a' }]
+  const rows = all.map((row, place) => ({ row, place, sent: row }))
+  const problems = () => [
+    ...saveProblems(host, [{ name: 'steps', grid: undefined, isSent: true, deleted: [], all, rows }]),
+  ]
+  expect(problems()).toEqual([1, 2, 3].map((line) => `第${line}行附件photo未上传`))
+  const photo = uploadsOf(host).find(({ classCode }) => classCode === 'photo') as Upload
+  await photo.pick([new File(['x'], 'a.txt')])
+  await vi.waitFor(() => expect(problems()).toEqual([2, 3].map((line) => `第${line}行附件photo未上传`)))
+})
+
+test('a place for files makes no line to save of a blank one', async () => {
+  const { host } = await open(
+    [input('what'), input('', { type: 'upload', options: { multiple: true } })],
+    'card',
+    ['vofileid'],
+  )
+  await vi.waitFor(() => expect(uploadsOf(host)).toHaveLength(2))
+  await nextTick()
+  expect(bodiesToSave(host).flatMap(({ rows }) => rows)).toEqual([])
+  const [control] = uploadsOf(host) as Upload[]
+  await control?.pick([new File(['x'], 'a.txt')])
+  expect(bodiesToSave(host).map(({ rows }) => rows.map(({ place }) => place))).toEqual([[0]])
+})
 
 test('lines take no files that no save would keep', async () => {
   const { page } = await open([input('', { type: 'upload', options: { multiple: true } })])

@@ -4,7 +4,7 @@ import { enterRule } from '@/components/widgets/zolvaupload/rule'
 import { defineControl } from '../../control'
 import { isOn, optionsOf } from '../../item/item'
 import { lazily } from '../lazily'
-import { hasNoPlace, fileFieldOf } from './line-file'
+import { hasNoPlace } from './line-file'
 
 export const upload = defineControl({
   type: 'upload',
@@ -18,11 +18,8 @@ export const upload = defineControl({
         get row() {
           return item.formdata
         },
-        get field() {
-          return fileFieldOf(item)
-        },
-        get title() {
-          return item.config.title ?? ''
+        get config() {
+          return item.config
         },
         get isAsked() {
           return isOn(optionsOf(item.config).notempty) && item.isShown && !hasNoPlace(item)
