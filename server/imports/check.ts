@@ -291,7 +291,11 @@ function plainValue(field: ImportField, value: unknown): unknown {
   // Texts say what the sheet shows: 0.3, not 0.30000000000000004.
   const text = String(isNumber(field) ? value : shownNumber(value)).trim()
   if (text.length > longestFigure) return text
-  if (isNumber(field)) return readNumber(text) ?? text
+  if (isNumber(field)) {
+    const number = readNumber(text)
+    // Rounded as if it had been typed: the remarks name it.
+    return number === undefined ? text : storedNumber(number, field.precision)
+  }
   const { type, datePattern: pattern } = field
   const date =
     type === 'date' || type === 'datetime'

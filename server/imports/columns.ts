@@ -57,7 +57,7 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
     return { type: '参照', reftype: filled.type, brefcheck: filled.takesOthers ? '否' : '是' }
   if (type === 'flag') return { type: '枚举', enumlist: flagChoices }
   if (choices && type !== 'list') return { type: '枚举', enumlist: choices }
-  if (isNumber(field)) return { type: '数字', digital: type === 'integer' ? 0 : precision, min, max }
+  if (isNumber(field)) return { type: '数字', digital: precision, min, max }
   return { type: columnTypeOf(field), length }
 }
 

@@ -168,6 +168,15 @@ it('holds values to what the form takes: its references, limits and decimals', a
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toEqual([{ ccode: 'NEW1' }])
 })
 
+it('rounds the fractions of whole numbers, and names them', async () => {
+  const { result, remarks } = await upload('product', [
+    ['商品编码', '库存数量'],
+    ['NEW1', 2.5],
+  ])
+  expect(result[0]).toMatchObject({ istock: 3 })
+  expect(remarks.rounded).toEqual([{ row: 1, title: '库存数量', given: '2.5', kept: '3' }])
+})
+
 it('reads what spreadsheets say by themselves: ticks and failed formulas', async () => {
   const failed = (error: string) => ({ formula: 'A1', result: { error } })
   const { result } = await upload('customer', [
