@@ -5,6 +5,8 @@ import { dateOfDayNumber, type CellContent } from './cell-content'
 export interface Sheet {
   name: string
   rows: CellContent[][]
+  /** By row, the places of cells that only repeat what a merged area shows in a row above. */
+  repeated: number[][]
 }
 
 interface Reading {
@@ -42,7 +44,7 @@ export function readWorkbook(file: Uint8Array, { isFirstOnly, onSize }: Reading 
   const [textsPath, stylesPath] = [pathOf('sharedStrings'), pathOf('styles')]
   const parts = unpack([textsPath, stylesPath, ...wanted.map(({ path }) => path)])
   const contentOf = contentReader(readTexts(parts[textsPath]), readFormats(parts[stylesPath]), startsIn1904)
-  return wanted.map(({ name, path }) => ({ name, rows: readRows(parts[path], contentOf) }))
+  return wanted.map(({ name, path }) => ({ name, ...readRows(parts[path], contentOf) }))
 }
 
 const workbookPath = 'xl/workbook.xml'
@@ -206,7 +208,7 @@ function placeOf(reference: string): Place | undefined {
   return { row: Number(digits) - 1, column: column - 1 }
 }
 
-function readRows(part: Uint8Array | undefined, contentOf: ContentReader): CellContent[][] {
+function readRows(part: Uint8Array | undefined, contentOf: ContentReader): Omit<Sheet, 'name'> {
   const rows: CellContent[][] = []
   const merged: string[] = []
   let row = -1
@@ -234,12 +236,12 @@ function readRows(part: Uint8Array | undefined, contentOf: ContentReader): CellC
       if (cells) cells[column] = content
     },
   })
-  fillMerged(rows, merged)
-  return rows
+  return { rows, repeated: fillMerged(rows, merged) }
 }
 
-/** Rows that hold nothing else are only the height of the one above them. */
-function fillMerged(rows: CellContent[][], areas: readonly string[]): void {
+/** Rows that hold nothing else are only the height of the one above them. Gives what repeats a row above. */
+function fillMerged(rows: CellContent[][], areas: readonly string[]): number[][] {
+  const repeated = rows.map((): number[] => [])
   const isOwn = rows.map(({ length }) => length > 0)
   const width = rows.reduce((most, { length }) => Math.max(most, length), 0)
   for (const area of areas) {
@@ -250,8 +252,11 @@ function fillMerged(rows: CellContent[][], areas: readonly string[]): void {
     for (let row = first.row; row <= Math.min(last.row, rows.length - 1); row++) {
       const cells = rows[row]
       if (!cells || !isOwn[row]) continue
-      for (let column = first.column; column <= Math.min(last.column, width - 1); column++)
+      for (let column = first.column; column <= Math.min(last.column, width - 1); column++) {
         cells[column] = content
+        if (row > first.row) repeated[row]?.push(column)
+      }
     }
   }
+  return repeated
 }

@@ -1,6 +1,7 @@
 import { columnTypeOf, flagChoices, isNumber } from '../company/model'
 import { linkField, type ImportField } from './fields'
 import type { Words } from './words'
+import type { ReadRow } from './workbook-reader'
 
 export interface Column {
   field: string
@@ -64,15 +65,26 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
 /** A look-up of an empty cell gives 0, which is no date. */
 const dateTypes = new Set(['日期', '时间'])
 
+/**
+ * A merged amount belongs to its lines together: each of them would add it to the sum. What a reference fills, such as
+ * a price, tells something of each line.
+ */
+const isSharedOnce = ({ field, type, refflag }: Column) =>
+  type === '数字' && field.includes('.') && refflag === undefined
+
 /** A row of a file by the fields of its columns, which stand at these places. */
 export function rowOf(
-  cells: readonly unknown[],
+  { cells, repeated }: ReadRow,
   columns: readonly Column[],
   places: readonly number[],
 ): Record<string, unknown> {
   return Object.fromEntries(
-    columns.map(({ field, type }, index) => {
-      const cell = cells[places[index] ?? -1] ?? ''
+    columns.map((column, index) => {
+      const { field, type } = column
+      const place = places[index] ?? -1
+      // An empty cell would be computed.
+      if (repeated.includes(place) && isSharedOnce(column)) return [field, 0]
+      const cell = cells[place] ?? ''
       return [field, cell === 0 && dateTypes.has(type) ? '' : cell]
     }),
   )

@@ -138,6 +138,22 @@ it('makes one record of the lines that a merged number stands beside', async () 
   expect((await save('order', result)).result1).toEqual({ saved: 3 })
 })
 
+it('counts a merged amount once, and takes a merged price for each line', async () => {
+  const { result } = await upload(
+    'order',
+    [
+      ['单据序号', '客户编码', '商品编码', '数量', '单价', '金额'],
+      [1, 'C0001', 'P0101', 1, 80, 300],
+      ['', '', 'P0102', 1, '', ''],
+    ],
+    { merged: ['A2:A3', 'E2:E3', 'F2:F3'] },
+  )
+  expect(result.map((row) => [row.link_id, row['order_lines.iprice'], row['order_lines.iamount']])).toEqual([
+    ['1', 80, 300],
+    ['1', 80, 0],
+  ])
+})
+
 it('holds values to what the form takes: its references, limits and decimals', async () => {
   const { result, result1, remarks } = await upload('customer', [
     ['客户编码', '客户名称', '业务员编码', '业务员', '信用额度', '等级'],

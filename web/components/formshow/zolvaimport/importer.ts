@@ -47,14 +47,15 @@ interface Body {
 }
 
 interface BodySheet {
-  cells: Sheet['rows']
+  sheet: Sheet
   header: Header
 }
 
 /** The sheets by their bodies. One that a grid has exported has a name of its own: its headings tell where it belongs. */
 function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<string, BodySheet> {
   const found = new Map<string, BodySheet>()
-  for (const { name, rows: cells } of sheets) {
+  for (const sheet of sheets) {
+    const { name, rows: cells } = sheet
     const candidates = bodies.map(({ source, names, grid }) => {
       const header = readHeader(cells, grid?.columns ?? [], grid?.exported ?? [])
       return { source, names, header, fit: names.includes(name) ? Infinity : header.places.size }
@@ -66,7 +67,7 @@ function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<st
       const names = [best, ...others].map((body) => getLang(body.names[0] ?? ''))
       throw new Error(`${getLang('请把工作表改名为要导入的明细')}: ${names.join('、')}`)
     }
-    found.set(best.source, { cells, header: best.header })
+    found.set(best.source, { sheet, header: best.header })
   }
   return found
 }
@@ -99,9 +100,11 @@ export function createImporter(
     const known = bodies()
     const found = sheetsByBody(sheets, known)
     const rows = known.flatMap(({ source, grid }) => {
-      const sheet = found.get(source)
       if (!grid) return []
-      return [[source, sheet ? readRows(sheet.cells, sheet.header, form.remotedata) : []]]
+      const { sheet, header } = found.get(source) ?? {}
+      const dataSets = form.remotedata
+      const read = sheet && header && readRows(sheet.rows, header, { dataSets, repeated: sheet.repeated })
+      return [[source, read ?? []]]
     })
     return {
       arrbodydata: Object.fromEntries(rows) as Importer['arrbodydata'],

@@ -181,6 +181,25 @@ test('of two columns that show one field, the first one that is filled counts', 
   expect(rows.map(({ d }) => d)).toEqual(['2026/05/17', '2026/05/01'])
 })
 
+test('a merged amount counts once, a merged code or price for each line', async () => {
+  const options = { options: { retfield: 'code,price' } }
+  const imported = await importer([
+    column('code', '编码', { edittype: 'refer', options }),
+    column('price', '单价', { edittype: 'number' }),
+    column('sum', '金额', { edittype: 'number' }),
+    column('note', '备注'),
+  ])
+  const workbook = new excel.Workbook()
+  const sheet = workbook.addWorksheet('明细')
+  sheet.addRows([['编码', '单价', '金额', '备注'], [7, 80, 300, 'a'], ['', '', '', 'b']])
+  for (const area of ['A2:A3', 'B2:B3', 'C2:C3']) sheet.mergeCells(area)
+  await imported.choose_file(await fileOf(workbook))
+  expect(imported.arrbodydata.lines).toMatchObject([
+    { code: 7, price: 80, sum: 300, note: 'a' },
+    { code: 7, price: 80, sum: 0, note: 'b' },
+  ])
+})
+
 test('columns that are not imported are named, unless they are empty', async () => {
   const imported = await importer([
     column('code', '编码'),
