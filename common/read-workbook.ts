@@ -1,6 +1,6 @@
 import { unzipSync } from 'fflate'
 import { SaxesParser } from 'saxes'
-import { dateOfDayNumber, type CellContent } from './cell-content'
+import { dateOfDayNumber, noResult, type CellContent } from './cell-content'
 
 export interface Sheet {
   name: string
@@ -215,6 +215,7 @@ function readRows(part: Uint8Array | undefined, contentOf: ContentReader): Omit<
   let column = -1
   let cell: Attributes = {}
   let text = ''
+  let isOpenFormula = false
   parse(part, {
     open(tag, attributes) {
       if (tag === 'row') {
@@ -224,12 +225,16 @@ function readRows(part: Uint8Array | undefined, contentOf: ContentReader): Omit<
         column = placeOf(attributes.r ?? '')?.column ?? column + 1
         cell = attributes
         text = ''
-      } else if (tag === 'mergeCell') merged.push(attributes.ref ?? '')
+        isOpenFormula = false
+      } else if (tag === 'f') isOpenFormula = true
+      else if (tag === 'mergeCell') merged.push(attributes.ref ?? '')
     },
     close(tag, piece) {
       if (tag === 'v' || tag === 't') text += piece
+      // A result may be an empty text.
+      if (tag === 'v' && (piece || cell.t === 'str')) isOpenFormula = false
       if (tag !== 'c') return
-      const content = contentOf(cell, text)
+      const content = isOpenFormula ? noResult : contentOf(cell, text)
       if (content === undefined) return
       while (rows.length <= row) rows.push([])
       const cells = rows[row]

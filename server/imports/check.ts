@@ -1,5 +1,5 @@
 import { isEmptyText } from '../../common/blank'
-import { dateOfCell, isCellError, type CellContent } from '../../common/cell-content'
+import { dateOfCell, isCellError, noResult, type CellContent } from '../../common/cell-content'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { readNumber } from '../../common/read-number'
 import { shownNumber, storedNumber } from '../../common/rounding'
@@ -128,7 +128,9 @@ function takeValue(row: ImportRow, field: ImportField): string | undefined {
 }
 
 const errorFault = ({ title }: Pick<ImportField, 'title'>, value: unknown) =>
-  `“${title}”的单元格是错误值[${String(value)}]`
+  value === noResult
+    ? `“${title}”单元格的公式没有计算结果，请用表格软件打开并保存后再导入`
+    : `“${title}”的单元格是错误值[${String(value)}]`
 
 /** People who fill in 2.5 don't expect to find 3. */
 function isRounded(field: ImportField, given: unknown, kept: unknown): boolean {

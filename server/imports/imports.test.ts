@@ -200,11 +200,13 @@ it('reads what spreadsheets say by themselves: ticks and failed formulas', async
     ['NEW1', '甲', { formula: '1=1', result: true }, 1],
     ['NEW2', '乙', false, { error: '#DIV/0!' }],
     ['NEW3', failed('#REF!'), 'FALSE', '', failed('#N/A')],
+    ['NEW4', '丁', '', { formula: '80*0.9' }],
   ])
   expect(result.map(({ bactive, cerror_msg }) => [bactive, cerror_msg])).toEqual([
     ['1', ''],
     ['0', '“信用额度”的单元格是错误值[#DIV/0!]'],
     ['0', '“客户名称”的单元格是错误值[#REF!]；“业务员”的单元格是错误值[#N/A]'],
+    ['', '“信用额度”单元格的公式没有计算结果，请用表格软件打开并保存后再导入'],
   ])
 })
 

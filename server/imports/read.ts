@@ -20,15 +20,18 @@ export async function readTable(
   const rows: SentRow[] = []
   let columns: Column[] = []
   let places: number[] | undefined
-  await readInProcess({ script, paths: [path], person: user.code, seconds: 120 }, ({ cells, repeated }: ReadRow) => {
-    hash.update(JSON.stringify(cells))
-    if (places) {
-      rows.push(count(rowOf({ cells, repeated }, columns, places)))
-      return
-    }
-    const titles = cells.map((cell) => String(cell).trim())
-    places = titles.flatMap((title, place) => (title ? [place] : []))
-    columns = columnsOf(titles)
-  })
+  await readInProcess(
+    { script, paths: [path], person: user.code, seconds: 120 },
+    ({ cells, repeated }: ReadRow) => {
+      hash.update(JSON.stringify(cells))
+      if (places) {
+        rows.push(count(rowOf({ cells, repeated }, columns, places)))
+        return
+      }
+      const titles = cells.map((cell) => String(cell).trim())
+      places = titles.flatMap((title, place) => (title ? [place] : []))
+      columns = columnsOf(titles)
+    },
+  )
   return { columns, rows, digest: hash.digest('hex') }
 }

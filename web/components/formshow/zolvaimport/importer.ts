@@ -26,6 +26,8 @@ export interface Importer {
   lost: string[]
   /** The cells that were left empty because their formulas have failed. */
   errors: string[]
+  /** The same of those whose formulas have no result. */
+  unsolved: string[]
   file?: File
   /** The tables that show it; bodies without rows have none. */
   tables: TableDescriptor[]
@@ -96,7 +98,7 @@ export function createImporter(
     })
   }
 
-  function read(sheets: readonly Sheet[]): Pick<Importer, 'arrbodydata' | 'lost' | 'errors'> {
+  function read(sheets: readonly Sheet[]): Pick<Importer, 'arrbodydata' | 'lost' | 'errors' | 'unsolved'> {
     const known = bodies()
     const found = sheetsByBody(sheets, known)
     const rows = known.flatMap(({ source, grid }) => {
@@ -110,6 +112,7 @@ export function createImporter(
       arrbodydata: Object.fromEntries(rows) as Importer['arrbodydata'],
       lost: [...found.values()].flatMap(({ header }) => header.lost),
       errors: [...found.values()].flatMap(({ header }) => header.errors),
+      unsolved: [...found.values()].flatMap(({ header }) => header.unsolved),
     }
   }
 
@@ -148,6 +151,7 @@ export function createImporter(
     arrbodydata: {},
     lost: [],
     errors: [],
+    unsolved: [],
     tables: [],
 
     async loadMeta() {
