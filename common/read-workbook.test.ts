@@ -7,8 +7,9 @@ const relation = (id: string, type: string, target: string) =>
 
 function workbook(rows: string, { texts = '', after = '' } = {}): Uint8Array {
   const parts = {
-    'xl/workbook.xml': '<workbook><sheets><sheet name="数据" r:id="r1"/></sheets></workbook>',
-    'xl/_rels/workbook.xml.rels': `<Relationships>${relation('r1', 'worksheet', 'worksheets/sheet1.xml')}
+    'xl/workbook.xml':
+      '<workbook><sheets><sheet name="选项" state="hidden" r:id="r0"/><sheet name="数据" r:id="r1"/></sheets></workbook>',
+    'xl/_rels/workbook.xml.rels': `<Relationships>${relation('r0', 'worksheet', 'worksheets/sheet0.xml')}${relation('r1', 'worksheet', 'worksheets/sheet1.xml')}
       ${relation('r2', 'styles', '/xl/styles.xml')}${relation('r3', 'sharedStrings', 'texts.xml')}</Relationships>`,
     'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="&quot;day &quot;0.00;[Red]-0"/>
       <numFmt numFmtId="165" formatCode="[$-804]h:mm"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs>
@@ -45,6 +46,11 @@ test.each([
   const texts = `<si><r><t>山</t></r><r><t>田</t></r><rPh sb="0" eb="2"><t>ヤマダ</t></rPh></si><si><t>1_x000D_\n2</t></si>`
   const [sheet] = readWorkbook(workbook(`<row>${cell}<c><v>1</v></c></row>`, { texts }))
   expect(sheet?.rows).toEqual([[expected, 1]])
+})
+
+test('the first sheet is the first one that is shown', () => {
+  const [sheet] = readWorkbook(workbook('<row><c><v>1</v></c></row>'), { isFirstOnly: true })
+  expect(sheet).toMatchObject({ name: '数据', rows: [[1]] })
 })
 
 test('merged areas fill the rows that hold more than them', () => {

@@ -10,15 +10,15 @@ export interface Sheet {
 }
 
 interface Reading {
-  /** Leaves out all sheets but the first. */
+  /** Leaves out all sheets but the first one that is shown. */
   isFirstOnly?: boolean
   /** Hears how many bytes the parts unpack to, before they do, and may throw. */
   onSize?: (bytes: number) => void
 }
 
 /**
- * The sheets of an .xlsx file as they show their cells: formulas by their results, dates by their formats, and every cell
- * of a merged area holds what the area shows.
+ * The sheets that an .xlsx file shows, with their cells as they show them: formulas by their results, dates by their
+ * formats, and every cell of a merged area holds what the area shows.
  */
 export function readWorkbook(file: Uint8Array, { isFirstOnly, onSize }: Reading = {}): Sheet[] {
   let size = 0
@@ -36,11 +36,12 @@ export function readWorkbook(file: Uint8Array, { isFirstOnly, onSize }: Reading 
   const related = readRelations(links)
   const pathOf = (kind: string) => related.find(({ type }) => type.endsWith(`/${kind}`))?.path ?? ''
   const { sheets, startsIn1904 } = readContents(workbook)
-  const wanted = sheets.slice(0, isFirstOnly ? 1 : undefined).flatMap(({ name, id }) => {
+  const shown = sheets.flatMap(({ name, id }) => {
     const sheet = related.find((part) => part.id === id)
     // Others are charts that fill a sheet.
     return sheet?.type.endsWith('/worksheet') ? [{ name, path: sheet.path }] : []
   })
+  const wanted = isFirstOnly ? shown.slice(0, 1) : shown
   const [textsPath, stylesPath] = [pathOf('sharedStrings'), pathOf('styles')]
   const parts = unpack([textsPath, stylesPath, ...wanted.map(({ path }) => path)])
   const contentOf = contentReader(readTexts(parts[textsPath]), readFormats(parts[stylesPath]), startsIn1904)
@@ -104,7 +105,9 @@ function readContents(part: Uint8Array) {
   parse(part, {
     open(tag, attributes) {
       const id = Object.entries(attributes).find(([name]) => name.endsWith(':id'))?.[1]
-      if (tag === 'sheet') sheets.push({ name: attributes.name ?? '', id: id ?? '' })
+      // "hidden" or "veryHidden": lists of choices, say.
+      const isHidden = /hidden$/i.test(attributes.state ?? '')
+      if (tag === 'sheet' && !isHidden) sheets.push({ name: attributes.name ?? '', id: id ?? '' })
       if (tag === 'workbookPr') startsIn1904 = /^(1|true)$/.test(attributes.date1904 ?? '')
     },
   })
