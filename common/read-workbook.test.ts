@@ -12,8 +12,9 @@ function workbook(rows: string, { texts = '', after = '' } = {}): Uint8Array {
     'xl/_rels/workbook.xml.rels': `<Relationships>${relation('r0', 'worksheet', 'worksheets/sheet0.xml')}${relation('r1', 'worksheet', 'worksheets/sheet1.xml')}
       ${relation('r2', 'styles', '/xl/styles.xml')}${relation('r3', 'sharedStrings', 'texts.xml')}</Relationships>`,
     'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="&quot;day &quot;0.00;[Red]-0"/>
-      <numFmt numFmtId="165" formatCode="[$-804]h:mm"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs>
-      <cellXfs>${[0, 14, 31, 164, 165].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
+      <numFmt numFmtId="165" formatCode="[$-804]h:mm"/>
+      <numFmt numFmtId="166" formatCode="00000"/><numFmt numFmtId="167" formatCode="[h]:mm;@"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs>
+      <cellXfs>${[0, 14, 31, 164, 165, 166, 167].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
     'xl/texts.xml': `<sst>${texts}</sst>`,
     'xl/worksheets/sheet1.xml': `<x:worksheet><x:sheetData>${rows}</x:sheetData>${after}</x:worksheet>`,
   }
@@ -35,6 +36,9 @@ test.each([
   ['a date that was looked up in an empty cell', '<c s="1"><f>Z9</f><v>0</v></c>', undefined],
   ['midnight', '<c s="4"><v>0</v></c>', day('1899-12-30T00:00')],
   ['a number with words in its format', '<c s="3"><v>46147</v></c>', 46147],
+  ['a code with its zeros', '<c s="5"><v>123</v></c>', '00123'],
+  ['a number that needs no zeros', '<c s="5"><v>12345</v></c>', 12345],
+  ['more hours than a day has', '<c s="6"><v>1.1041666666666667</v></c>', '26:30'],
   ['a name with the way it is spoken', '<c t="s"><v>0</v></c>', '山田'],
   ['lines of a text', '<c t="s"><v>1</v></c>', '1\n2'],
   [

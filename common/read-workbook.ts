@@ -137,14 +137,35 @@ function plainText(text: string): string {
   return whole.includes('\r') ? whole.replace(/\r\n?/g, '\n') : whole
 }
 
-/** What a format shows of a number. */
-type Format = 'number' | 'day' | 'clock'
+/** What a format shows of a number. Some make a text of it that says more than the number. */
+type Format = 'number' | 'day' | 'clock' | ((number: number) => string | number)
+
+/** Codes keep their zeros, and hours go on after a day: "00123", "26:30". */
+function textFormatOf(code: string): Format | undefined {
+  const [plain = ''] = code.split(';')
+  if (/^00+$/.test(plain))
+    return (number) => {
+      const isPadded = Number.isInteger(number) && number < 10 ** (plain.length - 1)
+      return isPadded ? String(number).padStart(plain.length, '0') : number
+    }
+  const [, hours, seconds] = /^\[(h+)]:mm(:ss)?$/i.exec(plain) ?? []
+  return hours ? (days) => durationText(days, hours.length, !!seconds) : undefined
+}
+
+function durationText(days: number, hourDigits: number, hasSeconds: boolean): string {
+  const seconds = Math.round(days * 86_400)
+  const twoDigits = (count: number) => String(Math.floor(count) % 60).padStart(2, '0')
+  const hours = String(Math.floor(seconds / 3600)).padStart(hourDigits, '0')
+  return [hours, twoDigits(seconds / 60), ...(hasSeconds ? [twoDigits(seconds)] : [])].join(':')
+}
 
 /** Each program writes the dates of its own country by numbers alone: these are the Chinese ones and those of all. */
-const clockFormats = new Set([18, 19, 20, 21, 32, 33, 34, 35, 45, 46, 47, 55, 56])
+const clockFormats = new Set([18, 19, 20, 21, 32, 33, 34, 35, 45, 47, 55, 56])
 const isDayFormat = (id: number) => (id >= 14 && id <= 22) || (id >= 27 && id <= 36) || (id >= 50 && id <= 58)
 
-function formatOf(id: number, code: string | undefined): Format {
+function formatOf(id: number, code = id === 46 ? '[h]:mm:ss' : undefined): Format {
+  const textFormat = textFormatOf(code ?? '')
+  if (textFormat) return textFormat
   if (code === undefined) return clockFormats.has(id) ? 'clock' : isDayFormat(id) ? 'day' : 'number'
   // Without texts, colours and conditions, as it is for positive numbers.
   const signs = code.replace(/"[^"]*"|[\\_*].|\[(?![hms]+])[^\]]*]/gi, '').split(';')[0] ?? ''
@@ -190,6 +211,7 @@ function contentReader(
     const number = type === 'n' ? Number(text) : NaN
     if (Number.isNaN(number)) return plainText(text)
     const format = formats[Number(style)] ?? 'number'
+    if (typeof format === 'function' && number >= 0) return format(number)
     if (format === 'number' || number < 0 || number >= endOfYear9999) return number
     // A look-up of an empty cell gives 0, and no calendar has a day 0.
     if (format === 'day' && number === 0) return undefined
