@@ -3,9 +3,12 @@ import { readDate } from './read-date'
 /** What a cell of a workbook holds. Sheets know no time zone: the UTC parts of a date are what the cell shows. */
 export type CellContent = string | number | boolean | Date | undefined
 
+/** Stands for the result of a formula that no program has worked out yet: some write files without results. */
+export const noResult = '#RESULT?'
+
 /** What a cell shows whose formula has failed, such as a look-up that found nothing. It stands for no value. */
 export const isCellError = (content: unknown): boolean =>
-  typeof content === 'string' && cellErrors.test(content.trim())
+  typeof content === 'string' && (content === noResult || cellErrors.test(content.trim()))
 
 const cellErrors = /^#(?:N\/A|DIV\/0!|(?:REF|VALUE|NUM|NULL|SPILL|CALC|FIELD)!|NAME\?)$/
 

@@ -1,22 +1,24 @@
 import { unzipSync } from 'fflate'
 import { SaxesParser } from 'saxes'
-import { dateOfDayNumber, type CellContent } from './cell-content'
+import { dateOfDayNumber, noResult, type CellContent } from './cell-content'
 
 export interface Sheet {
   name: string
   rows: CellContent[][]
+  /** By row, the places of cells that only repeat what a merged area shows in a row above. */
+  repeated: number[][]
 }
 
 interface Reading {
-  /** Leaves out all sheets but the first. */
+  /** Leaves out all sheets but the first one that is shown. */
   isFirstOnly?: boolean
   /** Hears how many bytes the parts unpack to, before they do, and may throw. */
   onSize?: (bytes: number) => void
 }
 
 /**
- * The sheets of an .xlsx file as they show their cells: formulas by their results, dates by their formats, and every cell
- * of a merged area holds what the area shows.
+ * The sheets that an .xlsx file shows, with their cells as they show them: formulas by their results, dates by their
+ * formats, and every cell of a merged area holds what the area shows.
  */
 export function readWorkbook(file: Uint8Array, { isFirstOnly, onSize }: Reading = {}): Sheet[] {
   let size = 0
@@ -34,15 +36,16 @@ export function readWorkbook(file: Uint8Array, { isFirstOnly, onSize }: Reading 
   const related = readRelations(links)
   const pathOf = (kind: string) => related.find(({ type }) => type.endsWith(`/${kind}`))?.path ?? ''
   const { sheets, startsIn1904 } = readContents(workbook)
-  const wanted = sheets.slice(0, isFirstOnly ? 1 : undefined).flatMap(({ name, id }) => {
+  const shown = sheets.flatMap(({ name, id }) => {
     const sheet = related.find((part) => part.id === id)
     // Others are charts that fill a sheet.
     return sheet?.type.endsWith('/worksheet') ? [{ name, path: sheet.path }] : []
   })
+  const wanted = isFirstOnly ? shown.slice(0, 1) : shown
   const [textsPath, stylesPath] = [pathOf('sharedStrings'), pathOf('styles')]
   const parts = unpack([textsPath, stylesPath, ...wanted.map(({ path }) => path)])
   const contentOf = contentReader(readTexts(parts[textsPath]), readFormats(parts[stylesPath]), startsIn1904)
-  return wanted.map(({ name, path }) => ({ name, rows: readRows(parts[path], contentOf) }))
+  return wanted.map(({ name, path }) => ({ name, ...readRows(parts[path], contentOf) }))
 }
 
 const workbookPath = 'xl/workbook.xml'
@@ -102,7 +105,9 @@ function readContents(part: Uint8Array) {
   parse(part, {
     open(tag, attributes) {
       const id = Object.entries(attributes).find(([name]) => name.endsWith(':id'))?.[1]
-      if (tag === 'sheet') sheets.push({ name: attributes.name ?? '', id: id ?? '' })
+      // "hidden" or "veryHidden": lists of choices, say.
+      const isHidden = /hidden$/i.test(attributes.state ?? '')
+      if (tag === 'sheet' && !isHidden) sheets.push({ name: attributes.name ?? '', id: id ?? '' })
       if (tag === 'workbookPr') startsIn1904 = /^(1|true)$/.test(attributes.date1904 ?? '')
     },
   })
@@ -132,14 +137,35 @@ function plainText(text: string): string {
   return whole.includes('\r') ? whole.replace(/\r\n?/g, '\n') : whole
 }
 
-/** What a format shows of a number. */
-type Format = 'number' | 'day' | 'clock'
+/** What a format shows of a number. Some make a text of it that says more than the number. */
+type Format = 'number' | 'day' | 'clock' | ((number: number) => string | number)
+
+/** Codes keep their zeros, and hours go on after a day: "00123", "26:30". */
+function textFormatOf(code: string): Format | undefined {
+  const [plain = ''] = code.split(';')
+  if (/^00+$/.test(plain))
+    return (number) => {
+      const isPadded = Number.isInteger(number) && number < 10 ** (plain.length - 1)
+      return isPadded ? String(number).padStart(plain.length, '0') : number
+    }
+  const [, hours, seconds] = /^\[(h+)]:mm(:ss)?$/i.exec(plain) ?? []
+  return hours ? (days) => durationText(days, hours.length, !!seconds) : undefined
+}
+
+function durationText(days: number, hourDigits: number, hasSeconds: boolean): string {
+  const seconds = Math.round(days * 86_400)
+  const twoDigits = (count: number) => String(Math.floor(count) % 60).padStart(2, '0')
+  const hours = String(Math.floor(seconds / 3600)).padStart(hourDigits, '0')
+  return [hours, twoDigits(seconds / 60), ...(hasSeconds ? [twoDigits(seconds)] : [])].join(':')
+}
 
 /** Each program writes the dates of its own country by numbers alone: these are the Chinese ones and those of all. */
-const clockFormats = new Set([18, 19, 20, 21, 32, 33, 34, 35, 45, 46, 47, 55, 56])
+const clockFormats = new Set([18, 19, 20, 21, 32, 33, 34, 35, 45, 47, 55, 56])
 const isDayFormat = (id: number) => (id >= 14 && id <= 22) || (id >= 27 && id <= 36) || (id >= 50 && id <= 58)
 
-function formatOf(id: number, code: string | undefined): Format {
+function formatOf(id: number, code = id === 46 ? '[h]:mm:ss' : undefined): Format {
+  const textFormat = textFormatOf(code ?? '')
+  if (textFormat) return textFormat
   if (code === undefined) return clockFormats.has(id) ? 'clock' : isDayFormat(id) ? 'day' : 'number'
   // Without texts, colours and conditions, as it is for positive numbers.
   const signs = code.replace(/"[^"]*"|[\\_*].|\[(?![hms]+])[^\]]*]/gi, '').split(';')[0] ?? ''
@@ -185,6 +211,7 @@ function contentReader(
     const number = type === 'n' ? Number(text) : NaN
     if (Number.isNaN(number)) return plainText(text)
     const format = formats[Number(style)] ?? 'number'
+    if (typeof format === 'function' && number >= 0) return format(number)
     if (format === 'number' || number < 0 || number >= endOfYear9999) return number
     // A look-up of an empty cell gives 0, and no calendar has a day 0.
     if (format === 'day' && number === 0) return undefined
@@ -206,13 +233,14 @@ function placeOf(reference: string): Place | undefined {
   return { row: Number(digits) - 1, column: column - 1 }
 }
 
-function readRows(part: Uint8Array | undefined, contentOf: ContentReader): CellContent[][] {
+function readRows(part: Uint8Array | undefined, contentOf: ContentReader): Omit<Sheet, 'name'> {
   const rows: CellContent[][] = []
   const merged: string[] = []
   let row = -1
   let column = -1
   let cell: Attributes = {}
   let text = ''
+  let isOpenFormula = false
   parse(part, {
     open(tag, attributes) {
       if (tag === 'row') {
@@ -222,24 +250,28 @@ function readRows(part: Uint8Array | undefined, contentOf: ContentReader): CellC
         column = placeOf(attributes.r ?? '')?.column ?? column + 1
         cell = attributes
         text = ''
-      } else if (tag === 'mergeCell') merged.push(attributes.ref ?? '')
+        isOpenFormula = false
+      } else if (tag === 'f') isOpenFormula = true
+      else if (tag === 'mergeCell') merged.push(attributes.ref ?? '')
     },
     close(tag, piece) {
       if (tag === 'v' || tag === 't') text += piece
+      // A result may be an empty text.
+      if (tag === 'v' && (piece || cell.t === 'str')) isOpenFormula = false
       if (tag !== 'c') return
-      const content = contentOf(cell, text)
+      const content = isOpenFormula ? noResult : contentOf(cell, text)
       if (content === undefined) return
       while (rows.length <= row) rows.push([])
       const cells = rows[row]
       if (cells) cells[column] = content
     },
   })
-  fillMerged(rows, merged)
-  return rows
+  return { rows, repeated: fillMerged(rows, merged) }
 }
 
-/** Rows that hold nothing else are only the height of the one above them. */
-function fillMerged(rows: CellContent[][], areas: readonly string[]): void {
+/** Rows that hold nothing else are only the height of the one above them. Gives what repeats a row above. */
+function fillMerged(rows: CellContent[][], areas: readonly string[]): number[][] {
+  const repeated = rows.map((): number[] => [])
   const isOwn = rows.map(({ length }) => length > 0)
   const width = rows.reduce((most, { length }) => Math.max(most, length), 0)
   for (const area of areas) {
@@ -250,8 +282,11 @@ function fillMerged(rows: CellContent[][], areas: readonly string[]): void {
     for (let row = first.row; row <= Math.min(last.row, rows.length - 1); row++) {
       const cells = rows[row]
       if (!cells || !isOwn[row]) continue
-      for (let column = first.column; column <= Math.min(last.column, width - 1); column++)
+      for (let column = first.column; column <= Math.min(last.column, width - 1); column++) {
         cells[column] = content
+        if (row > first.row) repeated[row]?.push(column)
+      }
     }
   }
+  return repeated
 }

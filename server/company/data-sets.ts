@@ -3,7 +3,7 @@ import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry } from '../../common/wire/form'
 import type { Company } from './company'
 import { listEntry, referEntry } from './entries'
-import { columnTypeOf, isNumber, type DataModel, type ModelField } from './model'
+import { columnTypeOf, decimalsOf, isNumber, type DataModel, type ModelField } from './model'
 import { stateFieldsOf, stateTitles } from './tables'
 
 /** A data set as forms receive it, from what its designer defined. Where its model or list is gone, its tables are empty. */
@@ -99,7 +99,9 @@ function bodyItem(field: ModelField) {
   return { ...commonItem(field), dbtype: columnTypeOf(field), ...(field.type === 'list' && { type: 'list' }) }
 }
 
-function commonItem({ name, title, value = '', length, precision, refer }: ModelField) {
+function commonItem(field: ModelField) {
+  const { name, title, value = '', length, refer } = field
+  const precision = decimalsOf(field)
   return {
     field: name,
     title,

@@ -60,6 +60,11 @@ export function isNumber({ type }: Pick<ModelField, 'type'>): boolean {
   return type === 'number' || type === 'integer'
 }
 
+/** How many decimals a number keeps; undefined where the model leaves that open. */
+export function decimalsOf({ type, precision }: Pick<ModelField, 'type' | 'precision'>): number | undefined {
+  return type === 'integer' ? 0 : precision
+}
+
 /** What clients call the type of a column. */
 export function columnTypeOf(field: Pick<ModelField, 'type'>): string {
   if (isNumber(field)) return '数字'

@@ -71,6 +71,13 @@ it('describes the data sets of a form, the rights on its buttons and the layouts
   ])
 })
 
+it('tells pages that whole numbers have no decimals', async () => {
+  const datasets: DataSet[] = [{ kind: 'datamodel', code: 'products', model: 'product' }]
+  storeFormFile(server.db, 'products', { title: '商品', datasets, design })
+  const { result } = await call('sysrun_formdata', { formid: 'products' }, chenhai)
+  expect(JSON.parse(result as string)).toMatchObject([{ Items: { istock: { precision: 0 } } }])
+})
+
 it.each<[string, DataSet[], typeof design]>([
   ['there is no data model "gone"', [{ kind: 'datamodel', code: 'x', model: 'gone' }], design],
   ['there is no list "gone"', [{ kind: 'datalist', code: 'x', list: 'gone' }], design],

@@ -1,5 +1,5 @@
 import { isEmptyText } from '../../common/blank'
-import { dateOfCell, isCellError, type CellContent } from '../../common/cell-content'
+import { dateOfCell, isCellError, noResult, type CellContent } from '../../common/cell-content'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { readNumber } from '../../common/read-number'
 import { shownNumber, storedNumber } from '../../common/rounding'
@@ -128,7 +128,9 @@ function takeValue(row: ImportRow, field: ImportField): string | undefined {
 }
 
 const errorFault = ({ title }: Pick<ImportField, 'title'>, value: unknown) =>
-  `“${title}”的单元格是错误值[${String(value)}]`
+  value === noResult
+    ? `“${title}”单元格的公式没有计算结果，请用表格软件打开并保存后再导入`
+    : `“${title}”的单元格是错误值[${String(value)}]`
 
 /** People who fill in 2.5 don't expect to find 3. */
 function isRounded(field: ImportField, given: unknown, kept: unknown): boolean {
@@ -291,7 +293,11 @@ function plainValue(field: ImportField, value: unknown): unknown {
   // Texts say what the sheet shows: 0.3, not 0.30000000000000004.
   const text = String(isNumber(field) ? value : shownNumber(value)).trim()
   if (text.length > longestFigure) return text
-  if (isNumber(field)) return readNumber(text) ?? text
+  if (isNumber(field)) {
+    const number = readNumber(text)
+    // Rounded as if it had been typed: the remarks name it.
+    return number === undefined ? text : storedNumber(number, field.precision)
+  }
   const { type, datePattern: pattern } = field
   const date =
     type === 'date' || type === 'datetime'

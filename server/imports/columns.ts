@@ -1,6 +1,7 @@
 import { columnTypeOf, flagChoices, isNumber } from '../company/model'
 import { linkField, type ImportField } from './fields'
 import type { Words } from './words'
+import type { ReadRow } from './workbook-reader'
 
 export interface Column {
   field: string
@@ -57,22 +58,33 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
     return { type: '参照', reftype: filled.type, brefcheck: filled.takesOthers ? '否' : '是' }
   if (type === 'flag') return { type: '枚举', enumlist: flagChoices }
   if (choices && type !== 'list') return { type: '枚举', enumlist: choices }
-  if (isNumber(field)) return { type: '数字', digital: type === 'integer' ? 0 : precision, min, max }
+  if (isNumber(field)) return { type: '数字', digital: precision, min, max }
   return { type: columnTypeOf(field), length }
 }
 
 /** A look-up of an empty cell gives 0, which is no date. */
 const dateTypes = new Set(['日期', '时间'])
 
+/**
+ * A merged amount belongs to its lines together: each of them would add it to the sum. What a reference fills, such as
+ * a price, tells something of each line.
+ */
+const isSharedOnce = ({ field, type, refflag }: Column) =>
+  type === '数字' && field.includes('.') && refflag === undefined
+
 /** A row of a file by the fields of its columns, which stand at these places. */
 export function rowOf(
-  cells: readonly unknown[],
+  { cells, repeated }: ReadRow,
   columns: readonly Column[],
   places: readonly number[],
 ): Record<string, unknown> {
   return Object.fromEntries(
-    columns.map(({ field, type }, index) => {
-      const cell = cells[places[index] ?? -1] ?? ''
+    columns.map((column, index) => {
+      const { field, type } = column
+      const place = places[index] ?? -1
+      // An empty cell would be computed.
+      if (repeated.includes(place) && isSharedOnce(column)) return [field, 0]
+      const cell = cells[place] ?? ''
       return [field, cell === 0 && dateTypes.has(type) ? '' : cell]
     }),
   )

@@ -1,6 +1,6 @@
 import type { InputLimits } from '../../common/input-limits'
 import { companyOf } from '../company/company'
-import { columnFor, type DataModel, type ModelField } from '../company/model'
+import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
 import { choicesOf, inputsOf, referencesOf } from '../rights/field-inputs'
 
@@ -51,7 +51,7 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
       return {
         ...field,
         choices: field.choices ?? (field.type === 'text' ? choicesOf(own) : undefined),
-        precision: field.precision ?? own.find(({ precision }) => precision !== undefined)?.precision,
+        precision: decimalsOf(field) ?? own.find(({ precision }) => precision !== undefined)?.precision,
         datePattern: own.find(({ datePattern }) => datePattern)?.datePattern,
         name,
         own: field.name,

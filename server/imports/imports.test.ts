@@ -138,6 +138,22 @@ it('makes one record of the lines that a merged number stands beside', async () 
   expect((await save('order', result)).result1).toEqual({ saved: 3 })
 })
 
+it('counts a merged amount once, and takes a merged price for each line', async () => {
+  const { result } = await upload(
+    'order',
+    [
+      ['单据序号', '客户编码', '商品编码', '数量', '单价', '金额'],
+      [1, 'C0001', 'P0101', 1, 80, 300],
+      ['', '', 'P0102', 1, '', ''],
+    ],
+    { merged: ['A2:A3', 'E2:E3', 'F2:F3'] },
+  )
+  expect(result.map((row) => [row.link_id, row['order_lines.iprice'], row['order_lines.iamount']])).toEqual([
+    ['1', 80, 300],
+    ['1', 80, 0],
+  ])
+})
+
 it('holds values to what the form takes: its references, limits and decimals', async () => {
   const { result, result1, remarks } = await upload('customer', [
     ['客户编码', '客户名称', '业务员编码', '业务员', '信用额度', '等级'],
@@ -168,6 +184,15 @@ it('holds values to what the form takes: its references, limits and decimals', a
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toEqual([{ ccode: 'NEW1' }])
 })
 
+it('rounds the fractions of whole numbers, and names them', async () => {
+  const { result, remarks } = await upload('product', [
+    ['商品编码', '库存数量'],
+    ['NEW1', 2.5],
+  ])
+  expect(result[0]).toMatchObject({ istock: 3 })
+  expect(remarks.rounded).toEqual([{ row: 1, title: '库存数量', given: '2.5', kept: '3' }])
+})
+
 it('reads what spreadsheets say by themselves: ticks and failed formulas', async () => {
   const failed = (error: string) => ({ formula: 'A1', result: { error } })
   const { result } = await upload('customer', [
@@ -175,11 +200,13 @@ it('reads what spreadsheets say by themselves: ticks and failed formulas', async
     ['NEW1', '甲', { formula: '1=1', result: true }, 1],
     ['NEW2', '乙', false, { error: '#DIV/0!' }],
     ['NEW3', failed('#REF!'), 'FALSE', '', failed('#N/A')],
+    ['NEW4', '丁', '', { formula: '80*0.9' }],
   ])
   expect(result.map(({ bactive, cerror_msg }) => [bactive, cerror_msg])).toEqual([
     ['1', ''],
     ['0', '“信用额度”的单元格是错误值[#DIV/0!]'],
     ['0', '“客户名称”的单元格是错误值[#REF!]；“业务员”的单元格是错误值[#N/A]'],
+    ['', '“信用额度”单元格的公式没有计算结果，请用表格软件打开并保存后再导入'],
   ])
 })
 

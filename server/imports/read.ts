@@ -4,6 +4,7 @@ import { readInProcess } from '../files/reader-process'
 import type { SentRow } from '../records/store'
 import { rowOf, type Column } from './columns'
 import { rowCounter } from './limits'
+import type { ReadRow } from './workbook-reader'
 
 const script = new URL('./workbook-reader.ts', import.meta.url)
 
@@ -19,15 +20,18 @@ export async function readTable(
   const rows: SentRow[] = []
   let columns: Column[] = []
   let places: number[] | undefined
-  await readInProcess({ script, paths: [path], person: user.code, seconds: 120 }, (cells: unknown[]) => {
-    hash.update(JSON.stringify(cells))
-    if (places) {
-      rows.push(count(rowOf(cells, columns, places)))
-      return
-    }
-    const titles = cells.map((cell) => String(cell).trim())
-    places = titles.flatMap((title, place) => (title ? [place] : []))
-    columns = columnsOf(titles)
-  })
+  await readInProcess(
+    { script, paths: [path], person: user.code, seconds: 120 },
+    ({ cells, repeated }: ReadRow) => {
+      hash.update(JSON.stringify(cells))
+      if (places) {
+        rows.push(count(rowOf({ cells, repeated }, columns, places)))
+        return
+      }
+      const titles = cells.map((cell) => String(cell).trim())
+      places = titles.flatMap((title, place) => (title ? [place] : []))
+      columns = columnsOf(titles)
+    },
+  )
   return { columns, rows, digest: hash.digest('hex') }
 }

@@ -1,20 +1,26 @@
 /** Runs in a process of its own: gives the rows of a workbook's first sheet, titles first. */
 import { readFileSync } from 'node:fs'
 import { cellDateText, type CellContent } from '../../common/cell-content'
-import { readWorkbook } from '../../common/read-workbook'
+import { readWorkbook, type Sheet } from '../../common/read-workbook'
 import { Refused } from '../core/refusal'
 import { answerReading } from '../files/reader-process'
 import { longestRow, mostColumns, tooMuch } from './limits'
 
 const largestSize = 400 * 1024 * 1024
 
-function readFirstSheet(path: string): CellContent[][] {
+/** A row with the places of what only repeats a row above. */
+export interface ReadRow {
+  cells: unknown[]
+  repeated: number[]
+}
+
+function readFirstSheet(path: string): Pick<Sheet, 'rows' | 'repeated'> {
   try {
     const [sheet] = readWorkbook(readFileSync(path), {
       isFirstOnly: true,
       onSize: (bytes) => bytes > largestSize && tooMuch(),
     })
-    return sheet?.rows ?? []
+    return sheet ?? { rows: [], repeated: [] }
   } catch (error) {
     throw error instanceof Refused ? error : new Refused('文件类型不正确')
   }
@@ -28,6 +34,8 @@ function sentCells(row: readonly CellContent[]): unknown[] {
   return cells.reduce<number>((sum, cell) => sum + String(cell).length, 0) > longestRow ? tooMuch() : cells
 }
 
-await answerReading(function* ([path = '']) {
-  for (const row of readFirstSheet(path)) if (row.length) yield sentCells(row)
+await answerReading(function* ([path = '']): Iterable<ReadRow> {
+  const { rows, repeated } = readFirstSheet(path)
+  for (const [place, row] of rows.entries())
+    if (row.length) yield { cells: sentCells(row), repeated: repeated[place] ?? [] }
 })

@@ -15,6 +15,11 @@ it.each([
   expect(storedValue({ name: 'x', title: 'X', type }, sent)).toBe(stored)
 })
 
+it('refuses a fraction for a whole number', () => {
+  const field: ModelField = { name: 'x', title: 'X', type: 'integer' }
+  expect(() => storedValue(field, 2.5)).toThrow('“X”必须是整数')
+})
+
 it('keeps the decimals that the model names', () => {
   const field: ModelField = { name: 'x', title: 'X', type: 'number', precision: 2 }
   expect(storedValue(field, '1.005')).toBe(1.01)

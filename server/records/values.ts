@@ -62,7 +62,9 @@ function readNumber(text: string, { title, type, precision }: ModelField): numbe
   if (!Number.isFinite(number)) return refuse(`“${title}”不是有效的数字`)
   if (Math.abs(number) >= 10 ** mostDigits)
     return refuse(`“${title}”的数字太大，整数部分最多 ${mostDigits} 位`)
-  return storedNumber(number, type === 'integer' ? 0 : precision)
+  const stored = storedNumber(number, precision)
+  // Whoever enters a fraction would find another number later.
+  return type === 'integer' && !Number.isInteger(stored) ? refuse(`“${title}”必须是整数`) : stored
 }
 
 /** Records hold local time, and a moment that names its time zone may lie on another day there. */

@@ -1,4 +1,4 @@
-import { isCellError, type CellContent } from '@common/cell-content'
+import { isCellError, noResult, type CellContent } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
 import { columnLetters } from '@common/sheet'
 import { inEveryLanguage } from '@/lib/translation'
@@ -17,6 +17,8 @@ export interface Header {
   lost: string[]
   /** The cells below whose formulas have failed: "C3: #REF!". */
   errors: string[]
+  /** The cells below whose formulas have no result: "C3". */
+  unsolved: string[]
 }
 
 /** Finds the columns of a grid in a sheet, whose header has a row more where columns have upper headers. */
@@ -40,6 +42,12 @@ export function readHeader(
     }),
   )
   const known = new Set([...found].flatMap(([column, place]) => (isFileColumn(column) ? [] : place)))
+  const cellsWith = (isMeant: (cell: CellContent) => boolean) =>
+    [...new Set(places.values())].flatMap((place) =>
+      cells.flatMap((row, at) =>
+        isMeant(row[place]) ? { name: `${columnLetters(place)}${at + 1}`, text: textOf(row[place]) } : [],
+      ),
+    )
   const width = cells.reduce((most, { length }) => Math.max(most, length), 0)
   return {
     rows,
@@ -47,11 +55,10 @@ export function readHeader(
     lost: Array.from({ length: width }, (_, place) => place)
       .filter((place) => !known.has(place) && isFilled(place))
       .map((place) => textOf(cells[rows - 1]?.[place]) || columnLetters(place)),
-    errors: [...new Set(places.values())].flatMap((place) =>
-      cells.flatMap((row, at) =>
-        isCellError(row[place]) ? `${columnLetters(place)}${at + 1}: ${textOf(row[place])}` : [],
-      ),
+    errors: cellsWith((cell) => cell !== noResult && isCellError(cell)).map(
+      ({ name, text }) => `${name}: ${text}`,
     ),
+    unsolved: cellsWith((cell) => cell === noResult).map(({ name }) => name),
   }
 }
 

@@ -26,6 +26,8 @@ export interface Importer {
   lost: string[]
   /** The cells that were left empty because their formulas have failed. */
   errors: string[]
+  /** The same of those whose formulas have no result. */
+  unsolved: string[]
   file?: File
   /** The tables that show it; bodies without rows have none. */
   tables: TableDescriptor[]
@@ -47,14 +49,15 @@ interface Body {
 }
 
 interface BodySheet {
-  cells: Sheet['rows']
+  sheet: Sheet
   header: Header
 }
 
 /** The sheets by their bodies. One that a grid has exported has a name of its own: its headings tell where it belongs. */
 function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<string, BodySheet> {
   const found = new Map<string, BodySheet>()
-  for (const { name, rows: cells } of sheets) {
+  for (const sheet of sheets) {
+    const { name, rows: cells } = sheet
     const candidates = bodies.map(({ source, names, grid }) => {
       const header = readHeader(cells, grid?.columns ?? [], grid?.exported ?? [])
       return { source, names, header, fit: names.includes(name) ? Infinity : header.places.size }
@@ -66,7 +69,7 @@ function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<st
       const names = [best, ...others].map((body) => getLang(body.names[0] ?? ''))
       throw new Error(`${getLang('请把工作表改名为要导入的明细')}: ${names.join('、')}`)
     }
-    found.set(best.source, { cells, header: best.header })
+    found.set(best.source, { sheet, header: best.header })
   }
   return found
 }
@@ -95,18 +98,21 @@ export function createImporter(
     })
   }
 
-  function read(sheets: readonly Sheet[]): Pick<Importer, 'arrbodydata' | 'lost' | 'errors'> {
+  function read(sheets: readonly Sheet[]): Pick<Importer, 'arrbodydata' | 'lost' | 'errors' | 'unsolved'> {
     const known = bodies()
     const found = sheetsByBody(sheets, known)
     const rows = known.flatMap(({ source, grid }) => {
-      const sheet = found.get(source)
       if (!grid) return []
-      return [[source, sheet ? readRows(sheet.cells, sheet.header, form.remotedata) : []]]
+      const { sheet, header } = found.get(source) ?? {}
+      const dataSets = form.remotedata
+      const read = sheet && header && readRows(sheet.rows, header, { dataSets, repeated: sheet.repeated })
+      return [[source, read ?? []]]
     })
     return {
       arrbodydata: Object.fromEntries(rows) as Importer['arrbodydata'],
       lost: [...found.values()].flatMap(({ header }) => header.lost),
       errors: [...found.values()].flatMap(({ header }) => header.errors),
+      unsolved: [...found.values()].flatMap(({ header }) => header.unsolved),
     }
   }
 
@@ -145,6 +151,7 @@ export function createImporter(
     arrbodydata: {},
     lost: [],
     errors: [],
+    unsolved: [],
     tables: [],
 
     async loadMeta() {

@@ -1,34 +1,45 @@
 import { isBlank } from '@common/blank'
 import { cellDateText, dateOfCell, isCellError, type CellContent } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
+import { namesIn } from '@common/formula-fields'
 import { shownNumber } from '@common/rounding'
 import { getDateTime } from '@/lib/format/dates'
 import { readValue, type ValueForm } from '@/lib/read-value'
 import type { BodyRow, Row } from '@/components/host'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
+import { referSettings } from '@/components/zolvatable/features/references'
 import type { Header } from './header'
 
 /** The rows below a sheet's header as rows of a grid. */
 export function readRows(
   cells: readonly (readonly CellContent[])[],
   { rows: headerRows, places }: Pick<Header, 'rows' | 'places'>,
-  dataSets?: Row,
+  { dataSets, repeated = [] }: { dataSets?: Row | undefined; repeated?: readonly (readonly number[])[] } = {},
 ): BodyRow[] {
   if (!places.size) return []
-  const columns = [...places].map(([column, place]) => ({ column, place, form: formOf(column, dataSets) }))
-  return cells
-    .slice(headerRows)
-    .filter((row) => row.some((cell) => cell !== undefined))
-    .map((row) => {
-      const values: BodyRow = {}
-      for (const { column, place, form } of columns) {
-        const { field = '' } = column
-        // Of several columns that show a field, the first one that is filled counts.
-        if (isBlank(values[field])) values[field] = importedValue(row[place], form)
-      }
-      return { ...values, sys_zolvaflag: '1' }
-    })
+  const filled = new Set([...places.keys()].flatMap(filledBy))
+  const columns = [...places].map(([column, place]) => {
+    const { field = '' } = column
+    const form = formOf(column, dataSets)
+    return { field, place, form, isAmount: form.kind === 'number' && !filled.has(field) }
+  })
+  return cells.flatMap((row, at) => {
+    if (at < headerRows || row.every((cell) => cell === undefined)) return []
+    const values: BodyRow = {}
+    for (const { field, place, form, isAmount } of columns) {
+      // Of several columns that show a field, the first one that is filled counts.
+      if (!isBlank(values[field])) continue
+      // A merged amount belongs to its lines together. An empty cell would be computed.
+      const isCounted = isAmount && repeated[at]?.includes(place)
+      values[field] = isCounted ? 0 : importedValue(row[place], form)
+    }
+    return [{ ...values, sys_zolvaflag: '1' }]
+  })
 }
+
+/** The fields that a column's reference fills, such as a price: they tell something of each line. */
+const filledBy = (column: GridColumn) =>
+  column.edittype === 'refer' ? namesIn(referSettings(column).retfield) : []
 
 /** The grid rounds, which knows the decimals of the data model. */
 const formOf = (column: GridColumn, dataSets?: Row): ValueForm => ({

@@ -181,6 +181,43 @@ test('of two columns that show one field, the first one that is filled counts', 
   expect(rows.map(({ d }) => d)).toEqual(['2026/05/17', '2026/05/01'])
 })
 
+test('a merged amount counts once, a merged code or price for each line', async () => {
+  const options = { options: { retfield: 'code,price' } }
+  const imported = await importer([
+    column('code', '编码', { edittype: 'refer', options }),
+    column('price', '单价', { edittype: 'number' }),
+    column('sum', '金额', { edittype: 'number' }),
+    column('note', '备注'),
+  ])
+  const workbook = new excel.Workbook()
+  const sheet = workbook.addWorksheet('明细')
+  sheet.addRows([
+    ['编码', '单价', '金额', '备注'],
+    [7, 80, 300, 'a'],
+    ['', '', '', 'b'],
+  ])
+  for (const area of ['A2:A3', 'B2:B3', 'C2:C3']) sheet.mergeCells(area)
+  await imported.choose_file(await fileOf(workbook))
+  expect(imported.arrbodydata.lines).toMatchObject([
+    { code: 7, price: 80, sum: 300, note: 'a' },
+    { code: 7, price: 80, sum: 0, note: 'b' },
+  ])
+})
+
+test('failed formulas and those without a result are named with their cells', async () => {
+  const imported = await importer([column('code', '编码'), column('done', '数量', { edittype: 'number' })])
+  const workbook = new excel.Workbook()
+  const failed = { formula: '1/0', result: { error: '#DIV/0!' } }
+  workbook.addWorksheet('明细').addRows([
+    ['编码', '数量'],
+    ['A1', failed],
+    ['A2', { formula: '80*0.9' }],
+  ])
+  await imported.choose_file(await fileOf(workbook))
+  expect(imported).toMatchObject({ errors: ['B2: #DIV/0!'], unsolved: ['B3'] })
+  expect(imported.arrbodydata.lines).toMatchObject([{ done: '' }, { done: '' }])
+})
+
 test('columns that are not imported are named, unless they are empty', async () => {
   const imported = await importer([
     column('code', '编码'),
