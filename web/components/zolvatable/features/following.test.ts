@@ -125,6 +125,25 @@ test('the script after adding rows completes what was pasted, and overwrites non
   expect(lines.map(isLine)).toEqual([true, true, true, false, true, true])
 })
 
+test('scripts that sum up hear of what comes into entered lines beside the user', async () => {
+  const valuechanged = `this.parent.data.heard.push(field)
+    this.parent.data.total = this.parent.columnSum('grid', 'amount')`
+  const pasted = open(order(), { valuechanged, afteraddrow: 'for (const row of rows) row.qty ??= 1' })
+  pasted.host.data.heard = []
+  await pasted.grid.pasteBlock(pasted.grid.pageData[0] ?? {}, 'product', [['P1'], ['P2'], ['P1']])
+  await pasted.host.pending.settled()
+  expect(pasted.host.data.total).toBe(22)
+  expect((pasted.host.data.heard as string[]).filter((field) => field !== 'product')).toEqual(['qty', 'qty'])
+
+  const typed = open([], { valuechanged, afteraddrow: 'for (const row of rows) row.product = "P1"' })
+  typed.host.data.heard = []
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await typed.grid.addRow()
+  await typed.enter('qty', '3')
+  expect(await typed.host.pending.settled()).toBe('whole')
+  expect(typed.host.data).toMatchObject({ total: 15, heard: ['qty', 'product'] })
+})
+
 test('an amount goes with the price that a lost look-up has emptied', async () => {
   const { host, enter, told } = open(order())
   vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
