@@ -83,13 +83,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
     const fields = [...new Set(lines.flatMap(({ written }) => written))]
     const unheard = new Map(lines.map(({ row, written }) => [row, written]))
     if (fields.length)
-      await grid.parent?.setReferFieldValues?.(
-        false,
-        fields,
-        grid.config.name,
-        [...unheard.keys()],
-        unheard,
-      )
+      await grid.parent?.setReferFieldValues?.(false, fields, grid.config.name, [...unheard.keys()], unheard)
   }
 
   return {
