@@ -144,6 +144,19 @@ test('scripts that sum up hear of what comes into entered lines beside the user'
   expect(typed.host.data).toMatchObject({ total: 15, heard: ['qty', 'product'] })
 })
 
+test('a code that nobody knows keeps no record from its save when its line is gone', async () => {
+  const { host, lines, enter } = open([...order(), ...order()], {
+    cols: [product({ autocheck: 1 }), ...byFormula],
+  })
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await enter('product', 'P8')
+  lines.shift()
+  void enter('product', 'P9')
+  await pause(5)
+  lines.shift()
+  expect(await host.pending.settled()).toBe('whole')
+})
+
 test('an amount goes with the price that a lost look-up has emptied', async () => {
   const { host, enter, told } = open(order())
   vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
