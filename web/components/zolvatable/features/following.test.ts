@@ -230,3 +230,22 @@ test('a script sums a pivoted column as it stands on the page', async () => {
   await grid.write(second ?? {}, cols[0] ?? {}, 'A', 'typed')
   expect(host.data.total).toBe(104)
 })
+
+test('what a script gives a new pivoted row makes no line, and comes along once one is entered', async () => {
+  const text = { edittype: 'text', viewtype: 'text' } as const
+  const cols = [column('who', text), column('unit', text), column('month'), column('qty')]
+  const stored = { who: 'A', unit: 'kg', month: 1, qty: 5 }
+  const { grid } = open([stored], {
+    cols,
+    bpivot: 1,
+    pivotcol: 'month',
+    pivotcol1: 'qty',
+    addrowcount: 3,
+    afteraddrow: "for (const row of rows) Object.assign(row, { unit: 'kg', '1$qty': 2 })",
+  })
+  await nextTick()
+  await grid.addRow()
+  expect(grid.col2row('lines', '')).toMatchObject([stored])
+  await grid.write(grid.pageData[2] ?? {}, cols[0] ?? {}, 'B', 'typed')
+  expect(grid.col2row('lines', '')).toMatchObject([stored, { who: 'B', unit: 'kg', month: 1, qty: 2 }])
+})
