@@ -68,8 +68,9 @@ export function rowsOf(record: Row, body: string): BodyRow[] {
 /** Whether a row is still among those that a grid shows of the record. */
 export function holdsRow(host: Host, grid: TableDescriptor, row: Row): boolean {
   const raw = toRaw(row)
-  // Asked for each of many lines.
-  const isAmong = (rows: readonly Row[]) => toRaw(rows).some((one) => toRaw(one) === raw)
+  // Asked for each of many lines, and nearly always answered by the first.
+  const isAmong = (rows: readonly Row[]) =>
+    toRaw(rows).includes(raw) || toRaw(rows).some((one) => toRaw(one) === raw)
   return isAmong(rowsOf(host.data, sourceOf(grid))) || isAmong(host.tbrefs[grid.name]?.pivotData ?? [])
 }
 
