@@ -67,8 +67,11 @@ export function rowsOf(record: Row, body: string): BodyRow[] {
 
 /** Whether a row is still among those that a grid shows of the record. */
 export function holdsRow(host: Host, grid: TableDescriptor, row: Row): boolean {
-  const rows = [...rowsOf(host.data, sourceOf(grid)), ...(host.tbrefs[grid.name]?.pivotData ?? [])]
-  return rows.some((one) => toRaw(one) === toRaw(row))
+  const raw = toRaw(row)
+  // Asked for each of many lines, and nearly always answered by the first.
+  const isAmong = (rows: readonly Row[]) =>
+    toRaw(rows).includes(raw) || toRaw(rows).some((one) => toRaw(one) === raw)
+  return isAmong(rowsOf(host.data, sourceOf(grid))) || isAmong(host.tbrefs[grid.name]?.pivotData ?? [])
 }
 
 /** Takes rows out of a list that others hold on to, and gives the ones that were in it. */

@@ -20,12 +20,16 @@ export interface References {
   bquarnel: boolean
   /** In a reference form: writes the chosen rows back into the opener and closes. */
   referConfirm(row?: Row): Promise<void>
-  /** Asks the server again for what depends on reference fields: of the head, or of a grid's rows. */
+  /**
+   * Asks the server again for what depends on reference fields: of the head, or of a grid's rows. Of some lines fields
+   * were written that no script has heard of: it does when all is there.
+   */
   setReferFieldValues(
     isHead: boolean,
     fields?: string[] | null,
     gridName?: string,
     rows?: BodyRow[],
+    unheard?: ReadonlyMap<BodyRow, readonly string[]>,
   ): Promise<void>
   setBodyDefValue(): Promise<void>
   setAppReferData(): void
@@ -52,10 +56,10 @@ export const references: FormFeature<References> = (host) => ({
     host.close()
   },
 
-  async setReferFieldValues(isHead, fields, gridName = '', rows = []) {
+  async setReferFieldValues(isHead, fields, gridName = '', rows = [], unheard) {
     if (host.bquarnel) return
     await host.pending.during(() =>
-      isHead ? refreshHead(host, fields) : refreshRows(host, gridName, rows, fields),
+      isHead ? refreshHead(host, fields) : refreshRows(host, gridName, rows, fields, unheard),
     )
   },
 
@@ -239,6 +243,7 @@ async function refreshRows(
   gridName: string,
   rows: BodyRow[],
   fields?: string[] | null,
+  unheard?: ReadonlyMap<BodyRow, readonly string[]>,
 ): Promise<void> {
   const grid = host.gridControls.find(({ name }) => name === gridName)
   if (!grid) return
@@ -262,18 +267,40 @@ async function refreshRows(
   const fill = (row: BodyRow) => {
     const target = reactive(row)
     let before = { ...target }
+    const isSaved = () => isLine(target) && holdsRow(host, grid, target)
+    const news = new Set(unheard?.get(row))
+    // Whoever asks for a line's references anew, as its scripts may, knows of what they bring.
+    const isHeard = !unheard && isLine(target)
+    /** Somebody has entered something meanwhile, and its script has seen the line without what has come since. */
+    async function tellNews(): Promise<void> {
+      if (isHeard || !news.size || !isSaved()) return
+      const fields = [...news]
+      const line = reactive(toRaw(row))
+      news.clear()
+      await host.pending.during(async () => {
+        // Nobody is typing into pasted lines.
+        if (unheard) host.massWrites++
+        try {
+          for (const field of fields) await handle?.cellvaluechanged?.(line, field, line[field])
+        } finally {
+          if (unheard) host.massWrites--
+        }
+      }, line)
+    }
     return complete(target, references, {
       ask,
       savedBy: host,
-      isSaved: () => isLine(target) && holdsRow(host, grid, target),
+      isSaved,
       keyOf: (value) => host.transLateValue(value),
       conditionOf: handle?.beforrefer1 && conditionFor(target),
-      onWritten(written) {
+      onWritten(written, { field }) {
+        if (written.some((name) => target[name] !== before[name])) news.add(field)
         const isNew = isBlank(row[keyField])
         if (isNew) startWith(row, written)
         handle?.referWritten(isNew ? beginningRow(reactive(toRaw(row))) : target, before, written)
         before = { ...target }
       },
+      onEnd: tellNews,
     })
   }
   await Promise.all(rows.map(fill))

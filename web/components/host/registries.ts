@@ -42,6 +42,7 @@ export interface GridHandle {
   /** Scripts of its design. */
   beforrefer1?(refertype: string, row: Row, field: string): unknown
   afteraddrow1?(rows: Row[], grid: unknown): unknown
+  cellvaluechanged?(row: Row, field: string, value: unknown): unknown
 }
 
 export interface UploadControl {

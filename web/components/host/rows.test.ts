@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { TableDescriptor } from '@common/design'
+import { isLine } from '@/lib/lines'
 import * as messages from '@/lib/messages'
 import type { BodyRow, FormHost } from './host'
 import type { GridHandle } from './registries'
@@ -85,6 +86,13 @@ test.each([
   const host = formOf(numbered(...before), { ismobile: true })
   await host.addRow('grid', 2, index)
   expect(numbers(host)).toEqual(after)
+})
+
+test('on phones rows that nobody has entered stay none when others come before them', async () => {
+  const host = formOf(numbered(10, 15), { ismobile: true })
+  for (let count = 0; count < 3; count++) await host.addRow('grid', 1, 0)
+  expect(numbers(host)).toEqual([10, 25, 21, 16, 11])
+  expect(linesOf(host).map(isLine)).toEqual([true, true, false, false, false])
 })
 
 test('copies stand before the last row that was chosen', async () => {

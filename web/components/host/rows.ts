@@ -242,6 +242,9 @@ function renewChildren(row: Row, field: string): void {
 }
 
 function emptyCopies(pattern: BodyRow, count: number): BodyRow[] {
-  const empty = Object.fromEntries(Object.keys(pattern).map((field) => [field, null]))
-  return Array.from({ length: count }, () => ({ ...empty, sys_zolvaguid: uuid() }))
+  const fields = Object.keys(pattern).filter((field) => !field.startsWith('sys_'))
+  const empty = Object.fromEntries(fields.map((field) => [field, null]))
+  const made = Array.from({ length: count }, () => ({ ...empty, sys_zolvaflag: '', sys_zolvaguid: uuid() }))
+  beginLines(Object.fromEntries(fields.map((field) => [field, { field }])), made)
+  return made
 }

@@ -466,6 +466,25 @@ test('two columns of one field each go by their own settings; for scripts the on
   expect(grid.editedCell?.column.key).toBe('shown')
 })
 
+test('choices typed into a cell that holds several join the picked ones', async () => {
+  const choices = ['红', '黄', '蓝'].map((label, at) => ({ label, value: String(at) }))
+  const colours = text('a', { edittype: 'select', options: { options: { multiple: 1, options: choices } } })
+  const { grid, texts, input } = await show({ cols: [colours] }, [{ a: '2' }])
+  for (const names of ['黄、红', '绿、红']) {
+    grid.setCellEditable(grid.pageData[0] ?? {}, 'a')
+    await nextTick()
+    await nextTick()
+    type(input(), names)
+    grid.commitCell()
+    await nextTick()
+  }
+  expect(grid.pageData).toMatchObject([{ a: '2,1,0' }])
+  expect(toast.warning).toHaveBeenLastCalledWith(expect.stringContaining(': 绿、红'), 6000)
+  grid.editedCell = undefined
+  await nextTick()
+  expect(texts()).toEqual(['蓝,黄,红'])
+})
+
 test('codes get their names as soon as the data set with the choices has come', async () => {
   const options = { options: { bremote: 1, datasource: 'units', labelname: 'name', valuename: 'code' } }
   const unit = text('unit', { edittype: 'select', options })

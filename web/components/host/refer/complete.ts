@@ -27,7 +27,9 @@ export interface Completion {
   /** A further condition, from the form's scripts. */
   conditionOf?: ((reference: Reference) => Promise<string>) | undefined
   /** Hears at once which fields were written: the next moment somebody may type into them. */
-  onWritten?: (fields: readonly string[]) => void
+  onWritten?: (fields: readonly string[], reference: Reference) => void
+  /** All is there that the server has answered for. After a lost look-up it comes again. */
+  onEnd?: () => unknown
 }
 
 /**
@@ -46,6 +48,7 @@ export async function complete(
     keyOf = (value) => value,
     conditionOf,
     onWritten,
+    onEnd,
   }: Completion,
 ): Promise<void> {
   const untouched = untouchedFrom(record)
@@ -93,8 +96,9 @@ export async function complete(
         ? fillFrom(record, open(pairs), row, keep)
         : clearFilled(record, open(reference.empties(isEmpty, Boolean(found))))
       untouched.add(written)
-      onWritten?.(written)
+      onWritten?.(written, reference)
     }
+    await onEnd?.()
   }
   await fill(references, askFirst)
 }

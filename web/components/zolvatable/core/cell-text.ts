@@ -79,7 +79,7 @@ function named(entries: readonly (readonly [unknown, unknown])[], translate: Tra
 
 function choiceText(column: GridColumn, dataSets: Row | undefined, translate: Translate): CellText {
   if (!isOn(column.editable)) return same
-  const { truelabel, trueview, falselabel, falseview } = editorOptions(column)
+  const { truelabel, trueview, falselabel, falseview, multiple } = editorOptions(column)
   if (column.edittype === 'checkbox') {
     const views = [
       [falselabel, falseview],
@@ -88,10 +88,13 @@ function choiceText(column: GridColumn, dataSets: Row | undefined, translate: Tr
     return named(views, translate)
   }
   if (!['select', 'radio'].includes(column.edittype ?? '')) return same
-  return named(
+  const nameOf = named(
     choicesOf(column, dataSets).map(({ value, label }) => [value, label]),
     translate,
   )
+  if (!isOn(multiple) || nameOf === same) return nameOf
+  // Some may be the user's own.
+  return (value) => (isBlank(value) ? nameOf(value) : textOf(value).split(',').map(nameOf).join(','))
 }
 
 function numberText({ viewformatter, zeroshow }: GridColumn, precision?: number): CellText {

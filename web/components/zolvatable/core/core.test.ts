@@ -72,6 +72,15 @@ test.each<[GridColumn, unknown, unknown, number?]>([
     'One',
   ],
   [{ edittype: 'select', options: { options: { options: [{ value: 1, label: 'One' }] } } }, '1', '1'],
+  [
+    {
+      edittype: 'select',
+      editable: true,
+      options: { options: { multiple: 1, options: [{ value: 1, label: 'One' }] } },
+    },
+    'own,1',
+    'own,One',
+  ],
 ])('%j shows %j as %j', (column, value, shown, precision) => {
   expect(cellText(column, precision)(value)).toBe(shown)
 })

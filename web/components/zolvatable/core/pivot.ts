@@ -200,7 +200,7 @@ function cellsOf(row: Row, values: PivotValues, plan: PivotPlan): Map<string, Ro
 function refuseDuplicates(rows: readonly Row[], values: PivotValues, plan: PivotPlan): void {
   const { pivot, identity } = plan
   const taken = new Set<string>()
-  for (const row of rows) {
+  for (const row of rows.filter(isLine)) {
     const isEmpty = identity.every((field) => isBlank(row[field]))
     if (isEmpty && ![...cellsOf(row, values, plan).values()].some(hasValue)) continue
     const name = JSON.stringify([identityText(row, identity), pivotText(pivot, row[pivot.field])])
@@ -263,7 +263,7 @@ export function editsSoFar(
     const guid = textOf(row.sys_zolvaguid)
     const { made, lines, cells }: PivotSource = removed.get(guid) ?? { made: {}, lines: [], cells: new Map() }
     removed.delete(guid)
-    if (!changesOf(row, made)) continue
+    if (!isLine(row) || !changesOf(row, made)) continue
     // References also fill fields that have no column.
     const common = Object.fromEntries(Object.entries(row).filter(([field]) => isCommon(field)))
 

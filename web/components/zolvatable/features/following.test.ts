@@ -125,6 +125,38 @@ test('the script after adding rows completes what was pasted, and overwrites non
   expect(lines.map(isLine)).toEqual([true, true, true, false, true, true])
 })
 
+test('scripts that sum up hear of what comes into entered lines beside the user', async () => {
+  const valuechanged = `this.parent.data.heard.push(field)
+    this.parent.data.total = this.parent.columnSum('grid', 'amount')`
+  const pasted = open(order(), { valuechanged, afteraddrow: 'for (const row of rows) row.qty ??= 1' })
+  pasted.host.data.heard = []
+  await pasted.grid.pasteBlock(pasted.grid.pageData[0] ?? {}, 'product', [['P1'], ['P2'], ['P1']])
+  await pasted.host.pending.settled()
+  expect(pasted.host.data.total).toBe(22)
+  expect((pasted.host.data.heard as string[]).filter((field) => field !== 'product')).toEqual(['qty', 'qty'])
+
+  const typed = open([], { valuechanged, afteraddrow: 'for (const row of rows) row.product = "P1"' })
+  typed.host.data.heard = []
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await typed.grid.addRow()
+  await typed.enter('qty', '3')
+  expect(await typed.host.pending.settled()).toBe('whole')
+  expect(typed.host.data).toMatchObject({ total: 15, heard: ['qty', 'product'] })
+})
+
+test('a code that nobody knows keeps no record from its save when its line is gone', async () => {
+  const { host, lines, enter } = open([...order(), ...order()], {
+    cols: [product({ autocheck: 1 }), ...byFormula],
+  })
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await enter('product', 'P8')
+  lines.shift()
+  void enter('product', 'P9')
+  await pause(5)
+  lines.shift()
+  expect(await host.pending.settled()).toBe('whole')
+})
+
 test('an amount goes with the price that a lost look-up has emptied', async () => {
   const { host, enter, told } = open(order())
   vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
@@ -197,4 +229,23 @@ test('a script sums a pivoted column as it stands on the page', async () => {
   // Two rows may be alike for a moment.
   await grid.write(second ?? {}, cols[0] ?? {}, 'A', 'typed')
   expect(host.data.total).toBe(104)
+})
+
+test('what a script gives a new pivoted row makes no line, and comes along once one is entered', async () => {
+  const text = { edittype: 'text', viewtype: 'text' } as const
+  const cols = [column('who', text), column('unit', text), column('month'), column('qty')]
+  const stored = { who: 'A', unit: 'kg', month: 1, qty: 5 }
+  const { grid } = open([stored], {
+    cols,
+    bpivot: 1,
+    pivotcol: 'month',
+    pivotcol1: 'qty',
+    addrowcount: 3,
+    afteraddrow: "for (const row of rows) Object.assign(row, { unit: 'kg', '1$qty': 2 })",
+  })
+  await nextTick()
+  await grid.addRow()
+  expect(grid.col2row('lines', '')).toMatchObject([stored])
+  await grid.write(grid.pageData[2] ?? {}, cols[0] ?? {}, 'B', 'typed')
+  expect(grid.col2row('lines', '')).toMatchObject([stored, { who: 'B', unit: 'kg', month: 1, qty: 2 }])
 })

@@ -74,12 +74,16 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
     return { row: beginningRow(row, kept), written }
   }
 
-  /** References that the script has filled bring their other fields, asked for once for all lines. */
+  /**
+   * References that the script has filled bring their other fields, asked for once for all lines. The script of value
+   * changes has seen the lines without all this.
+   */
   async function completeLines(begun: readonly Promise<Begun | undefined>[]): Promise<void> {
     const lines = (await Promise.all(begun)).flatMap((line) => line ?? [])
     const fields = [...new Set(lines.flatMap(({ written }) => written))]
-    const rows = lines.map(({ row }) => row)
-    if (fields.length) await grid.parent?.setReferFieldValues?.(false, fields, grid.config.name, rows)
+    const unheard = new Map(lines.map(({ row, written }) => [row, written]))
+    if (fields.length)
+      await grid.parent?.setReferFieldValues?.(false, fields, grid.config.name, [...unheard.keys()], unheard)
   }
 
   return {

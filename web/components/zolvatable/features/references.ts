@@ -30,6 +30,7 @@ import {
   type Row,
 } from '@/components/host'
 import { textOf } from '@/lib/format/text'
+import { holdsRow } from '@/components/host/bodies'
 import { withoutEntry } from '@/components/host/record/changes'
 import { columnReferClick } from '../events'
 import type { Grid, GridFeature } from '../grid'
@@ -70,6 +71,8 @@ export const referSettings = ({ options }: GridColumn): ReferSettings => options
 export function enteredCell(grid: Grid, row: Row, field: string, value: unknown): EnteredValue {
   const { parent, isRecordBody } = grid
   const editkey = parent?.editkey
+  const isLineThere = () => isRecordBody && !!parent && holdsRow(parent, grid.config, row)
+  const wasLineThere = isLineThere()
   return {
     target: row,
     field,
@@ -78,8 +81,11 @@ export function enteredCell(grid: Grid, row: Row, field: string, value: unknown)
       const editor = editorOf(grid, row, name)
       return editor ? editor.startValue() : row[name]
     },
-    // The record of the row may have left the page.
-    isOpen: () => grid.canWriteCell(row, field) && (!isRecordBody || parent?.editkey === editkey),
+    // The record of the row may have left the page, and the row its record.
+    isOpen: () =>
+      grid.canWriteCell(row, field) &&
+      (!isRecordBody || parent?.editkey === editkey) &&
+      (!wasLineThere || isLineThere()),
   }
 }
 

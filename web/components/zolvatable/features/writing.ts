@@ -125,7 +125,8 @@ export const writing: GridFeature<Writing> = (grid) => {
     held: unknown,
   ): { value: unknown } | undefined {
     const form = among ? among.formOf(column) : formOf(column, way)
-    const found = Array.isArray(entered)
+    const isPicked = Array.isArray(entered)
+    const found = isPicked
       ? readPicked(entered, held, form)
       : readValue(entered, form, way === 'typed' ? held : undefined)
     const { fault } = found
@@ -138,7 +139,7 @@ export const writing: GridFeature<Writing> = (grid) => {
     } else if (fault === 'limited') tellLimited(textOf(entered), textOf(found.value))
     else if (fault === 'rounded') tellRounded(textOf(entered), textOf(found.value))
     else if (fault === 'unread') tellMistyped(textOf(entered), typedKinds[form.kind] ?? 'date')
-    else if (fault) tellFaults({ refused: [textOf(entered)] })
+    else if (fault) tellFaults({ refused: [textOf(isPicked ? newAmong(entered, held) : entered)] })
     return isRefused ? undefined : found
   }
 
@@ -226,6 +227,11 @@ export const writing: GridFeature<Writing> = (grid) => {
 }
 
 const typedKinds: Partial<Record<ValueForm['kind'], 'number' | 'time'>> = { number: 'number', time: 'time' }
+
+function newAmong(picked: readonly unknown[], held: unknown): unknown[] {
+  const before = textOf(held).split(',')
+  return picked.filter((value) => !before.includes(textOf(value)))
+}
 
 const isSame = (value: unknown, other: unknown) => value === other || (isBlank(value) && isBlank(other))
 
