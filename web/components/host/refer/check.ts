@@ -68,7 +68,9 @@ export const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== 
 export function entryStart(pending: Pending, entered: EnteredValue): EntryStart {
   const { target, field } = entered
   const before = Object.fromEntries(Object.keys(target).map((name) => [name, valueIn(entered, name)]))
-  const wasLost = pending.lost.some((entry) => !entry.isStale() && isSameField(entry, entered))
+  const wasLost = pending.lost.some(
+    (entry) => !entry.isDropped && !entry.isStale() && isSameField(entry, entered),
+  )
   return {
     before,
     wasLost,
@@ -123,6 +125,20 @@ export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly R
   forgetLost(pending, typed)
   pending.lost.push({ target, field, again, isStale: () => isStale(typed) })
   return cleared
+}
+
+/** The answer came while the user was typing on. They may yet go back to the text that it was for. */
+export function keepDropped(pending: Pending, typed: Unchecked): void {
+  if (!typed.isOpen()) return
+  const { target, field, again } = typed
+  forgetLost(pending, typed)
+  pending.lost.push({ target, field, again, isStale: () => isStale(typed), isDropped: true })
+}
+
+/** For a field that the user leaves: if it has the text of a dropped answer again, that is looked up anew. */
+export async function askDropped(pending: Pending, left: Field): Promise<void> {
+  const entry = pending.lost.find((one) => one.isDropped && !one.isStale() && isSameField(one, left))
+  await entry?.again()
 }
 
 type Field = Pick<EnteredValue, 'target' | 'field'>

@@ -280,6 +280,24 @@ test('an answer to what was typed before writes nothing, a failure is told, and 
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith('断开')
 })
 
+test.each(['left', 'saved'])(
+  'a code that was typed over until its answer had come brings its name when it is %s',
+  async (how) => {
+    const { host, item } = refer()
+    const first = type(item, 'C1')
+    item.write('C12')
+    await first
+    item.write('C1')
+    expect(host.data.town).toBe('old')
+    if (how === 'left') item.leave()
+    await host.pending.settled()
+    expect(host.data).toMatchObject(filled)
+    item.leave()
+    await host.pending.settled()
+    expect(callOperation).toHaveBeenCalledTimes(2)
+  },
+)
+
 test('a drop-down offers what was found for the last text; the chosen row fills the record', async () => {
   const { host, item } = refer({ options: { droprefer: 1 } })
   vi.mocked(callOperation).mockImplementation(async (_, params) => ({

@@ -1,6 +1,8 @@
 import { walkControls } from '@common/design'
+import { latest } from '@common/latest'
 import { alertBox, type Tone } from '@/lib/messages'
 import {
+  askDropped,
   checkLater,
   checkTyped,
   clearFilled,
@@ -11,6 +13,7 @@ import {
   wholeRow,
   forgetLost,
   isReferOption,
+  keepDropped,
   keyColumn,
   openRefer,
   referCondition,
@@ -30,8 +33,9 @@ import {
 } from '@/components/host'
 import { headKeep, keepIn } from '@/components/host/record/field-values'
 import type { ValueForm } from '@/lib/read-value'
+import { tellFailure } from '@/lib/tell-failure'
 import { tellLimited, tellMistyped } from '@/lib/typing'
-import { markRow } from '../../item/change'
+import { changes, markRow } from '../../item/change'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
 import { rowSource } from '../../item/model'
 import { isLocked, openness } from '../input'
@@ -149,7 +153,7 @@ async function fill(
 export function referMembers(
   item: FormItem,
 ): ReferMembers &
-  Pick<FormItem, 'valueForm' | 'write' | 'valueChanged' | 'labelClick'> &
+  Pick<FormItem, 'valueForm' | 'write' | 'leave' | 'valueChanged' | 'labelClick'> &
   ThisType<ReferItem> {
   const search = referSearch(() => settingsOf(item), item.config.field ?? '')
   /** Of a reference of several: the rows that stood there before the user began to type, and the edit. */
@@ -157,6 +161,7 @@ export function referMembers(
   /** How the fields stood when the user left a text whose rows were still on their way. */
   let since: EntryStart | undefined
   let searching: Promise<void> | undefined
+  const lookUps = latest()
   return {
     orirefvalue: undefined,
     get options() {
@@ -198,12 +203,23 @@ export function referMembers(
     async lookUp(value) {
       const entry = { held: held?.rows ?? [], since }
       since = undefined
-      const outcome = await this.form.pending.during(() => fill(this, value, entry), this.target)
+      const { form, target, config } = this
+      const entered = { target, field: config.field ?? '', value, isOpen: openness(this) }
+      const run = lookUps.start()
+      const outcome = await form.pending.during(() => fill(this, value, entry), target)
+      if (outcome === 'stale' && !run.isStale())
+        keepDropped(form.pending, { ...entered, again: async () => this.valueChanged(value) })
       if (outcome === 'stale' || outcome === 'refused') return false
       if (outcome === 'several' || (outcome === 'unknown' && this.opensForUnknown && !isBlank(value))) {
         await this.inputbtnClick(this.config, textOf(value), settingsOf(this).keyfield)
       }
       return true
+    },
+
+    leave() {
+      const { form, target, config } = this
+      askDropped(form.pending, { target, field: config.field ?? '' }).catch(tellFailure)
+      changes.leave.call(this)
     },
 
     async valueChanged(value) {
