@@ -1,5 +1,6 @@
 import { shallowReactive, toValue, type MaybeRefOrGetter } from 'vue'
 import { latest } from '@common/latest'
+import { placeMeant } from '@/kit/fields/choice-named'
 import { uuid } from '@/lib/format/keys'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
@@ -30,6 +31,8 @@ export interface ReferSearch {
   search(query: string, condition: () => Promise<ReferCondition>): Promise<void>
   /** Those that a text names in full: only the user can tell which of several is meant. */
   named(text: string): ReferOption[]
+  /** The one that Enter takes for a text. */
+  meant(text: string): ReferOption | undefined
 }
 
 /** Milliseconds within which a next key is expected. */
@@ -95,6 +98,7 @@ export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, fi
       )
       return named.filter(({ data }) => rows.includes(data))
     },
+    meant: (text) => state.options[placeMeant(text, state.options)],
   })
   return state
 }

@@ -294,7 +294,7 @@ export function referMembers(
         return void checkLater(form.pending, { ...entered, again }, pairs.filter(start.isUntouched))
       }
       const named = search.named(text)
-      const option = named.length === 1 ? named[0] : isFirstMeant ? search.options[0] : undefined
+      const option = named.length === 1 ? named[0] : isFirstMeant ? search.meant(text) : undefined
       if (!option && named.length) return this.inputbtnClick(config, text, settings.keyfield)
       if (!option && isOn(settings.autocheck)) {
         tellMistyped(text, 'choice')
