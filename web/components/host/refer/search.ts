@@ -74,7 +74,9 @@ export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, fi
         if (run.isStale()) return
         const { filter } = await condition()
         const settings = toValue(currentSettings)
-        const rows = run.isStale() ? undefined : await searchRefer(settings.refertype ?? '', query, filter)
+        if (run.isStale()) return
+        const column = keyColumn(referPairs(settings.referfield, settings.retfield), field)
+        const rows = await searchRefer(settings.refertype ?? '', { query, column, condition: filter })
         if (run.isStale()) return
         state.isUnanswered = !rows
         if (rows) state.options = optionsFrom(rows, settings, field)

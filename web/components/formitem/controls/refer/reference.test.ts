@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
+import { decode } from '@/lib/encoding'
 import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -334,6 +335,19 @@ test.each<[string, Row, Row[] | undefined, Row, number]>([
   vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
   await host.pending.settled()
   expect(host.data).toMatchObject(filled)
+})
+
+test('a code in full is known to a drop-down, though more rows than it offers contain it', async () => {
+  const { host, item } = refer({ options: { droprefer: 1 } })
+  const others = Array.from({ length: 20 }, (_, place) => ({ code: `C1${place}`, name: '', city: '' }))
+  vi.mocked(callOperation).mockImplementation((_, params) =>
+    Promise.resolve({ data: decode(String(params?.where)) === "code like N'c1'" ? [customer] : others }),
+  )
+  void item.remoteMethod('c1')
+  await item.takeTyped('c1', false)
+  await host.pending.settled()
+  expect(host.data).toMatchObject(filled)
+  expect(item.options.map(({ value }) => value).slice(0, 2)).toEqual(['C1', 'C10'])
 })
 
 test('what was typed into a drop-down is not for the next record', async () => {
