@@ -21,7 +21,7 @@ test.each(['date', 'datetime'])(
     const pressed = days()[place]
     pressed?.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }))
     pressed?.click()
-      const [picked] = onPick.mock.lastCall as [Date]
+    const [picked] = onPick.mock.lastCall as [Date]
     expect([picked.getMonth(), picked.getDate()]).toEqual([11, 15])
     if (kind === 'datetime') expect([picked.getHours(), picked.getMinutes()]).toEqual([10, 30])
   },

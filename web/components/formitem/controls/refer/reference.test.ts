@@ -290,10 +290,10 @@ test.each(['left', 'saved'])(
     await first
     item.write('C1')
     expect(host.data.town).toBe('old')
-    if (how === 'left') item.leave()
+    if (how === 'left') item.boxLeft()
     await host.pending.settled()
     expect(host.data).toMatchObject(filled)
-    item.leave()
+    item.boxLeft()
     await host.pending.settled()
     expect(callOperation).toHaveBeenCalledTimes(2)
   },
@@ -335,6 +335,16 @@ test.each<[string, Row, Row[] | undefined, Row, number]>([
   vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
   await host.pending.settled()
   expect(host.data).toMatchObject(filled)
+})
+
+test('a save that is clicked out of a drop-down waits until the user has told which row a name stands for', async () => {
+  const { host, item } = refer({ options: { droprefer: 1 } })
+  vi.mocked(callOperation).mockResolvedValue({ data: [customer, twin] })
+  await item.remoteMethod('c1')
+  void host.pending.during(() => item.takeTyped('c1', false))
+  await vi.waitFor(() => expect(opened(host)).toHaveLength(1))
+  expect(await host.pending.settled()).toBe('rejected')
+  expect(await host.pending.settled()).toBe('whole')
 })
 
 test('a code in full is known to a drop-down, though more rows than it offers contain it', async () => {

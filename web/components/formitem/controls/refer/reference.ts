@@ -15,6 +15,7 @@ import {
   isReferOption,
   keepDropped,
   keyColumn,
+  letChoose,
   openRefer,
   referCondition,
   referPairs,
@@ -35,7 +36,7 @@ import { headKeep, keepIn } from '@/components/host/record/field-values'
 import type { ValueForm } from '@/lib/read-value'
 import { tellFailure } from '@/lib/tell-failure'
 import { tellLimited, tellMistyped } from '@/lib/typing'
-import { changes, markRow } from '../../item/change'
+import { markRow } from '../../item/change'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
 import { rowSource } from '../../item/model'
 import { isLocked, openness } from '../input'
@@ -63,6 +64,8 @@ export interface ReferMembers extends ReferCaller {
   readonly opensForUnknown: boolean
   /** Looks up what the user has entered; false when nothing may follow. */
   lookUp(value: unknown): Promise<boolean>
+  /** The keyboard has left its box: a text whose answer was dropped for further typing is looked up again. */
+  boxLeft(): void
   /** Opens the list of reference rows, searched by what was typed. */
   inputbtnClick(config: FormItem['config'], inputval?: string, checkfield?: string): Promise<void>
   remoteMethod(query: string): Promise<void>
@@ -153,7 +156,7 @@ async function fill(
 export function referMembers(
   item: FormItem,
 ): ReferMembers &
-  Pick<FormItem, 'valueForm' | 'write' | 'leave' | 'valueChanged' | 'labelClick'> &
+  Pick<FormItem, 'valueForm' | 'write' | 'valueChanged' | 'labelClick'> &
   ThisType<ReferItem> {
   const search = referSearch(() => settingsOf(item), item.config.field ?? '')
   /** Of a reference of several: the rows that stood there before the user began to type, and the edit. */
@@ -216,10 +219,9 @@ export function referMembers(
       return true
     },
 
-    leave() {
+    boxLeft() {
       const { form, target, config } = this
       askDropped(form.pending, { target, field: config.field ?? '' }).catch(tellFailure)
-      changes.leave.call(this)
     },
 
     async valueChanged(value) {
@@ -295,7 +297,8 @@ export function referMembers(
       }
       const named = search.named(text)
       const option = named.length === 1 ? named[0] : isFirstMeant ? search.meant(text) : undefined
-      if (!option && named.length) return this.inputbtnClick(config, text, settings.keyfield)
+      if (!option && named.length)
+        return letChoose(form.pending, () => this.inputbtnClick(config, text, settings.keyfield))
       if (!option && isOn(settings.autocheck)) {
         tellMistyped(text, 'choice')
         // A lost look-up has left it there.
