@@ -51,6 +51,8 @@ interface LostEntry {
   field: string
   /** The user has gone on meanwhile: nobody needs the answer any more. */
   isStale(): boolean
+  /** The answer came while the user was typing on: what the value before has brought along still stands there. */
+  isDropped?: boolean
   /** Asks again, and does all that follows. */
   again(): Promise<unknown>
 }

@@ -47,6 +47,32 @@ test('the first letter of a word leaves the box alone, in which it may be compos
   expect([input.value, page.querySelectorAll('li').length, write.mock.calls]).toEqual(['s', 1, []])
 })
 
+test.each([
+  ['合格', 1],
+  ['格', 0],
+  ['w1', 2],
+])('Enter takes the choice that %s names, before those that contain it', async (text, place) => {
+  const all = [{ label: '不合格' }, { label: '合格', note: 'W19 a' }, { label: '格外', note: 'W1 b' }]
+  const choices = all.map((choice, value) => ({ ...choice, value }))
+  for (const isSearched of [false, true]) {
+    const page = document.createElement('div')
+    const take = vi.fn()
+    const given = ref(isSearched ? [] : choices)
+    const props = { isSearched, isCreating: isSearched, words: { clear: '', nothing: '' } }
+    createApp(() =>
+      h(SelectField as Component, { ...props, choices: given.value, 'onUpdate:modelValue': take }),
+    ).mount(page)
+    const input = page.querySelector('input') as HTMLInputElement
+    input.value = text
+    input.dispatchEvent(new Event('input'))
+    await nextTick()
+    given.value = choices
+    await nextTick()
+    input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+    expect(take).toHaveBeenCalledExactlyOnceWith(place)
+  }
+})
+
 test.each<[string, object, string[], string, unknown]>([
   ['deleted', {}, [''], 'Tab', ''],
   ['deleted', {}, [''], 'a click elsewhere', ''],

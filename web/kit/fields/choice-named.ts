@@ -8,3 +8,17 @@ export function choiceNamed<Choice extends { value: unknown; label: string }>(
   const [first] = named
   return named.every(({ value }) => value === first?.value) ? first : undefined
 }
+
+/**
+ * The choice that Enter takes for a text, by its place: one that has the text as its name, or else beside it, comes
+ * before those that only contain it.
+ */
+export function placeMeant(text: string, choices: readonly { label: string; note?: string }[]): number {
+  const name = text.trim().toLowerCase()
+  const named = choices.findIndex(({ label }) => label.trim().toLowerCase() === name)
+  if (named >= 0) return named
+  return Math.max(
+    0,
+    choices.findIndex(({ note = '' }) => note.toLowerCase().split(' ').includes(name)),
+  )
+}

@@ -1,3 +1,5 @@
+import { joinConditions } from '@common/condition/join'
+import { printComparison, printName } from '@common/condition/print'
 import { isCut } from '@common/cut-text'
 import { parseRecord } from '@common/record-text'
 import type { OpReply } from '@common/reply'
@@ -70,13 +72,27 @@ export function askOnce<Answer>(ask: (question: LookUp) => Promise<Answer>): typ
   }
 }
 
-/** The rows that a typed text finds, for drop-downs; undefined when the server didn't say. */
+/** How many rows a drop-down offers. */
+const mostOffered = 20
+
+/**
+ * The rows that a typed text finds, for drop-downs; undefined when the server didn't say. Those that have it in full in
+ * their `column` come first where there are more rows than are offered.
+ */
 export async function searchRefer(
   refertype: string,
-  query: string,
-  condition = '',
+  { query, column = '', condition = '' }: { query: string; column?: string | undefined; condition?: string },
 ): Promise<Row[] | undefined> {
-  const request = { query, where: encode(condition), reftype: refertype, limit: 20 }
-  const reply = parseRecord<{ data?: Row[] } | null>(await callOperation<unknown>('referdata', request))
-  return Array.isArray(reply?.data) ? reply.data : undefined
+  async function ask(where: string): Promise<Row[] | undefined> {
+    const request = { query, where: encode(where), reftype: refertype, limit: mostOffered }
+    const reply = parseRecord<{ data?: Row[] } | null>(await callOperation<unknown>('referdata', request))
+    return Array.isArray(reply?.data) ? reply.data : undefined
+  }
+  const rows = await ask(condition)
+  const name = query.trim()
+  if (!rows || rows.length < mostOffered || !name || !column) return rows
+  const isNamed = `${printName(column)} ${printComparison("like N'*'", name)}`
+  const named = await ask(joinConditions({ lock: condition, where: isNamed }))
+  const others = rows.filter((row) => String(row[column] ?? '').toLowerCase() !== name.toLowerCase())
+  return named && [...named, ...others]
 }

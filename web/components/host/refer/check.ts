@@ -68,7 +68,9 @@ export const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== 
 export function entryStart(pending: Pending, entered: EnteredValue): EntryStart {
   const { target, field } = entered
   const before = Object.fromEntries(Object.keys(target).map((name) => [name, valueIn(entered, name)]))
-  const wasLost = pending.lost.some((entry) => !entry.isStale() && isSameField(entry, entered))
+  const wasLost = pending.lost.some(
+    (entry) => !entry.isDropped && !entry.isStale() && isSameField(entry, entered),
+  )
   return {
     before,
     wasLost,
@@ -123,6 +125,30 @@ export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly R
   forgetLost(pending, typed)
   pending.lost.push({ target, field, again, isStale: () => isStale(typed) })
   return cleared
+}
+
+/** Milliseconds within which the click that has led out of a field reaches its button, or the list lies over that. */
+const clickTime = 300
+
+/** Opens the list for a text of which only the user can tell the row. A save that was clicked meanwhile doesn't go on. */
+export async function letChoose(pending: Pending, openList: () => Promise<void>): Promise<void> {
+  await openList()
+  await new Promise((later) => setTimeout(later, clickTime))
+  pending.rejections++
+}
+
+/** The answer came while the user was typing on. They may yet go back to the text that it was for. */
+export function keepDropped(pending: Pending, typed: Unchecked): void {
+  if (!typed.isOpen()) return
+  const { target, field, again } = typed
+  forgetLost(pending, typed)
+  pending.lost.push({ target, field, again, isStale: () => isStale(typed), isDropped: true })
+}
+
+/** For a field that the user leaves: if it has the text of a dropped answer again, that is looked up anew. */
+export async function askDropped(pending: Pending, left: Field): Promise<void> {
+  const entry = pending.lost.find((one) => one.isDropped && !one.isStale() && isSameField(one, left))
+  await entry?.again()
 }
 
 type Field = Pick<EnteredValue, 'target' | 'field'>

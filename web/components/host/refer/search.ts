@@ -1,5 +1,6 @@
 import { shallowReactive, toValue, type MaybeRefOrGetter } from 'vue'
 import { latest } from '@common/latest'
+import { placeMeant } from '@/kit/fields/choice-named'
 import { uuid } from '@/lib/format/keys'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
@@ -30,6 +31,8 @@ export interface ReferSearch {
   search(query: string, condition: () => Promise<ReferCondition>): Promise<void>
   /** Those that a text names in full: only the user can tell which of several is meant. */
   named(text: string): ReferOption[]
+  /** The one that Enter takes for a text. */
+  meant(text: string): ReferOption | undefined
 }
 
 /** Milliseconds within which a next key is expected. */
@@ -71,7 +74,9 @@ export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, fi
         if (run.isStale()) return
         const { filter } = await condition()
         const settings = toValue(currentSettings)
-        const rows = run.isStale() ? undefined : await searchRefer(settings.refertype ?? '', query, filter)
+        if (run.isStale()) return
+        const column = keyColumn(referPairs(settings.referfield, settings.retfield), field)
+        const rows = await searchRefer(settings.refertype ?? '', { query, column, condition: filter })
         if (run.isStale()) return
         state.isUnanswered = !rows
         if (rows) state.options = optionsFrom(rows, settings, field)
@@ -95,6 +100,7 @@ export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, fi
       )
       return named.filter(({ data }) => rows.includes(data))
     },
+    meant: (text) => state.options[placeMeant(text, state.options)],
   })
   return state
 }

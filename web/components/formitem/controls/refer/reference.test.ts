@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
+import { decode } from '@/lib/encoding'
 import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -280,6 +281,24 @@ test('an answer to what was typed before writes nothing, a failure is told, and 
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith('断开')
 })
 
+test.each(['left', 'saved'])(
+  'a code that was typed over until its answer had come brings its name when it is %s',
+  async (how) => {
+    const { host, item } = refer()
+    const first = type(item, 'C1')
+    item.write('C12')
+    await first
+    item.write('C1')
+    expect(host.data.town).toBe('old')
+    if (how === 'left') item.boxLeft()
+    await host.pending.settled()
+    expect(host.data).toMatchObject(filled)
+    item.boxLeft()
+    await host.pending.settled()
+    expect(callOperation).toHaveBeenCalledTimes(2)
+  },
+)
+
 test('a drop-down offers what was found for the last text; the chosen row fills the record', async () => {
   const { host, item } = refer({ options: { droprefer: 1 } })
   vi.mocked(callOperation).mockImplementation(async (_, params) => ({
@@ -316,6 +335,29 @@ test.each<[string, Row, Row[] | undefined, Row, number]>([
   vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
   await host.pending.settled()
   expect(host.data).toMatchObject(filled)
+})
+
+test('a save that is clicked out of a drop-down waits until the user has told which row a name stands for', async () => {
+  const { host, item } = refer({ options: { droprefer: 1 } })
+  vi.mocked(callOperation).mockResolvedValue({ data: [customer, twin] })
+  await item.remoteMethod('c1')
+  void host.pending.during(() => item.takeTyped('c1', false))
+  await vi.waitFor(() => expect(opened(host)).toHaveLength(1))
+  expect(await host.pending.settled()).toBe('rejected')
+  expect(await host.pending.settled()).toBe('whole')
+})
+
+test('a code in full is known to a drop-down, though more rows than it offers contain it', async () => {
+  const { host, item } = refer({ options: { droprefer: 1 } })
+  const others = Array.from({ length: 20 }, (_, place) => ({ code: `C1${place}`, name: '', city: '' }))
+  vi.mocked(callOperation).mockImplementation((_, params) =>
+    Promise.resolve({ data: decode(String(params?.where)) === "code like N'c1'" ? [customer] : others }),
+  )
+  void item.remoteMethod('c1')
+  await item.takeTyped('c1', false)
+  await host.pending.settled()
+  expect(host.data).toMatchObject(filled)
+  expect(item.options.map(({ value }) => value).slice(0, 2)).toEqual(['C1', 'C10'])
 })
 
 test('what was typed into a drop-down is not for the next record', async () => {

@@ -1,6 +1,8 @@
 import { walkControls } from '@common/design'
+import { latest } from '@common/latest'
 import { alertBox, type Tone } from '@/lib/messages'
 import {
+  askDropped,
   checkLater,
   checkTyped,
   clearFilled,
@@ -11,7 +13,9 @@ import {
   wholeRow,
   forgetLost,
   isReferOption,
+  keepDropped,
   keyColumn,
+  letChoose,
   openRefer,
   referCondition,
   referPairs,
@@ -30,6 +34,7 @@ import {
 } from '@/components/host'
 import { headKeep, keepIn } from '@/components/host/record/field-values'
 import type { ValueForm } from '@/lib/read-value'
+import { tellFailure } from '@/lib/tell-failure'
 import { tellLimited, tellMistyped } from '@/lib/typing'
 import { markRow } from '../../item/change'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
@@ -59,6 +64,8 @@ export interface ReferMembers extends ReferCaller {
   readonly opensForUnknown: boolean
   /** Looks up what the user has entered; false when nothing may follow. */
   lookUp(value: unknown): Promise<boolean>
+  /** The keyboard has left its box: a text whose answer was dropped for further typing is looked up again. */
+  boxLeft(): void
   /** Opens the list of reference rows, searched by what was typed. */
   inputbtnClick(config: FormItem['config'], inputval?: string, checkfield?: string): Promise<void>
   remoteMethod(query: string): Promise<void>
@@ -157,6 +164,7 @@ export function referMembers(
   /** How the fields stood when the user left a text whose rows were still on their way. */
   let since: EntryStart | undefined
   let searching: Promise<void> | undefined
+  const lookUps = latest()
   return {
     orirefvalue: undefined,
     get options() {
@@ -198,12 +206,22 @@ export function referMembers(
     async lookUp(value) {
       const entry = { held: held?.rows ?? [], since }
       since = undefined
-      const outcome = await this.form.pending.during(() => fill(this, value, entry), this.target)
+      const { form, target, config } = this
+      const entered = { target, field: config.field ?? '', value, isOpen: openness(this) }
+      const run = lookUps.start()
+      const outcome = await form.pending.during(() => fill(this, value, entry), target)
+      if (outcome === 'stale' && !run.isStale())
+        keepDropped(form.pending, { ...entered, again: async () => this.valueChanged(value) })
       if (outcome === 'stale' || outcome === 'refused') return false
       if (outcome === 'several' || (outcome === 'unknown' && this.opensForUnknown && !isBlank(value))) {
         await this.inputbtnClick(this.config, textOf(value), settingsOf(this).keyfield)
       }
       return true
+    },
+
+    boxLeft() {
+      const { form, target, config } = this
+      askDropped(form.pending, { target, field: config.field ?? '' }).catch(tellFailure)
     },
 
     async valueChanged(value) {
@@ -278,8 +296,9 @@ export function referMembers(
         return void checkLater(form.pending, { ...entered, again }, pairs.filter(start.isUntouched))
       }
       const named = search.named(text)
-      const option = named.length === 1 ? named[0] : isFirstMeant ? search.options[0] : undefined
-      if (!option && named.length) return this.inputbtnClick(config, text, settings.keyfield)
+      const option = named.length === 1 ? named[0] : isFirstMeant ? search.meant(text) : undefined
+      if (!option && named.length)
+        return letChoose(form.pending, () => this.inputbtnClick(config, text, settings.keyfield))
       if (!option && isOn(settings.autocheck)) {
         tellMistyped(text, 'choice')
         // A lost look-up has left it there.
