@@ -43,6 +43,9 @@ function formOf(members: Partial<FormHost> = {}): FormHost {
 const scriptOf = (host: object, body: string) =>
   compileScript({ owner: 'form', name: 'script', body, async: true, host })
 
+const runStartScript = (host: FormHost, beforevoucherinit: string) =>
+  scriptsOn(host, [beforeInitEvent], { beforevoucherinit }, { owner: 'form', host }).beforeFormInit?.()
+
 test.each<[string, string, string[]]>([
   ['a slow script', 'await this.pause(5000); this.order.push("script")', ['script', 'save: whole']],
   [
@@ -122,6 +125,19 @@ test('a script whose record has left the page writes into that one alone, unless
   expect(host).toMatchObject({ isBusy: false })
 })
 
+test('a script that the user has not waited for stays with its record, too', async () => {
+  const host = formOf()
+  Object.assign(host, { foreign: pause(20_000) })
+  vi.mocked(kit.confirmBox).mockResolvedValue(true)
+  void host.pending.during(() => scriptOf(host, 'await this.foreign; this.data.name = "late"')?.())
+  void host.saveVoucher()
+  await vi.advanceTimersByTimeAsync(12_000)
+  expect(order).toEqual(['save: whole'])
+  host.pending.letGo()
+  await vi.runAllTimersAsync()
+  expect(host.data).not.toHaveProperty('name')
+})
+
 test('what scripts store and hand over is the host itself, and can be read', async () => {
   const showDialog = vi.fn()
   const host = formOf({ showDialog })
@@ -184,12 +200,7 @@ test.each<[string, string, string, string[]]>([
       foreign: pause(3000),
     })
     host.data.name = '甲'
-    await scriptsOn(
-      host,
-      [beforeInitEvent],
-      { beforevoucherinit: start },
-      { owner: 'form', host },
-    ).beforeFormInit?.()
+    await runStartScript(host, start)
     await vi.advanceTimersByTimeAsync(100)
     void host.pending.during(() => scriptOf(host, body)?.())
     await vi.runAllTimersAsync()
@@ -214,12 +225,7 @@ test('a dialog that is closed without an answer leaves listeners and saves alone
   const host = formOf({ showDialog: vi.fn() })
   const start = `this.ask = () => new Promise((answer) => this.showDialog({ formpara: { answer } }))
     addEventListener("scan", () => { this.data.code = "P1" })`
-  await scriptsOn(
-    host,
-    [beforeInitEvent],
-    { beforevoucherinit: start },
-    { owner: 'form', host },
-  ).beforeFormInit?.()
+  await runStartScript(host, start)
   void host.pending.during(() => scriptOf(host, 'this.data.count = await this.ask()')?.())
   await vi.advanceTimersByTimeAsync(1000)
   host.pending.letGo()

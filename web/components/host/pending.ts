@@ -243,9 +243,7 @@ export function createPending(host?: Host): Pending {
       before.left = { ...toRaw(host?.data) }
       shown = { host }
       for (const run of runs) {
-        const { tie, isGivenUp, requests, answers } = run
-        // The user has gone on without it, and it waits for no answer: it reads a device.
-        if (isGivenUp && !requests.size && !answers.size) run.tie = undefined
+        const { tie } = run
         if (tie?.record !== before || !(tie.goesAlong || run === runNow())) continue
         tie.record = shown
         tie.goesAlong = false

@@ -11,7 +11,7 @@ export interface ShownRecord {
 }
 
 /** Ties work to the record that it is about. */
-export interface Tie {
+interface Tie {
   record: ShownRecord
   /** The work has asked for another record, and goes on with that one. */
   goesAlong?: boolean
