@@ -196,6 +196,33 @@ create table saves (
 
 create index saves_by_time on saves (saved);
 
+-- What was answered to those who changed something, for a day: whoever did not hear it asks again.
+create table answers (
+  id integer primary key,
+  person text not null references people,
+  request text not null, -- the name that its sender gave it
+  attempt integer not null,
+  subject text not null, -- what was changed
+  answer text not null, -- a JSON value
+  answered text not null,
+  unique (person, request)
+);
+
+create index answers_by_subject on answers (person, subject, id);
+create index answers_by_time on answers (answered);
+
+-- What pages have made, by the names that they gave it: a second try is still the same thing.
+create table made (
+  person text not null references people,
+  name text not null,
+  attempt integer not null,
+  key text not null,
+  made text not null,
+  primary key (person, name)
+);
+
+create index made_by_time on made (made);
+
 -- The last number that records of a model were given, by what their numbers begin with.
 create table number_series (
   model text not null,

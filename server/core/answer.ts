@@ -8,8 +8,9 @@ import type { Db } from './database'
 import { dayOf } from './dates'
 import { FileReply, openFile } from './file-reply'
 import { jsonInPieces, jsonReply } from './json-reply'
+import { createKeptAnswers, readName } from './kept-answers'
 import { failureLine } from './log'
-import { guest, RawReply, Refused, refuse, Reply } from './operation'
+import { bodyOf, guest, RawReply, Refused, refuse, Reply } from './operation'
 import type { CallContext, Operation, User } from './operation'
 import { askOwn, isOwnAddress, isRelayed } from './own'
 import { megabyte } from './quota'
@@ -56,6 +57,7 @@ class Denied extends Refused {}
 
 /** Answers every address of an operation. A refusal is an ordinary answer, so that the client can read its text. */
 export function answerOperations(platform: Platform) {
+  const answerOnce = createKeptAnswers(platform.db)
   return async (request: FastifyRequest, response: FastifyReply): Promise<FastifyReply> => {
     let operation: Operation | undefined
     let turns: ReturnType<typeof turnsOf> | undefined
@@ -78,7 +80,7 @@ export function answerOperations(platform: Platform) {
         await turns.take()
       const fields = unnamed ?? (await readFields(request, call, limit))
       const asked = { request, fields, caller, takeTurn: turns.take, hangUp: () => hangUpOf(response) }
-      return send(response, await serialized(await run(platform, operation, asked)))
+      return send(response, await serialized(await run(platform, operation, asked, answerOnce)))
     } catch (error) {
       const refused = error instanceof Refused ? error : new Refused('服务器处理失败，请稍后再试')
       if (refused !== error && !request.raw.readableAborted) {
@@ -177,7 +179,12 @@ async function readValues({ declaration }: Operation, fields: Map<string, string
   return { values, rest: Object.fromEntries(rest), auto: (await read('sys_auto')) === '1' }
 }
 
-async function run(platform: Platform, operation: Operation, asked: Asked): Promise<unknown> {
+async function run(
+  platform: Platform,
+  operation: Operation,
+  asked: Asked,
+  answerOnce: ReturnType<typeof createKeptAnswers>,
+): Promise<unknown> {
   const { request, fields, caller, takeTurn, hangUp } = asked
   const { db, settings, cipher } = platform
   const { values, rest, auto } = await readValues(operation, fields, settings.encodingKey)
@@ -218,7 +225,13 @@ async function run(platform: Platform, operation: Operation, asked: Asked): Prom
     own: (url, asked) => (isOwnAddress(url, request) ? askOwn(request, url, asked) : undefined),
     ...(request.isMultipart() ? { parts: (options) => request.parts(options) } : {}),
   }
-  return operation.run(values, context)
+  const work = () => operation.run(values, context)
+  const { changes } = operation.declaration
+  const subject = typeof changes === 'function' ? changes(values as never) : changes
+  const { code: person } = context.user ?? guest
+  // What comes in parts is read by the operation, which knows it by a name in them.
+  const name = subject && person && !context.parts && readName(request.headers)
+  return name ? answerOnce({ ...name, person, subject, now }, work) : work()
 }
 
 function refusal(message: string, rest: Record<string, unknown> = {}): Reply {
@@ -241,7 +254,7 @@ function send(response: FastifyReply, reply: RawReply): FastifyReply {
 
 async function serialized(answer: unknown): Promise<RawReply> {
   if (answer instanceof RawReply) return answer
-  const body = answer instanceof Reply ? answer.body : { bsuc: true, msg: '', result: answer }
+  const body = bodyOf(answer)
   if (typeof body === 'string') return new RawReply(body, plainText)
   return jsonReply(await jsonInPieces(body))
 }

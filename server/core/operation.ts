@@ -96,6 +96,8 @@ export interface Declaration<F extends Fields> {
   page?: boolean
   /** Keeps the session alive also when a timer asks. */
   keepsAlive?: boolean
+  /** What the operation changes, in a word: one that undoes another has the same. A repeat then gets the first answer. */
+  changes?: string | undefined | ((values: never) => string | undefined)
 }
 
 export interface Operation {
@@ -134,6 +136,10 @@ export class Reply {
 export function reply(envelope: Record<string, unknown>): Reply {
   return new Reply({ bsuc: true, msg: '', ...envelope })
 }
+
+/** What a handler's value is on its way, unless it is a `RawReply`. */
+export const bodyOf = (answer: unknown): unknown =>
+  answer instanceof Reply ? answer.body : { bsuc: true, msg: '', result: answer }
 
 /** A reply without envelope. */
 export function bare(body: unknown): Reply {

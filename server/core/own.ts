@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
+import { requestHeader } from '../../common/request-names'
 import { RawReply, refuse, type OwnRequest } from './operation'
 
 /** Marks what this server asks of itself. Nobody else knows the value. */
@@ -21,8 +22,17 @@ export async function askOwn(
 ): Promise<RawReply> {
   // One address could otherwise send the server round thousands of times.
   if (isRelayed(request)) refuse('请求不能再次转发')
-  const { token, cookie, host } = request.headers
-  const headers = Object.entries({ token, cookie, host, 'content-type': contentType, [relayed]: mark })
+  const { token, cookie, host, [requestHeader]: name } = request.headers
+  // Within the request that has the name: what is asked here is another one.
+  const named = name && { [requestHeader]: `own-${String(name)}` }
+  const headers = Object.entries({
+    token,
+    cookie,
+    host,
+    'content-type': contentType,
+    [relayed]: mark,
+    ...named,
+  })
   const answer = await request.server.inject({
     method,
     url: url.pathname + url.search,

@@ -141,7 +141,11 @@ export const designListOperations = [
 
   operation(
     'sysrun_newdesign',
-    { fields: { kind: required, code: required, title: required, model: text }, right: 'designer' },
+    {
+      fields: { kind: required, code: required, title: required, model: text },
+      right: 'designer',
+      changes: 'designs',
+    },
     ({ kind, ...design }, context) => {
       const begin = beginners[kind as DesignKind] ?? refuse(`不能新建[${kind.slice(0, 100)}]`)
       if (designKinds[kind as DesignKind].forAdmins && !mayUse(context.user, 'admin'))

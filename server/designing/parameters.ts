@@ -21,7 +21,7 @@ export const parameterOperations = [
   }),
   operation(
     'vue_saveformpara',
-    { fields: { formid: required, parainfo: record }, right: 'designer' },
+    { fields: { formid: required, parainfo: record }, right: 'designer', changes: 'parameters' },
     ({ formid, parainfo }, { db, user, now }) => {
       checkDesigner(formid, { db, user })
       const cparaname = rawText(String(parainfo.cparaname ?? ''))
@@ -51,7 +51,11 @@ export const parameterOperations = [
   ),
   operation(
     'vue_delformpara',
-    { fields: { formid: required, paraname: rawText, stamp: text }, right: 'designer' },
+    {
+      fields: { formid: required, paraname: rawText, stamp: text },
+      right: 'designer',
+      changes: 'parameters',
+    },
     ({ formid, paraname, stamp }, { db, user }) => {
       checkDesigner(formid, { db, user })
       const { id = '' } =

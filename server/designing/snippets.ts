@@ -10,7 +10,12 @@ export const snippetOperations = [
   ),
   operation(
     'sysrun_savecodedemo',
-    { fields: { doc: rawText, stamp: text }, right: 'designer', bodyLimit: designLimit },
+    {
+      fields: { doc: rawText, stamp: text },
+      right: 'designer',
+      changes: 'code templates',
+      bodyLimit: designLimit,
+    },
     async ({ doc, stamp }, context) => {
       if (!Array.isArray(await parseSent(doc))) refuse('代码库格式无效，没有保存')
       return reply({ stamp: saveShared(textRow('snippets'), { content: doc }, stamp, context) })

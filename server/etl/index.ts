@@ -49,7 +49,11 @@ export const etlOperations = [
   // Makes the process when there is none with this code.
   operation(
     'sysrun_savepro',
-    { fields: { code: text, name: text, memo: remark, stamp: text }, right: 'designer' },
+    {
+      fields: { code: text, name: text, memo: remark, stamp: text },
+      right: 'designer',
+      changes: 'processes',
+    },
     ({ code, name, memo, stamp }, context) => {
       if (!code) refuse('编号不能为空')
       if (!name) refuse('名称不能为空')
@@ -60,7 +64,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_saveprodata',
-    { fields: savedFlow, right: 'designer', bodyLimit: flowLimit },
+    { fields: savedFlow, right: 'designer', changes: 'processes', bodyLimit: flowLimit },
     async (sent, context) => {
       const flow = await saveProcessing('process', sent, context)
       return reply({ ...publishable(flow), stamp: String(flow.stamp) })
@@ -69,7 +73,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_processpub',
-    { fields: { code: text, stamp: text }, right: 'designer' },
+    { fields: { code: text, stamp: text }, right: 'designer', changes: 'processes' },
     (sent, context) => publishProcessing('process', sent, context),
   ),
 
@@ -132,7 +136,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_saveproflowdata',
-    { fields: savedFlow, right: 'designer', bodyLimit: flowLimit },
+    { fields: savedFlow, right: 'designer', changes: 'processes', bodyLimit: flowLimit },
     async (sent, context) => {
       const { stamp } = await saveProcessing('task', sent, context)
       return reply({ stamp: String(stamp) })
@@ -141,7 +145,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_processflowpub',
-    { fields: { code: text, stamp: text }, right: 'designer' },
+    { fields: { code: text, stamp: text }, right: 'designer', changes: 'processes' },
     (sent, context) => publishProcessing('task', sent, context),
   ),
 ]

@@ -11,7 +11,12 @@ import { checkWriter } from './owners'
 export const pictureOperations = [
   operation(
     'sysrun_savewxfile',
-    { fields: { ...uploadFields, mediaid: text, imgurl: longText }, right: 'user', plain: true },
+    {
+      fields: { ...uploadFields, mediaid: text, imgurl: longText },
+      right: 'user',
+      changes: 'files',
+      plain: true,
+    },
     async ({ imgurl, ...address }, context) => {
       const owner = ownerOf(address, context)
       checkWriter(context.db, context.user, owner)

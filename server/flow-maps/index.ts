@@ -41,6 +41,7 @@ const saving = (name: string, kind: StoredFlow['kind']) =>
     {
       fields: { flowcode: required, data: rawText, stamp: text },
       right: 'designer',
+      changes: 'flow maps',
       bodyLimit: flowLimit,
     },
     async ({ flowcode, data, stamp }, context) => {
@@ -102,7 +103,10 @@ export const flowMapOperations = [
 
   operation(
     'sysrun_computeflowmap',
-    { fields: { flowcode: required, vo: required, formid: text, key: required }, right: 'user' },
+    {
+      fields: { flowcode: required, vo: required, formid: text, key: required },
+      right: 'user',
+    },
     async ({ flowcode, vo, formid, key }, { db, user, now }) => {
       const model = allowedRecord(vo, key, { db, user })
       const { title } = model

@@ -211,6 +211,7 @@ export const definitionOperations = [
     {
       fields: { voucherno: required, data: rawText, stamp: text },
       right: 'designer',
+      changes: 'flows',
       bodyLimit: flowLimit,
     },
     async ({ voucherno, data, stamp }, context) => {
@@ -223,7 +224,7 @@ export const definitionOperations = [
 
   operation(
     'sysrun_pubflowdata',
-    { fields: { voucherno: required, stamp: text }, right: 'designer' },
+    { fields: { voucherno: required, stamp: text }, right: 'designer', changes: 'flows' },
     async ({ voucherno, stamp }, { db, user, now }) => {
       const draft = draftOf(db, voucherno)
       if (!draft) return { icount: 0 }
@@ -241,18 +242,22 @@ export const definitionOperations = [
   ),
 
   // Takes a published flow up again: from now on it has a draft beside it, which changes nothing for other designers.
-  operation('editflow', { fields: { key: required }, right: 'designer' }, ({ key }, { db, user, now }) => {
-    const { title } = findModel(db, key)
-    if (draftOf(db, key)) return
-    db.run(
-      `insert into flow_drafts (model, graph, saved, saver) values (?, ?, ?, ?)
+  operation(
+    'editflow',
+    { fields: { key: required }, right: 'designer', changes: 'locks' },
+    ({ key }, { db, user, now }) => {
+      const { title } = findModel(db, key)
+      if (draftOf(db, key)) return
+      db.run(
+        `insert into flow_drafts (model, graph, saved, saver) values (?, ?, ?, ?)
        on conflict do update set graph = excluded.graph`,
-      key,
-      publishedOf(db, key) ?? refuse(`${title}还没有审批流程`),
-      timeOf(now),
-      user.code,
-    )
-  }),
+        key,
+        publishedOf(db, key) ?? refuse(`${title}还没有审批流程`),
+        timeOf(now),
+        user.code,
+      )
+    },
+  ),
 
   operation(
     'sysrun_getflowdetail',

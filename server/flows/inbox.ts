@@ -155,7 +155,7 @@ export const inboxOperations = [
 
   operation(
     'sysrun_approveread',
-    { fields: { keys: commaList }, right: 'user' },
+    { fields: { keys: commaList }, right: 'user', changes: 'approvals' },
     ({ keys }, { db, user, now }) => {
       db.run(
         `update flow_tasks set state = '已读', done = ?
@@ -167,16 +167,22 @@ export const inboxOperations = [
     },
   ),
 
-  operation('sysrun_flowgetback', { fields: { ver: required }, right: 'user' }, ({ ver }, context) =>
-    withOutside(context, (actor) => takeBack(context.db, ver, actor)),
+  operation(
+    'sysrun_flowgetback',
+    { fields: { ver: required }, right: 'user', changes: 'approvals' },
+    ({ ver }, context) => withOutside(context, (actor) => takeBack(context.db, ver, actor)),
   ),
 
   // Cards exist on messaging platforms alone; the message that led here is read.
-  operation('setmsgcardread', { fields: { keyid: required }, right: 'user' }, ({ keyid }, { db, user }) => {
-    db.run(
-      'update web_messages set read = 1, shown = 1 where person = ? and id = ?',
-      user.code,
-      Number(keyid) || 0,
-    )
-  }),
+  operation(
+    'setmsgcardread',
+    { fields: { keyid: required }, right: 'user', changes: 'messages' },
+    ({ keyid }, { db, user }) => {
+      db.run(
+        'update web_messages set read = 1, shown = 1 where person = ? and id = ?',
+        user.code,
+        Number(keyid) || 0,
+      )
+    },
+  ),
 ]

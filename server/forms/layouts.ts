@@ -40,7 +40,12 @@ export const layoutOperations = [
   ),
   operation(
     'saveuserdefcolumndata',
-    { fields: { gridkey: required, formid: text, data: records }, right: 'user', bodyLimit: 512 * 1024 },
+    {
+      fields: { gridkey: required, formid: text, data: records },
+      right: 'user',
+      changes: 'columns',
+      bodyLimit: 512 * 1024,
+    },
     ({ gridkey, formid, data }, { db, user }) => {
       const form = formOf(db, { formid, gridkey })
       const layout = JSON.stringify(data)
@@ -60,7 +65,7 @@ export const layoutOperations = [
   ),
   operation(
     'clearuserdefcolumndata',
-    { fields: { gridkey: required, formid: text }, right: 'user' },
+    { fields: { gridkey: required, formid: text }, right: 'user', changes: 'columns' },
     ({ gridkey, formid }, { db, user }) => {
       const form = formOf(db, { formid, gridkey })
       db.run('delete from grid_layouts where person = ? and form = ? and grid = ?', user.code, form, gridkey)

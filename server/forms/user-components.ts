@@ -18,7 +18,12 @@ export const userComponentOperations = [
   ),
   operation(
     'sysrun_saveusertmp',
-    { fields: { key: text, data: record, stamp: text }, right: 'designer', bodyLimit: designLimit },
+    {
+      fields: { key: text, data: record, stamp: text },
+      right: 'designer',
+      changes: 'designs',
+      bodyLimit: designLimit,
+    },
     async ({ key, data: { ccontent }, stamp }, context) => {
       const definition = (await parseSent(String(ccontent ?? ''))) as ComponentDefinition | null | undefined
       if (!definition || typeof definition !== 'object' || Array.isArray(definition))

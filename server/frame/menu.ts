@@ -76,18 +76,22 @@ export const menuOperations = [
       }))
       .filter(({ items }) => items.length)
   }),
-  operation('sysrun_menulog', { fields: { menucode: required }, right: 'user' }, ({ menucode }, context) => {
-    const { code } = findFunction(menucode, context)
-    context.db.run(
-      `insert into menu_use (person, menu, uses) values (?, ?, 1)
+  operation(
+    'sysrun_menulog',
+    { fields: { menucode: required }, right: 'user', changes: 'visits' },
+    ({ menucode }, context) => {
+      const { code } = findFunction(menucode, context)
+      context.db.run(
+        `insert into menu_use (person, menu, uses) values (?, ?, 1)
        on conflict (person, menu) do update set uses = uses + 1`,
-      context.user.code,
-      code,
-    )
-  }),
+        context.user.code,
+        code,
+      )
+    },
+  ),
   operation(
     'sysrun_menufav',
-    { fields: { menucode: required, bfav: flag }, right: 'user' },
+    { fields: { menucode: required, bfav: flag }, right: 'user', changes: 'menus' },
     ({ menucode, bfav }, context) => {
       const { code } = findFunction(menucode, context)
       context.db.run(

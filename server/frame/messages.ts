@@ -24,13 +24,17 @@ export const messageOperations = [
       waiting: waitingMarks(db, user.code),
     }
   }),
-  operation('sysrun_hidwebmsg', { fields: { keys: commaList }, right: 'user' }, ({ keys }, { db, user }) => {
-    db.run(
-      'update web_messages set shown = 1 where person = ? and id in (select value from json_each(?))',
-      user.code,
-      JSON.stringify(keys.map(Number)),
-    )
-  }),
+  operation(
+    'sysrun_hidwebmsg',
+    { fields: { keys: commaList }, right: 'user', changes: 'messages' },
+    ({ keys }, { db, user }) => {
+      db.run(
+        'update web_messages set shown = 1 where person = ? and id in (select value from json_each(?))',
+        user.code,
+        JSON.stringify(keys.map(Number)),
+      )
+    },
+  ),
   operation('sysrun_unreamsgcount', { right: 'user' }, (_, { db, user }) => countUnread(db, user.code)),
 ]
 

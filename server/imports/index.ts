@@ -126,7 +126,12 @@ export const importOperations = [
 
   operation(
     'uploadimportdatacheck',
-    { fields: { vo: required, data: rawText, colref: longText, class: text }, right: 'user', bodyLimit },
+    {
+      fields: { vo: required, data: rawText, colref: longText, class: text },
+      right: 'user',
+      changes: 'column names',
+      bodyLimit,
+    },
     async ({ vo, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, { db, user })
       saveMappings(db, user, { model, importClass, labels: colref.split(',', mostColumns) })
@@ -160,6 +165,7 @@ export const importOperations = [
         defaults: record,
       },
       right: 'user',
+      changes: 'records',
       bodyLimit,
     },
     async ({ vo, data, guid, savekey, file, defaults }, context) => {
@@ -182,7 +188,7 @@ export const importOperations = [
   ),
   operation(
     'sysrun_delbatchcolalias',
-    { fields: { ids: requiredLongText }, right: 'user' },
+    { fields: { ids: requiredLongText }, right: 'user', changes: 'column names' },
     ({ ids }, { db, user }) => deleteMappings(db, user, commaList(ids).map(Number)),
   ),
 ]

@@ -47,19 +47,29 @@ export const folderOperations = [
     listed(context, 'trash', (mail) => ({ ...receivedRow(mail), mailto: mail.recipients })),
   ),
 
-  operation('delmail', { fields: { mailids: commaList }, right: 'user' }, ({ mailids }, { db, user }) => {
-    db.run(
-      `update mails set folder = 'trash'
+  operation(
+    'delmail',
+    { fields: { mailids: commaList }, right: 'user', changes: 'mails' },
+    ({ mailids }, { db, user }) => {
+      db.run(
+        `update mails set folder = 'trash'
        where owner = ? and folder = 'inbox' and id in (select value from json_each(?))`,
-      user.code,
-      JSON.stringify(mailids),
-    )
-  }),
-  operation('delmail1', { fields: { mailids: commaList }, right: 'user' }, ({ mailids }, context) =>
-    deleteMails(context, mailids, ['trash']),
+        user.code,
+        JSON.stringify(mailids),
+      )
+    },
   ),
-  operation('delmysent', { fields: { keys: commaList }, right: 'user' }, ({ keys }, context) => {
-    if (keys.some(isSending)) refuse('邮件正在发送，请稍后再删除')
-    return deleteMails(context, keys, ['sent', 'draft'])
-  }),
+  operation(
+    'delmail1',
+    { fields: { mailids: commaList }, right: 'user', changes: 'mails' },
+    ({ mailids }, context) => deleteMails(context, mailids, ['trash']),
+  ),
+  operation(
+    'delmysent',
+    { fields: { keys: commaList }, right: 'user', changes: 'mails' },
+    ({ keys }, context) => {
+      if (keys.some(isSending)) refuse('邮件正在发送，请稍后再删除')
+      return deleteMails(context, keys, ['sent', 'draft'])
+    },
+  ),
 ]

@@ -20,6 +20,9 @@ interface Call {
   bodyForm?: 'form' | 'json'
 }
 
+/** What is only read there is asked for anew each time. */
+const changed = (method: string) => (!method || method.toLowerCase() === 'get' ? undefined : 'actions')
+
 export const relayOperations = [
   // Something to ask for those who try out a data set.
   operation('echo', { right: 'user', plain: true, takesRest: true }, (_, { rest }) => bare({ data: [rest] })),
@@ -30,23 +33,29 @@ export const relayOperations = [
       right: 'user',
       plain: true,
       bodyLimit: 20 * 1024 * 1024,
+      changes: ({ method }: { method: string }) => changed(method),
     },
-    ({ url, para, method }, context) => {
-      const isRead = !method || method.toLowerCase() === 'get'
-      return call({ url, method, ...(isRead ? { query: readQuery(para) } : { body: para }) }, context)
-    },
+    ({ url, para, method }, context) =>
+      call({ url, method, ...(changed(method) ? { body: para } : { query: readQuery(para) }) }, context),
   ),
-  operation('callwebapi', { fields: { data: record }, right: 'user' }, ({ data }, context) =>
-    call(
-      {
-        url: textOf(data.url),
-        method: textOf(data.method),
-        query: asRecord(data.urlpara),
-        body: typeof data.formdata === 'string' ? data.formdata : asRecord(data.formdata),
-        bodyForm: data.posttype === 'form' ? 'form' : 'json',
-      },
-      context,
-    ),
+  operation(
+    'callwebapi',
+    {
+      fields: { data: record },
+      right: 'user',
+      changes: ({ data }: { data: Record<string, unknown> }) => changed(textOf(data.method)),
+    },
+    ({ data }, context) =>
+      call(
+        {
+          url: textOf(data.url),
+          method: textOf(data.method),
+          query: asRecord(data.urlpara),
+          body: typeof data.formdata === 'string' ? data.formdata : asRecord(data.formdata),
+          bodyForm: data.posttype === 'form' ? 'form' : 'json',
+        },
+        context,
+      ),
   ),
 ]
 

@@ -8,7 +8,7 @@ export const deviceOperations = [
   operation('sysrun_appver', { right: 'open' }, () => version),
   operation(
     'sysrun_clearlogin',
-    { fields: { usercode: text }, right: 'user' },
+    { fields: { usercode: text }, right: 'user', changes: 'devices' },
     ({ usercode }, { db, user, claim, setCookie }) => {
       checkSelf(user, usercode)
       endSession(db, claim.info)

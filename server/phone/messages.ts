@@ -59,19 +59,31 @@ export const phoneMessageOperations = [
       })
     },
   ),
-  operation('sysrun_setmsgread', { ...byUserinfo, fields: { key: required } }, ({ key }, { db, user }) => {
-    db.run('update web_messages set read = 1, shown = 1 where person = ? and id = ?', user.code, Number(key))
-  }),
-  operation('sysrun_delwxmsg', { ...byUserinfo, fields: { ids: commaList } }, ({ ids }, { db, user }) => {
-    db.run(
-      'delete from web_messages where person = ? and id in (select value from json_each(?))',
-      user.code,
-      JSON.stringify(ids.map(Number)),
-    )
-  }),
+  operation(
+    'sysrun_setmsgread',
+    { ...byUserinfo, fields: { key: required }, changes: 'messages' },
+    ({ key }, { db, user }) => {
+      db.run(
+        'update web_messages set read = 1, shown = 1 where person = ? and id = ?',
+        user.code,
+        Number(key),
+      )
+    },
+  ),
+  operation(
+    'sysrun_delwxmsg',
+    { ...byUserinfo, fields: { ids: commaList }, changes: 'messages' },
+    ({ ids }, { db, user }) => {
+      db.run(
+        'delete from web_messages where person = ? and id in (select value from json_each(?))',
+        user.code,
+        JSON.stringify(ids.map(Number)),
+      )
+    },
+  ),
   operation(
     'sysrun_saveappmsg',
-    { fields: { code: text, msg: remark }, right: 'user', plain: true },
+    { fields: { code: text, msg: remark }, right: 'user', changes: 'messages', plain: true },
     ({ code, msg }, { db, user, now }) => {
       checkSelf(user, code)
       db.run(

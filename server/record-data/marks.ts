@@ -29,8 +29,12 @@ function setMark({ db, user, now }: CallContext, [target, key]: Place, kind: Mar
 }
 
 /** An operation on what is kept for a record. */
-function markOperation(name: string, answer: (context: CallContext, of: Place) => unknown) {
-  return operation(name, { fields: targetFields, right: 'user' }, ({ target, keyid }, context) => {
+function markOperation(
+  name: string,
+  answer: (context: CallContext, of: Place) => unknown,
+  changes?: 'stars' | 'likes',
+) {
+  return operation(name, { fields: targetFields, right: 'user', changes }, ({ target, keyid }, context) => {
     checkTarget(target, keyid, context)
     return answer(context, [target, keyid])
   })
@@ -38,22 +42,30 @@ function markOperation(name: string, answer: (context: CallContext, of: Place) =
 
 export const markOperations = [
   markOperation('sysrun_getmystore', isFavourite),
-  markOperation('sysrun_savemystore', (context, of) => {
-    if (!setMark(context, of, 'favourite')) {
-      const { db, user } = context
-      db.run(
-        `delete from record_marks where ${place} and kind = 'favourite' and person = ?`,
-        ...of,
-        user.code,
-      )
-    }
-    return isFavourite(context, of)
-  }),
+  markOperation(
+    'sysrun_savemystore',
+    (context, of) => {
+      if (!setMark(context, of, 'favourite')) {
+        const { db, user } = context
+        db.run(
+          `delete from record_marks where ${place} and kind = 'favourite' and person = ?`,
+          ...of,
+          user.code,
+        )
+      }
+      return isFavourite(context, of)
+    },
+    'stars',
+  ),
   markOperation('sysrun_supportcount', likesOf),
-  markOperation('sysrun_support', (context, of) => {
-    setMark(context, of, 'like')
-    return likesOf(context, of)
-  }),
+  markOperation(
+    'sysrun_support',
+    (context, of) => {
+      setMark(context, of, 'like')
+      return likesOf(context, of)
+    },
+    'likes',
+  ),
   markOperation('sysrun_getcount', viewsOf),
   markOperation('sysrun_getcountperson', ({ db, user }, of) =>
     // Visits are never deleted, and some pages have been everybody's for years.
@@ -65,7 +77,7 @@ export const markOperations = [
   ),
   operation(
     'sysrun_savecount',
-    { fields: { ...targetFields, logtype: text }, right: 'user' },
+    { fields: { ...targetFields, logtype: text }, right: 'user', changes: 'visits' },
     ({ target, keyid, logtype }, context) => {
       const { db, user, now } = context
       checkTarget(target, keyid, { db, user })

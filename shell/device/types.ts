@@ -62,7 +62,12 @@ export interface Clock {
 
 export interface Net {
   /** Any status is an answer; only a lost connection, or one that stands still for 60 seconds, rejects. */
-  request(method: 'GET' | 'POST', url: string, params?: Params, format?: 'form' | 'json'): Promise<NetAnswer>
+  request(
+    method: 'GET' | 'POST',
+    url: string,
+    params?: Params,
+    options?: { format?: 'form' | 'json'; headers?: Record<string, string> },
+  ): Promise<NetAnswer>
   isOnline(): boolean
   /** Where this program was loaded from, when that is a platform server; empty in a package. Ends in "/". */
   ownServer: string

@@ -60,7 +60,7 @@ test('the sign-in token holds user, password and time', () => {
 test('a request always ends, and calls nobody back without an answer', async () => {
   answer({ bsuc: false, msg: 'no' })
   expect(await pageHelpers.postasync('a', { b: 1 })).toEqual({ bsuc: false, msg: 'no' })
-  expect(request).toHaveBeenCalledWith('POST', 'http://erp/sysplat/dataget/data.ashx?type=a', { b: 1 })
+  expect(request).toHaveBeenCalledWith('POST', 'http://erp/sysplat/dataget/data.ashx?type=a', { b: 1 }, {})
   expect(await pageHelpers.getasync('a')).toMatchObject({ bsuc: false, data: expect.any(Error) as Error })
 
   store('environment', 'core')
@@ -69,7 +69,7 @@ test('a request always ends, and calls nobody back without an answer', async () 
   await pageHelpers.get('a', {}, onOk)
   await pageHelpers.post('a', {}, onOk)
   expect(onOk.mock.calls).toEqual([[{ bsuc: 1 }]])
-  expect(request).toHaveBeenCalledWith('GET', 'http://erp/plat/a', {})
+  expect(request).toHaveBeenCalledWith('GET', 'http://erp/plat/a', {}, {})
 })
 
 test('translations are fetched again until they have arrived', async () => {

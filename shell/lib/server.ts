@@ -1,6 +1,7 @@
 import { isRefused, type OpReply } from '@common/reply'
 import { parseRecord } from '@common/record-text'
 import { requestFaults } from '@common/request-faults'
+import { createRequestNames } from '@common/request-names'
 import { device, type NetAnswer, type Params } from '@shell/device'
 import { companyTime, setCompanyTime } from './company-time'
 import { loseConnection } from './connection'
@@ -27,13 +28,23 @@ export const getasync = <Result>(operation: string, params?: Params) => ask<Resu
 export const postasync = <Result>(operation: string, params?: Params) =>
   ask<Result>('POST', operation, params)
 
+const nameRequest = createRequestNames(() => device.clock.now().getTime())
+
 async function ask<Result>(
   method: 'GET' | 'POST',
   operation: string,
   params?: Params,
 ): Promise<Reply<Result>> {
-  const reply = await replyIn<Result>(device.net.request(method, baseurl() + geturl(operation), params))
-  if (reply.data instanceof Error) console.warn(operation, reply.data.message)
+  const url = baseurl() + geturl(operation)
+  // The token holds the time.
+  const { headers, lose } = nameRequest(JSON.stringify([method, url, { ...params, userinfo: undefined }]))
+  // A browser asks other servers for their leave first where a request has headers of its own.
+  const options = url.startsWith(device.net.ownServer) ? { headers } : {}
+  const reply = await replyIn<Result>(device.net.request(method, url, params, options))
+  if (reply.data instanceof Error) {
+    lose()
+    console.warn(operation, reply.data.message)
+  }
   return reply
 }
 

@@ -49,12 +49,12 @@ export function send(
 }
 
 export const net: Net = {
-  async request(method, url, params = {}, format = 'form') {
+  async request(method, url, params = {}, { format = 'form', headers } = {}) {
     const { status, body } = await (method === 'GET'
-      ? send(method, withQuery(url, params))
+      ? send(method, withQuery(url, params), undefined, headers)
       : format === 'form'
-        ? send(method, url, form(params))
-        : send(method, url, JSON.stringify(params), { 'content-type': 'application/json' }))
+        ? send(method, url, form(params), headers)
+        : send(method, url, JSON.stringify(params), { ...headers, 'content-type': 'application/json' }))
     return { status, body: await body.text() }
   },
   isOnline: () => navigator.onLine,

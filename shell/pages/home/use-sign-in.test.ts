@@ -77,7 +77,7 @@ test.each([
   remembered(row)
   const { form } = openPage()
   await vi.waitFor(() =>
-    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined),
+    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined, {}),
   )
   await nextTick()
   expect(form.user).toBe(user)
@@ -118,7 +118,7 @@ test.each([
   loginReply = reply
   const { form, submit } = openPage()
   await vi.waitFor(() =>
-    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined),
+    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined, {}),
   )
   Object.assign(form, { user: 'li ', password })
   submit()
@@ -150,7 +150,7 @@ test('a stored password that was changed elsewhere is tried once, also by later 
 test('a password that is not to be remembered is kept for this page alone', async () => {
   const { form, isRemembering, submit } = openPage()
   await vi.waitFor(() =>
-    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined),
+    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined, {}),
   )
   isRemembering.value = false
   Object.assign(form, { user: 'li', password: 'pass' })

@@ -9,7 +9,7 @@ export async function readInvoice(): Promise<void> {
   const image = await device.files.readBase64(pictures[0]).finally(() => device.files.release(pictures))
   const request = { image, type: 9, token: settings.invoiceToken }
   const { body } = await device.net
-    .request('POST', settings.invoiceUrl, request, 'json')
+    .request('POST', settings.invoiceUrl, request, { format: 'json' })
     .catch((cause: unknown) => Promise.reject(new Error(requestFaults.lost, { cause })))
   console.info('发票', body)
 }

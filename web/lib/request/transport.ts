@@ -1,4 +1,5 @@
 import type { OpReply } from '@common/reply'
+import { createRequestNames, type NamedRequest } from '@common/request-names'
 import { getToken } from '../encoding'
 import { doubtSession } from '../session-doubt'
 import { TransportError } from './failure'
@@ -25,10 +26,36 @@ export interface HttpResponse<Body = unknown> {
 
 export const defaultTimeout = 1_800_000
 
+const nameRequest = createRequestNames()
+
 /** Sends one request. An error status is a failure, like a lost connection or a time-out. */
 export function transport<Body = unknown>(request: HttpRequest): Promise<HttpResponse<Body>> {
-  return tracked(sendInSession<Body>(request))
+  return tracked(sendNamed<Body>(request))
 }
+
+async function sendNamed<Body>(request: HttpRequest): Promise<HttpResponse<Body>> {
+  const named = nameOf(request)
+  try {
+    const response = await sendInSession<Body>({
+      ...request,
+      headers: { ...request.headers, ...named?.headers },
+    })
+    if (isSomePage(response.data)) named?.lose()
+    return response
+  } catch (error) {
+    named?.lose()
+    throw error
+  }
+}
+
+/** A browser asks other servers for their leave first where a request has headers of its own. */
+function nameOf({ url, method, body = '' }: HttpRequest): NamedRequest | undefined {
+  if (new URL(url, location.href).origin !== location.origin) return undefined
+  return nameRequest(typeof body === 'string' ? `${method} ${url} ${body}` : '')
+}
+
+/** Gateways and hotel networks answer with pages of their own and a good status. */
+export const isSomePage = (body: unknown): boolean => typeof body === 'string' && /^\s*</.test(body)
 
 /**
  * What is refused for want of a session goes out once more when its user has one again. The server refuses it before it

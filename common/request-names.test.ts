@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { createRequestNames, requestHeader } from './request-names'
+
+test('only what follows a lost answer with the same content has the former name, for a day', () => {
+  let now = 0
+  const nameRequest = createRequestNames(() => now)
+  const ask = (content?: string) => {
+    const { headers, lose } = nameRequest(content)
+    const [name, attempt] = headers[requestHeader]?.split(' ') ?? []
+    return { name, attempt, lose }
+  }
+  const first = ask('send')
+  first.lose()
+  ask('read').lose()
+  const second = ask('send')
+  expect(second).toMatchObject({ name: first.name, attempt: '2' })
+  expect(ask('send').name).not.toBe(first.name)
+  second.lose()
+  now = 25 * 3_600_000
+  expect(ask('send')).toMatchObject({ attempt: '1' })
+  ask().lose()
+  expect(ask()).toMatchObject({ attempt: '1' })
+})

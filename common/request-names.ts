@@ -1,0 +1,54 @@
+/** The header by which a request is named: its name, a blank, and which try it is. */
+export const requestHeader = 'requestname'
+
+/** How long a server keeps what it has answered, in milliseconds. */
+const longestKept = 24 * 3_600_000
+/** Nobody repeats more than that. */
+const mostLost = 20
+
+interface Named {
+  name: string
+  attempt: number
+}
+
+interface Lost extends Named {
+  since: number
+}
+
+export interface NamedRequest {
+  headers: Record<string, string>
+  /** No answer came, or none that could be read. */
+  lose(): void
+}
+
+/**
+ * Names all requests of a page, so that a server which has done what it was asked knows one that comes again. Whoever
+ * sends the same once more because no answer came, sends it under its former name.
+ */
+export function createRequestNames(now = Date.now): (content?: string) => NamedRequest {
+  const lost = new Map<string, Lost>()
+  // `randomUUID` is missing where people reach the server by plain http.
+  const page = Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('')
+  let count = 0
+
+  function nameOf(content: string): Named {
+    const former = lost.get(content)
+    lost.delete(content)
+    return former && former.since > now() - longestKept
+      ? { name: former.name, attempt: former.attempt + 1 }
+      : { name: `${page}-${++count}`, attempt: 1 }
+  }
+
+  return (content = '') => {
+    const { name, attempt } = nameOf(content)
+    return {
+      headers: { [requestHeader]: `${name} ${attempt}` },
+      lose() {
+        if (!content) return
+        lost.set(content, { name, attempt, since: now() })
+        const [oldest] = lost.keys()
+        if (lost.size > mostLost && oldest !== undefined) lost.delete(oldest)
+      },
+    }
+  }
+}

@@ -1,0 +1,66 @@
+import { afterAll, expect, test } from 'vitest'
+import { requestHeader } from '../../common/request-names'
+import { startTestServer } from '../testing'
+import { operation, refuse, required, type CallContext } from './operation'
+
+let isClosed = false
+let held: Promise<void> | undefined
+
+function count({ db }: CallContext, what: string): number {
+  db.run(
+    "insert into number_series values ('things', ?, 1) on conflict (model, series) do update set last = last + 1",
+    what,
+  )
+  if (isClosed) refuse('closed')
+  return db.one<{ last: number }>('select last from number_series where series = ?', what)?.last ?? 0
+}
+
+const declaration = { right: 'user', plain: true, fields: { what: required } } as const
+const operations = [
+  operation('count', { ...declaration, changes: 'things' }, ({ what }, context) => count(context, what)),
+  operation('uncount', { ...declaration, changes: 'things' }, ({ what }, { db }) => {
+    db.run('delete from number_series where series = ?', what)
+  }),
+  operation('slow', { ...declaration, changes: 'slow things' }, async ({ what }, context) => {
+    await held
+    return count(context, what)
+  }),
+]
+const server = startTestServer({}, { operations })
+afterAll(server.stop)
+
+const headers = { sunyue: server.signIn('sunyue'), lina: server.signIn('lina') }
+
+async function ask(name: string, what: string, request: string, person: keyof typeof headers = 'sunyue') {
+  const answer = await server.ask(name, { what }, { ...headers[person], [requestHeader]: request })
+  return answer.json<{ result?: number; msg: string }>()
+}
+
+test('a repeat gets the first answer, from whoever asked, until what was done is undone', async () => {
+  const first = await ask('count', 'a', 'p-1 1')
+  expect(first.result).toBe(1)
+  expect(await ask('count', 'a', 'p-1 1')).toEqual(first)
+  expect(await ask('count', 'a', 'p-1 2')).toEqual(first)
+  expect((await ask('count', 'a', 'p-1 1', 'lina')).result).toBe(2)
+  expect((await ask('count', 'a', 'p-2 1')).result).toBe(3)
+  await ask('uncount', 'a', 'p-3 1')
+  // The browser's own repeat is still the old request, a press is a new act.
+  expect(await ask('count', 'a', 'p-1 1')).toEqual(first)
+  expect((await ask('count', 'a', 'p-2 2')).result).toBe(1)
+})
+
+test('what was refused has changed nothing and is tried again', async () => {
+  isClosed = true
+  expect(await ask('count', 'b', 'p-4 1')).toMatchObject({ msg: 'closed' })
+  isClosed = false
+  expect((await ask('count', 'b', 'p-4 1')).result).toBe(1)
+})
+
+test('a repeat waits for what is under way', async () => {
+  let goOn = () => undefined as void
+  held = new Promise((resolve) => (goOn = resolve))
+  const answers = [ask('slow', 'c', 'p-5 1'), ask('slow', 'c', 'p-5 1'), ask('slow', 'c', 'p-5 2')]
+  await new Promise((later) => setTimeout(later, 50))
+  goOn()
+  expect((await Promise.all(answers)).map(({ result }) => result)).toEqual([1, 1, 1])
+})
