@@ -1,10 +1,11 @@
+import { EventEmitter, once } from 'node:events'
 import { afterAll, expect, test } from 'vitest'
 import { requestHeader } from '../../common/request-names'
 import { startTestServer } from '../testing'
 import { operation, refuse, required, type CallContext } from './operation'
 
 let isClosed = false
-let held: Promise<void> | undefined
+let held: Promise<unknown> | undefined
 
 function count({ db }: CallContext, what: string): number {
   db.run(
@@ -57,10 +58,10 @@ test('what was refused has changed nothing and is tried again', async () => {
 })
 
 test('a repeat waits for what is under way', async () => {
-  let goOn = () => undefined as void
-  held = new Promise((resolve) => (goOn = resolve))
+  const gate = new EventEmitter()
+  held = once(gate, 'open')
   const answers = [ask('slow', 'c', 'p-5 1'), ask('slow', 'c', 'p-5 1'), ask('slow', 'c', 'p-5 2')]
   await new Promise((later) => setTimeout(later, 50))
-  goOn()
+  gate.emit('open')
   expect((await Promise.all(answers)).map(({ result }) => result)).toEqual([1, 1, 1])
 })
