@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createRequestNames, requestHeader } from './request-names'
 
-test('only what follows a lost answer with the same content has the former name, for a day', () => {
+test('only what follows a lost answer with the same content has the former name, for an hour', () => {
   let now = 0
   const nameRequest = createRequestNames(() => now)
   const ask = (content?: string) => {
@@ -16,7 +16,7 @@ test('only what follows a lost answer with the same content has the former name,
   expect(second).toMatchObject({ name: first.name, attempt: '2' })
   expect(ask('send').name).not.toBe(first.name)
   second.lose()
-  now = 25 * 3_600_000
+  now = 3_700_000
   expect(ask('send')).toMatchObject({ attempt: '1' })
   ask().lose()
   expect(ask()).toMatchObject({ attempt: '1' })

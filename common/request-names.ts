@@ -1,10 +1,10 @@
 /** The header by which a request is named: its name, a blank, and which try it is. */
 export const requestHeader = 'requestname'
 
-/** How long a server keeps what it has answered, in milliseconds. */
-const longestKept = 24 * 3_600_000
-/** Nobody repeats more than that. */
-const mostLost = 20
+/** In milliseconds. Who does the same later than that wants it done anew. */
+const longestDoubt = 3_600_000
+/** While there is no connection, pages go on asking for what they show. */
+const mostLost = 200
 
 interface Named {
   name: string
@@ -34,7 +34,7 @@ export function createRequestNames(now = Date.now): (content?: string) => NamedR
   function nameOf(content: string): Named {
     const former = lost.get(content)
     lost.delete(content)
-    return former && former.since > now() - longestKept
+    return former && former.since > now() - longestDoubt
       ? { name: former.name, attempt: former.attempt + 1 }
       : { name: `${page}-${++count}`, attempt: 1 }
   }

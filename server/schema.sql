@@ -198,17 +198,14 @@ create index saves_by_time on saves (saved);
 
 -- What was answered to those who changed something, for a day: whoever did not hear it asks again.
 create table answers (
-  id integer primary key,
   person text not null references people,
   request text not null, -- the name that its sender gave it
   attempt integer not null,
-  subject text not null, -- what was changed
   answer text not null, -- a JSON value
   answered text not null,
-  unique (person, request)
+  primary key (person, request)
 );
 
-create index answers_by_subject on answers (person, subject, id);
 create index answers_by_time on answers (answered);
 
 -- What pages have made, by the names that they gave it: a second try is still the same thing.

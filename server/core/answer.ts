@@ -227,11 +227,11 @@ async function run(
   }
   const work = () => operation.run(values, context)
   const { changes } = operation.declaration
-  const subject = typeof changes === 'function' ? changes(values as never) : changes
+  const change = typeof changes === 'function' ? changes(values as never) : changes
   const { code: person } = context.user ?? guest
   // What comes in parts is read by the operation, which knows it by a name in them.
-  const name = subject && person && !context.parts && readName(request.headers)
-  return name ? answerOnce({ ...name, person, subject, now }, work) : work()
+  const name = change && person && !context.parts && readName(request.headers)
+  return name ? answerOnce({ ...name, person, change, now }, work) : work()
 }
 
 function refusal(message: string, rest: Record<string, unknown> = {}): Reply {

@@ -18,11 +18,15 @@ function count({ db }: CallContext, what: string): number {
 
 const declaration = { right: 'user', plain: true, fields: { what: required } } as const
 const operations = [
-  operation('count', { ...declaration, changes: 'things' }, ({ what }, context) => count(context, what)),
-  operation('uncount', { ...declaration, changes: 'things' }, ({ what }, { db }) => {
+  operation('count', { ...declaration, changes: 'adds' }, ({ what }, context) => count(context, what)),
+  operation('begin', { ...declaration, changes: 'sets' }, ({ what }, context) => {
+    const times = count(context, what)
+    return times === 1 ? times : refuse('begun')
+  }),
+  operation('end', { ...declaration, changes: 'sets' }, ({ what }, { db }) => {
     db.run('delete from number_series where series = ?', what)
   }),
-  operation('slow', { ...declaration, changes: 'slow things' }, async ({ what }, context) => {
+  operation('slow', { ...declaration, changes: 'adds' }, async ({ what }, context) => {
     await held
     return count(context, what)
   }),
@@ -37,17 +41,24 @@ async function ask(name: string, what: string, request: string, person: keyof ty
   return answer.json<{ result?: number; msg: string }>()
 }
 
-test('a repeat gets the first answer, from whoever asked, until what was done is undone', async () => {
+test('a repeat gets the first answer, and only the one who asked', async () => {
   const first = await ask('count', 'a', 'p-1 1')
   expect(first.result).toBe(1)
   expect(await ask('count', 'a', 'p-1 1')).toEqual(first)
   expect(await ask('count', 'a', 'p-1 2')).toEqual(first)
   expect((await ask('count', 'a', 'p-1 1', 'lina')).result).toBe(2)
   expect((await ask('count', 'a', 'p-2 1')).result).toBe(3)
-  await ask('uncount', 'a', 'p-3 1')
-  // The browser's own repeat is still the old request, a press is a new act.
-  expect(await ask('count', 'a', 'p-1 1')).toEqual(first)
-  expect((await ask('count', 'a', 'p-2 2')).result).toBe(1)
+})
+
+test('whoever presses again is told that it is done, or has it done anew when it was undone', async () => {
+  const first = await ask('begin', 'd', 'p-1 1')
+  expect(await ask('begin', 'd', 'p-1 2')).toEqual(first)
+  expect(await ask('begin', 'd', 'p-6 1')).toMatchObject({ msg: 'begun' })
+  await ask('end', 'd', 'p-7 1', 'lina')
+  // Nobody has pressed: the browser has sent the old request again.
+  expect(await ask('begin', 'd', 'p-1 1')).toEqual(first)
+  expect(await ask('begin', 'd', 'p-6 2')).toEqual(first)
+  expect(await ask('begin', 'd', 'p-8 1')).toMatchObject({ msg: 'begun' })
 })
 
 test('what was refused has changed nothing and is tried again', async () => {

@@ -1,27 +1,20 @@
 import { isRefused } from '../../common/reply'
 import { requestHeader } from '../../common/request-names'
 import type { Db } from './database'
-import { bodyOf, RawReply, Reply } from './operation'
+import { bodyOf, RawReply, Refused, Reply, type Change } from './operation'
 
-/** A request that its sender has named, and what it changes. */
+/** A request that its sender has named. */
 export interface NamedRequest {
   person: string
   name: string
-  /** Counts what the sender does again because no answer came. What a browser sends again by itself has the same number. */
+  /** Counts the presses that follow a lost answer. What a browser sends again by itself has the same number. */
   attempt: number
-  subject: string
+  change: Change
   now: Date
 }
 
-interface KeptAnswer {
-  id: number
-  attempt: number
-  subject: string
-  answer: string
-}
-
 const day = 86_400_000
-/** In characters. Whatever answers more tells the same when it is done twice. */
+/** In characters. What answers more is done again. */
 const largestKept = 256 * 1024
 
 /** Nothing when the sender has not named the request. */
@@ -39,76 +32,81 @@ export function readName(
 export function createKeptAnswers(db: Db) {
   const underWay = new Map<string, Promise<unknown>>()
 
-  return async function answerOnce(request: NamedRequest, work: () => unknown): Promise<unknown> {
+  async function answer(request: NamedRequest, work: () => unknown): Promise<unknown> {
+    const kept = findAnswer(db, request)
+    if (!kept) return doAndKeep(db, request, work)
+    if (request.change === 'adds' || request.attempt <= kept.attempt) return kept.answer
+    // What somebody else has undone meanwhile is done anew, and what is done already was done by the first press.
+    try {
+      const answer = await doAndKeep(db, request, work)
+      return isNo(answer) ? kept.answer : answer
+    } catch (error) {
+      if (error instanceof Refused) return kept.answer
+      throw error
+    }
+  }
+
+  return async (request: NamedRequest, work: () => unknown): Promise<unknown> => {
     const key = JSON.stringify([request.person, request.name])
     while (underWay.has(key)) await underWay.get(key)
-    const kept = findAnswer(db, request)
-    if (kept) return readAnswer(kept.answer)
-    // Together with the work, so that not even the end of the server comes between them.
-    const answer = db.transaction(() => {
-      const answer = work()
-      if (!(answer instanceof Promise)) keep(db, request, answer)
-      return answer
-    })
-    if (!(answer instanceof Promise)) return answer
-    const done = answer.then((late: unknown) => {
-      keep(db, request, late)
-      return late
-    })
+    const answered = answer(request, work).finally(() => underWay.delete(key))
     underWay.set(
       key,
-      done.catch(() => undefined),
+      answered.catch(() => undefined),
     )
-    return done.finally(() => underWay.delete(key))
+    return answered
   }
 }
 
+async function doAndKeep(db: Db, request: NamedRequest, work: () => unknown): Promise<unknown> {
+  const answer = db.transaction(() => {
+    const answer = work()
+    // Together with the work, so that not even the end of the server comes between them.
+    if (!(answer instanceof Promise)) keep(db, request, answer)
+    return answer
+  })
+  if (!(answer instanceof Promise)) return answer
+  const late: unknown = await answer
+  keep(db, request, late)
+  return late
+}
+
+const isNo = (answer: unknown) => answer instanceof Reply && isRefused(answer.body)
+
 interface StoredAnswer {
+  body: unknown
   /** Of a `RawReply`, whose body is a text. */
   headers?: RawReply['headers']
-  body: unknown
 }
 
-/** Nothing for what is not kept. */
-function answerText(answer: unknown): string | undefined {
-  const isRaw = answer instanceof RawReply
-  const body = isRaw ? answer.body : bodyOf(answer)
-  if (isRefused(body) || (isRaw && typeof body !== 'string')) return undefined
-  return JSON.stringify({ body, ...(isRaw && { headers: answer.headers }) } satisfies StoredAnswer)
-}
-
-function readAnswer(text: string): Reply | RawReply {
-  const { headers, body } = JSON.parse(text) as StoredAnswer
-  return headers ? new RawReply(body as string, headers) : new Reply(body)
-}
-
-function findAnswer(db: Db, { person, name, attempt, subject }: NamedRequest): KeptAnswer | undefined {
-  const kept = db.one<KeptAnswer>(
-    'select id, attempt, subject, answer from answers where person = ? and request = ?',
+function findAnswer(db: Db, { person, name }: NamedRequest) {
+  const kept = db.one<{ attempt: number; answer: string }>(
+    'select attempt, answer from answers where person = ? and request = ?',
     person,
     name,
   )
-  if (!kept || attempt <= kept.attempt) return kept
-  // Who has undone it meanwhile wants it done anew.
-  const isUndone = db.one(
-    'select 1 from answers where person = ? and subject = ? and id > ?',
-    person,
-    subject,
-    kept.id,
-  )
-  return isUndone ? undefined : kept
+  if (!kept) return undefined
+  const { body, headers } = JSON.parse(kept.answer) as StoredAnswer
+  return {
+    attempt: kept.attempt,
+    answer: headers ? new RawReply(String(body), headers) : new Reply(body),
+  }
 }
 
-function keep(db: Db, { person, name, attempt, subject, now }: NamedRequest, answer: unknown): void {
-  const text = answerText(answer)
-  if (!text || text.length > largestKept) return
+function keep(db: Db, { person, name, attempt, now }: NamedRequest, answer: unknown): void {
+  const isRaw = answer instanceof RawReply
+  if (isNo(answer) || (isRaw && typeof answer.body !== 'string')) return
+  const stored: StoredAnswer = isRaw
+    ? { body: answer.body, headers: answer.headers }
+    : { body: bodyOf(answer) }
+  const text = JSON.stringify(stored)
+  if (text.length > largestKept) return
   db.run('delete from answers where answered < ?', new Date(now.getTime() - day).toISOString())
   db.run(
-    'insert or replace into answers (person, request, attempt, subject, answer, answered) values (?, ?, ?, ?, ?, ?)',
+    'insert or replace into answers (person, request, attempt, answer, answered) values (?, ?, ?, ?, ?)',
     person,
     name,
     attempt,
-    subject,
     text,
     now.toISOString(),
   )

@@ -79,6 +79,12 @@ export interface OwnRequest {
   contentType?: string
 }
 
+/**
+ * What comes of it when somebody presses again because no answer came: "adds" would make or turn something a second
+ * time, "sets" does the same as before, or refuses what is done already.
+ */
+export type Change = 'adds' | 'sets'
+
 export interface Declaration<F extends Fields> {
   fields?: F
   right: Right
@@ -96,8 +102,8 @@ export interface Declaration<F extends Fields> {
   page?: boolean
   /** Keeps the session alive also when a timer asks. */
   keepsAlive?: boolean
-  /** What the operation changes, in a word: one that undoes another has the same. A repeat then gets the first answer. */
-  changes?: string | undefined | ((values: never) => string | undefined)
+  /** The operation changes something: a repeat gets the first answer. */
+  changes?: Change | undefined | ((values: never) => Change | undefined)
 }
 
 export interface Operation {

@@ -96,7 +96,7 @@ export const dataSetOperations = [
   ),
   operation(
     'sysrun_savedatacollection',
-    { fields: { ds: record }, right: 'designer', changes: 'data sets', bodyLimit: designLimit },
+    { fields: { ds: record }, right: 'designer', changes: 'sets', bodyLimit: designLimit },
     async ({ ds: { stamp, ...ds } }, { db, user, now }) => {
       const definition = definitionOf(ds)
       const { formid } = definition
@@ -118,7 +118,7 @@ export const dataSetOperations = [
   ),
   operation(
     'sysrun_deldatacollection',
-    { fields: { ds: record }, right: 'designer', changes: 'data sets', bodyLimit: designLimit },
+    { fields: { ds: record }, right: 'designer', changes: 'sets', bodyLimit: designLimit },
     ({ ds }, { db, user }) => {
       const formid = String(ds.formid ?? '')
       checkDesigner(formid, { db, user })

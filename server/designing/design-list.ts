@@ -144,7 +144,7 @@ export const designListOperations = [
     {
       fields: { kind: required, code: required, title: required, model: text },
       right: 'designer',
-      changes: 'designs',
+      changes: 'adds',
     },
     ({ kind, ...design }, context) => {
       const begin = beginners[kind as DesignKind] ?? refuse(`不能新建[${kind.slice(0, 100)}]`)

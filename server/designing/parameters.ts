@@ -21,7 +21,7 @@ export const parameterOperations = [
   }),
   operation(
     'vue_saveformpara',
-    { fields: { formid: required, parainfo: record }, right: 'designer', changes: 'parameters' },
+    { fields: { formid: required, parainfo: record }, right: 'designer', changes: 'sets' },
     ({ formid, parainfo }, { db, user, now }) => {
       checkDesigner(formid, { db, user })
       const cparaname = rawText(String(parainfo.cparaname ?? ''))
@@ -54,7 +54,7 @@ export const parameterOperations = [
     {
       fields: { formid: required, paraname: rawText, stamp: text },
       right: 'designer',
-      changes: 'parameters',
+      changes: 'sets',
     },
     ({ formid, paraname, stamp }, { db, user }) => {
       checkDesigner(formid, { db, user })

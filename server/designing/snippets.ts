@@ -13,7 +13,7 @@ export const snippetOperations = [
     {
       fields: { doc: rawText, stamp: text },
       right: 'designer',
-      changes: 'code templates',
+      changes: 'sets',
       bodyLimit: designLimit,
     },
     async ({ doc, stamp }, context) => {

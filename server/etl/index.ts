@@ -52,7 +52,7 @@ export const etlOperations = [
     {
       fields: { code: text, name: text, memo: remark, stamp: text },
       right: 'designer',
-      changes: 'processes',
+      changes: 'sets',
     },
     ({ code, name, memo, stamp }, context) => {
       if (!code) refuse('编号不能为空')
@@ -64,7 +64,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_saveprodata',
-    { fields: savedFlow, right: 'designer', changes: 'processes', bodyLimit: flowLimit },
+    { fields: savedFlow, right: 'designer', changes: 'sets', bodyLimit: flowLimit },
     async (sent, context) => {
       const flow = await saveProcessing('process', sent, context)
       return reply({ ...publishable(flow), stamp: String(flow.stamp) })
@@ -73,7 +73,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_processpub',
-    { fields: { code: text, stamp: text }, right: 'designer', changes: 'processes' },
+    { fields: { code: text, stamp: text }, right: 'designer', changes: 'sets' },
     (sent, context) => publishProcessing('process', sent, context),
   ),
 
@@ -136,7 +136,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_saveproflowdata',
-    { fields: savedFlow, right: 'designer', changes: 'processes', bodyLimit: flowLimit },
+    { fields: savedFlow, right: 'designer', changes: 'sets', bodyLimit: flowLimit },
     async (sent, context) => {
       const { stamp } = await saveProcessing('task', sent, context)
       return reply({ stamp: String(stamp) })
@@ -145,7 +145,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_processflowpub',
-    { fields: { code: text, stamp: text }, right: 'designer', changes: 'processes' },
+    { fields: { code: text, stamp: text }, right: 'designer', changes: 'sets' },
     (sent, context) => publishProcessing('task', sent, context),
   ),
 ]

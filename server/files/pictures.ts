@@ -14,7 +14,7 @@ export const pictureOperations = [
     {
       fields: { ...uploadFields, mediaid: text, imgurl: longText },
       right: 'user',
-      changes: 'files',
+      changes: 'sets',
       plain: true,
     },
     async ({ imgurl, ...address }, context) => {

@@ -41,7 +41,7 @@ const saving = (name: string, kind: StoredFlow['kind']) =>
     {
       fields: { flowcode: required, data: rawText, stamp: text },
       right: 'designer',
-      changes: 'flow maps',
+      changes: 'sets',
       bodyLimit: flowLimit,
     },
     async ({ flowcode, data, stamp }, context) => {

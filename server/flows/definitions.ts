@@ -211,7 +211,7 @@ export const definitionOperations = [
     {
       fields: { voucherno: required, data: rawText, stamp: text },
       right: 'designer',
-      changes: 'flows',
+      changes: 'sets',
       bodyLimit: flowLimit,
     },
     async ({ voucherno, data, stamp }, context) => {
@@ -224,7 +224,7 @@ export const definitionOperations = [
 
   operation(
     'sysrun_pubflowdata',
-    { fields: { voucherno: required, stamp: text }, right: 'designer', changes: 'flows' },
+    { fields: { voucherno: required, stamp: text }, right: 'designer', changes: 'sets' },
     async ({ voucherno, stamp }, { db, user, now }) => {
       const draft = draftOf(db, voucherno)
       if (!draft) return { icount: 0 }
@@ -244,7 +244,7 @@ export const definitionOperations = [
   // Takes a published flow up again: from now on it has a draft beside it, which changes nothing for other designers.
   operation(
     'editflow',
-    { fields: { key: required }, right: 'designer', changes: 'locks' },
+    { fields: { key: required }, right: 'designer', changes: 'sets' },
     ({ key }, { db, user, now }) => {
       const { title } = findModel(db, key)
       if (draftOf(db, key)) return

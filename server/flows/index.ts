@@ -118,7 +118,7 @@ export const flowOperations = [
         zolva_timstamp: text,
       },
       right: 'user',
-      changes: 'approvals',
+      changes: 'sets',
     },
     async ({ vo, key, comtype, formid, flowtest, urgent, userid, zolva_timstamp: stamp }, context) => {
       const { db, user, now } = context
@@ -154,7 +154,7 @@ export const flowOperations = [
         notifymeo: remark,
       },
       right: 'user',
-      changes: 'approvals',
+      changes: 'sets',
     },
     async (
       { info, ispass, memo, urgent, backnodeid, notify, notifymemo, notifymeo, zolva_timstamp: stamp },
@@ -181,7 +181,7 @@ export const flowOperations = [
 
   operation(
     'sysrun_backveryvoucher',
-    { fields: decisionFields, right: 'user', changes: 'approvals' },
+    { fields: decisionFields, right: 'user', changes: 'sets' },
     ({ info, memo, zolva_timstamp: stamp }, context) => {
       const { db, user, now } = context
       db.transaction(() => {
@@ -201,7 +201,7 @@ export const flowOperations = [
     {
       fields: { ...taskFields, percode: commaList, memo: remark, cktype: places, verytype: rules },
       right: 'user',
-      changes: 'approvals',
+      changes: 'sets',
     },
     ({ version, nodeid, percode, memo, cktype, verytype }, context) => {
       const how = { place: cktype, rule: verytype, note: memo }
@@ -213,14 +213,14 @@ export const flowOperations = [
 
   operation(
     'sysrun_saveflowredirect',
-    { fields: { ...taskFields, percode: commaList, memo: remark }, right: 'user', changes: 'approvals' },
+    { fields: { ...taskFields, percode: commaList, memo: remark }, right: 'user', changes: 'sets' },
     ({ version, nodeid, percode, memo }, context) =>
       withOutside(context, (actor) => handOver(context.db, { version, node: nodeid }, percode, memo, actor)),
   ),
 
   operation(
     'sysrun_flowholdup',
-    { fields: taskFields, right: 'user', changes: 'approvals' },
+    { fields: taskFields, right: 'user', changes: 'sets' },
     ({ version, nodeid }, { db, user, now }) => {
       holdUp(db, { version, node: nodeid }, { person: user.code, now })
     },
@@ -273,7 +273,7 @@ export const flowOperations = [
         msg: requiredLongText,
       },
       right: 'user',
-      changes: 'messages',
+      changes: 'adds',
       plain: true,
     },
     ({ veryoper, version, nodeid, voucherno, level, msg }, context) => {
@@ -296,7 +296,7 @@ export const flowOperations = [
     {
       fields: { vo: required, key: required, vtype: oneOf(['0', '1']), zolva_timstamp: text },
       right: 'user',
-      changes: 'approvals',
+      changes: 'sets',
     },
     ({ vo, key, vtype, zolva_timstamp: stamp }, { db, user, now }) => {
       const isAudit = vtype === '1'

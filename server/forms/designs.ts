@@ -164,7 +164,7 @@ export const designOperations = [
         stamp: text,
       },
       right: 'designer',
-      changes: 'designs',
+      changes: 'sets',
       bodyLimit: designLimit,
     },
     async ({ formid, formtype, state, formctl, btnstatus, stamp }, { db, user, now }) => {
@@ -197,7 +197,7 @@ export const designOperations = [
     {
       fields: { formid: required, formctl: rawText, stamp: text },
       right: 'designer',
-      changes: 'designs',
+      changes: 'sets',
       bodyLimit: designLimit,
     },
     async ({ formid, formctl, stamp }, { db, user, now }) => {
@@ -215,7 +215,7 @@ export const designOperations = [
 
   operation(
     'sysrun_copyform',
-    { fields: { formid: required, newformname: required }, right: 'designer', changes: 'designs' },
+    { fields: { formid: required, newformname: required }, right: 'designer', changes: 'adds' },
     ({ formid, newformname }, { db, user, now }) => {
       checkDesignReader(formid, { db, user })
       const { design } = readStored(db, formid) ?? refuse('窗体还没有保存，不能拷贝')

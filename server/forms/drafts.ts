@@ -63,7 +63,7 @@ export const draftOperations = [
     {
       fields: { vo: text, formid: required, keyid: text, data: recordText },
       right: 'user',
-      changes: 'drafts',
+      changes: 'sets',
       bodyLimit: recordLimit,
     },
     ({ vo, formid, keyid, data: content }, { db, user, now }) => {
@@ -102,7 +102,7 @@ export const draftOperations = [
   ),
   operation(
     'sysrun_deletetempdata',
-    { fields: { keyid: required }, right: 'user', changes: 'drafts' },
+    { fields: { keyid: required }, right: 'user', changes: 'sets' },
     ({ keyid }, { db, user }) =>
       draftsOf(db, user.code, dropDraft(db, user.code, keyid) ?? refuse('暂存数据已不存在')),
   ),

@@ -86,7 +86,7 @@ export const filterOperations = [
   ),
   operation(
     'sysrun_savefiltersolution',
-    { fields: { data: record, name: text, formid: text }, right: 'user', changes: 'filters' },
+    { fields: { data: record, name: text, formid: text }, right: 'user', changes: 'sets' },
     ({ data, formid }, { db, user }) => {
       const { id: known, name, gridkey, bpublic, items } = data
       const grid = required(String(gridkey || ''), 'gridkey')
@@ -138,7 +138,7 @@ export const filterOperations = [
   ),
   operation(
     'sysrun_delfiltersolution',
-    { fields: { key: required }, right: 'user', changes: 'filters' },
+    { fields: { key: required }, right: 'user', changes: 'sets' },
     ({ key }, { db, user }) => {
       const { changes } = db.run('delete from filter_solutions where id = ? and person = ?', key, user.code)
       if (!changes) refuse(notYours)
@@ -159,7 +159,7 @@ export const filterOperations = [
   ),
   operation(
     'saveuserdeffilter',
-    { fields: { gridkey: required, formid: text, data: records }, right: 'user', changes: 'filters' },
+    { fields: { gridkey: required, formid: text, data: records }, right: 'user', changes: 'sets' },
     ({ gridkey, formid, data }, { db, user }) => {
       const form = formOf(db, { formid, gridkey })
       if (!data.length) {

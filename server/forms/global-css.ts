@@ -30,7 +30,7 @@ export const cssOperations = [
   ),
   operation(
     'sysrun_savecss',
-    { fields: { data: rawText, stamp: text }, right: 'designer', changes: 'styles' },
+    { fields: { data: rawText, stamp: text }, right: 'designer', changes: 'sets' },
     ({ data, stamp }, context) =>
       reply({ stamp: saveShared(textRow('css'), { content: data }, stamp, context) }),
   ),

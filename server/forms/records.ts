@@ -132,7 +132,7 @@ export const recordOperations = [
         filedel: removedFiles,
       },
       right: 'user',
-      changes: 'records',
+      changes: 'sets',
       bodyLimit: recordLimit,
     },
     ({ vo, formid, editkey, attempt, tempkeyid, head, body, bodydel, filedel }, context) => {
@@ -171,7 +171,7 @@ export const recordOperations = [
 
   operation(
     'sysrun_deletevo',
-    { fields: { vo: required, key: required }, right: 'user', changes: 'records' },
+    { fields: { vo: required, key: required }, right: 'user', changes: 'sets' },
     ({ vo, key }, context) => {
       const { db, user, now } = context
       const model = allowedModel(vo, context, 'button_del', key)

@@ -21,7 +21,7 @@ export const userComponentOperations = [
     {
       fields: { key: text, data: record, stamp: text },
       right: 'designer',
-      changes: 'designs',
+      changes: 'sets',
       bodyLimit: designLimit,
     },
     async ({ key, data: { ccontent }, stamp }, context) => {

@@ -23,7 +23,7 @@ export const frameOperations = [
   ),
   operation(
     'vue_savemainform',
-    { fields: { key: required, config: record, stamp: text }, right: 'admin', changes: 'designs' },
+    { fields: { key: required, config: record, stamp: text }, right: 'admin', changes: 'sets' },
     ({ key, config, stamp }, context) =>
       reply({ stamp: saveShared(frameRow(key), { config: JSON.stringify(config) }, stamp, context) }),
   ),

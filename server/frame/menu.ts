@@ -78,7 +78,7 @@ export const menuOperations = [
   }),
   operation(
     'sysrun_menulog',
-    { fields: { menucode: required }, right: 'user', changes: 'visits' },
+    { fields: { menucode: required }, right: 'user', changes: 'adds' },
     ({ menucode }, context) => {
       const { code } = findFunction(menucode, context)
       context.db.run(
@@ -91,7 +91,7 @@ export const menuOperations = [
   ),
   operation(
     'sysrun_menufav',
-    { fields: { menucode: required, bfav: flag }, right: 'user', changes: 'menus' },
+    { fields: { menucode: required, bfav: flag }, right: 'user', changes: 'sets' },
     ({ menucode, bfav }, context) => {
       const { code } = findFunction(menucode, context)
       context.db.run(

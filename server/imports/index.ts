@@ -129,7 +129,7 @@ export const importOperations = [
     {
       fields: { vo: required, data: rawText, colref: longText, class: text },
       right: 'user',
-      changes: 'column names',
+      changes: 'sets',
       bodyLimit,
     },
     async ({ vo, data, colref, class: importClass }, { db, user }) => {
@@ -165,7 +165,7 @@ export const importOperations = [
         defaults: record,
       },
       right: 'user',
-      changes: 'records',
+      changes: 'sets',
       bodyLimit,
     },
     async ({ vo, data, guid, savekey, file, defaults }, context) => {
@@ -188,7 +188,7 @@ export const importOperations = [
   ),
   operation(
     'sysrun_delbatchcolalias',
-    { fields: { ids: requiredLongText }, right: 'user', changes: 'column names' },
+    { fields: { ids: requiredLongText }, right: 'user', changes: 'sets' },
     ({ ids }, { db, user }) => deleteMappings(db, user, commaList(ids).map(Number)),
   ),
 ]

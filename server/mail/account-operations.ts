@@ -29,7 +29,7 @@ export const accountOperations = [
   operation('sysrun_getmailaccount', { right: 'user' }, (_, { db, user }) =>
     accountsOf(db, user).map(sentAccount),
   ),
-  operation('sysrun_savemailaccount', { ...data, changes: 'mail accounts' }, ({ data }, context) => {
+  operation('sysrun_savemailaccount', { ...data, changes: 'sets' }, ({ data }, context) => {
     const account = readAccount(data, context)
     saveAccount(account, context.db)
     stopFetching(account.id)
@@ -47,7 +47,7 @@ export const accountOperations = [
   }),
   operation(
     'sysrun_deletemailaccount',
-    { fields: { mailid: required }, right: 'user', changes: 'mail accounts' },
+    { fields: { mailid: required }, right: 'user', changes: 'sets' },
     ({ mailid }, { db, user }) => {
       const { changes } = db.run('delete from mail_accounts where id = ? and owner = ?', mailid, user.code)
       if (changes) stopFetching(mailid)

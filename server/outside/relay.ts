@@ -21,7 +21,7 @@ interface Call {
 }
 
 /** What is only read there is asked for anew each time. */
-const changed = (method: string) => (!method || method.toLowerCase() === 'get' ? undefined : 'actions')
+const changed = (method: string) => (!method || method.toLowerCase() === 'get' ? undefined : 'adds')
 
 export const relayOperations = [
   // Something to ask for those who try out a data set.

@@ -117,7 +117,7 @@ export const commentOperations = [
   ),
   operation(
     'sysrun_savecomment',
-    { fields: { comment: record }, right: 'user', changes: 'comments', bodyLimit: 16 * 1024 * 1024 },
+    { fields: { comment: record }, right: 'user', changes: 'adds', bodyLimit: 16 * 1024 * 1024 },
     ({ comment }, { db, user, now }) => {
       const content = textOf(comment.ccontent).trim()
       const [parent, key, target] = ['cparentid', 'csourceid', 'ctarget'].map((name) =>
@@ -162,7 +162,7 @@ export const commentOperations = [
   ),
   operation(
     'sysrun_savecommentapprove',
-    { fields: { keyid: required }, right: 'user', changes: 'likes' },
+    { fields: { keyid: required }, right: 'user', changes: 'adds' },
     ({ keyid }, { db, user }) => {
       const { id, liked } = findComment(db, keyid, user)
       if (liked) db.run('delete from comment_likes where comment = ? and person = ?', id, user.code)

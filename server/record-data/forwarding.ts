@@ -29,7 +29,7 @@ export const forwardingOperations = [
     {
       fields: { to: commaList, formid: required, keyid: required, vo: text, memo: requiredRemark },
       right: 'user',
-      changes: 'forwarding',
+      changes: 'adds',
     },
     ({ to, formid, keyid, vo, memo }, { db, user, now }) => {
       const form = allowedForm(formid, { db, user })

@@ -1,6 +1,6 @@
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
-import { operation, refuse, text, type CallContext } from '../core/operation'
+import { operation, refuse, text, type CallContext, type Change } from '../core/operation'
 import { countWritten } from '../core/quota'
 import { checkTarget, targetFields } from './target'
 
@@ -29,11 +29,7 @@ function setMark({ db, user, now }: CallContext, [target, key]: Place, kind: Mar
 }
 
 /** An operation on what is kept for a record. */
-function markOperation(
-  name: string,
-  answer: (context: CallContext, of: Place) => unknown,
-  changes?: 'stars' | 'likes',
-) {
+function markOperation(name: string, answer: (context: CallContext, of: Place) => unknown, changes?: Change) {
   return operation(name, { fields: targetFields, right: 'user', changes }, ({ target, keyid }, context) => {
     checkTarget(target, keyid, context)
     return answer(context, [target, keyid])
@@ -55,7 +51,7 @@ export const markOperations = [
       }
       return isFavourite(context, of)
     },
-    'stars',
+    'adds',
   ),
   markOperation('sysrun_supportcount', likesOf),
   markOperation(
@@ -64,7 +60,7 @@ export const markOperations = [
       setMark(context, of, 'like')
       return likesOf(context, of)
     },
-    'likes',
+    'sets',
   ),
   markOperation('sysrun_getcount', viewsOf),
   markOperation('sysrun_getcountperson', ({ db, user }, of) =>
@@ -77,7 +73,7 @@ export const markOperations = [
   ),
   operation(
     'sysrun_savecount',
-    { fields: { ...targetFields, logtype: text }, right: 'user', changes: 'visits' },
+    { fields: { ...targetFields, logtype: text }, right: 'user', changes: 'adds' },
     ({ target, keyid, logtype }, context) => {
       const { db, user, now } = context
       checkTarget(target, keyid, { db, user })

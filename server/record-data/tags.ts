@@ -33,7 +33,7 @@ export const tagOperations = [
   ),
   operation(
     'sysrun_savedatatag',
-    { fields: { data: record }, right: 'user', changes: 'tags' },
+    { fields: { data: record }, right: 'user', changes: 'sets' },
     ({ data }, { db, user, now }) => {
       const [target = '', key = '', code = '', name = '', style = ''] = [
         'ctarget',
@@ -66,7 +66,7 @@ export const tagOperations = [
   ),
   operation(
     'sysrun_deldatatag',
-    { fields: { ...targetFields, tagcode: required }, right: 'user', changes: 'tags' },
+    { fields: { ...targetFields, tagcode: required }, right: 'user', changes: 'sets' },
     ({ target, keyid, tagcode }, { db, user }) => {
       checkTarget(target, keyid, { db, user })
       db.run(

@@ -1,5 +1,4 @@
 import { TransportError } from './failure'
-import { isSomePage } from './transport'
 
 /** Operations that answer without an envelope, or with something that nobody reads. */
 const bareAnswers = new Set(
@@ -16,7 +15,7 @@ const replyFields = ['bsuc', 'success', 'result', 'data']
  * status, and answers break off: since only an explicit no is a refusal, all that would pass for a success.
  */
 export async function readReply(name: string, body: unknown): Promise<unknown> {
-  if (isSomePage(body)) throw new TransportError('garbled')
+  if (typeof body === 'string' && /^\s*</.test(body)) throw new TransportError('garbled')
   if (name === 'sysrun_getcss') return body
   const isBare = bareAnswers.has(name)
   const reply = typeof body === 'string' && /^\s*[[{]/.test(body) ? await readText(body) : body

@@ -40,7 +40,8 @@ async function sendNamed<Body>(request: HttpRequest): Promise<HttpResponse<Body>
       ...request,
       headers: { ...request.headers, ...named?.headers },
     })
-    if (isSomePage(response.data)) named?.lose()
+    // Gateways and hotel networks answer with pages of their own and a good status.
+    if (response.headers['content-type']?.startsWith('text/html')) named?.lose()
     return response
   } catch (error) {
     named?.lose()
@@ -53,9 +54,6 @@ function nameOf({ url, method, body = '' }: HttpRequest): NamedRequest | undefin
   if (new URL(url, location.href).origin !== location.origin) return undefined
   return nameRequest(typeof body === 'string' ? `${method} ${url} ${body}` : '')
 }
-
-/** Gateways and hotel networks answer with pages of their own and a good status. */
-export const isSomePage = (body: unknown): boolean => typeof body === 'string' && /^\s*</.test(body)
 
 /**
  * What is refused for want of a session goes out once more when its user has one again. The server refuses it before it
