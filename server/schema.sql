@@ -154,7 +154,7 @@ create table files (
   kind text not null default '',
   maker text not null references people,
   created text not null,
-  upload text not null default '', -- what the phone app calls the file, in case an answer is lost and it comes again
+  upload text not null default '', -- what its sender calls the file, in case an answer is lost and it comes again
   unnamed text not null default '' -- since when nothing names it
 );
 

@@ -2,7 +2,7 @@ import { bare, operation, rawText, refuse, required } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
 import { newPasswordFault, passwordRule } from './password-rule'
 import { hashPassword, passwordFault } from './password-check'
-import { endPendingOf, findPending, pendingCookie } from './pending-sign-ins'
+import { endOtherPending, findPending, pendingCookie } from './pending-sign-ins'
 import { endOtherSessions, sessionInRequest } from '../core/sessions'
 import { bindVisitor, completeSignIn } from './sign-in'
 
@@ -40,6 +40,8 @@ async function changePassword(
   const pending = found?.confirmed ? found : undefined
   if (oldpwd || user?.code !== person) {
     const fault = await passwordFault(context, person, oldpwd, '原始密码错误')
+    if (fault && pending && (await isDone(context, person, pwd)))
+      return completeSignIn(context, person, pending.businessDate)
     if (fault) refuse(fault)
   }
   const fault = newPasswordFault(pwd, oldpwd)
@@ -55,7 +57,13 @@ async function changePassword(
   db.transaction(() => {
     db.run('update people set password = ?, demo_password = 0, must_change = 0 where code = ?', hash, person)
     endOtherSessions(db, person, session)
-    endPendingOf(db, person)
+    endOtherPending(db, person, pending?.flag)
   })
   return pending || !session ? completeSignIn(context, person, pending?.businessDate) : session
+}
+
+/** A sign-in waits for no new password any more: its browser sends the change again because the answer was lost. */
+async function isDone(context: CallContext<User | undefined>, person: string, pwd: string): Promise<boolean> {
+  const isChanged = context.db.one('select 1 from people where code = ? and must_change = 0', person)
+  return isChanged !== undefined && !(await passwordFault(context, person, pwd))
 }

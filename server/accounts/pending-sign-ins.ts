@@ -52,12 +52,12 @@ export function findPending(db: Db, flag: string, person: string, now: Date): Pe
   return row && { flag, businessDate: row.business_date, openid: row.openid, confirmed: row.confirmed === 1 }
 }
 
-export function endPending(db: Db, flag: string): void {
+function endPending(db: Db, flag: string): void {
   db.run('delete from pending_sign_ins where flag = ?', flag)
 }
 
-export function endPendingOf(db: Db, person: string): void {
-  db.run('delete from pending_sign_ins where person = ?', person)
+export function endOtherPending(db: Db, person: string, keptFlag = ''): void {
+  db.run('delete from pending_sign_ins where person = ? and flag <> ?', person, keptFlag)
 }
 
 /** Makes the code that confirms the sign-in; nothing when its person got one just now. */

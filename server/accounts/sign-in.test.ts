@@ -22,10 +22,10 @@ class Browser {
   private cookies = new Map<string, string>()
   token = cipher.encode('&')
 
-  async ask(name: string, values: Record<string, string> = {}): Promise<Answer> {
+  async ask(name: string, values: Record<string, string> = {}, isLost = false): Promise<Answer> {
     const cookie = [...this.cookies].map((pair) => pair.join('=')).join('; ')
     const response = await server.ask(name, values, { cookie, token: this.token })
-    for (const { name: key, value } of response.cookies) this.cookies.set(key, value)
+    if (!isLost) for (const { name: key, value } of response.cookies) this.cookies.set(key, value)
     return response.json()
   }
 
@@ -154,6 +154,10 @@ test('who must change the password gets a session with the new one only', async 
   expect((await save('short1')).msg).toBe('密码长度不能小于8')
   expect((await save('onlyletters')).msg).toBe('密码复杂度不满足方案个数')
   expect((await save(`${password}8`)).msg).toBe('新密码不能与旧密码相似')
+  expect((await save(password)).bsuc).toBe(false)
+  expect((await browser.ask('savepwd', { user: 'lina', oldpwd: 'wrong', pwd: password })).bsuc).toBe(false)
+  await browser.ask('savepwd', { user: 'lina', oldpwd: password, pwd: 'green-River-3' }, true)
+  // Its answer was lost, and the browser asks again.
   const { result } = await save('green-River-3')
   expect(await browser.keep('lina', result).ask('sysrun_logininfo')).toMatchObject({
     result: { opercode: 'lina', logindate: '2026-02-28' },

@@ -2,7 +2,7 @@ import { readDay } from '../core/dates'
 import { flag, longText, operation, refuse, reply, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
 import { countFailure, forgetFailures, locked, passwordFault } from './password-check'
-import { codeFault, endPending, findPending, makeCode } from './pending-sign-ins'
+import { codeFault, findPending, makeCode } from './pending-sign-ins'
 import { pendingCookie, startPending, type PendingSignIn } from './pending-sign-ins'
 import { notePushId, sessionInRequest } from '../core/sessions'
 import { writeOutbox } from '../outside/outbox'
@@ -104,11 +104,8 @@ export const signInOperations = [
 export function completeSignIn(context: Context, person: string, businessDate?: string): string {
   const { db, cookie, setCookie, signIn } = context
   forgetFailures(db, person)
-  const flag = cookie(pendingCookie)
-  if (flag) {
-    endPending(db, flag)
-    setCookie(pendingCookie, '')
-  }
+  // What it stands for runs out by itself: the answer may get lost, and the browser ask again.
+  if (cookie(pendingCookie)) setCookie(pendingCookie, '')
   return signIn(person, businessDate)
 }
 

@@ -84,6 +84,9 @@ it('a file that comes again is stored once, and a late one only for a record tha
   const [first, second] = [...twice, await send('one')].map(({ result }) => result[0])
   expect(second).toEqual(first)
   expect(readdirSync(join(server.folder, 'files/stored'))).toContain(first?.filename)
+  // A browser may compress a picture otherwise the next time.
+  const smaller = await upload('made up on a phone', '图.jpg', { attclass: 'c' }, { uploadid: 'one' })
+  expect(smaller.result[0]).toEqual(first)
   expect(await send('two', { late: '1' })).toMatchObject({ bsuc: false })
   const { result } = await call<{ KeyID: string }>('sysrun_savevodata', {
     vo: 'order',

@@ -33,7 +33,13 @@ export const fileOperations = [
       const store = storeOf(context)
       await store.sweep(context.now)
       const { whole, name, values } = await receiveFile(context, store)
-      if (whole === undefined) return reply({ result: [] })
+      const upload = values.get('uploadid')
+      const stored = (file: SentFile) => reply({ result: [file], result1: recognise(ocrtype) })
+      if (whole === undefined) {
+        // A piece that comes again when all were there finds the file stored.
+        const earlier = earlierUpload(context, upload)
+        return earlier ? stored(earlier) : reply({ result: [] })
+      }
       let owner: UploadOwner
       try {
         owner = ownerOf(withForm(address, values, context), context)
@@ -45,9 +51,7 @@ export const fileOperations = [
       }
       // The phone app sends nothing but the file.
       const kind = values.get('atttype') || address.atttype
-      const upload = values.get('uploadid')
-      const file = await keepFile(context, { owner, received: whole, name, kind, upload })
-      return reply({ result: [file], result1: recognise(ocrtype) })
+      return stored(await keepFile(context, { owner, received: whole, name, kind, upload }))
     },
   ),
   operation(
@@ -103,7 +107,7 @@ interface Upload {
   received: string
   name: string
   kind: string
-  /** Made up by the sender for this file alone. One that comes again is stored once. */
+  /** Made up by the sender for this file alone. What comes again under it is stored once, also if it was compressed anew. */
   upload?: string
   /** Refuses who may not file it there, where that takes more than `checkWriter`. */
   check?: () => void
@@ -115,20 +119,10 @@ export async function keepFile(context: CallContext, upload: Upload): Promise<Se
   const { owner, received, name, kind, check = () => checkWriter(db, user, owner) } = upload
   const { id, storedName, size } = await storeOf(context).keep(received, name)
   // Nothing may be awaited from here to the insert: both may be on their way at the same time.
-  const earlier =
-    upload.upload &&
-    db.one<FileRow>(
-      'select * from files where maker = ? and upload = ? and size = ?',
-      user.code,
-      upload.upload,
-      size,
-    )
+  const earlier = earlierUpload(context, upload.upload)
   if (earlier) {
     await dropStored(context, [{ stored_name: storedName }])
-    return {
-      ...{ filename: earlier.stored_name, name: earlier.name, makername: user.name },
-      ...sentFile(earlier),
-    }
+    return earlier
   }
   try {
     // The record may have been submitted while the file was on its way.
@@ -157,6 +151,14 @@ export async function keepFile(context: CallContext, upload: Upload): Promise<Se
   const model = owner.field && companyOf(db).models.get(owner.model)
   if (model) indexFileFields(db, [model])
   return { filename: storedName, name, makername: user.name, ...sentFile({ id, created }) }
+}
+
+function earlierUpload({ db, user }: CallContext, upload = ''): SentFile | undefined {
+  const file =
+    upload && db.one<FileRow>('select * from files where maker = ? and upload = ?', user.code, upload)
+  return file
+    ? { filename: file.stored_name, name: file.name, makername: user.name, ...sentFile(file) }
+    : undefined
 }
 
 /** Removes files from the store of which the database knows nothing any more. */

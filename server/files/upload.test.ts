@@ -93,6 +93,17 @@ it('names a file once all its pieces are there', async () => {
   expect(await (await open(files[0]?.url)).text()).toBe('第一第二第三')
 })
 
+it('names the file once more when a piece comes again', async () => {
+  const send = (chunk: string) => {
+    const piece = { chunkinfo: new Blob([chunk]), chunk, chunks: '2', filename: 'a.txt' }
+    return upload({ ...piece, guid: 'unheard', uploadid: 'one' })
+  }
+  const answers = [await send('0'), await send('0'), await send('1'), await send('1'), await send('0')]
+  const [file] = answers[2]?.result ?? []
+  expect(file).toBeDefined()
+  expect(answers.map(({ result }) => result)).toEqual([[], [], [file], [file], [file]])
+})
+
 it.each([
   ['no file', { filename: 'x' }],
   ['a piece without its number', { file: new Blob(['x']), chunks: '2', guid: 'x' }],

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs'
 import excel from 'exceljs'
 import { afterAll, beforeEach, expect, it } from 'vitest'
+import { requestHeader } from '../../common/request-names'
 import type { ImportRemarks } from '../../common/wire/import-remarks'
 import { findModel } from '../company/company'
 import { usesOf } from '../rights/design-uses'
@@ -445,6 +446,15 @@ it('loses no rows that were sent ahead, however many imports begin, and saves no
     { ccode: 'NEW1' },
     { ccode: 'NEW2' },
   ])
+})
+
+it('keeps rows once that a browser sends ahead again', async () => {
+  const data = JSON.stringify([{ ccode: 'NEW1', cname: '甲' }])
+  const named = { ...headers, [requestHeader]: 'ahead-1 1' }
+  for (let time = 0; time < 2; time++)
+    await server.ask('savebatchImportdatapre', { vo: 'customer', data, guid: 'unheard' }, named)
+  const final = await ask('savebatchimportdata', { vo: 'customer', data: '[]', guid: 'unheard' })
+  expect(final).toMatchObject({ result: [], result1: { saved: 1 } })
 })
 
 it('reads long workbooks without breaking a character, and refuses a row that is too long', async () => {

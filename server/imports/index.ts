@@ -144,7 +144,12 @@ export const importOperations = [
 
   operation(
     'savebatchImportdatapre',
-    { fields: { vo: required, data: rawText, guid: required, bfast: text }, right: 'user', bodyLimit },
+    {
+      fields: { vo: required, data: rawText, guid: required, bfast: text },
+      right: 'user',
+      changes: 'adds',
+      bodyLimit,
+    },
     async ({ vo, data, guid }, context) => {
       const model = allowedModel(vo, context, 'button_add')
       await sendAhead(context, model, { guid, readRows: () => readRows(data) })

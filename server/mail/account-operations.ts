@@ -1,6 +1,7 @@
 import { foldCase } from '../../common/fold-case'
 import { keptPassword, type MailAccount } from '../../common/wire/mail'
 import type { Db } from '../core/database'
+import { madeOnce, making } from '../core/made-once'
 import { operation, record, refuse, required } from '../core/operation'
 import { accountsOf, flag, readAccount, type AccountRow } from './accounts'
 import { checkFetching, stopFetching } from './receive'
@@ -29,11 +30,18 @@ export const accountOperations = [
   operation('sysrun_getmailaccount', { right: 'user' }, (_, { db, user }) =>
     accountsOf(db, user).map(sentAccount),
   ),
-  operation('sysrun_savemailaccount', { ...data, changes: 'sets' }, ({ data }, context) => {
-    const account = readAccount(data, context)
-    saveAccount(account, context.db)
-    stopFetching(account.id)
-  }),
+  operation(
+    'sysrun_savemailaccount',
+    { fields: { data: record, ...making }, right: 'user', changes: 'sets' },
+    ({ data, ...sent }, context) => {
+      const save = (made?: string) => {
+        const account = readAccount(data, context, made)
+        saveAccount(account, context.db)
+        return account.id
+      }
+      stopFetching(data.id ? save() : madeOnce(sent, context, save))
+    },
+  ),
   operation('sysrun_testmailaccount', data, async ({ data }, context) => {
     const account = readAccount(data, context)
     checkFetching(account)

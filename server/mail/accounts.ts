@@ -31,8 +31,11 @@ export const findAccount = (db: Db, { code }: User, email: string): AccountRow |
 
 export const flag = (value: unknown) => (value ? 'true' : 'false')
 
-/** An account as its page sends it. The placeholder stands for the stored password. */
-export function readAccount(sent: Record<string, unknown>, context: CallContext): AccountRow {
+/**
+ * An account as its page sends it, and the id of the one that an earlier try has made of it. The placeholder stands for the
+ * stored password.
+ */
+export function readAccount(sent: Record<string, unknown>, context: CallContext, made = ''): AccountRow {
   const { db, user, settings } = context
   const text = (name: string) => {
     const value = textOf(sent[name]).trim()
@@ -41,10 +44,8 @@ export function readAccount(sent: Record<string, unknown>, context: CallContext)
   const email = readAddress(text('email')) ?? ''
   if (!/@.+\../.test(email)) refuse('请输入正确的邮箱地址')
   const id = text('id')
-  const stored = accountsOf(db, user).find((account) => account.id === id)
-  if (id && !stored) refuse('邮箱账号不存在或已被删除')
-  // A new account that is saved again after a lost answer is still the same one.
-  const known = stored ?? findAccount(db, user, email)
+  const known = accountsOf(db, user).find((account) => account.id === (id || made))
+  if (id && !known) refuse('邮箱账号不存在或已被删除')
 
   const account = {
     id: known?.id ?? randomUUID(),

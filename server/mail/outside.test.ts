@@ -94,6 +94,23 @@ it('keeps passwords to itself', async () => {
   })
 })
 
+it('takes a new account that comes again for the same one, also when its address was put right meanwhile', async () => {
+  const save = (email: string, attempt: number) =>
+    zhangwei.call('sysrun_savemailaccount', {
+      ...account({ email }),
+      ...{ newid: 'new account', attempt: String(attempt) },
+    })
+  for (const [email, attempt] of [
+    ['zhangwie@example.com', 1],
+    ['zhangwei@example.com', 2],
+    ['zhangwie@example.com', 1],
+  ] as const)
+    expect(await save(email, attempt)).toMatchObject({ bsuc: true })
+  const { result } = await zhangwei.call<MailAccount[]>('sysrun_getmailaccount')
+  expect(result.map(({ email }) => email)).toEqual(['zhangwei@example.com'])
+  await zhangwei.call('sysrun_deletemailaccount', { mailid: result[0]?.id ?? '' })
+})
+
 it.each([
   ['an inner host', { smtp: '127.0.0.1', smtpport: 25 }, '内部地址'],
   ['a wrong password', { ...elsewhere, emailpwd: 'wrong' }, '密码错误'],

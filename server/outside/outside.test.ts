@@ -1,11 +1,19 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, vi } from 'vitest'
+import { requestHeader } from '../../common/request-names'
 import { startTestServer } from '../testing'
 
 /** Ends the PDF file that is under way. */
 let endFile: () => void = () => undefined
+/** What is asked for at these addresses is answered when the test says so. */
+const held = new Map<string, (() => void)[]>()
 const mirror = createServer((request, response) => {
+  if (request.url?.startsWith('/held')) {
+    if (request.url.endsWith('refused')) response.statusCode = 500
+    held.set(request.url, [...(held.get(request.url) ?? []), () => response.end('done')])
+    return
+  }
   if (request.url === '/file.pdf') {
     response.write('%PDF-1.7'.padEnd(2000))
     endFile = () => response.end('end')
@@ -19,6 +27,7 @@ await new Promise<void>((done) => mirror.listen(0, '127.0.0.1', done))
 const outside = `127.0.0.1:${(mirror.address() as AddressInfo).port}`
 
 const server = startTestServer({ RELAY_HOSTS: outside })
+const base = await server.app.listen({ port: 0, host: '127.0.0.1' })
 const designer = server.signIn('sheji')
 const salesman = server.signIn('lina')
 
@@ -37,6 +46,27 @@ it.each([
   ['a text', 'a=1&b=2', 'post', 'POST /x?q=1 application/x-www-form-urlencoded a=1&b=2'],
 ])('relays %s', async (_, para, method, answer) => {
   expect(await run('GetContentFromUrl', { url: `http://${outside}/x?q=1`, para, method })).toBe(answer)
+})
+
+it.each([
+  ['/held', 'done'],
+  ['/held/refused', '应答错误 500'],
+])('has %s done once when the caller hangs up and asks again', async (path, outcome) => {
+  const body = new URLSearchParams({ url: `http://${outside}${path}`, method: 'post', para: 'a=1' })
+  const headers = { ...salesman, [requestHeader]: `${path.length} 1` }
+  const send = (signal: AbortSignal | null = null) =>
+    fetch(`${base}/plat/GetContentFromUrl`, { method: 'POST', headers, body, signal })
+
+  const hangUp = new AbortController()
+  const lost = send(hangUp.signal).catch(() => undefined)
+  await vi.waitFor(() => expect(held.get(path)).toHaveLength(1))
+  hangUp.abort()
+  await lost
+  const repeat = send()
+  await new Promise((later) => setTimeout(later, 50))
+  held.get(path)?.forEach((answer) => answer())
+  expect(await (await repeat).text()).toContain(outcome)
+  expect(held.get(path)).toHaveLength(1)
 })
 
 it('relays what a data set describes', async () => {

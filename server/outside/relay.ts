@@ -1,8 +1,18 @@
 import { longestAddress, textOf } from '../core/call'
-import { bare, operation, RawReply, rawText, record, refuse, requiredLongText, text } from '../core/operation'
-import type { CallContext } from '../core/operation'
+import {
+  bare,
+  operation,
+  RawReply,
+  rawText,
+  record,
+  refuse,
+  Refused,
+  requiredLongText,
+  text,
+  type CallContext,
+} from '../core/operation'
 import { createTurns } from '../core/turns'
-import { fetchOutside } from './fetch'
+import { fetchOutside, type OutsideOptions, type OutsideRequest } from './fetch'
 
 const methods = ['get', 'post', 'put']
 const formType = 'application/x-www-form-urlencoded'
@@ -77,25 +87,39 @@ async function call(request: Call, context: CallContext): Promise<RawReply> {
   if (own) return own
 
   await context.takeTurn(relays)
-  const answer = await fetchOutside(
-    url,
-    {
-      method: method.toUpperCase(),
-      ...(method === 'get' ? {} : bodyOf(request.body, request.bodyForm ?? 'json')),
-    },
-    {
-      hosts: context.settings.relayHosts,
-      signal: context.hangUp(),
-      whenLarge: () => context.takeTurn(longAnswers),
-    },
-  )
-  if (answer.status >= 400) refuse(`${url.host} 应答错误 ${answer.status}`, { result: answer.text })
-  // Never as markup: the text would run in a page of this server.
-  return new RawReply(answer.text, {
+  const takeMemory = () => context.takeTurn(longAnswers)
+  if (!changed(method)) {
+    const options = { signal: context.hangUp(), whenLarge: takeMemory }
+    return textReply(await ask(url, { method: 'GET' }, context, options))
+  }
+  const sent = { method: method.toUpperCase(), ...bodyOf(request.body, request.bodyForm ?? 'json') }
+  try {
+    // The caller may hang up: what has gone out is done there, and the answer is for the repeat.
+    const whenLarge = () => takeMemory().catch(() => undefined)
+    return textReply(await ask(url, sent, context, { whenLarge }))
+  } catch (error) {
+    if (!(error instanceof Refused)) throw error
+    // As a text, or a repeat would have it done once more: who refuses or answers late may have done it.
+    return textReply(JSON.stringify({ bsuc: false, msg: error.message, ...error.rest }))
+  }
+}
+
+async function ask(
+  url: URL,
+  request: OutsideRequest,
+  { settings }: CallContext,
+  options: Omit<OutsideOptions, 'hosts'>,
+): Promise<string> {
+  const { status, text } = await fetchOutside(url, request, { hosts: settings.relayHosts, ...options })
+  return status < 400 ? text : refuse(`${url.host} 应答错误 ${status}`, { result: text })
+}
+
+/** Never as markup: the text would run in a page of this server. */
+const textReply = (body: string) =>
+  new RawReply(body, {
     'content-type': 'text/plain; charset=utf-8',
     'x-content-type-options': 'nosniff',
   })
-}
 
 /** The caller's record as JSON text, or a query as it is. */
 function readQuery(para: string): Record<string, unknown> | string {

@@ -5,6 +5,7 @@ import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
+import { newTries } from '@/lib/request/tries'
 import { askUser } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
 
@@ -36,6 +37,7 @@ const isAddress = (text: string) => /^\w[-\w.+]*@(?:[A-Za-z0-9-]+\.)+[A-Za-z]{2,
 export function createAccounts() {
   /** An account whose storing was tried, and whose id is not known yet. */
   let sent: AccountForm | undefined
+  let tries = newTries()
 
   const accounts = reactive({
     logincode: '',
@@ -73,6 +75,7 @@ export function createAccounts() {
     add(): void {
       accounts.mailinfo = { ...blank, opercode: accounts.logincode }
       accounts.fault = ''
+      tries = newTries()
     },
 
     edit(account: MailAccount): void {
@@ -119,7 +122,8 @@ export function createAccounts() {
         async () => {
           if (sent) await accounts.load()
           if (!mailinfo.id) sent = mailinfo
-          const reply = await callOperation('sysrun_savemailaccount', { data: JSON.stringify(mailinfo) })
+          const data = JSON.stringify(mailinfo)
+          const reply = await callOperation('sysrun_savemailaccount', { data, ...tries() })
           if (isRefused(reply)) sent = undefined
           accepted(reply)
           await accounts.load()
