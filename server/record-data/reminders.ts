@@ -76,7 +76,8 @@ export const reminderOperations = [
   ),
   operation(
     'sysrun_saveschedule',
-    { fields: { data: record }, right: 'user', changes: 'reminders' },
+    // No answer is kept for a repeat: the reminder may have come and gone meanwhile.
+    { fields: { data: record }, right: 'user' },
     ({ data }, { db, user, now }) => {
       const { scheduletype, dtime, curl, ctitle, brepeat } = data
       if (typeof curl !== 'string' || !/^\/(?!\/)/.test(curl)) return refuse('订阅的页面无效')

@@ -12,6 +12,7 @@ export const quota: Quota = {
   advice: '请先删除不用的标签',
 }
 
+/** They keep no answer for a repeat: it does no harm, and somebody else may have undone the first meanwhile. */
 export const tagOperations = [
   operation(
     'sysrun_getdatatag',
@@ -33,7 +34,7 @@ export const tagOperations = [
   ),
   operation(
     'sysrun_savedatatag',
-    { fields: { data: record }, right: 'user', changes: 'tags' },
+    { fields: { data: record }, right: 'user' },
     ({ data }, { db, user, now }) => {
       const [target = '', key = '', code = '', name = '', style = ''] = [
         'ctarget',
@@ -66,7 +67,7 @@ export const tagOperations = [
   ),
   operation(
     'sysrun_deldatatag',
-    { fields: { ...targetFields, tagcode: required }, right: 'user', changes: 'tags' },
+    { fields: { ...targetFields, tagcode: required }, right: 'user' },
     ({ target, keyid, tagcode }, { db, user }) => {
       checkTarget(target, keyid, { db, user })
       db.run(
