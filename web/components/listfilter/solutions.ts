@@ -1,11 +1,13 @@
 import { computed, watch } from 'vue'
 import { latest } from '@common/latest'
+import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
+import { newTries } from '@/lib/request/tries'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import { listOf, readKept } from './kept'
@@ -68,6 +70,8 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
   const keepNewest = latest()
   /** The solution whose fields stand in the dialog. */
   let shownId = ''
+  /** Of the new solution, of which there is one at a time. */
+  let tries = newTries()
 
   /** Rows that the server gives; a refusal counts as none. Without an answer the user reads why, and nothing comes. */
   async function rowsOf<Entry>(
@@ -84,7 +88,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
   }
 
   /** The reply, when the server has done it; otherwise the user reads why not. */
-  const change = (operation: string, params: Record<string, string>) =>
+  const change = (operation: string, params: Params) =>
     withBusy('数据处理中...', async () => accepted(await callOperation(operation, params)))
 
   watch(
@@ -134,7 +138,10 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     addSolution() {
       const unsaved = filter.solution.find(({ id }) => !id)
-      if (!unsaved) filter.solution.push({ id: '', data: newSolution(listOf(filter).gridkey), cusercode: '' })
+      if (!unsaved) {
+        filter.solution.push({ id: '', data: newSolution(listOf(filter).gridkey), cusercode: '' })
+        tries = newTries()
+      }
       filter.cursolution = (unsaved ?? filter.solution.at(-1))?.data
     },
 
@@ -159,8 +166,11 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
         return toast.note(asMarkup(`${getLang('字段')}[${label}]${getLang('重复选择')}`))
       }
       const data = JSON.stringify(cursolution)
-      const { formid } = filter.form
-      const saved = await change('sysrun_savefiltersolution', { data, name: cursolution.name, formid })
+      const request = { data, name: cursolution.name, formid: filter.form.formid }
+      const saved = await change('sysrun_savefiltersolution', {
+        ...request,
+        ...(!cursolution.id && tries()),
+      })
       if (!saved) return
       toast.done('保存成功')
       cursolution.id = String(saved.result ?? '')
