@@ -6,6 +6,7 @@ import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { newTries } from '@/lib/request/tries'
 import { tellFailure } from '@/lib/tell-failure'
@@ -38,6 +39,8 @@ interface SolutionChoice {
 /** Named sets of fields to filter by: their editor, and the fields of the chosen one. */
 export interface Solutions {
   solution: SolutionEntry[]
+  /** Why the solutions could not be listed. */
+  solutionFault: string
   cursolution: FilterSolution | undefined
   filterdefvisible: boolean
   /** Nothing until they have come. */
@@ -73,16 +76,19 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
   /** Of the new solution, of which there is one at a time. */
   let tries = newTries()
 
+  const noteFault = (error?: unknown) => void (filter.solutionFault = error ? failureText(error) : '')
+
   /** Rows that the server gives; a refusal counts as none. Without an answer the user reads why, and nothing comes. */
   async function rowsOf<Entry>(
     operation: string,
     params: Record<string, string>,
+    tell: (error: unknown) => void = tellFailure,
   ): Promise<Entry[] | undefined> {
     try {
       const reply = await callOperation<OpReply<Entry[]>>(operation, params)
       return isRefused(reply) ? [] : resultRows(reply)
     } catch (error) {
-      tellFailure(error)
+      tell(error)
       return undefined
     }
   }
@@ -99,6 +105,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
   return {
     solution: [],
+    solutionFault: '',
     cursolution: undefined,
     filterdefvisible: false,
     mysolution: undefined,
@@ -125,8 +132,9 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
         )
         const unsaved = filter.solution.filter(({ data }) => !data.id)
         filter.solution = [...resultRows(reply), ...unsaved]
+        noteFault()
       } catch (error) {
-        tellFailure(error)
+        noteFault(error)
       }
       await filter.getSolutionByID()
     },
@@ -202,8 +210,9 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     async getMySolution() {
       const before = filter.cursolutionid
-      const choices = await rowsOf<SolutionChoice>('sysrun_getfiltersolution1', listOf(filter))
+      const choices = await rowsOf<SolutionChoice>('sysrun_getfiltersolution1', listOf(filter), noteFault)
       if (!choices) return
+      noteFault()
       filter.mysolution = choices
       // The user has chosen while the list was on its way.
       if (filter.cursolutionid !== before) return

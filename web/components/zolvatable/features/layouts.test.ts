@@ -83,7 +83,7 @@ test('a grid in a portal part has the layout of the part, whatever the form arou
 
 test('what is dragged while the layout is missing stores nothing in its place', async () => {
   const config = { type: 'table', name: 'grid', key: 'g', datasource: 'list', cols: design() }
-  const grid = effectScope().run(() => createGrid({ config }))
+  const grid = effectScope().run(() => createGrid({ config }, null))
   vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
   await grid?.loadLayout()
   vi.mocked(callOperation).mockResolvedValue([{ field: 'k1', visible: true, width: 70 }])
