@@ -12,9 +12,12 @@ export interface Message {
 /** As long as what people write to each other. */
 export const longestMessage = 10_000
 
-/** The one way in: whatever is longer would hold everybody up each time that its reader's pages ask for news. */
-export function sendMessage(db: Db, now: Date, { person, title, body, address = '' }: Message): void {
-  db.run(
+/**
+ * The one way in: whatever is longer would hold everybody up each time that its reader's pages ask for news. Gives the
+ * message's id.
+ */
+export function sendMessage(db: Db, now: Date, { person, title, body, address = '' }: Message): number {
+  const { id } = db.run(
     'insert into web_messages (person, title, body, address, created) values (?, ?, ?, ?, ?)',
     person,
     shortened(title, 1000),
@@ -22,6 +25,7 @@ export function sendMessage(db: Db, now: Date, { person, title, body, address = 
     address,
     now.toISOString(),
   )
+  return id
 }
 
 /** The unread messages about a record, by an index over the same expression. */

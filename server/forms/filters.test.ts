@@ -11,7 +11,7 @@ const call = async (name: string, values: Record<string, string>, person = chenh
   (await ask(name, values, person)).json<{ bsuc: boolean; result: unknown }>()
 
 it('lets owners change their filter solutions and others use those that are shared', async () => {
-  const save = async (solution: object, person = chenhai) => {
+  const save = async (solution: object, person = chenhai, tries = {}) => {
     const data = JSON.stringify({
       name: 'n',
       gridkey: 'g',
@@ -20,11 +20,14 @@ it('lets owners change their filter solutions and others use those that are shar
       items: [],
       ...solution,
     })
-    return call('sysrun_savefiltersolution', { data, name: 'n' }, person)
+    return call('sysrun_savefiltersolution', { data, name: 'n', ...tries }, person)
   }
-  const id = (await save({ id: '' })).result as string
-  // Sent again, as after a lost answer.
-  expect((await save({ id: '' })).result).toBe(id)
+  const id = (await save({ id: '', name: 'first' }, chenhai, { newid: 'a', attempt: '1' })).result as string
+  // Changed and saved again after a lost answer.
+  expect((await save({ id: '' }, chenhai, { newid: 'a', attempt: '2' })).result).toBe(id)
+  expect((await call('sysrun_getfiltersolution1', { gridkey: 'g' })).result).toEqual([
+    { id, cname: 'n', bdefault: '0' },
+  ])
   const read = async (person = chenhai) =>
     (await call('sysrun_getfiltersolutionbykey', { key: id }, person)).result as { cdata: string }[]
   expect(JSON.parse((await read())[0]?.cdata ?? '')).toMatchObject({ id, gridkey: 'g' })

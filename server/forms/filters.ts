@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../core/database'
+import { madeOnce, making } from '../core/made-once'
 import { bare, isRecordList, operation, record, records, refuse, required, text } from '../core/operation'
 import { checkQuota, type Quota } from '../core/quota'
 import { formOf } from './kept-for-grids'
@@ -27,6 +28,9 @@ const solutionsOf = (db: Db, person: string, form: string, grid: string) =>
     person,
     person,
   )
+
+const isOwner = (db: Db, person: string, id: string): boolean =>
+  db.one('select 1 from filter_solutions where id = ? and person = ?', id, person) !== undefined
 
 export const quota: Quota = {
   title: '您在这个列表的查询方案',
@@ -86,54 +90,43 @@ export const filterOperations = [
   ),
   operation(
     'sysrun_savefiltersolution',
-    { fields: { data: record, name: text, formid: text }, right: 'user', changes: 'sets' },
-    ({ data, formid }, { db, user }) => {
+    { fields: { data: record, name: text, formid: text, ...making }, right: 'user', changes: 'sets' },
+    ({ data, formid, newid, attempt }, context) => {
+      const { db, user } = context
       const { id: known, name, gridkey, bpublic, items } = data
       const grid = required(String(gridkey || ''), 'gridkey')
       const form = formOf(db, { formid, gridkey: grid })
       // What is shared opens in other people's dialogs.
       if (typeof name !== 'string' || !name.trim()) refuse('方案名称未输入')
       if (!isRecordList(items) || items.some(({ field }) => !field)) refuse('查询条件字段未指定完毕')
-      // Whoever got no answer saves it again.
-      const rest = JSON.stringify({ ...data, id: '' })
-      const twin = solutionsOf(db, user.code, form, grid).find(
-        ({ person, solution }) =>
-          person === user.code && JSON.stringify({ ...read(solution), id: '' }) === rest,
-      )
-      if (twin && !known) return twin.id
-      const id = String(known || randomUUID())
-      // The client compares the id in the record with the one it used last.
-      const solution = JSON.stringify({ ...data, id })
-      const shared = Number(String(bpublic) === '1')
-      checkQuota(db, quota, solution, {
-        text: `filter_solutions where person = ? and id <> ?
-          and (form, grid) = (select form, grid from filter_solutions where id = ? union all select ?, ? limit 1)`,
-        values: [user.code, id, id, form, grid],
-      })
-      checkQuota(db, allSolutions, solution, {
-        text: 'filter_solutions where person = ? and id <> ?',
-        values: [user.code, id],
-      })
-      if (!known) {
+      if (known && !isOwner(db, user.code, String(known))) refuse(notYours)
+      function store(id: string): string {
+        // The client compares the id in the record with the one it used last.
+        const solution = JSON.stringify({ ...data, id })
+        checkQuota(db, quota, solution, {
+          text: `filter_solutions where person = ? and id <> ?
+            and (form, grid) = (select form, grid from filter_solutions where id = ? union all select ?, ? limit 1)`,
+          values: [user.code, id, id, form, grid],
+        })
+        checkQuota(db, allSolutions, solution, {
+          text: 'filter_solutions where person = ? and id <> ?',
+          values: [user.code, id],
+        })
         db.run(
-          'insert into filter_solutions (id, person, form, grid, shared, solution) values (?, ?, ?, ?, ?, ?)',
+          `insert into filter_solutions (id, person, form, grid, shared, solution) values (?, ?, ?, ?, ?, ?)
+           on conflict (id) do update set shared = excluded.shared, solution = excluded.solution`,
           id,
           user.code,
           form,
           grid,
-          shared,
+          Number(String(bpublic) === '1'),
           solution,
         )
         return id
       }
-      const { changes } = db.run(
-        'update filter_solutions set shared = ?, solution = ? where id = ? and person = ?',
-        shared,
-        solution,
-        id,
-        user.code,
-      )
-      return changes ? id : refuse(notYours)
+      return known
+        ? store(String(known))
+        : madeOnce({ newid, attempt }, context, (made) => store(made ?? randomUUID()))
     },
   ),
   operation(

@@ -1,8 +1,10 @@
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
+import { madeOnce, making } from '../core/made-once'
 import { operation, record, refuse, required, text, type User } from '../core/operation'
 import { mapInPieces } from '../core/pace'
 import { checkQuota, countWritten, type Quota } from '../core/quota'
+import { isOnAfterwards, turning } from './marks'
 import { checkTarget } from './target'
 
 interface CommentRow {
@@ -92,9 +94,6 @@ function findComment(db: Db, id: string, user: User): CommentRow {
   return found
 }
 
-/** Milliseconds within which the same words are the same comment. */
-const repeatedWithin = 5 * 60_000
-
 /** For each writer, so that nobody uses up the others' room. */
 export const quota: Quota = {
   title: '您对这张单据的评论',
@@ -105,6 +104,13 @@ export const quota: Quota = {
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? `${value}` : '')
+
+/** What somebody has answered or liked keeps its words. */
+const hasEcho = (db: Db, id: string): boolean =>
+  db.one(
+    'select 1 from comments where parent = ?1 union all select 1 from comment_likes where comment = ?1',
+    Number(id),
+  ) !== undefined
 
 export const commentOperations = [
   operation(
@@ -117,8 +123,14 @@ export const commentOperations = [
   ),
   operation(
     'sysrun_savecomment',
-    { fields: { comment: record }, right: 'user', changes: 'adds', bodyLimit: 16 * 1024 * 1024 },
-    ({ comment }, { db, user, now }) => {
+    {
+      fields: { comment: record, ...making },
+      right: 'user',
+      changes: 'adds',
+      bodyLimit: 16 * 1024 * 1024,
+    },
+    ({ comment, ...tries }, context) => {
+      const { db, user, now } = context
       const content = textOf(comment.ccontent).trim()
       const [parent, key, target] = ['cparentid', 'csourceid', 'ctarget'].map((name) =>
         text(textOf(comment[name]), name),
@@ -135,38 +147,48 @@ export const commentOperations = [
           key,
         )
       if (answered) refuse('评论已不存在')
-      const said = [target, key, parent ? Number(parent) : null, user.code, content]
-      // Whoever got no answer sends it again.
-      const twin = db.one<{ id: number }>(
-        `select id from comments
-           where target = ? and record_key = ? and parent is ? and writer = ? and content = ? and created > ?`,
-        ...said,
-        new Date(now.getTime() - repeatedWithin).toISOString(),
-      )
-      if (!twin) {
+      const place = [target, key, parent ? Number(parent) : null, user.code]
+      const id = madeOnce(tries, context, (made = '') => {
+        const first = db.one<{ content: string }>(
+          `select content from comments
+             where id = ? and target = ? and record_key = ? and parent is ? and writer = ?`,
+          Number(made),
+          ...place,
+        )
+        if (first?.content === content) return made
+        const replaced = first && !hasEcho(db, made) ? made : ''
         checkQuota(db, quota, content, {
-          text: 'comments where target = ? and record_key = ? and writer = ?',
-          values: [target, key, user.code],
+          text: 'comments where target = ? and record_key = ? and writer = ? and id <> ?',
+          values: [target, key, user.code, Number(replaced)],
         })
         countWritten(user.code, now, Buffer.byteLength(target + key + content))
-      }
-      const { id } =
-        twin ??
-        db.run(
+        if (replaced) {
+          db.run('update comments set content = ? where id = ?', content, Number(replaced))
+          return replaced
+        }
+        const written = db.run(
           'insert into comments (target, record_key, parent, writer, content, created) values (?, ?, ?, ?, ?, ?)',
-          ...said,
+          ...place,
+          content,
           now.toISOString(),
         )
-      return commentOf(findComment(db, String(id), user))
+        return String(written.id)
+      })
+      return commentOf(findComment(db, id, user))
     },
   ),
   operation(
     'sysrun_savecommentapprove',
-    { fields: { keyid: required }, right: 'user', changes: 'adds' },
-    ({ keyid }, { db, user }) => {
+    {
+      fields: { keyid: required, myapprove: text },
+      right: 'user',
+      changes: ({ myapprove }: { myapprove: string }) => turning(myapprove),
+    },
+    ({ keyid, myapprove: wanted }, { db, user }) => {
       const { id, liked } = findComment(db, keyid, user)
-      if (liked) db.run('delete from comment_likes where comment = ? and person = ?', id, user.code)
-      else db.run('insert into comment_likes (comment, person) values (?, ?)', id, user.code)
+      if (isOnAfterwards(wanted, Boolean(liked)))
+        db.run('insert or ignore into comment_likes (comment, person) values (?, ?)', id, user.code)
+      else db.run('delete from comment_likes where comment = ? and person = ?', id, user.code)
       const { approves: approve, myapprove } = commentOf(findComment(db, keyid, user))
       return { approve, myapprove }
     },

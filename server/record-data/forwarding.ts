@@ -1,7 +1,8 @@
 import { shortened } from '../../common/shortened'
 import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
-import { sendMessage } from '../core/messages'
+import { madeOnce, making } from '../core/made-once'
+import { longestMessage, sendMessage, type Message } from '../core/messages'
 import {
   commaList,
   operation,
@@ -9,6 +10,7 @@ import {
   required,
   requiredRemark,
   text,
+  type CallContext,
   type Right,
   type User,
 } from '../core/operation'
@@ -23,15 +25,48 @@ function userOf(db: Db, code: string, company: string): User {
   return { code, name, rights: rights.split(',') as Right[], company }
 }
 
+/**
+ * Sends a message to people and gives the ids. Whoever has it by an earlier try gets no second one, and what they have
+ * not read yet is replaced.
+ */
+function sendOnce(
+  people: readonly string[],
+  { title, body, address }: Required<Omit<Message, 'person'>>,
+  earlier: readonly number[],
+  { db, user, now }: CallContext,
+): number[] {
+  const first = new Map(
+    db
+      .all<{ id: number; person: string; body: string }>(
+        `select id, person, body from web_messages
+         where id in (select value from json_each(?)) and address = ? and (read = 0 or body = ?)`,
+        JSON.stringify(earlier),
+        address,
+        body,
+      )
+      .map((message) => [message.person, message]),
+  )
+  const others = people.filter((person) => first.get(person)?.body !== body)
+  countWritten(user.code, now, Buffer.byteLength(body + address) * others.length, others.length)
+  const sent = others.map((person) => {
+    const { id } = first.get(person) ?? {}
+    if (id === undefined) return sendMessage(db, now, { person, title, body, address })
+    db.run('update web_messages set body = ?, shown = 0 where id = ?', body, id)
+    return id
+  })
+  return [...new Set([...earlier, ...sent])]
+}
+
 export const forwardingOperations = [
   operation(
     'sysrun_savecirculate',
     {
-      fields: { to: commaList, formid: required, keyid: required, vo: text, memo: requiredRemark },
+      fields: { to: commaList, formid: required, keyid: required, vo: text, memo: requiredRemark, ...making },
       right: 'user',
       changes: 'adds',
     },
-    ({ to, formid, keyid, vo, memo }, { db, user, now }) => {
+    ({ to, formid, keyid, vo, memo, ...tries }, context) => {
+      const { db, user } = context
       const form = allowedForm(formid, { db, user })
       const model = allowedRecord(vo || modelCodeOf(form), keyid, { db, user })
       const { name } =
@@ -48,11 +83,11 @@ export const forwardingOperations = [
         .map((reader) => reader.user.name)
       if (barred.length) refuse(`${barred.join('、')}没有查看这张${model.title}的权限，未转发`)
       const address = `#/show?${new URLSearchParams({ formid, key: keyid }).toString()}`
-      const body = `${user.name}转发了${model.title} ${shortened(name, 80)}：${memo}`
-      countWritten(user.code, now, Buffer.byteLength(body + address) * people.length, people.length)
-      db.transaction(() => {
-        for (const person of people) sendMessage(db, now, { person, title: '转发', body, address })
-      })
+      const text = `${user.name}转发了${model.title} ${shortened(name, 80)}：${memo}`
+      const message = { title: '转发', body: shortened(text, longestMessage), address }
+      madeOnce(tries, context, (made = '[]') =>
+        JSON.stringify(sendOnce(people, message, JSON.parse(made) as number[], context)),
+      )
     },
   ),
 ]

@@ -15,17 +15,20 @@ const likesOf = ({ db }: CallContext, of: Place) =>
   countOf(db, `record_marks where ${place} and kind = 'like'`, ...of)
 const viewsOf = ({ db }: CallContext, of: Place) => countOf(db, `record_views where ${place}`, ...of)
 
+/** Pages name the state that they want, "1" or "0". Whoever names none gets the other one. */
+export const isOnAfterwards = (wanted: string, isOn: boolean): boolean => (wanted ? wanted === '1' : !isOn)
+/** Without the wish, a second press would turn it back. */
+export const turning = (wanted: string): Change => (wanted ? 'sets' : 'adds')
+
 function countOf(db: Db, rows: string, ...values: string[]): { count: number } {
   return { count: db.one<{ count: number }>(`select count(*) as count from ${rows}`, ...values)?.count ?? 0 }
 }
 
-/** Tells whether the mark is new. */
-function setMark({ db, user, now }: CallContext, [target, key]: Place, kind: Mark): boolean {
+function setMark({ db, user, now }: CallContext, [target, key]: Place, kind: Mark): void {
   const mark = [target, key, kind, user.code]
-  if (db.one(`select 1 from record_marks where ${place} and kind = ? and person = ?`, ...mark)) return false
+  if (db.one(`select 1 from record_marks where ${place} and kind = ? and person = ?`, ...mark)) return
   countWritten(user.code, now, Buffer.byteLength(target + key))
   db.run('insert into record_marks (target, record_key, kind, person) values (?, ?, ?, ?)', ...mark)
-  return true
 }
 
 /** An operation on what is kept for a record. */
@@ -38,20 +41,26 @@ function markOperation(name: string, answer: (context: CallContext, of: Place) =
 
 export const markOperations = [
   markOperation('sysrun_getmystore', isFavourite),
-  markOperation(
+  operation(
     'sysrun_savemystore',
-    (context, of) => {
-      if (!setMark(context, of, 'favourite')) {
-        const { db, user } = context
+    {
+      fields: { ...targetFields, count: text },
+      right: 'user',
+      changes: ({ count }: { count: string }) => turning(count),
+    },
+    ({ target, keyid, count: wanted }, context) => {
+      const { db, user } = context
+      const of = [target, keyid] as const
+      checkTarget(target, keyid, context)
+      if (isOnAfterwards(wanted, isFavourite(context, of).count > 0)) setMark(context, of, 'favourite')
+      else
         db.run(
           `delete from record_marks where ${place} and kind = 'favourite' and person = ?`,
           ...of,
           user.code,
         )
-      }
       return isFavourite(context, of)
     },
-    'adds',
   ),
   markOperation('sysrun_supportcount', likesOf),
   markOperation(

@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
+import { requestHeader } from '../../common/request-names'
 import { startTestServer } from '../testing'
 import type { Comment } from './comments'
 import { remind } from './reminders'
@@ -27,14 +28,13 @@ test('comments are answered, liked and told apart by their record', async () => 
     })
   const { result: first } = await say('<b>one</b>')
   await say('two')
-  // Sent again, as after a lost answer.
-  await say('two')
   const { result: answer } = await say('three', first.id)
   expect(answer).toMatchObject({ targetUser: { id: 'chenhai' }, content: 'three', commentList: [] })
   expect(await say('elsewhere', first.id, 'order-2')).toMatchObject({ bsuc: false, msg: '评论已不存在' })
 
-  const like = () => call('sysrun_savecommentapprove', { keyid: first.id }, 'zhangwei')
+  const like = (more = {}) => call('sysrun_savecommentapprove', { keyid: first.id, ...more }, 'zhangwei')
   expect((await like()).result).toEqual({ approve: 1, myapprove: '1' })
+  expect((await like({ myapprove: '1' })).result).toEqual({ approve: 1, myapprove: '1' })
   const { result: thread } = await call<Comment[]>('sysrun_getcomment', {
     target: 'order',
     sourceid: 'order-1',
@@ -47,6 +47,24 @@ test('comments are answered, liked and told apart by their record', async () => 
   expect((await like()).result).toEqual({ approve: 0, myapprove: '0' })
 })
 
+test('words that are changed after a lost answer take the place of the first, unless somebody has answered them', async () => {
+  const place = { csourceid: 'order-3', ctarget: 'order' }
+  const say = async (ccontent: string, newid: string, attempt: number) =>
+    (await call<Comment>('sysrun_savecomment', { comment: { ...place, ccontent }, newid, attempt })).result.id
+  const said = async () => {
+    const { result } = await call<Comment[]>('sysrun_getcomment', { target: 'order', sourceid: 'order-3' })
+    return result.map(({ content }) => content)
+  }
+  const first = await say('one', 'a', 1)
+  expect(await say('one, or two', 'a', 2)).toBe(first)
+  await say('one, or two', 'b', 1)
+  expect(await said()).toEqual(['one, or two', 'one, or two'])
+  await call('sysrun_savecommentapprove', { keyid: first }, 'zhangwei')
+  expect(await say('one, or two', 'a', 3)).toBe(first)
+  expect(await say('none', 'a', 4)).not.toBe(first)
+  expect(await said()).toEqual(['none', 'one, or two', 'one, or two'])
+})
+
 test('nothing is kept for a record that still waits for its number', async () => {
   const reply = await call('sysrun_support', { target: 'order', keyid: '自动编号' })
   expect(reply).toMatchObject({ bsuc: false, msg: '单据还没有保存' })
@@ -56,6 +74,7 @@ test('favourites, likes and visits count by person', async () => {
   const count = async (name: string, person?: string, more = {}) =>
     (await call<{ count: number }>(name, { ...record, ...more }, person)).result.count
   expect(await count('sysrun_savemystore')).toBe(1)
+  expect(await count('sysrun_savemystore', 'chenhai', { count: 1 })).toBe(1)
   expect(await count('sysrun_getmystore', 'zhangwei')).toBe(0)
   expect(await count('sysrun_savemystore')).toBe(0)
   expect(await count('sysrun_support')).toBe(1)
@@ -76,6 +95,16 @@ test('a record has each tag once', async () => {
   expect((await call('sysrun_getdatatag', record)).result).toEqual([offered[0]])
   await call('sysrun_deldatatag', { ...record, tagcode: 'key' })
   expect((await call('sysrun_getdatatag', record)).result).toEqual([])
+
+  // Attached with a lost answer, removed by a colleague, and attached again.
+  const attach = async (attempt: number) => {
+    const headers = { ...tokens.get('chenhai'), [requestHeader]: `tag ${attempt}` }
+    await server.ask('sysrun_savedatatag', { data: JSON.stringify(data) }, headers)
+  }
+  await attach(1)
+  await call('sysrun_deldatatag', { ...record, tagcode: 'key' }, 'zhangwei')
+  await attach(2)
+  expect((await call('sysrun_getdatatag', record)).result).toEqual([offered[0]])
 })
 
 test('a forwarded record reaches its people, and the log tells who did what', async () => {
@@ -86,6 +115,22 @@ test('a forwarded record reaches its people, and the log tells who did what', as
     address: '#/show?formid=request&key=request-1',
   })
   expect((await call('sysrun_savecirculate', { ...sent, to: 'nobody' })).bsuc).toBe(false)
+
+  const forward = (attempt: number, memo: string, to: string) =>
+    call('sysrun_savecirculate', { ...sent, newid: 'f', attempt, memo, to })
+  await forward(1, 'see', 'admin')
+  await forward(2, 'see', 'admin,zhangwei')
+  await forward(3, 'see this', 'admin')
+  db.run("update web_messages set read = 1 where person = 'admin'")
+  await forward(4, 'at last', 'admin')
+  const received = db.all<{ person: string; body: string }>(
+    "select person, body from web_messages where title = '转发' and body not like '%look' order by id",
+  )
+  expect(received.map(({ person, body }) => `${person} ${body.split('：')[1]}`)).toEqual([
+    'admin see this',
+    'zhangwei see',
+    'admin at last',
+  ])
 
   for (const person of ['chenhai', 'chenhai', 'zhangwei']) {
     await call('sysrun_voucherdata', { formid: 'request', key: 'request-1' }, person)

@@ -12,6 +12,7 @@ export const quota: Quota = {
   advice: '请先删除不用的标签',
 }
 
+/** They keep no answer for a repeat: it does no harm, and somebody else may have undone the first meanwhile. */
 export const tagOperations = [
   operation(
     'sysrun_getdatatag',

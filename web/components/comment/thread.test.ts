@@ -1,7 +1,10 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { newTries } from '@/lib/request/tries'
+import { toasts } from '@/lib/testing'
 import { formHost } from '@/components/host/testing'
 import { analyzeEmoji } from './faces'
 import { ageText, createThread, type Comment } from './thread'
@@ -10,8 +13,10 @@ vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
 }))
+vi.mock('@/lib/messages')
 const server = vi.mocked(callOperation)
 beforeEach(() => {
+  vi.clearAllMocks()
   server.mockReset()
 })
 
@@ -128,6 +133,46 @@ test('strangers and refused comments run the script made for them', async () => 
   form.loginInfo.loginCode = ''
   expect(await thread.send('hello')).toBe(false)
   expect([form.userdata.times, server.mock.calls.length]).toEqual([2, 2])
+})
+
+test('comments that did not arrive are no empty list; refused ones are', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { thread } = threadOf()
+  const load = async () => {
+    await thread.loadComment()
+    return [thread.commentList.length, thread.isLoaded, thread.fault]
+  }
+  const fault = new TransportError('lost')
+  server.mockRejectedValueOnce(fault)
+  expect(await load()).toEqual([0, false, fault.message])
+  server.mockResolvedValueOnce({ bsuc: true, result: [comment('1')] })
+  expect(await load()).toEqual([1, true, ''])
+  server.mockRejectedValueOnce(fault)
+  expect(await load()).toEqual([1, false, fault.message])
+  server.mockResolvedValueOnce({ bsuc: false, msg: 'no' })
+  expect(await load()).toEqual([0, true, ''])
+})
+
+test.each([
+  ['stored', 'hello', true, 0],
+  ['lost', 'hello, you', false, 1],
+])('a comment without an answer that was %s is told so', async (_, said, isSent, failures) => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { thread, list } = threadOf()
+  const mine = { ...comment('3'), commentUser: { id: 'me', nickName: '' } }
+  const before = [{ ...comment('1'), commentList: [{ ...mine, id: '0', content: 'hello' }] }, comment('2')]
+  server.mockResolvedValueOnce({ bsuc: true, result: before })
+  await thread.loadComment()
+  server.mockRejectedValueOnce(new TransportError('status', 502))
+  const answers = [...(before[0]?.commentList ?? []), { ...mine, content: said }]
+  server.mockResolvedValueOnce({
+    bsuc: true,
+    result: [{ ...comment('1'), commentList: answers }, comment('2')],
+  })
+  const tries = newTries()
+  expect(await thread.send('hello', list[0], tries)).toBe(isSent)
+  expect(toasts().filter(([tone]) => tone === 'warning')).toHaveLength(failures)
+  expect(thread.commentList[0]?.commentList).toHaveLength(2)
 })
 
 test('comments of the record shown before are dropped', async () => {

@@ -3,7 +3,9 @@ import type { ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import { toast } from '@/lib/messages'
+import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
+import { newTries } from '@/lib/request/tries'
 import { library } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
@@ -45,11 +47,15 @@ export interface Thread {
   readonly bdev: boolean
   souceid: unknown
   commentList: Comment[]
+  /** The list is the record's. */
+  isLoaded: boolean
+  /** Why it could not be loaded. */
+  fault: string
   /** The comment that was answered or unfolded last. */
   current: Comment | null
   loadComment(): Promise<void>
-  /** Stores a comment, or the answer to one, and tells whether it is stored. */
-  send(content: string, answered?: Comment): Promise<boolean>
+  /** Stores a comment, or the answer to one, and tells whether it is stored. Tries of the same comment make one. */
+  send(content: string, answered?: Comment, tries?: ReturnType<typeof newTries>): Promise<boolean>
   doApprove(comment: Comment): Promise<void>
   doReply(comment: Comment): void
   doCopplapse(comment: Comment): void
@@ -80,10 +86,19 @@ function withAnswers(fresh: Comment[], shown: readonly Comment[]): Comment[] {
   return fresh
 }
 
+/** With their answers, at any depth. */
+function* all(comments: Comment['commentList']): Generator<Comment> {
+  for (const comment of comments ?? []) {
+    yield comment
+    yield* all(comment.commentList)
+  }
+}
+
 export function createThread(form: Host | null, config: ControlDescriptor, bdev: boolean): Thread {
   const newest = latest()
   const { key = '', name = '' } = config
-  let loaded = ''
+  /** The record whose comments the list holds. */
+  let listed = ''
   const target = () => String(config.target ?? '')
 
   const members: Thread = {
@@ -93,25 +108,33 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
     bdev,
     souceid: '',
     commentList: bdev ? [sample()] : [],
+    isLoaded: bdev,
+    fault: '',
     current: null,
 
     async loadComment() {
       const sourceid = String(thread.souceid ?? '')
-      const isKnown = sourceid === loaded
-      loaded = sourceid
+      if (sourceid !== listed) thread.isLoaded = false
       const answer = sourceid.trim()
         ? callOperation<OpReply<Comment[]>>('sysrun_getcomment', { sourceid, target: target().trim() })
         : Promise.resolve({ bsuc: true, msg: '', result: [] })
       try {
         const reply = await newest(answer)
-        if (reply) thread.commentList = withAnswers(resultRows(reply), thread.commentList)
+        if (!reply) return
+        thread.commentList = withAnswers(resultRows(reply), thread.commentList)
+        thread.fault = ''
       } catch (error) {
         console.error(error)
-        if (!isKnown || !holdsAnswer(thread.commentList)) thread.commentList = []
+        const isRefused = error instanceof Refusal
+        const isKnown = sourceid === listed
+        if (!isKnown || (isRefused && !holdsAnswer(thread.commentList))) thread.commentList = []
+        thread.fault = isRefused ? '' : failureText(error)
       }
+      listed = sourceid
+      thread.isLoaded = !thread.fault
     },
 
-    async send(content, answered) {
+    async send(content, answered, tries = newTries()) {
       if (!isSignedIn()) return refuseStranger()
       if (!content) {
         toast.note('请输入回复内容')
@@ -127,20 +150,27 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
         csourceid: sourceid,
         ctarget: target(),
       })
+      // Without them nobody could tell the new one from earlier ones with the same words.
+      const before = thread.isLoaded && new Set([...all(thread.commentList)].map(({ id }) => id))
+      let result: Comment | undefined
       try {
-        const { result } = accepted(await callOperation<OpReply<Comment>>('sysrun_savecomment', { comment }))
-        run('click', content, sourceid, parent)
-        if (answered) {
-          if (result) answered.commentList = [...(answered.commentList ?? []), result]
-          answered.show = false
-          toast.done('回复成功')
-        } else {
-          void thread.loadComment()
-        }
-        return true
+        const request = { comment, ...tries() }
+        result = accepted(await callOperation<OpReply<Comment>>('sysrun_savecomment', request)).result
       } catch (error) {
-        return fail(error)
+        const mayBeStored = before && error instanceof TransportError
+        if (!mayBeStored || !(await hasJoined(content, parent, before))) return fail(error)
       }
+      run('click', content, sourceid, parent)
+      if (!answered) {
+        void thread.loadComment()
+        return true
+      }
+      // The list may have been loaded meanwhile.
+      const shown = find(parent) ?? answered
+      if (result) shown.commentList = [...(shown.commentList ?? []), result]
+      shown.show = false
+      toast.done('回复成功')
+      return true
     },
 
     async doApprove(comment) {
@@ -148,7 +178,8 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
       try {
         const reply = await callOperation<OpReply<{ approve: number; myapprove: string }>>(
           'sysrun_savecommentapprove',
-          { keyid: comment.id },
+          // What is wanted, so that a second try takes nothing back.
+          { keyid: comment.id, myapprove: comment.myapprove === '1' ? '0' : '1' },
         )
         const { result } = accepted(reply)
         comment.approves = result?.approve ?? 0
@@ -176,6 +207,20 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
     analyzeEmoji,
   }
   const thread = reactive(Object.assign(Object.create(library) as object, members)) as Thread
+
+  const find = (id: string) => [...all(thread.commentList)].find((comment) => comment.id === id)
+
+  /** Loads the list and tells whether the user's words are new in it. */
+  async function hasJoined(content: string, parent: string, before: Set<string>): Promise<boolean> {
+    await thread.loadComment()
+    const said = (parent ? find(parent)?.commentList : thread.commentList) ?? []
+    return said.some(
+      (comment) =>
+        !before.has(comment.id) &&
+        comment.commentUser.id === form?.loginInfo.loginCode &&
+        comment.content === content.trim(),
+    )
+  }
 
   const isSignedIn = () => Boolean(form?.loginInfo.loginCode)
 

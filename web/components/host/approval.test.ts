@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Params } from '@common/operations'
 import { decode } from '@/lib/encoding'
 import * as messages from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import { approval, type ApprovalRecord, type ApprovalTaskInfo } from './approval'
@@ -89,6 +90,19 @@ test('progress, log and history come with the record; broken attachments stop no
   await host.getApproveData()
   expect([host.approvedata, host.historyflow, host.hisversion]).toEqual([[], [], ''])
   expect(host.data.zolva_approve_urgent).toBe('0')
+})
+
+test('an approval whose records did not come says so until they are there', async () => {
+  const host = formOf()
+  answers = {
+    sysrun_getapprove: () => Promise.reject(new TransportError('lost')),
+    sysrun_gethistoryflow: { result: [] },
+  }
+  await host.getApproveData()
+  expect(host.approvalFault).toContain('无法连接服务器')
+  answers.sysrun_getapprove = { result: [step(0, {})] }
+  await host.getApproveData()
+  expect([host.approvalFault, host.approvedata.length]).toEqual(['', 1])
 })
 
 test('the urgency that somebody has chosen outlives late answers and saves, but neither another flow nor giving up', async () => {

@@ -65,6 +65,8 @@ export type UrgencyLevel = 'l' | 'm' | 'h'
 export interface ApprovalState {
   approvedata: ApprovalRecord[]
   flowlogdata: { ddate: string; cmemo: string }[]
+  /** Why some of the approval's records did not come. */
+  approvalFault: string
   flowlogvisible: boolean
   historyflow: { cversion: string; dcommit: string }[]
   hisversion: string

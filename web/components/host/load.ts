@@ -112,7 +112,11 @@ async function prepare(host: FormHost): Promise<FormSettings> {
   if (isOn(settings.checklogin) && isProduc() && !isSignedIn) await refuseStranger(host)
 
   nameForm(host, settings)
-  if (hiddenFields) host.headHiddenItems = await whileActive(host, hiddenFields)
+  if (hiddenFields) {
+    const hidden = await whileActive(host, hiddenFields)
+    host.headHiddenItems = hidden ?? {}
+    host.lacksHiddenItems = !hidden
+  }
   addLaterScripts(host, settings)
   takeFormData(host, await whileActive(host, formData))
   return settings

@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { alertBox } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { rules } from './rules'
 import { fakeHost } from './testing'
@@ -90,6 +91,18 @@ test('fields are shown and locked by name, all but filters without one', () => {
     ['qty', 'zip', 'memo'],
     ['name', 'day'],
   ])
+})
+
+test('hidden fields that did not come are asked for before the user chooses others', async () => {
+  const host = formOf({})
+  Object.assign(host, { formid: 'f', lacksHiddenItems: true })
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await host.setHeadFieldVisible()
+  expect(host.headFieldVisible).toBe(false)
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: { memo: true } })
+  await host.setHeadFieldVisible()
+  expect([host.headFieldVisible, host.headHiddenItems]).toEqual([true, { memo: true }])
 })
 
 test('the hidden fields of a user are stored and applied', async () => {

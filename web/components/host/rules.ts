@@ -1,11 +1,14 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { requestFaults } from '@common/request-faults'
+import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { isClosedToApprover } from './approval/step-rules'
 import { orAlert } from './busy-or-alert'
 import { findError, isUnfilledOrZero, ruleOf, type Rule } from './field-rules'
 import type { HostFeature } from './host'
+import { askHiddenFields } from './load/form-data'
 import { inputsOnPage } from './on-page'
 import { followParts, headInputsOf } from './parts'
 
@@ -18,6 +21,8 @@ export interface Rules {
   formError: string[]
   /** Fields that the user hides. */
   headHiddenItems: Record<string, boolean>
+  /** They did not come: the form shows all fields. */
+  lacksHiddenItems: boolean
   headFieldVisible: boolean
   setRules(clear?: boolean): void
   changeRule(fields: string[]): void
@@ -30,7 +35,7 @@ export interface Rules {
   setHeadVisible(fields: string[], visible: boolean): void
   setHeadReadonly(fields: string[], readonly: boolean): void
   setCustomHidden(): void
-  setHeadFieldVisible(): void
+  setHeadFieldVisible(): Promise<void>
   saveHeadHiddenItems(): Promise<void>
 }
 
@@ -101,6 +106,7 @@ export const rules: HostFeature<Rules> = (host) => {
     fieldErrors: {},
     formError: [],
     headHiddenItems: {},
+    lacksHiddenItems: false,
     headFieldVisible: false,
 
     setRules(clear) {
@@ -158,7 +164,15 @@ export const rules: HostFeature<Rules> = (host) => {
       host.setHeadVisible(fields, true)
       host.setHeadVisible(hiddenOnes(host.headHiddenItems), false)
     },
-    setHeadFieldVisible() {
+    async setHeadFieldVisible() {
+      if (host.lacksHiddenItems) {
+        // What the user chooses now would be stored in place of them.
+        const hidden = await askHiddenFields(host)
+        if (!hidden) return toast.warning(requestFaults.lost)
+        host.headHiddenItems = hidden
+        host.lacksHiddenItems = false
+        host.setCustomHidden()
+      }
       host.headFieldVisible = true
     },
     async saveHeadHiddenItems() {

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { keptFilterKey } from '@common/browser-user'
 import { decode, encode } from '@/lib/encoding'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import type { FormHost } from '@/components/host'
 import { keptFilter } from '@/components/host/list-query'
@@ -240,4 +241,27 @@ test('the fields that count are those of the solution that is ticked, whatever b
   button.doFilter()
   expect(loads.map(({ where }) => where?.trim())).toEqual(["and m.name = N'a'", ''])
   expect(button.isApplied).toBe(false)
+})
+
+test('a solution that is changed and saved again after a lost answer is the same one, the next is another', async () => {
+  const made: string[] = []
+  let isLost = true
+  vi.mocked(callOperation).mockImplementation(async (name, params) => {
+    if (name !== 'sysrun_savefiltersolution') return { bsuc: true, result: [] }
+    made.push(`${String(params?.newid)} ${String(params?.attempt)}`)
+    if (isLost) throw new TransportError('status', 502)
+    return { bsuc: true, result: 'id' }
+  })
+  const button = inScope(() => createSearchButton(hostWith(), { config: { gridconfig: 'grid' } }))
+  const save = async (name: string) => {
+    button.addSolution()
+    Object.assign(button.cursolution ?? {}, { name, items: [] })
+    await button.saveSolution()
+  }
+  await save('a')
+  isLost = false
+  await save('b')
+  await save('c')
+  const [first = ''] = made
+  expect(made).toEqual([first, first.replace(/1$/, '2'), expect.not.stringContaining(first.slice(0, -2))])
 })

@@ -1,11 +1,14 @@
 import { computed, watch } from 'vue'
 import { latest } from '@common/latest'
+import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
+import { newTries } from '@/lib/request/tries'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import { listOf, readKept } from './kept'
@@ -36,6 +39,8 @@ interface SolutionChoice {
 /** Named sets of fields to filter by: their editor, and the fields of the chosen one. */
 export interface Solutions {
   solution: SolutionEntry[]
+  /** Why the solutions could not be listed. */
+  solutionFault: string
   cursolution: FilterSolution | undefined
   filterdefvisible: boolean
   /** Nothing until they have come. */
@@ -68,23 +73,28 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
   const keepNewest = latest()
   /** The solution whose fields stand in the dialog. */
   let shownId = ''
+  /** Of the new solution, of which there is one at a time. */
+  let tries = newTries()
+
+  const noteFault = (error?: unknown) => void (filter.solutionFault = error ? failureText(error) : '')
 
   /** Rows that the server gives; a refusal counts as none. Without an answer the user reads why, and nothing comes. */
   async function rowsOf<Entry>(
     operation: string,
     params: Record<string, string>,
+    tell: (error: unknown) => void = tellFailure,
   ): Promise<Entry[] | undefined> {
     try {
       const reply = await callOperation<OpReply<Entry[]>>(operation, params)
       return isRefused(reply) ? [] : resultRows(reply)
     } catch (error) {
-      tellFailure(error)
+      tell(error)
       return undefined
     }
   }
 
   /** The reply, when the server has done it; otherwise the user reads why not. */
-  const change = (operation: string, params: Record<string, string>) =>
+  const change = (operation: string, params: Params) =>
     withBusy('数据处理中...', async () => accepted(await callOperation(operation, params)))
 
   watch(
@@ -95,6 +105,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
   return {
     solution: [],
+    solutionFault: '',
     cursolution: undefined,
     filterdefvisible: false,
     mysolution: undefined,
@@ -121,8 +132,9 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
         )
         const unsaved = filter.solution.filter(({ data }) => !data.id)
         filter.solution = [...resultRows(reply), ...unsaved]
+        noteFault()
       } catch (error) {
-        tellFailure(error)
+        noteFault(error)
       }
       await filter.getSolutionByID()
     },
@@ -134,7 +146,10 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     addSolution() {
       const unsaved = filter.solution.find(({ id }) => !id)
-      if (!unsaved) filter.solution.push({ id: '', data: newSolution(listOf(filter).gridkey), cusercode: '' })
+      if (!unsaved) {
+        filter.solution.push({ id: '', data: newSolution(listOf(filter).gridkey), cusercode: '' })
+        tries = newTries()
+      }
       filter.cursolution = (unsaved ?? filter.solution.at(-1))?.data
     },
 
@@ -159,8 +174,11 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
         return toast.note(asMarkup(`${getLang('字段')}[${label}]${getLang('重复选择')}`))
       }
       const data = JSON.stringify(cursolution)
-      const { formid } = filter.form
-      const saved = await change('sysrun_savefiltersolution', { data, name: cursolution.name, formid })
+      const request = { data, name: cursolution.name, formid: filter.form.formid }
+      const saved = await change('sysrun_savefiltersolution', {
+        ...request,
+        ...(!cursolution.id && tries()),
+      })
       if (!saved) return
       toast.done('保存成功')
       cursolution.id = String(saved.result ?? '')
@@ -192,8 +210,9 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     async getMySolution() {
       const before = filter.cursolutionid
-      const choices = await rowsOf<SolutionChoice>('sysrun_getfiltersolution1', listOf(filter))
+      const choices = await rowsOf<SolutionChoice>('sysrun_getfiltersolution1', listOf(filter), noteFault)
       if (!choices) return
+      noteFault()
       filter.mysolution = choices
       // The user has chosen while the list was on its way.
       if (filter.cursolutionid !== before) return

@@ -7,7 +7,7 @@ import { getSysRemotData, getSysRemotDataAsync } from '../request/script-forms'
 type Fields<Values extends unknown[]> = (...values: Values) => Params | null | undefined
 
 export type OnReply = (reply: OpReply) => void
-export type OnFailure = () => void
+export type OnFailure = (error: unknown) => void
 
 /** An action that takes its values, then one function for every reply and one for a lost connection. */
 export function calling<Values extends unknown[]>(operation: string, fields: Fields<Values>) {
@@ -18,7 +18,7 @@ export function calling<Values extends unknown[]>(operation: string, fields: Fie
       { type: operation, method: 'post' },
       fields(...values),
       (reply) => onReply?.(reply as OpReply),
-      () => onFailure?.(),
+      (error) => onFailure?.(error),
     )
   }
 }

@@ -2,7 +2,7 @@ import type { OpReply } from '@common/reply'
 import { formatDate, get_Date } from '@/lib/format/dates'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { accepted, callOperation } from '@/lib/request/operation'
+import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 
@@ -23,9 +23,12 @@ export interface ScheduleInfo {
 /** The user's reminder of the page with the given address. */
 export interface Schedule {
   info: ScheduleInfo
+  /** Why nobody knows whether there is one. */
+  fault: string
   load(): Promise<void>
   setTime(time: string): void
-  save(): Promise<void>
+  /** Tells whether it is stored. */
+  save(): Promise<boolean>
 }
 
 export function createSchedule(curl: string): Schedule {
@@ -40,7 +43,9 @@ export function createSchedule(curl: string): Schedule {
       id: '',
       curl,
     },
+    fault: '',
     async load() {
+      this.fault = ''
       try {
         const { result } = accepted(
           await callOperation<OpReply<Partial<ScheduleInfo>>>('sysrun_getschedule', { curl }),
@@ -51,7 +56,8 @@ export function createSchedule(curl: string): Schedule {
         }
       } catch (error) {
         // Most pages have no reminder yet.
-        console.info(failureText(error))
+        if (error instanceof Refusal) console.info(error.message)
+        else this.fault = failureText(error)
       }
     },
     setTime(time) {
@@ -64,8 +70,10 @@ export function createSchedule(curl: string): Schedule {
         })
         this.info.id = accepted(reply).result ?? ''
         toast.done('设定成功')
+        return true
       } catch (error) {
         tellFailure(error)
+        return false
       }
     },
   }

@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import { formHost, show } from '@/components/host/testing'
@@ -72,6 +73,16 @@ test('a press that moves the button is no click, and its place is kept', async (
 
 beforeEach(() => {
   vi.mocked(callOperation).mockReset()
+})
+
+test('a page whose reminder did not come is no page without one', async () => {
+  const schedule = createSchedule('/show?formid=f')
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await schedule.load()
+  expect(schedule.fault).toContain('无法连接服务器')
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '还没有订阅' })
+  await schedule.load()
+  expect(schedule.fault).toBe('')
 })
 
 test('a reminder keeps the time that its user reads', async () => {

@@ -1,6 +1,7 @@
 import { computed, watch } from 'vue'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
+import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import type { ApprovalRecord, ApprovalState } from '../approval'
 import { orAlert } from '../busy-or-alert'
@@ -10,6 +11,7 @@ import { isNotice, stepsToShow, withFiles } from './views'
 type Members =
   | 'approvedata'
   | 'flowlogdata'
+  | 'approvalFault'
   | 'flowlogvisible'
   | 'historyflow'
   | 'hisversion'
@@ -33,6 +35,12 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
   const newestLog = latest()
   const verydata = computed(() => stepsToShow(host.approvedata, host.data.cstate))
   let shown = ''
+
+  /** An approval whose records did not come must not look like one that nobody has decided on. */
+  function replyOf<Reply>(answer: Promise<Reply>): Promise<Reply | undefined> {
+    answer.catch((error: unknown) => (host.approvalFault = failureText(error)))
+    return orAlert(answer)
+  }
 
   /** Somebody has chosen the urgency of the next submission. */
   let isUrgencyChosen = false
@@ -58,6 +66,7 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
   return {
     approvedata: [],
     flowlogdata: [],
+    approvalFault: '',
     flowlogvisible: false,
     historyflow: [],
     hisversion: '',
@@ -75,10 +84,11 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
       // The choice for the next submission outlives saves, until that begins a flow of its own.
       if (!version || version !== shown || host.isgivenup) startUrgency('0')
       shown = version
+      host.approvalFault = ''
       if (!version) return
       const history = host.getHistoryFlow()
       const request = { vo: host.voucherinfo.voucherno, version }
-      const reply = await orAlert(newestRecords(callOperation<RecordsReply>('sysrun_getapprove', request)))
+      const reply = await replyOf(newestRecords(callOperation<RecordsReply>('sysrun_getapprove', request)))
       if (reply) {
         host.flowlogdata = reply.result1 ?? []
         host.approvedata = withFiles(reply.result)
@@ -89,7 +99,7 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
 
     async getHistoryFlow() {
       const request = { vo: host.voucherinfo.voucherno, key: host.data.keyid }
-      const reply = await orAlert(
+      const reply = await replyOf(
         newestVersions(
           callOperation<OpReply<ApprovalState['historyflow']>>('sysrun_gethistoryflow', request),
         ),
@@ -104,7 +114,7 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
     async getHisFlowData(version) {
       host.historyflowdata = []
       const request = { vo: host.voucherinfo.voucherno, version }
-      const reply = await orAlert(
+      const reply = await replyOf(
         newestLog(callOperation<OpReply<ApprovalRecord[]>>('sysrun_getflowlog', request)),
       )
       if (reply) host.historyflowdata = withFiles(reply.result).filter(({ cstate }) => cstate)

@@ -1,6 +1,7 @@
 import { isRefused, type OpReply } from '@common/reply'
 import type { DataSetEntry } from '@common/wire/form'
 import { alertBox } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { ServerType } from '@/lib/server'
 import type { FormHost, Host } from '../host'
@@ -32,13 +33,15 @@ export function takeLayouts({ griddefconfig }: Host, { result2 }: OpReply): void
   for (const [key, layout] of Object.entries(layouts)) griddefconfig['key_' + key] = layout
 }
 
-/** The fields that the user has hidden; without an answer the form shows them all. */
-export async function askHiddenFields({ formid }: FormHost): Promise<Record<string, boolean>> {
+/** The fields that the user has hidden; a refusal counts as none, and without an answer nothing comes. */
+export async function askHiddenFields({
+  formid,
+}: Pick<FormHost, 'formid'>): Promise<Record<string, boolean> | undefined> {
   try {
     const reply = accepted(await callOperation('sysrun_getheadhiddenfield', { formid, gridname: '' }))
     return readStored('隐藏字段', reply.result, {})
   } catch (error) {
     console.error(error)
-    return {}
+    return error instanceof TransportError ? undefined : {}
   }
 }

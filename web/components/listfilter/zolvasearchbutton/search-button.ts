@@ -1,4 +1,5 @@
 import { alertBox, confirm, toast } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { sourceOf, type Host, type Row } from '@/components/host'
@@ -23,11 +24,14 @@ interface Button {
   /** 1 for a moment after a click. */
   btnstate: 0 | 1
   userdeffilter: FilterSet[]
+  /** Why they could not be listed. */
+  setsFault: string
   /** The name that the inputs are kept under. */
   filtername: string
   /** The user is asked for that name. */
   isNaming: boolean
   start(): Promise<void>
+  loadSets(): Promise<void>
   doFilter(): void
   /** "adv", "savefilter", or "filter_" and the name of a set. */
   showAdvance(command: string): void
@@ -66,6 +70,7 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
       const list = change(await keptSets())
       await filter.saveDefFilterData(list, listOf(filter).gridkey, () => {
         filter.userdeffilter = list
+        filter.setsFault = ''
         done()
       })
     } catch (error) {
@@ -83,6 +88,7 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
   const button: Button & Pick<ListFilter, 'doAdvanceFilter' | 'clearFilter'> = {
     btnstate: 0,
     userdeffilter: [],
+    setsFault: '',
     filtername: '',
     isNaming: false,
 
@@ -92,9 +98,15 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
       if (!filter.gridinfo) return missing()
       if (!filter.compileClick()) return
       filter.restoreRows()
+      await filter.loadSets()
+    },
+
+    async loadSets() {
+      filter.setsFault = ''
       try {
         filter.userdeffilter = await keptSets()
       } catch (error) {
+        filter.setsFault = failureText(error)
         tellFailure(error)
       }
     },

@@ -4,6 +4,7 @@ import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
+import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { useMarkedRecord, type MarkedRecord, type MarkProps } from './mark'
@@ -15,6 +16,8 @@ interface CounterKind {
   write: string
   /** The user is told when the count can't be read. */
   isLoud?: boolean
+  /** The number is 1 or 0, and the user changes it to the other one. */
+  isSwitch?: boolean
   /** Each record that is shown counts; otherwise only what the user does. */
   countsVisits?: boolean
 }
@@ -22,6 +25,8 @@ interface CounterKind {
 export interface Counter extends MarkedRecord {
   count: Ref<number>
   target: Ref<string>
+  /** Why the number is not known. */
+  fault: Ref<string>
   getCount(): Promise<void>
   toggle_like(more?: Params): Promise<void>
 }
@@ -35,6 +40,7 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
   const target = computed(() => setting('vouchtype'))
   const { host, keyid } = useMarkedRecord(props, keyField)
   const count = ref(0)
+  const fault = ref('')
   const questions = latest()
 
   async function ask(name: string, more?: Params): Promise<void> {
@@ -44,7 +50,19 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
     const reply = await callOperation<OpReply<{ count?: number | string }>>(name, request)
     if (key !== keyid.value) return
     const { result } = accepted(reply)
-    if (!run.isStale()) count.value = Number(result?.count ?? 0)
+    if (run.isStale()) return
+    count.value = Number(result?.count ?? 0)
+    fault.value = ''
+  }
+
+  /** The server may have done what it didn't answer for, so that what is stored tells whether anything has failed. */
+  async function turn(wanted: number, more: Params): Promise<void> {
+    try {
+      await ask(kind.write, { ...more, count: String(wanted) })
+    } catch (error) {
+      if (error instanceof TransportError) await ask(kind.read).catch(console.error)
+      if (count.value !== wanted) throw error
+    }
   }
 
   const counter: Counter = {
@@ -52,17 +70,21 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
     keyid,
     count,
     target,
+    fault,
     async getCount() {
-      if (!keyid.value) return
-      await ask(kind.read).catch(kind.isLoud ? tell : console.error)
+      const key = keyid.value
+      if (!key) return
+      await ask(kind.read).catch((error: unknown) => {
+        if (error instanceof TransportError && key === keyid.value) fault.value = failureText(error)
+        if (kind.isLoud) tell(error)
+        else console.error(error)
+      })
     },
     async toggle_like(more) {
       if (!keyid.value) return toast.warning(`标识字段[${keyField()}]值不能为空`)
-      await ask(kind.write, {
-        ...more,
-        usercode: host?.loginInfo.loginCode ?? '',
-        username: host?.loginInfo.loginName ?? '',
-      }).catch(tell)
+      const { loginCode: usercode = '', loginName: username = '' } = host?.loginInfo ?? {}
+      const request = { ...more, usercode, username }
+      await (kind.isSwitch ? turn(count.value ? 0 : 1, request) : ask(kind.write, request)).catch(tell)
     },
   }
 
@@ -81,6 +103,7 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
     else if (keyid.value) visit()
     watch(keyid, () => {
       count.value = 0
+      fault.value = ''
       visit()
     })
   }

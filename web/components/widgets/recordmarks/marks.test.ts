@@ -2,7 +2,9 @@
 import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { alertBox, confirm } from '@/lib/messages'
 import { toasts } from '@/lib/testing'
 import { formHost, show } from '@/components/host/testing'
 import { FavouriteMark, TagMarks, VisitMark } from '.'
@@ -72,6 +74,64 @@ test('a star belongs to its record', async () => {
   host.data.keyid = 'b'
   await settled()
   expect(star?.getAttribute('aria-pressed')).toBe('false')
+})
+
+test('a star shows what is stored, whatever answers are lost', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  let stored = 0
+  let lost = ['getmystore']
+  server.mockImplementation(async (name, values) => {
+    if (name === 'sysrun_savemystore') stored = Number(values?.count)
+    const isLost = lost.some((part) => name.includes(part))
+    return isLost
+      ? Promise.reject(new TransportError('status', 502))
+      : ({ bsuc: true, result: { count: stored } } as never)
+  })
+  const host = formHost()
+  host.data.keyid = 'a'
+  const star = show(host, FavouriteMark, { config: { options } }).querySelector('button')
+  const press = async () => {
+    star?.click()
+    await settled()
+    return [star?.getAttribute('aria-pressed'), stored, toasts().length]
+  }
+  await settled()
+  expect(star?.textContent).toContain('?')
+  lost = []
+  expect(await press()).toEqual(['false', 0, 0])
+  lost = ['savemystore']
+  expect(await press()).toEqual(['true', 1, 0])
+  expect(await press()).toEqual(['false', 0, 0])
+  lost = ['mystore']
+  expect(await press()).toEqual(['false', 1, 1])
+  lost = []
+  expect(await press()).toEqual(['true', 1, 1])
+})
+
+test('tags that did not arrive can be loaded again, and a lost answer is looked up', async () => {
+  const tag = { ctagcode: 't', ctagname: 'T', ctagstyle: 'primary' }
+  let stored = [tag]
+  let lost = 'getdatatag'
+  server.mockImplementation(async (name) => {
+    if (name === 'sysrun_deldatatag') stored = []
+    if (name.includes(lost)) throw new TransportError('status', 502)
+    return { bsuc: true, result: stored } as never
+  })
+  vi.mocked(confirm).mockResolvedValue(true)
+  const host = formHost()
+  host.data.keyid = 'a'
+  const element = show(host, TagMarks, { config: { keyfield: 'keyid', target: 'order', tagclass: 'c' } })
+  await settled()
+  lost = 'deldatatag'
+  element.querySelector<HTMLElement>('[role=alert] button')?.click()
+  await settled()
+  expect([element.querySelector('[role=alert]'), element.querySelectorAll('span.tag').length]).toEqual([
+    null,
+    1,
+  ])
+  element.querySelector<HTMLElement>('.remove')?.click()
+  await settled()
+  expect([element.querySelectorAll('span.tag').length, vi.mocked(alertBox).mock.calls]).toEqual([0, []])
 })
 
 test('a tag is attached once, and two clicks ask once', async () => {

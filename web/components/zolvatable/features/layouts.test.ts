@@ -4,6 +4,7 @@ import { effectScope, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import { confirm, toast } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import type { FormHost, Row } from '@/components/host/host'
 import { fakeHost } from '@/components/host/testing'
@@ -78,6 +79,19 @@ test('a grid in a portal part has the layout of the part, whatever the form arou
     'saveuserdefcolumndata',
     expect.objectContaining({ gridkey: 'g', formid: 'part' }),
   )
+})
+
+test('what is dragged while the layout is missing stores nothing in its place', async () => {
+  const config = { type: 'table', name: 'grid', key: 'g', datasource: 'list', cols: design() }
+  const grid = effectScope().run(() => createGrid({ config }, null))
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await grid?.loadLayout()
+  vi.mocked(callOperation).mockResolvedValue([{ field: 'k1', visible: true, width: 70 }])
+  await grid?.saveDefData([])
+  expect(vi.mocked(callOperation).mock.calls.map(([name]) => name)).not.toContain('saveuserdefcolumndata')
+  expect(grid?.config.cols[0]).toMatchObject({ width: 70 })
+  await grid?.saveDefData([])
+  expect(callOperation).toHaveBeenLastCalledWith('saveuserdefcolumndata', expect.anything())
 })
 
 test.each(['{', '{"a":1}', ''])('a stored text that is no list (%s) counts as none', (text) => {

@@ -3,6 +3,7 @@ import { isBlank } from '@common/blank'
 import { isOff, isOn, type GridColumn } from '@common/design'
 import { latest } from '@common/latest'
 import { confirm, toast } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { inOrder } from '../core/columns'
@@ -123,6 +124,9 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     if (griddefconfig) griddefconfig[`key_${grid.config.key}`] = JSON.stringify(list)
   }
 
+  /** The user's layout did not come, so that nobody has seen what a save would replace. */
+  let isMissing = false
+
   /** Tells whether the server has done it, unless it was asked again meanwhile. */
   async function ask(operation: string, params: object = {}): Promise<boolean> {
     try {
@@ -149,9 +153,11 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       }
       try {
         const reply = accepted(await callOperation<unknown>('getuserdefcolumndata', place()))
+        isMissing = false
         grid.userdefcolsaved = readLayout(reply)
         if (grid.userdefcolsaved.length) grid.loadFormat()
       } catch (error) {
+        isMissing = error instanceof TransportError
         tellFailure(error)
       }
     },
@@ -163,6 +169,10 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       inOrder(grid.config.cols).map((column) => ({ ...toRaw(column), visible: isShown(column) })),
     async saveDefData(list, done) {
       if (isBlank(grid.config.key)) return
+      if (isMissing) {
+        await grid.loadLayout()
+        return grid.setUserDefFields()
+      }
       if (!(await ask('saveuserdefcolumndata', { data: JSON.stringify(list) }))) return
       const before = addedFields()
       grid.commitCell()
