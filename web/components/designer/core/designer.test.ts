@@ -25,7 +25,7 @@ const designOf = (...list: ControlDescriptor[]): FormDesign => ({ form: {}, list
 
 /** A server that keeps one design, as it came. */
 function serve(formcontrols = '', btnstatus = '') {
-  const stored = { formcontrols, btnstatus, stamp: 1, saves: 0 }
+  const stored = { formcontrols, btnstatus, stamp: 1, saves: 0, newid: undefined as unknown }
   const server = {
     stored,
     /** The next answer does not arrive; "request" loses the question too. */
@@ -34,17 +34,21 @@ function serve(formcontrols = '', btnstatus = '') {
       if (name === 'sysrun_logininfo') return { bsuc: 1, result: { opercode: 'sheji' } }
       if (name === 'sysrun_getcss') return ''
       if (name === 'vue_getdesignmodel') {
-        const { stamp, ...result } = stored
+        const { stamp, newid: _newid, ...result } = stored
         return { bsuc: true, result, stamp: String(stamp) }
       }
-      if (params.stamp && params.stamp !== String(stored.stamp)) {
+      if (params.stamp && params.stamp !== String(stored.stamp) && params.newid !== stored.newid) {
         return {
           bsuc: false,
           msg: '已被修改',
           changed: { stamp: String(stored.stamp), person: '李', time: '9:00' },
         }
       }
-      Object.assign(stored, { formcontrols: params.formctl, btnstatus: params.btnstatus })
+      Object.assign(stored, {
+        formcontrols: params.formctl,
+        btnstatus: params.btnstatus,
+        newid: params.newid,
+      })
       stored.saves++
       return { bsuc: true, msg: '', stamp: String(++stored.stamp) }
     },
