@@ -124,8 +124,8 @@ it('a flow that was published and a data set that was deleted meanwhile are not 
   const { cflowdata } = opened.result as { cflowdata: string }
   await ask(['sysrun_saveflowdata', { voucherno: 'order', data: cflowdata }], theirs)
   // The second one is a press after a lost answer.
-  for (const _press of [1, 2])
-    expect(await ask(['sysrun_pubflowdata', { voucherno: 'order' }], theirs)).toMatchObject({
+  for (const press of ['first', 'second'])
+    expect(await ask(['sysrun_pubflowdata', { voucherno: 'order' }], theirs), press).toMatchObject({
       bsuc: true,
       result: { icount: 1 },
     })

@@ -16,7 +16,7 @@ export interface SharedRow {
 
 /** What a save takes along; see `common/wire/stamp.ts`. */
 export const stamped = { stamp: text, ...making }
-export type SentStamp = ValuesOf<typeof stamped>
+export type SentSave = ValuesOf<typeof stamped>
 
 /** "a = ?" for each column. */
 const equations = (columns: Row) => Object.keys(columns).map((name) => `${quoteName(name)} = ?`)
@@ -67,7 +67,7 @@ interface OwnSave {
 export const saveShared = (
   row: SharedRow,
   columns: Row,
-  { stamp, ...tries }: SentStamp,
+  { stamp, ...tries }: SentSave,
   context: Saver,
 ): string =>
   saveOnce(row, tries, context, (former) => storeSeen(row, columns, [stamp, former?.stamp], context))

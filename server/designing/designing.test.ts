@@ -405,8 +405,10 @@ it.each<[what: string, list: string, save: string, remove: string, sent: (name: 
     const rows = await stored()
     expect([rows.length, JSON.stringify(rows).includes('second')]).toEqual([1, true])
 
-    for (const _press of [1, 2])
-      expect(await call(remove, { ...sent('second'), ds: rows[0] ?? {} })).toMatchObject({ bsuc: true })
+    for (const press of ['first', 'second'])
+      expect(await call(remove, { ...sent('second'), ds: rows[0] ?? {} }), press).toMatchObject({
+        bsuc: true,
+      })
     expect(await stored()).toEqual([])
   },
 )

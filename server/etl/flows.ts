@@ -2,7 +2,7 @@ import type { ProcessParameter } from '../../common/etl/process'
 import { parseRecord } from '../../common/record-text'
 import type { Db } from '../core/database'
 import { isRecordList, parseSent, refuse, type CallContext } from '../core/operation'
-import { checkSeen, saveShared, type SentStamp, type SharedRow } from '../core/stamps'
+import { checkSeen, saveShared, type SentSave, type SharedRow } from '../core/stamps'
 import { sentGraph } from '../flows/flow'
 import { storedParameter } from './stored'
 
@@ -66,7 +66,7 @@ export const mayPublish = (flow: ProcessingFlow): boolean =>
 
 export async function saveProcessing(
   kind: FlowKind,
-  { code, data, paralist, ...sent }: { code: string; data: string; paralist: string } & SentStamp,
+  { code, data, paralist, ...sent }: { code: string; data: string; paralist: string } & SentSave,
   context: Pick<CallContext, 'db' | 'user' | 'now'>,
 ): Promise<ProcessingFlow> {
   findProcessing(context.db, kind, code)

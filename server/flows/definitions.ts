@@ -38,7 +38,8 @@ const publishedOf = (db: Db, model: string) =>
 const inUse = (db: Db, model: string): FlowInUse | null =>
   db.one<FlowInUse>(
     `select (select count(*) from flows where model = ?1) as version, published as time, coalesce(name, '') as person,
-       (select count(*) from flow_runs where model = ?1 and running = 1) as running
+       (select count(*) from flow_runs where model = ?1 and running = 1) as running,
+       not exists (select 1 from flow_drafts where model = ?1 and graph <> '') as latest
      from flows left join people on code = publisher where model = ?1 order by id desc limit 1`,
     model,
   ) ?? null

@@ -19,7 +19,7 @@ import { mayUse } from '../core/rights'
 import { timeOf } from '../core/dates'
 import { madeOnce, making } from '../core/made-once'
 import { personName } from '../core/person-name'
-import { saveShared, stamped, type SentStamp } from '../core/stamps'
+import { saveShared, stamped, type SentSave } from '../core/stamps'
 import { copyGrants } from '../rights/button-rights'
 import { findForm, type Caller } from '../rights/forms'
 import {
@@ -109,7 +109,7 @@ interface NewDesign {
 /** Stores what a designer has sent, and gives its stamp. What an id stands for is settled by the first save. */
 function storeDesign(
   { id, kind, title, suspended, design, states }: NewDesign,
-  sent: SentStamp,
+  sent: SentSave,
   context: Saver,
 ): string {
   const { db } = context

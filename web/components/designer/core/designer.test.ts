@@ -34,7 +34,7 @@ function serve(formcontrols = '', btnstatus = '') {
       if (name === 'sysrun_logininfo') return { bsuc: 1, result: { opercode: 'sheji' } }
       if (name === 'sysrun_getcss') return ''
       if (name === 'vue_getdesignmodel') {
-        const { stamp, newid: _newid, ...result } = stored
+        const { stamp, ...result } = stored
         return { bsuc: true, result, stamp: String(stamp) }
       }
       if (params.stamp && params.stamp !== String(stored.stamp) && params.newid !== stored.newid) {
