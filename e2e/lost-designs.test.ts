@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { button, field, prepareWalks } from './walks'
 
-const { server, openAs } = prepareWalks()
+const { openAs } = prepareWalks()
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true })
 
@@ -82,20 +82,24 @@ test('what designers make while answers get lost is there once, as they left it'
   await expect.poll(titles).toEqual(['lost-b', 'lost-d', 'lost-e'])
 })
 
-test('an approval flow whose publication was not answered is told as published by the next press', async () => {
+test('an approval flow whose publication was not answered is told as published, also after a reload', async () => {
   const page = await openAs('sheji', '/workflow?voucherno=order')
-  await page.getByRole('group', { name: /销售经理审批/ }).waitFor()
+  const isOpen = () => page.getByRole('group', { name: /销售经理审批/ }).waitFor()
+  await isOpen()
   await button(page, '横向扩展').click()
+  await button(page, '保存').click()
+  await page.getByText('保存成功').waitFor()
   await pressTwice(
     page,
-    'sysrun_saveflowdata',
-    () => button(page, '保存').click(),
-    () => button(page, '纵向扩展').click(),
+    'sysrun_pubflowdata',
+    async () => {
+      await button(page, '发布').click()
+      await button(page, '确定').click()
+    },
+    async () => {
+      await page.reload()
+      await isOpen()
+    },
   )
-  await page.getByText('保存成功').waitFor()
-  await pressTwice(page, 'sysrun_pubflowdata', async () => {
-    await button(page, '发布').click()
-    await button(page, '确定').click()
-  })
   await page.getByText('发布成功').waitFor()
 })
