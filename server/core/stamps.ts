@@ -91,7 +91,9 @@ function saveOnce(
   context: Saver,
   store: (former?: OwnSave) => string,
 ): string {
-  const saved = madeOnce(tries, context, (made) => {
+  // Each table has its own, so that a key never means a row of another one.
+  const newid = tries.newid && `${row.table} ${tries.newid}`
+  const saved = madeOnce({ ...tries, newid }, context, (made) => {
     const former = made ? (JSON.parse(made) as OwnSave) : undefined
     const isFollowed = former && (hasKey(row, former) || rename(context.db, row, former))
     const isNew = isFollowed ? former.isNew : !findRow(context.db, row)

@@ -146,6 +146,7 @@ function copyForm(form: string, title: string, { db, user, now }: Saver): string
 }
 
 function renameForm(form: string, title: string, { db, user, now }: Saver): string {
+  checkDesigner(form, { db, user })
   db.run(
     'update forms set title = ?, design = ?, stamp = stamp + 1, saved = ?, saver = ? where id = ?',
     title,
