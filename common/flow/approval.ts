@@ -148,4 +148,6 @@ export interface FlowInUse {
   person: string
   /** How many records are on their way, by this or by an earlier flow. */
   running: number
+  /** 1 when nobody has saved another one since, so that a publication would replace nothing. */
+  latest?: number
 }

@@ -5,6 +5,9 @@ import type { OpReply } from '../reply'
  * Whoever sends that back with the save is refused when somebody else has saved in between, and reads in `changed` who
  * it was. After asking "覆盖？" the page saves again with `changed.stamp`; an accepted save answers the stamp for the
  * next one. A save without a stamp writes in any case, and servers that count no saves give none.
+ *
+ * A page that got no answer doesn't know the stamp of its own save. Until the next answer its saves count as tries of
+ * one and the same (`newid`, `attempt`), and by these the server knows what the page goes on from.
  */
 export interface StampedReply<Result = unknown> extends OpReply<Result> {
   /** Of what has been loaded or saved. */

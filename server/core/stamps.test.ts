@@ -96,13 +96,39 @@ it.each(Object.entries(everything))(
   },
 )
 
+it.each(Object.entries(everything))(
+  'who got no answer to the save of a %s may change it and save again',
+  async (name, { load, known, save }) => {
+    const seen = known(await ask(load))
+    const attempt = (text: string, count: number) => {
+      const [operation, values] = save(text, seen)
+      return ask([operation, { ...values, newid: name, attempt: count }])
+    }
+    expect(await attempt('lost', 1)).toMatchObject({ bsuc: true })
+    const second = await attempt('corrected', 2)
+    expect(second).toMatchObject({ bsuc: true })
+    // The first one was held up on its way.
+    expect(await attempt('lost', 1)).toEqual(second)
+    const stored = await ask(load)
+    expect(JSON.stringify(stored)).toContain('corrected')
+
+    await ask(save('another', known(stored)), theirs)
+    expect(await attempt('mine', 3)).toMatchObject({ changed: { person: '林帆' } })
+  },
+)
+
 it('a flow that was published and a data set that was deleted meanwhile are not simply replaced', async () => {
   const { load, save, known } = everything['approval flow'] as Shared
   server.db.run('delete from flow_drafts')
   const opened = await ask(load)
   const { cflowdata } = opened.result as { cflowdata: string }
   await ask(['sysrun_saveflowdata', { voucherno: 'order', data: cflowdata }], theirs)
-  expect(await ask(['sysrun_pubflowdata', { voucherno: 'order' }], theirs)).toMatchObject({ bsuc: true })
+  // The second one is a press after a lost answer.
+  for (const press of ['first', 'second'])
+    expect(await ask(['sysrun_pubflowdata', { voucherno: 'order' }], theirs), press).toMatchObject({
+      bsuc: true,
+      result: { icount: 1 },
+    })
   expect(await ask(save('mine', known(opened)))).toMatchObject({ changed: { person: '林帆' } })
 
   const sets = everything['data set'] as Shared

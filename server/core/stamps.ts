@@ -1,7 +1,8 @@
 import type { LaterSave } from '../../common/wire/stamp'
 import type { Db, Row } from './database'
 import { timeOf } from './dates'
-import { refuse, type CallContext } from './operation'
+import { making, madeOnce } from './made-once'
+import { refuse, text, type CallContext, type ValuesOf } from './operation'
 import { personName } from './person-name'
 import { quoteName } from './quote-name'
 
@@ -12,6 +13,10 @@ export interface SharedRow {
   /** What these columns begin with, where a part of the row is saved by itself. */
   part?: string
 }
+
+/** What a save takes along; see `common/wire/stamp.ts`. */
+export const stamped = { stamp: text, ...making }
+export type SentSave = ValuesOf<typeof stamped>
 
 /** "a = ?" for each column. */
 const equations = (columns: Row) => Object.keys(columns).map((name) => `${quoteName(name)} = ?`)
@@ -49,12 +54,75 @@ export function checkSeen(
   if (stored && sent && sent !== last.stamp && last.saver !== user.code) refuseUnseen(db, last)
 }
 
+type Saver = Pick<CallContext, 'db' | 'user' | 'now'>
+
+/** What a try has stored. */
+interface OwnSave {
+  key: SharedRow['key']
+  stamp: string
+  isNew: boolean
+}
+
 /** Stores these columns, unless somebody else has done so since the stamp that was sent. Gives the next stamp. */
-export function saveShared(
+export const saveShared = (
   row: SharedRow,
   columns: Row,
-  sent: string,
-  { db, user, now }: Pick<CallContext, 'db' | 'user' | 'now'>,
+  { stamp, ...tries }: SentSave,
+  context: Saver,
+): string =>
+  saveOnce(row, tries, context, (former) => storeSeen(row, columns, [stamp, former?.stamp], context))
+
+/** Stores something new under a key that nobody has taken. */
+export const addShared = (
+  row: SharedRow,
+  columns: Row,
+  tries: ValuesOf<typeof making>,
+  context: Saver,
+): string =>
+  saveOnce(row, tries, context, (former) => {
+    if (!former && findRow(context.db, row)) refuse('该编号已被使用，请换一个编号')
+    return storeSeen(row, columns, [former?.stamp], context)
+  })
+
+/** A page that got no answer doesn't know its own save: the next try hears of the former one. */
+function saveOnce(
+  row: SharedRow,
+  tries: ValuesOf<typeof making>,
+  context: Saver,
+  store: (former?: OwnSave) => string,
+): string {
+  // Each table has its own, so that a key never means a row of another one.
+  const newid = tries.newid && `${row.table} ${tries.newid}`
+  const saved = madeOnce({ ...tries, newid }, context, (made) => {
+    const former = made ? (JSON.parse(made) as OwnSave) : undefined
+    const isFollowed = former && (hasKey(row, former) || rename(context.db, row, former))
+    const isNew = isFollowed ? former.isNew : !findRow(context.db, row)
+    const stamp = store(isFollowed ? former : undefined)
+    return JSON.stringify({ key: row.key, stamp, isNew } satisfies OwnSave)
+  })
+  return (JSON.parse(saved) as OwnSave).stamp
+}
+
+const hasKey = ({ key }: SharedRow, save: OwnSave) =>
+  Object.entries(key).every(([name, value]) => save.key[name] === value)
+
+/** Gives what a try has made the key that its designer has chosen since, if that is free. */
+function rename(db: Db, row: SharedRow, { key, isNew }: OwnSave): boolean {
+  if (!isNew || findRow(db, row)) return false
+  const { changes } = db.run(
+    `update ${row.table} set ${equations(row.key).join()} where ${equations(key).join(' and ')}`,
+    ...Object.values(row.key),
+    ...Object.values(key),
+  )
+  return changes > 0
+}
+
+/** Without any known stamp the columns are stored in any case. */
+function storeSeen(
+  row: SharedRow,
+  columns: Row,
+  seen: (string | undefined)[],
+  { db, user, now }: Saver,
 ): string {
   const { table, key, part = '' } = row
   const stored = findRow(db, row)
@@ -62,7 +130,7 @@ export function saveShared(
   const isSame = Object.entries(columns).every(([name, value]) => stored?.[name] === value)
   // Whoever got no answer saves it again.
   if (isSame && last.saver === user.code) return last.stamp
-  if (sent && sent !== last.stamp) refuseUnseen(db, last)
+  if (seen.some(Boolean) && !seen.includes(last.stamp)) refuseUnseen(db, last)
 
   const next = Number(last.stamp) + 1
   const count = { [`${part}stamp`]: next, [`${part}saved`]: timeOf(now), [`${part}saver`]: user.code }

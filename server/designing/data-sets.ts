@@ -7,6 +7,7 @@ import { companyOf } from '../company/company'
 import { recordFields } from '../company/tables'
 import type { Fields } from '../company/where'
 import type { Db } from '../core/database'
+import { making } from '../core/made-once'
 import { operation, record, refuse, reply, text } from '../core/operation'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader, designLimit } from '../forms/designs'
@@ -20,6 +21,11 @@ import { dataSetsOf, formsOf, rereadForm } from '../rights/stored-forms'
 type Sent = Record<string, unknown>
 
 const dataSetRow = (id: string): SharedRow => ({ table: 'form_data_sets', key: { id } })
+
+function checkOwner(db: Db, id: string, form: string): void {
+  if (db.one('select 1 from form_data_sets where id = ? and form <> ?', id, form))
+    refuse('这个数据集属于另一张窗体')
+}
 
 function definitionOf(sent: Sent): DataSetDefinition {
   const { formid, id = '', cdscode, ctype } = sent
@@ -96,22 +102,31 @@ export const dataSetOperations = [
   ),
   operation(
     'sysrun_savedatacollection',
-    { fields: { ds: record }, right: 'designer', changes: 'sets', bodyLimit: designLimit },
-    async ({ ds: { stamp, ...ds } }, { db, user, now }) => {
+    {
+      fields: { ds: record, ...making },
+      right: 'designer',
+      changes: 'sets',
+      bodyLimit: designLimit,
+    },
+    async ({ ds: { stamp, ...ds }, ...tries }, { db, user, now }) => {
       const definition = definitionOf(ds)
       const { formid } = definition
       await checkQuery(definition, { db, user })
       checkDesigner(formid, { db, user })
       checkSource(definition, { db, user })
       checkLimit(db, definition)
-      const id = definition.id || randomUUID()
-      if (db.one('select 1 from form_data_sets where id = ? and form <> ?', id, formid))
-        refuse('这个数据集属于另一张窗体')
+      const id = definition.id || tries.newid || randomUUID()
+      checkOwner(db, id, formid)
       const others = dataSetsOf(db, formid).filter((other) => other.id !== id)
       const clash = clashOf(definition, others)
       if (clash) refuse(clash)
       const columns = { form: formid, definition: JSON.stringify({ ...definition, id }) }
-      const next = saveShared(dataSetRow(id), columns, String(stamp ?? ''), { db, user, now })
+      const next = saveShared(
+        dataSetRow(id),
+        columns,
+        { stamp: String(stamp ?? ''), ...tries },
+        { db, user, now },
+      )
       rereadForm(db, formid)
       return reply({ stamp: next })
     },
@@ -123,9 +138,9 @@ export const dataSetOperations = [
       const formid = String(ds.formid ?? '')
       checkDesigner(formid, { db, user })
       const id = String(ds.id ?? '')
+      checkOwner(db, id, formid)
       checkSeen(dataSetRow(id), String(ds.stamp ?? ''), { db, user })
-      const { changes } = db.run('delete from form_data_sets where id = ? and form = ?', id, formid)
-      if (!changes) refuse('这个数据集已不存在')
+      db.run('delete from form_data_sets where id = ?', id)
       rereadForm(db, formid)
     },
   ),

@@ -67,6 +67,32 @@ it.each<[DesignKind, opening: string, key: string, person?: string]>([
   },
 )
 
+type Making = [what: string, operation: string, name: (name: string) => Record<string, string>]
+const begins = (kind: DesignKind): Making => [
+  kind,
+  'sysrun_newdesign',
+  (name) => ({ kind, code: name, title: name, model: 'order' }),
+]
+
+it.each<Making>([
+  ['copy', 'sysrun_copyform', (newformname) => ({ formid: 'customer', newformname })],
+  begins('process'),
+  begins('task'),
+  begins('map'),
+  begins('rules'),
+  begins('frame'),
+  ['process by its header', 'sysrun_savepro', (name) => ({ code: name, name, stamp: '0' })],
+])('a %s is made once, under the name of the last try', async (what, operation, name) => {
+  const attempt = (text: string, count: number) =>
+    call(operation, { ...name(`once-${what}-${text}`), newid: what, attempt: String(count) }, 'admin')
+  for (const [count, text] of ['first', 'second', 'second'].entries())
+    expect(await attempt(text, count + 1)).toMatchObject({ bsuc: true })
+  // Held up on its way.
+  await attempt('first', 1)
+  const found = await list({ search: `once-${what}-` }, 'admin')
+  expect(found.rows.map(({ title }) => title)).toEqual([`once-${what}-second`])
+})
+
 it('tells of each approval flow whether it is drawn and published', async () => {
   const stateOf = async () => (await list({ kind: 'approval', search: 'request' })).rows[0]?.state
   expect(await stateOf()).toBe('published')

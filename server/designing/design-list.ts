@@ -8,9 +8,10 @@ import {
 } from '../../common/designs'
 import { companyOf, findModel } from '../company/company'
 import { count } from '../core/fields'
-import { flag, operation, refuse, required, text, type CallContext } from '../core/operation'
+import { madeOnce, making } from '../core/made-once'
+import { flag, operation, refuse, required, text, type CallContext, type ValuesOf } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { saveShared, type SharedRow } from '../core/stamps'
+import { addShared, type SharedRow } from '../core/stamps'
 import { namePart } from '../forms/portal-parts'
 
 /** Wherever designs are stored. `?1` are the data models whose records are approved, `?3` lists main frames too. */
@@ -85,48 +86,48 @@ function listDesigns(
   return { rows, counts: Object.fromEntries(counts.map((entry) => [entry.kind, entry.designs])), isAdmin }
 }
 
-interface NewDesign {
+interface NewDesign extends ValuesOf<typeof making> {
   code: string
   title: string
   model: string
-}
-
-/** The new row of a design whose designer opens what is stored. */
-function beginRow(
-  row: SharedRow,
-  columns: Record<string, string>,
-  context: Pick<CallContext, 'db' | 'user' | 'now'>,
-): void {
-  const { db } = context
-  const [keys, values] = [Object.keys(row.key), Object.values(row.key)]
-  const taken = db.one(
-    `select 1 from ${row.table} where ${keys.map((key) => `${key} = ?`).join(' and ')}`,
-    ...values,
-  )
-  if (taken) refuse('该编号已被使用，请换一个编号')
-  saveShared(row, columns, '', context)
 }
 
 type Beginner = (design: NewDesign, context: CallContext) => void
 
 const processing =
   (kind: DesignKind): Beginner =>
-  ({ code, title }, context) =>
-    beginRow({ table: 'processing_flows', key: { kind, code }, part: 'header_' }, { name: title }, context)
+  ({ code, title, ...tries }, context) =>
+    addShared(
+      { table: 'processing_flows', key: { kind, code }, part: 'header_' },
+      { name: title },
+      tries,
+      context,
+    )
+
+const flowMap = (code: string): SharedRow => ({ table: 'flow_maps', key: { code } })
 
 /** Those that are stored before anybody has drawn them. */
 const beginners: Partial<Record<DesignKind, Beginner>> = {
-  part: ({ code, title }, { db }) => namePart(db, code, title),
+  part: ({ code, title, ...tries }, context) =>
+    madeOnce(tries, context, () => {
+      namePart(context.db, code, title)
+      return code
+    }),
   process: processing('process'),
   task: processing('task'),
-  map: ({ code, title }, context) =>
-    beginRow({ table: 'flow_maps', key: { code } }, { kind: 'map', title }, context),
-  rules({ code, title, model }, context) {
+  map: ({ code, title, ...tries }, context) =>
+    addShared(flowMap(code), { kind: 'map', title }, tries, context),
+  rules({ code, title, model, ...tries }, context) {
     findModel(context.db, model)
-    beginRow({ table: 'flow_maps', key: { code } }, { kind: 'rules', title, model }, context)
+    addShared(flowMap(code), { kind: 'rules', title, model }, tries, context)
   },
-  frame: ({ code, title }, context) =>
-    beginRow({ table: 'main_frames', key: { key: code } }, { config: JSON.stringify({ title }) }, context),
+  frame: ({ code, title, ...tries }, context) =>
+    addShared(
+      { table: 'main_frames', key: { key: code } },
+      { config: JSON.stringify({ title }) },
+      tries,
+      context,
+    ),
 }
 
 export const designListOperations = [
@@ -142,7 +143,7 @@ export const designListOperations = [
   operation(
     'sysrun_newdesign',
     {
-      fields: { kind: required, code: required, title: required, model: text },
+      fields: { kind: required, code: required, title: required, model: text, ...making },
       right: 'designer',
       changes: 'adds',
     },

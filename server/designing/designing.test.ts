@@ -376,6 +376,43 @@ it('a copy has all that the form has, under a title of its own', async () => {
   expect(await sets(copy)).toBe(await sets('customer_list'))
 })
 
+it.each<[what: string, list: string, save: string, remove: string, sent: (name: string) => object]>([
+  [
+    'data set',
+    'sysrun_getdatacollection',
+    'sysrun_savedatacollection',
+    'sysrun_deldatacollection',
+    (cdscode) => ({ ds: { formid: 'once', id: '', cdscode, ctype: 'datamodel', cvoucherno: 'order' } }),
+  ],
+  [
+    'parameter',
+    'vue_getformpara',
+    'vue_saveformpara',
+    'vue_delformpara',
+    (name) => ({ formid: 'once', paraname: name, parainfo: { cparaname: name } }),
+  ],
+])(
+  'a %s is made once, under its last name, and is gone once deleted',
+  async (what, load, keep, remove, sent) => {
+    const attempt = (name: string, count: number) =>
+      call(keep, { ...sent(name), newid: what, attempt: count })
+    const stored = async () => {
+      const { result } = await call(load, { formid: 'once' })
+      return (typeof result === 'string' ? JSON.parse(result) : result) as object[]
+    }
+    for (const [count, name] of ['first', 'second', 'second'].entries())
+      expect(await attempt(name, count + 1)).toMatchObject({ bsuc: true })
+    const rows = await stored()
+    expect([rows.length, JSON.stringify(rows).includes('second')]).toEqual([1, true])
+
+    for (const press of ['first', 'second'])
+      expect(await call(remove, { ...sent('second'), ds: rows[0] ?? {} }), press).toMatchObject({
+        bsuc: true,
+      })
+    expect(await stored()).toEqual([])
+  },
+)
+
 it('designers reach no form that is closed to them', async () => {
   server.db.run("update forms set rights = 'admin' where id = 'stock_list'")
   rereadForm(server.db, 'stock_list')

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { ParameterDefinition } from '../../common/wire/data-set'
+import { making } from '../core/made-once'
 import { operation, rawText, record, refuse, reply, required, text } from '../core/operation'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader } from '../forms/designs'
@@ -21,19 +22,22 @@ export const parameterOperations = [
   }),
   operation(
     'vue_saveformpara',
-    { fields: { formid: required, parainfo: record }, right: 'designer', changes: 'sets' },
-    ({ formid, parainfo }, { db, user, now }) => {
+    {
+      fields: { formid: required, parainfo: record, ...making },
+      right: 'designer',
+      changes: 'sets',
+    },
+    ({ formid, parainfo, ...tries }, { db, user, now }) => {
       checkDesigner(formid, { db, user })
       const cparaname = rawText(String(parainfo.cparaname ?? ''))
       if (!cparaname) refuse('参数名称不能为空')
       const known = parametersOf(db, formid)
+      const sentId = parainfo.id || tries.newid
       // A record without an id is the parameter of that name, if there is one.
-      const stored = known.find(({ id, cparaname: name }) =>
-        parainfo.id ? id === parainfo.id : name === cparaname,
-      )
+      const stored = known.find(({ id, cparaname: name }) => (sentId ? id === sentId : name === cparaname))
       const twin = known.find(({ id, cparaname: name }) => name === cparaname && id !== stored?.id)
       if (twin) refuse(`参数[${cparaname}]已经存在`)
-      const id = stored?.id ?? randomUUID()
+      const id = stored?.id ?? (tries.newid || randomUUID())
       const definition: ParameterDefinition = {
         formid,
         id,
@@ -44,7 +48,8 @@ export const parameterOperations = [
         ballownull: spoken(parainfo.ballownull),
       }
       const columns = { form: formid, name: cparaname, definition: JSON.stringify(definition) }
-      const stamp = saveShared(parameterRow(id), columns, String(parainfo.stamp ?? ''), { db, user, now })
+      const sent = { stamp: String(parainfo.stamp ?? ''), ...tries }
+      const stamp = saveShared(parameterRow(id), columns, sent, { db, user, now })
       rereadForm(db, formid)
       return reply({ stamp })
     },
@@ -58,9 +63,7 @@ export const parameterOperations = [
     },
     ({ formid, paraname, stamp }, { db, user }) => {
       checkDesigner(formid, { db, user })
-      const { id = '' } =
-        parametersOf(db, formid).find(({ cparaname }) => cparaname === paraname) ??
-        refuse(`参数[${paraname.slice(0, 100)}]已不存在`)
+      const { id = '' } = parametersOf(db, formid).find(({ cparaname }) => cparaname === paraname) ?? {}
       checkSeen(parameterRow(id), stamp, { db, user })
       db.run('delete from form_parameters where id = ?', id)
       rereadForm(db, formid)

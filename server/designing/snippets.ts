@@ -1,5 +1,5 @@
-import { operation, parseSent, rawText, refuse, reply, text } from '../core/operation'
-import { saveShared, stampOf } from '../core/stamps'
+import { operation, parseSent, rawText, refuse, reply } from '../core/operation'
+import { saveShared, stamped, stampOf } from '../core/stamps'
 import { designLimit } from '../forms/designs'
 import { readText, textRow } from '../forms/global-css'
 
@@ -11,14 +11,14 @@ export const snippetOperations = [
   operation(
     'sysrun_savecodedemo',
     {
-      fields: { doc: rawText, stamp: text },
+      fields: { doc: rawText, ...stamped },
       right: 'designer',
       changes: 'sets',
       bodyLimit: designLimit,
     },
-    async ({ doc, stamp }, context) => {
+    async ({ doc, ...sent }, context) => {
       if (!Array.isArray(await parseSent(doc))) refuse('代码库格式无效，没有保存')
-      return reply({ stamp: saveShared(textRow('snippets'), { content: doc }, stamp, context) })
+      return reply({ stamp: saveShared(textRow('snippets'), { content: doc }, sent, context) })
     },
   ),
 ]

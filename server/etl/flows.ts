@@ -2,7 +2,7 @@ import type { ProcessParameter } from '../../common/etl/process'
 import { parseRecord } from '../../common/record-text'
 import type { Db } from '../core/database'
 import { isRecordList, parseSent, refuse, type CallContext } from '../core/operation'
-import { checkSeen, saveShared, type SharedRow } from '../core/stamps'
+import { checkSeen, saveShared, type SentSave, type SharedRow } from '../core/stamps'
 import { sentGraph } from '../flows/flow'
 import { storedParameter } from './stored'
 
@@ -66,13 +66,13 @@ export const mayPublish = (flow: ProcessingFlow): boolean =>
 
 export async function saveProcessing(
   kind: FlowKind,
-  { code, data, paralist, stamp }: { code: string; data: string; paralist: string; stamp: string },
+  { code, data, paralist, ...sent }: { code: string; data: string; paralist: string } & SentSave,
   context: Pick<CallContext, 'db' | 'user' | 'now'>,
 ): Promise<ProcessingFlow> {
   findProcessing(context.db, kind, code)
   await sentGraph(data)
   if (paralist && !isRecordList(await parseSent(paralist))) refuse('参数格式无效，没有保存')
-  saveShared(drawingRow(kind, code), { graph: data, parameters: paralist }, stamp, context)
+  saveShared(drawingRow(kind, code), { graph: data, parameters: paralist }, sent, context)
   return findProcessing(context.db, kind, code)
 }
 

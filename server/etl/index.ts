@@ -1,7 +1,7 @@
 import type { ProcessTrial } from '../../common/etl/process'
 import { allConnections, ownConnection } from '../company/connections'
 import { bare, operation, rawText, record, refuse, remark, reply, text } from '../core/operation'
-import { saveShared, stampOf } from '../core/stamps'
+import { saveShared, stamped, stampOf } from '../core/stamps'
 import {
   findProcessing,
   headerRow,
@@ -21,7 +21,7 @@ import { keepTrial, trialRows } from './trials'
 /** A process with 300 nodes names the fields of each. */
 const flowLimit = 10 * 1024 * 1024
 
-const savedFlow = { code: text, data: rawText, paralist: rawText, stamp: text }
+const savedFlow = { code: text, data: rawText, paralist: rawText, ...stamped }
 
 /** What tells the designer's page whether to offer publishing. */
 const publishable = (flow: ProcessingFlow) => ({ result1: Number(mayPublish(flow)) })
@@ -50,14 +50,14 @@ export const etlOperations = [
   operation(
     'sysrun_savepro',
     {
-      fields: { code: text, name: text, memo: remark, stamp: text },
+      fields: { code: text, name: text, memo: remark, ...stamped },
       right: 'designer',
       changes: 'sets',
     },
-    ({ code, name, memo, stamp }, context) => {
+    ({ code, name, memo, ...sent }, context) => {
       if (!code) refuse('编号不能为空')
       if (!name) refuse('名称不能为空')
-      const next = saveShared(headerRow(code), { name, memo }, stamp, context)
+      const next = saveShared(headerRow(code), { name, memo }, sent, context)
       return reply({ ...publishable(findProcessing(context.db, 'process', code)), stamp: next })
     },
   ),

@@ -5,7 +5,7 @@ import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { saveShared } from '../core/stamps'
+import { saveShared, stamped } from '../core/stamps'
 import { readLongFlow, sentGraph } from '../flows/flow'
 import { allowedRecord, formsWithModel, mayOpen, namedModel } from '../rights/forms'
 import { checkMap } from './check-map'
@@ -39,15 +39,15 @@ const saving = (name: string, kind: StoredFlow['kind']) =>
   operation(
     name,
     {
-      fields: { flowcode: required, data: rawText, stamp: text },
+      fields: { flowcode: required, data: rawText, ...stamped },
       right: 'designer',
       changes: 'sets',
       bodyLimit: flowLimit,
     },
-    async ({ flowcode, data, stamp }, context) => {
+    async ({ flowcode, data, ...sent }, context) => {
       findFlow(context.db, flowcode, kind)
       const row = { table: 'flow_maps', key: { code: flowcode } }
-      return reply({ stamp: saveShared(row, { graph: await sentGraph(data) }, stamp, context) })
+      return reply({ stamp: saveShared(row, { graph: await sentGraph(data) }, sent, context) })
     },
   )
 

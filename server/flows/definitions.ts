@@ -6,7 +6,7 @@ import { yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
+import { checkSeen, saveShared, stamped, stampOf, type SharedRow } from '../core/stamps'
 import { inputsOf } from '../rights/field-inputs'
 import { allowedModel, allowedRecord, formsWithModel, namedModel, type Caller } from '../rights/forms'
 import { tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
@@ -38,7 +38,8 @@ const publishedOf = (db: Db, model: string) =>
 const inUse = (db: Db, model: string): FlowInUse | null =>
   db.one<FlowInUse>(
     `select (select count(*) from flows where model = ?1) as version, published as time, coalesce(name, '') as person,
-       (select count(*) from flow_runs where model = ?1 and running = 1) as running
+       (select count(*) from flow_runs where model = ?1 and running = 1) as running,
+       not exists (select 1 from flow_drafts where model = ?1 and graph <> '') as latest
      from flows left join people on code = publisher where model = ?1 order by id desc limit 1`,
     model,
   ) ?? null
@@ -209,16 +210,16 @@ export const definitionOperations = [
   operation(
     'sysrun_saveflowdata',
     {
-      fields: { voucherno: required, data: rawText, stamp: text },
+      fields: { voucherno: required, data: rawText, ...stamped },
       right: 'designer',
       changes: 'sets',
       bodyLimit: flowLimit,
     },
-    async ({ voucherno, data, stamp }, context) => {
+    async ({ voucherno, data, ...sent }, context) => {
       const model = findModel(context.db, voucherno)
       if (!model.flow) refuse(`${model.title}不经过审批流程`)
       const graph = await sentGraph(data)
-      return reply({ stamp: saveShared(draftRow(voucherno), { graph }, stamp, context) })
+      return reply({ stamp: saveShared(draftRow(voucherno), { graph }, sent, context) })
     },
   ),
 
@@ -227,7 +228,8 @@ export const definitionOperations = [
     { fields: { voucherno: required, stamp: text }, right: 'designer', changes: 'sets' },
     async ({ voucherno, stamp }, { db, user, now }) => {
       const draft = draftOf(db, voucherno)
-      if (!draft) return { icount: 0 }
+      // Who got no answer publishes again what has been published since.
+      if (!draft) return { icount: Number(publishedOf(db, voucherno) !== undefined) }
       checkSeen(draftRow(voucherno), stamp, { db, user })
       const model = findModel(db, voucherno)
       const flow = await publishable({ db, user }, draft, model)

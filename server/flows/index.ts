@@ -220,7 +220,7 @@ export const flowOperations = [
 
   operation(
     'sysrun_flowholdup',
-    { fields: taskFields, right: 'user', changes: 'sets' },
+    { fields: taskFields, right: 'user', changes: 'adds' },
     ({ version, nodeid }, { db, user, now }) => {
       holdUp(db, { version, node: nodeid }, { person: user.code, now })
     },
@@ -296,7 +296,7 @@ export const flowOperations = [
     {
       fields: { vo: required, key: required, vtype: oneOf(['0', '1']), zolva_timstamp: text },
       right: 'user',
-      changes: 'sets',
+      changes: 'adds',
     },
     ({ vo, key, vtype, zolva_timstamp: stamp }, { db, user, now }) => {
       const isAudit = vtype === '1'

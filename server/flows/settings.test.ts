@@ -206,7 +206,7 @@ it('a publication is told which flow it replaces, and records on their way keep 
   expect(person).toBe('沈若溪')
   expect(running).toBeGreaterThan(0)
   await publish(flowOf({ veryperson: [{ copercode: 'chenhai' }] }))
-  expect(await inUse()).toMatchObject({ version: version + 1, running })
+  expect(await inUse()).toMatchObject({ version: version + 1, running, latest: 1 })
   expect(asked()).toEqual(['huangbo'])
 })
 

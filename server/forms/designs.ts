@@ -17,8 +17,9 @@ import {
 } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { timeOf } from '../core/dates'
+import { madeOnce, making } from '../core/made-once'
 import { personName } from '../core/person-name'
-import { saveShared } from '../core/stamps'
+import { saveShared, stamped, type SentSave } from '../core/stamps'
 import { copyGrants } from '../rights/button-rights'
 import { findForm, type Caller } from '../rights/forms'
 import {
@@ -33,6 +34,8 @@ import { namePart, partTitle } from './portal-parts'
 
 /** Designs carry pasted pictures and the results of test runs. */
 export const designLimit = 30 * 1024 * 1024
+
+type Saver = Pick<CallContext, 'db' | 'user' | 'now'>
 
 interface StoredDesign {
   design: string
@@ -106,15 +109,53 @@ interface NewDesign {
 /** Stores what a designer has sent, and gives its stamp. What an id stands for is settled by the first save. */
 function storeDesign(
   { id, kind, title, suspended, design, states }: NewDesign,
-  stamp: string,
-  context: Pick<CallContext, 'db' | 'user' | 'now'>,
+  sent: SentSave,
+  context: Saver,
 ): string {
   const { db } = context
   checkDesigner(id, context)
   const stored = readStored(db, id)
   if (stored && stored.kind !== kind) refuse('该编号属于另一类设计，没有保存')
   const columns = { kind, title, suspended: Number(suspended), design, button_states: states }
-  return saveShared({ table: 'forms', key: { id } }, columns, stamp, context)
+  return saveShared({ table: 'forms', key: { id } }, columns, sent, context)
+}
+
+/** The form as it is stored, under a new id. */
+function copyForm(form: string, title: string, { db, user, now }: Saver): string {
+  const { design } = readStored(db, form) ?? refuse('窗体还没有保存，不能拷贝')
+  const copy = randomUUID()
+  db.transaction(() => {
+    db.run(
+      `insert into forms (id, kind, title, rights, button_rights, filters, suspended, design, button_states,
+         stamp, saved, saver)
+       select ?, kind, ?, rights, button_rights, filters, suspended, ?, button_states, 1, ?, ?
+       from forms where id = ?`,
+      copy,
+      title,
+      withTitle(design, title),
+      timeOf(now),
+      user.code,
+      form,
+    )
+    for (const definition of dataSetsInUse(db, form).definitions)
+      addDataSet(db, { ...definition, formid: copy })
+    for (const definition of parametersOf(db, form)) addParameter(db, { ...definition, formid: copy })
+    copyGrants(db, form, copy)
+  })
+  return copy
+}
+
+function renameForm(form: string, title: string, { db, user, now }: Saver): string {
+  checkDesigner(form, { db, user })
+  db.run(
+    'update forms set title = ?, design = ?, stamp = stamp + 1, saved = ?, saver = ? where id = ?',
+    title,
+    withTitle(readStored(db, form)?.design ?? '', title),
+    timeOf(now),
+    user.code,
+    form,
+  )
+  return form
 }
 
 export const designOperations = [
@@ -161,13 +202,13 @@ export const designOperations = [
         state: flag,
         formctl: rawText,
         btnstatus: rawText,
-        stamp: text,
+        ...stamped,
       },
       right: 'designer',
       changes: 'sets',
       bodyLimit: designLimit,
     },
-    async ({ formid, formtype, state, formctl, btnstatus, stamp }, { db, user, now }) => {
+    async ({ formid, formtype, state, formctl, btnstatus, ...sent }, { db, user, now }) => {
       const { title, isSuspended } = await readDesign(formctl)
       if (btnstatus && !Array.isArray(await parseSent(btnstatus))) refuse('按钮状态机格式无效，没有保存')
       const { unused } = dataSetsInUse(db, formid)
@@ -184,7 +225,7 @@ export const designOperations = [
           design: formctl,
           states: btnstatus,
         },
-        stamp,
+        sent,
         { db, user, now },
       )
       rereadForm(db, formid)
@@ -195,18 +236,18 @@ export const designOperations = [
   operation(
     'vue_savedesignmodelpart',
     {
-      fields: { formid: required, formctl: rawText, stamp: text },
+      fields: { formid: required, formctl: rawText, ...stamped },
       right: 'designer',
       changes: 'sets',
       bodyLimit: designLimit,
     },
-    async ({ formid, formctl, stamp }, { db, user, now }) => {
+    async ({ formid, formctl, ...sent }, { db, user, now }) => {
       const design = await readDesign(formctl)
       const title = partTitle(db, formid) ?? (design.title || '未命名部件')
       const part = { id: formid, kind: 'part', title, suspended: false, design: formctl, states: '[]' }
       const next = db.transaction(() => {
         namePart(db, formid, title)
-        return storeDesign(part, stamp, { db, user, now })
+        return storeDesign(part, sent, { db, user, now })
       })
       rereadForm(db, formid)
       return reply({ stamp: next })
@@ -215,30 +256,19 @@ export const designOperations = [
 
   operation(
     'sysrun_copyform',
-    { fields: { formid: required, newformname: required }, right: 'designer', changes: 'adds' },
-    ({ formid, newformname }, { db, user, now }) => {
-      checkDesignReader(formid, { db, user })
-      const { design } = readStored(db, formid) ?? refuse('窗体还没有保存，不能拷贝')
-      const copy = randomUUID()
-      db.transaction(() => {
-        db.run(
-          `insert into forms (id, kind, title, rights, button_rights, filters, suspended, design, button_states,
-             stamp, saved, saver)
-           select ?, kind, ?, rights, button_rights, filters, suspended, ?, button_states, 1, ?, ?
-           from forms where id = ?`,
-          copy,
-          newformname,
-          withTitle(design, newformname),
-          timeOf(now),
-          user.code,
-          formid,
-        )
-        for (const definition of dataSetsInUse(db, formid).definitions)
-          addDataSet(db, { ...definition, formid: copy })
-        for (const definition of parametersOf(db, formid)) addParameter(db, { ...definition, formid: copy })
-        copyGrants(db, formid, copy)
-      })
-      rereadForm(db, copy)
+    {
+      fields: { formid: required, newformname: required, ...making },
+      right: 'designer',
+      changes: 'adds',
+    },
+    ({ formid, newformname, ...tries }, context) => {
+      checkDesignReader(formid, context)
+      const copy = madeOnce(tries, context, (made) =>
+        made && readStored(context.db, made)
+          ? renameForm(made, newformname, context)
+          : copyForm(formid, newformname, context),
+      )
+      rereadForm(context.db, copy)
       return copy
     },
   ),

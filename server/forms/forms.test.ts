@@ -119,7 +119,9 @@ it('lets one designer at a time edit a form', async () => {
   expect(await call('sysrun_editform', form, designer)).toMatchObject({ bsuc: true })
   expect(await call('sysrun_editform', form, otherDesigner)).toMatchObject({ msg: '沈若溪正在编辑这张表单' })
   expect(await call('sysrun_commitform', form, otherDesigner)).toMatchObject({ bsuc: false })
-  expect(await call('sysrun_commitform', form, designer)).toMatchObject({ bsuc: true })
+  // The second one is a press after a lost answer.
+  for (const press of ['first', 'second'])
+    expect(await call('sysrun_commitform', form, designer), press).toMatchObject({ bsuc: true })
   expect(await call('sysrun_editform', form, otherDesigner)).toMatchObject({ bsuc: true })
 })
 

@@ -1,6 +1,6 @@
 import type { Db } from '../core/database'
-import { bare, flag, operation, rawText, reply, text } from '../core/operation'
-import { saveShared, stampOf, type SharedRow } from '../core/stamps'
+import { bare, flag, operation, rawText, reply } from '../core/operation'
+import { saveShared, stamped, stampOf, type SharedRow } from '../core/stamps'
 
 /** The style sheet of all pages. */
 export function globalCss(db: Db): string {
@@ -30,8 +30,8 @@ export const cssOperations = [
   ),
   operation(
     'sysrun_savecss',
-    { fields: { data: rawText, stamp: text }, right: 'designer', changes: 'sets' },
-    ({ data, stamp }, context) =>
-      reply({ stamp: saveShared(textRow('css'), { content: data }, stamp, context) }),
+    { fields: { data: rawText, ...stamped }, right: 'designer', changes: 'sets' },
+    ({ data, ...sent }, context) =>
+      reply({ stamp: saveShared(textRow('css'), { content: data }, sent, context) }),
   ),
 ]

@@ -127,7 +127,8 @@ export const formOperations = [
     { fields: { formid: required }, right: 'designer', changes: 'sets' },
     ({ formid }, { db, user }) => {
       const { changes } = db.run('delete from design_edits where form = ? and person = ?', formid, user.code)
-      if (!changes) refuse('这张表单不在你的编辑中')
+      const isHeld = !changes && db.one('select 1 from design_edits where form = ?', formid)
+      if (isHeld) refuse('这张表单不在你的编辑中')
     },
   ),
 ]

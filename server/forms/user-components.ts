@@ -1,6 +1,6 @@
 import type { ComponentDefinition } from '../../common/wire/user-component'
 import { operation, parseSent, record, refuse, reply, text } from '../core/operation'
-import { saveShared, stampOf, type SharedRow } from '../core/stamps'
+import { saveShared, stamped, stampOf, type SharedRow } from '../core/stamps'
 import { designLimit } from './designs'
 
 const componentRow = (id: string): SharedRow => ({ table: 'user_components', key: { id } })
@@ -19,17 +19,17 @@ export const userComponentOperations = [
   operation(
     'sysrun_saveusertmp',
     {
-      fields: { key: text, data: record, stamp: text },
+      fields: { key: text, data: record, ...stamped },
       right: 'designer',
       changes: 'sets',
       bodyLimit: designLimit,
     },
-    async ({ key, data: { ccontent }, stamp }, context) => {
+    async ({ key, data: { ccontent }, ...sent }, context) => {
       const definition = (await parseSent(String(ccontent ?? ''))) as ComponentDefinition | null | undefined
       if (!definition || typeof definition !== 'object' || Array.isArray(definition))
         return refuse('组件定义格式无效，没有保存')
       const columns = { title: String(definition.title ?? ''), content: String(ccontent) }
-      return reply({ stamp: saveShared(componentRow(key), columns, stamp, context) })
+      return reply({ stamp: saveShared(componentRow(key), columns, sent, context) })
     },
   ),
 ]

@@ -1,6 +1,6 @@
 import { operation, record, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { saveShared, stampOf } from '../core/stamps'
+import { saveShared, stamped, stampOf } from '../core/stamps'
 import { refuseStranger } from '../rights/forms'
 
 const frameRow = (key: string) => ({ table: 'main_frames', key: { key } })
@@ -23,8 +23,8 @@ export const frameOperations = [
   ),
   operation(
     'vue_savemainform',
-    { fields: { key: required, config: record, stamp: text }, right: 'admin', changes: 'sets' },
-    ({ key, config, stamp }, context) =>
-      reply({ stamp: saveShared(frameRow(key), { config: JSON.stringify(config) }, stamp, context) }),
+    { fields: { key: required, config: record, ...stamped }, right: 'admin', changes: 'sets' },
+    ({ key, config, ...sent }, context) =>
+      reply({ stamp: saveShared(frameRow(key), { config: JSON.stringify(config) }, sent, context) }),
   ),
 ]

@@ -147,7 +147,7 @@ export const importOperations = [
     {
       fields: { vo: required, data: rawText, guid: required, bfast: text },
       right: 'user',
-      changes: 'adds',
+      changes: 'sets',
       bodyLimit,
     },
     async ({ vo, data, guid }, context) => {

@@ -25,7 +25,7 @@ const designOf = (...list: ControlDescriptor[]): FormDesign => ({ form: {}, list
 
 /** A server that keeps one design, as it came. */
 function serve(formcontrols = '', btnstatus = '') {
-  const stored = { formcontrols, btnstatus, stamp: 1, saves: 0 }
+  const stored = { formcontrols, btnstatus, stamp: 1, saves: 0, newid: undefined as unknown }
   const server = {
     stored,
     /** The next answer does not arrive; "request" loses the question too. */
@@ -37,14 +37,18 @@ function serve(formcontrols = '', btnstatus = '') {
         const { stamp, ...result } = stored
         return { bsuc: true, result, stamp: String(stamp) }
       }
-      if (params.stamp && params.stamp !== String(stored.stamp)) {
+      if (params.stamp && params.stamp !== String(stored.stamp) && params.newid !== stored.newid) {
         return {
           bsuc: false,
           msg: '已被修改',
           changed: { stamp: String(stored.stamp), person: '李', time: '9:00' },
         }
       }
-      Object.assign(stored, { formcontrols: params.formctl, btnstatus: params.btnstatus })
+      Object.assign(stored, {
+        formcontrols: params.formctl,
+        btnstatus: params.btnstatus,
+        newid: params.newid,
+      })
       stored.saves++
       return { bsuc: true, msg: '', stamp: String(++stored.stamp) }
     },

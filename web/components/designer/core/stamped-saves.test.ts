@@ -9,14 +9,14 @@ import { stampedSaves } from './stamped-saves'
 vi.mock('@/lib/messages')
 
 test('what others save is replaced only when confirmed, also when an answer gets lost', async () => {
-  const server = { text: 'old', saves: 1, losesAnswer: false }
+  const server = { text: 'old', saves: 1, losesAnswer: false, newid: '' }
   const changed = () => ({ stamp: String(server.saves), person: '林帆', time: '9:00' })
   const open = () => {
     const saves = stampedSaves({
-      read: async () => ({ text: server.text, stamp: String(server.saves) }),
-      async write(text, { stamp }): Promise<StampedReply> {
-        if (stamp !== String(server.saves)) return { bsuc: false, changed: changed() }
-        Object.assign(server, { text, saves: server.saves + 1 })
+      async write(text, { stamp, newid }): Promise<StampedReply> {
+        if (stamp !== String(server.saves) && newid !== server.newid)
+          return { bsuc: false, changed: changed() }
+        Object.assign(server, { text, newid, saves: server.saves + 1 })
         if (server.losesAnswer) throw new TransportError('lost')
         return { bsuc: true, stamp: String(server.saves) }
       },
@@ -27,7 +27,7 @@ test('what others save is replaced only when confirmed, also when an answer gets
   const [mine, theirs] = [open(), open()]
   const questions = () => vi.mocked(confirmRisk).mock.calls.flat()
 
-  // This page finds its own text, which had arrived.
+  // The server knows the page whose save had arrived.
   server.losesAnswer = true
   expect(await theirs.save('a')).toBeUndefined()
   server.losesAnswer = false

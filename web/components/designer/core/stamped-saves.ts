@@ -3,6 +3,7 @@ import type { LaterSave, StampedReply } from '@common/wire/stamp'
 import { withBusy } from '@/lib/busy'
 import { confirmRisk } from '@/lib/messages'
 import { Refusal } from '@/lib/request/operation'
+import { newTries } from '@/lib/request/tries'
 import { getLang } from '@/lib/translation'
 import { tellLists } from './tell-lists'
 
@@ -12,13 +13,16 @@ export interface Stored {
   stamp?: string | undefined
 }
 
-/** Belongs to the values of a save. */
+/** Belongs to the values of a request that acts on what is stored. */
 export interface SentStamp {
   stamp?: string
 }
 
+/** Belongs to the values of a save. By its tries the server knows a page that got no answer. */
+export type SentSave = SentStamp & ReturnType<ReturnType<typeof newTries>>
+
 interface Access<Reply> {
-  write(text: string, stamp: SentStamp): Promise<Reply>
+  write(text: string, sent: SentSave): Promise<Reply>
   /** Gives what is stored now. `sent` are this page's texts that may have arrived. */
   read?(sent: ReadonlySet<string>): Promise<Stored>
   /** Where the server counts no saves, the stored text is compared before each save. Needs `read`. */
@@ -46,12 +50,14 @@ export function stampedSaves<Reply extends StampedReply>({
   busily = withBusy,
 }: Access<Reply>): StampedSaves<Reply> {
   let known: Stored = {}
+  let tries = newTries()
   /** Since the last accepted save. Without an answer they may have arrived all the same. */
   const sent = new Set<string>()
   const isOwn = ({ text }: Stored) => text !== undefined && sent.has(text)
 
   function loaded(stored: Stored): void {
     known = stored
+    tries = newTries()
     sent.clear()
   }
 
@@ -64,11 +70,8 @@ export function stampedSaves<Reply extends StampedReply>({
       if (current.text !== seen.text && !isOwn(current)) return { changed: { stamp, person: '', time: '' } }
     }
     sent.add(text)
-    const reply = await write(text, stamp === undefined ? {} : { stamp })
-    const { changed } = reply
-    if (!changed) return { reply }
-    const current: Stored = await read(sent).catch(() => ({}))
-    return isOwn(current) && current.stamp === changed.stamp ? send(text, current) : { changed }
+    const reply = await write(text, { ...tries(), ...(stamp !== undefined && { stamp }) })
+    return reply.changed ? { changed: reply.changed } : { reply }
   }
 
   return {

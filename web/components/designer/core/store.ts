@@ -102,16 +102,9 @@ export const designStore =
 
     /** What is being saved. */
     let values: Params = {}
-    /** The design and its button states make one text, since both are replaced together. */
-    const whole = (design: unknown, btnstatus: unknown = '') => `${String(design)}\n${String(btnstatus)}`
     const saves = stampedSaves({
       busily,
       write: (_text, stamp) => callOperation<DesignSaveReply>(storage.save, { ...values, ...stamp }),
-      async read() {
-        const { result, stamp } = accepted(await askDesign())
-        const { formcontrols, btnstatus } = storage.texts(result)
-        return { text: whole(formcontrols, btnstatus), stamp }
-      },
     })
 
     /** Gives whether it is stored; why not, the user has read. */
@@ -123,7 +116,7 @@ export const designStore =
       const { controls, formid } = toRaw(host)
       const formctl = JSON.stringify(controls)
       values = { formid, formctl, ...storage.fields(controls.form, host.statesText()) }
-      const reply = await saves.save(whole(formctl, values.btnstatus))
+      const reply = await saves.save(formctl)
       if (reply && !isRefused(reply)) {
         host.loadState = 'ok'
         const { title } = host.controls.form

@@ -5,7 +5,7 @@ import { alertBox, confirmRisk, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
-import { stampedSaves, type SentStamp, type Stored } from './stamped-saves'
+import { stampedSaves, type SentSave, type Stored } from './stamped-saves'
 
 /** What one page edits and saves as a whole: a component, a style sheet, a library, a flow. */
 export interface StoredDocument {
@@ -30,7 +30,7 @@ interface DocumentStore {
   read(): Promise<Stored & { text: string }>
   /** Shows the stored text; one that it can't read makes it throw. */
   take(text: string): void
-  write(text: string, stamp: SentStamp): Promise<StampedReply>
+  write(text: string, sent: SentSave): Promise<StampedReply>
 }
 
 export const confirmOverwrite = (): Promise<boolean> =>

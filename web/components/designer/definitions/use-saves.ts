@@ -3,7 +3,7 @@ import type { StampedReply } from '@common/wire/stamp'
 import { toast } from '@/lib/messages'
 import { Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
-import { stampedSaves } from '../core/stamped-saves'
+import { stampedSaves, type SentSave } from '../core/stamped-saves'
 import type { DefinitionRows } from './use-list'
 
 interface Definition {
@@ -15,7 +15,7 @@ interface Definition {
 interface Access<Row> {
   list: DefinitionRows<Row>
   ask(): Promise<Row[]>
-  write(record: Row): Promise<StampedReply>
+  write(record: Row, tries: Omit<SentSave, 'stamp'>): Promise<StampedReply>
   /** Tells the rows apart on servers that give them no id. */
   nameOf(row: Row): string
   /** Why a new one can't be added to these rows. */
@@ -34,7 +34,7 @@ export function useSaves<Row extends Definition>({ list, ask, write, nameOf, fau
 
   const saves = stampedSaves({
     comparesTexts: true,
-    write: (_text, { stamp }) => write({ ...edited, stamp }),
+    write: (_text, { stamp, ...tries }) => write({ ...edited, stamp }, tries),
     async read(sent) {
       list.rows = await ask()
       // The answer to its first save got lost: another one would make a second definition.

@@ -40,18 +40,18 @@ test('nothing is stored under a code of which nobody knows whether it is taken',
 })
 
 test('whoever got no answer for a new process may correct its name and save again unasked', async () => {
-  const stored = { name: '', saves: 0 }
+  const stored = { name: '', newid: '', saves: 0 }
   vi.mocked(callOperation)
     .mockReset()
-    .mockImplementation((async (name: string, { name: sent, stamp }: Record<string, string>) => {
+    .mockImplementation((async (name: string, { name: sent, stamp, newid }: Record<string, string>) => {
       const headerstamp = String(stored.saves)
       if (name === 'sysrun_getpro')
         return stored.saves
           ? { bsuc: true, result: { cproname: stored.name }, headerstamp }
           : { bsuc: false, msg: '不存在' }
-      if (stamp !== headerstamp)
+      if (stamp !== headerstamp && newid !== stored.newid)
         return { bsuc: false, changed: { stamp: headerstamp, person: '沈若溪', time: '9:00' } }
-      Object.assign(stored, { name: sent, saves: stored.saves + 1 })
+      Object.assign(stored, { name: sent, newid, saves: stored.saves + 1 })
       if (stored.saves === 1) throw new TransportError('lost')
       return { bsuc: true, stamp: String(stored.saves) }
     }) as typeof callOperation)

@@ -27,11 +27,6 @@ export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => 
   const saves = stampedSaves({
     write: (header, stamp) =>
       callOperation('sysrun_savepro', { ...(JSON.parse(header) as ProcessHeader), ...stamp }),
-    async read() {
-      const { result, headerstamp } = await ask(attempted)
-      const { cproname = '', cmemo = '' } = result ?? {}
-      return { text: textOf({ code: attempted, name: cproname, memo: cmemo }), stamp: headerstamp }
-    },
   })
 
   const ask = (code: string) => callOperation<ProcessReply>('sysrun_getpro', { code })
@@ -57,7 +52,8 @@ export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => 
       if (attempted !== header.code) {
         const before = await replaced(header.code)
         if (!before) return
-        saves.loaded(before)
+        // What a try without an answer has made gets the new code.
+        if (saves.stamp !== '0' || before.stamp !== '0') saves.loaded(before)
         attempted = header.code
       }
       const reply = await saves.save(textOf(header))

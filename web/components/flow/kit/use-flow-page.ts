@@ -5,13 +5,13 @@ import { withBusy } from '@/lib/busy'
 import { toast } from '@/lib/messages'
 import { getPhrase } from '@/lib/translation'
 import { guardPage } from '@/lib/unsaved-work'
-import type { SentStamp } from '@/components/designer/core/stamped-saves'
+import type { SentSave } from '@/components/designer/core/stamped-saves'
 import { createStoredDocument } from '@/components/designer/core/stored-document'
 import { flowOfText, storedFlow, type FlowReply } from './stored-flow'
 
 interface FlowStore<NodeMeta, LinkMeta> {
   read(): Promise<FlowReply>
-  write(data: string, stamp: SentStamp): Promise<StampedReply>
+  write(data: string, sent: SentSave): Promise<StampedReply>
   /** What a first flow begins with. */
   blank(): FlowGraph<NodeMeta, LinkMeta>
   /** Reads what is stored, where that is more than a graph. */
