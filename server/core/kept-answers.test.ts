@@ -18,7 +18,7 @@ function count({ db }: CallContext, what: string): number {
 
 const declaration = { right: 'user', plain: true, fields: { what: required } } as const
 const operations = [
-  operation('count', { ...declaration, changes: 'sets' }, ({ what }, context) => count(context, what)),
+  operation('count', { ...declaration, changes: 'adds' }, ({ what }, context) => count(context, what)),
   operation('begin', { ...declaration, changes: 'sets' }, ({ what }, context) => {
     const times = count(context, what)
     return times === 1 ? times : refuse('begun')
@@ -26,7 +26,7 @@ const operations = [
   operation('end', { ...declaration, changes: 'sets' }, ({ what }, { db }) => {
     db.run('delete from number_series where series = ?', what)
   }),
-  operation('slow', { ...declaration, changes: 'sets' }, async ({ what }, context) => {
+  operation('slow', { ...declaration, changes: 'adds' }, async ({ what }, context) => {
     await held
     return count(context, what)
   }),
