@@ -1,11 +1,13 @@
+import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
-import type { Draft } from '@common/wire/form'
+import { draftGone, type Draft } from '@common/wire/form'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { downloadAddress } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
+import { newTries } from '@/lib/request/tries'
 import { getLang } from '@/lib/translation'
 import { uploadOf } from './bodies'
 import { orAlert } from './busy-or-alert'
@@ -15,6 +17,7 @@ import { bodiesToSave } from './record/request'
 import type { FormFeature, Row } from './host'
 import { withParts } from './parts'
 import type { DocumentControl } from './registries'
+import { isUnanswered } from './unanswered'
 
 export interface StoredFile {
   name: string
@@ -45,17 +48,37 @@ export const drafts: FormFeature<Drafts> = (host) => {
     return host.vostate === 'browse'
   }
 
+  async function storeDraft(request: Params): Promise<void> {
+    const tries = (host.drafttries ??= newTries())
+    const reply = await callOperation<OpReply<string>>('sysrun_savetempdata', {
+      ...request,
+      keyid: host.mytmpkeyid,
+      ...tries(),
+    })
+    const isGone = reply.result === draftGone
+    if (!isGone) accepted(reply)
+    // Another record may have come meanwhile.
+    if (host.drafttries !== tries) return
+    host.mytmpkeyid = isGone ? '' : (reply.result ?? '')
+    if (!isGone) return
+    host.drafttries = undefined
+    await storeDraft(request)
+  }
+
   return {
     mytmpdata: [],
     mytmpdatavisible: false,
 
     async saveTempData(onSaved) {
       if (isBrowsing() || (await host.pending.settled()) !== 'whole') return
-      const { voucherinfo, formid, mytmpkeyid: keyid } = host
-      const request = { vo: voucherinfo.voucherno, formid, keyid, data: draftText(host, bodiesToSave(host)) }
+      const request = {
+        vo: host.voucherinfo.voucherno,
+        formid: host.formid,
+        data: draftText(host, bodiesToSave(host)),
+        ...(isUnanswered(host) && { unanswered: JSON.stringify(host.unanswered.edits) }),
+      }
       await withBusy('努力处理中...', async () => {
-        const { result } = accepted(await callOperation<OpReply<string>>('sysrun_savetempdata', request))
-        host.mytmpkeyid = result ?? ''
+        await storeDraft(request)
         toast.done('暂存完成')
         onSaved?.()
       })
@@ -74,7 +97,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
       })
     },
     async loadTempData1(draft) {
-      if (host.hasEntries() && !(await confirmLeaving())) return
+      if (host.hasEntries() && !(await confirmLeaving(host))) return
       try {
         host.beginEdit({ draft: draft.id, ...readDraft(draft.cdata) })
       } catch (error) {
