@@ -48,21 +48,24 @@ export const drafts: FormFeature<Drafts> = (host) => {
     return host.vostate === 'browse'
   }
 
-  async function storeDraft(request: Params): Promise<void> {
-    const tries = (host.drafttries ??= newTries())
-    const reply = await callOperation<OpReply<string>>('sysrun_savetempdata', {
+  const sendDraft = (request: Params) =>
+    callOperation<OpReply<string>>('sysrun_savetempdata', {
       ...request,
       keyid: host.mytmpkeyid,
-      ...tries(),
+      ...(host.drafttries ??= newTries())(),
     })
-    const isGone = reply.result === draftGone
-    if (!isGone) accepted(reply)
-    // Another record may have come meanwhile.
-    if (host.drafttries !== tries) return
-    host.mytmpkeyid = isGone ? '' : (reply.result ?? '')
-    if (!isGone) return
-    host.drafttries = undefined
-    await storeDraft(request)
+
+  async function storeDraft(request: Params): Promise<void> {
+    const { editkey } = host
+    let reply = await sendDraft(request)
+    // In another window it has become a record, was deleted or goes on: this one makes its own.
+    if (reply.result === draftGone && host.editkey === editkey) {
+      host.mytmpkeyid = ''
+      host.drafttries = undefined
+      reply = await sendDraft(request)
+    }
+    const { result = '' } = accepted(reply)
+    if (host.editkey === editkey) host.mytmpkeyid = result
   }
 
   return {

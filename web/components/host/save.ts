@@ -37,7 +37,10 @@ export const save: FormFeature<Save> = (host) => {
   const later = ownTimeouts()
   const leave = () => noteLeft(host)
   window.addEventListener('pagehide', leave)
-  onScopeDispose(() => window.removeEventListener('pagehide', leave))
+  onScopeDispose(() => {
+    window.removeEventListener('pagehide', leave)
+    leave()
+  })
 
   /** The last save that was begun; it ends with the record's key when it succeeds. */
   let underWay: Promise<string | undefined> | undefined
