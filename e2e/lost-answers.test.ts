@@ -1,14 +1,14 @@
 import './page-without-browser'
 import '@/lib/test-page'
+import { randomUUID } from 'node:crypto'
 import { afterAll, expect, test, vi } from 'vitest'
-import type { Draft } from '@common/wire/form'
-import { isLine } from '@/lib/lines'
+import { requestHeader } from '@common/request-names'
 import { confirm, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { drafts } from '@/components/host/drafts'
 import { edits } from '@/components/host/edits'
-import type { BodyRow, FormHost } from '@/components/host/host'
+import type { BodyRow, FormHost, Row } from '@/components/host/host'
 import { record } from '@/components/host/record'
 import { save } from '@/components/host/save'
 import { fakeHost } from '@/components/host/testing'
@@ -42,12 +42,11 @@ type Fate = 'answered' | 'unheard' | 'lost' | 'held up' | 'sent twice'
 /** Between page and server: what becomes of the requests that change something. */
 function network() {
   const late: (() => Promise<unknown>)[] = []
-  let names = 0
   const state = { fate: 'answered' as Fate }
   vi.mocked(callOperation).mockImplementation(async (name, params = {}) => {
     const sent = Object.entries(params).filter(([, value]) => value !== undefined)
     const values = Object.fromEntries(sent.map(([key, value]) => [key, String(value ?? '')]))
-    const headers = { ...writer, requestname: `${Math.random().toString(36).slice(2)}-${++names} 1` }
+    const headers = { ...writer, [requestHeader]: `${randomUUID()} 1` }
     const send = async () => (await ask(name, values, headers)).json()
     const fate = /save/.test(name) ? state.fate : 'answered'
     if (fate === 'held up') late.push(send)
@@ -81,24 +80,21 @@ function openPage(): FormHost {
 }
 
 const linesOf = (host: FormHost) => host.data.order_lines as BodyRow[]
-const shownBy = ({ data, ...host }: FormHost) => ({
-  head: [data.ccontact || null, data.cmemo || null],
-  lines: linesOf({ data, ...host } as FormHost)
-    .filter(isLine)
-    .map(({ cproduct, cmemo }) => `${String(cproduct)} ${String(cmemo ?? '')}`)
-    .sort(),
+const newLine = (cproduct: string): BodyRow => ({ cproduct, linekey: null, sys_zolvaflag: '1' })
+const count = (table: string) =>
+  db.one<{ count: number }>(`select count(*) as count from ${table}`)?.count ?? 0
+
+/** What people read in a record; nobody sees whether an empty field holds nothing. */
+const textsOf = (head: Row = {}, lines: readonly Row[]) => ({
+  head: [head.ccontact || '', head.cmemo || ''],
+  lines: lines.map(({ cproduct, cmemo }) => [cproduct, cmemo || ''].join()).sort(),
 })
-function storedUnder(key: string) {
-  const head = db.one<{ ccontact: string; cmemo: string }>('select * from vo_order where keyid = ?', key)
-  const lines = db.all<{ cproduct: string; cmemo: string }>(
-    'select * from vb_order_lines where headid = ?',
-    key,
+const shownBy = (host: FormHost) => textsOf(host.data, linesOf(host))
+const storedUnder = (key: string) =>
+  textsOf(
+    db.one('select * from vo_order where keyid = ?', key),
+    db.all('select * from vb_order_lines where headid = ?', key),
   )
-  return {
-    head: [head?.ccontact || null, head?.cmemo || null],
-    lines: lines.map(({ cproduct, cmemo }) => `${cproduct} ${cmemo ?? ''}`).sort(),
-  }
-}
 
 /** Changes something as people and scripts do. */
 function change(host: FormHost, pick: (below: number) => number, deleted: BodyRow[]): void {
@@ -109,9 +105,10 @@ function change(host: FormHost, pick: (below: number) => number, deleted: BodyRo
     () => (host.data.ccontact = text),
     () => (host.data.cmemo = [undefined, 'x'][pick(2)]),
     () => line && (line.cmemo = text),
-    () => lines.push({ cproduct: `P${pick(9)}`, linekey: null, sys_zolvaflag: '1' }),
+    () => lines.push(newLine(`P${pick(9)}`)),
     () => {
       if (!line || lines.length < 2) return
+      // Grids note it, scripts don't.
       lines.splice(lines.indexOf(line), 1)
       deleted.push(line)
       if (pick(2)) host.bodydeldata.order_lines = [...(host.bodydeldata.order_lines ?? []), line]
@@ -123,65 +120,63 @@ function change(host: FormHost, pick: (below: number) => number, deleted: BodyRo
   acts[pick(acts.length)]?.()
 }
 
-const fates: Fate[] = ['answered', 'unheard', 'unheard', 'lost', 'held up', 'sent twice']
+const fates = ['answered', 'unheard', 'unheard', 'lost', 'held up', 'sent twice'] as const
+const steps = 12
 
+/** One record from its first entry to the save that is answered, and whatever comes late. */
 async function walk(seed: number): Promise<void> {
   const pick = numbersFrom(seed)
   const { state, late } = network()
-  const countRecords = () => db.one<{ count: number }>('select count(*) as count from vo_order')?.count ?? 0
-  const countDrafts = () => db.one<{ count: number }>('select count(*) as count from drafts')?.count ?? 0
-  const steps: unknown[] = []
-  const saveNow = async (host: FormHost) => {
+  const course: unknown[] = [seed]
+  const told = () => JSON.stringify([...course, vi.mocked(toast.failure).mock.lastCall])
+  const records = count('vo_order')
+  let deleted: BodyRow[] = []
+  let host = openPage()
+
+  async function saveNow(): Promise<void> {
     host.savtimer = false
     await host.saveVoucher()
   }
+  /** Goes on with the draft on another page. */
+  async function leave(): Promise<void> {
+    const [draft] = db.all<{ id: string; content: string }>('select * from drafts')
+    if (!draft) return
+    host = openPage()
+    deleted = []
+    await host.loadTempData1({ id: draft.id, cdata: draft.content, ddate: '', cformid: 'orders' })
+  }
 
-  let host = openPage()
   host.beginEdit('add')
-  host.data.ccontact = 'first'
-  linesOf(host).push(
-    { cproduct: 'P1', linekey: null, sys_zolvaflag: '1' },
-    { cproduct: 'P2', linekey: null, sys_zolvaflag: '1' },
-  )
-  const isStored = pick(2) > 0
-  if (isStored) {
-    await saveNow(host)
+  linesOf(host).push(newLine('P1'), newLine('P2'))
+  if (pick(2)) {
+    await saveNow()
     host.beginEdit('edit')
   }
-  const before = countRecords() - Number(isStored)
-
-  let deleted: BodyRow[] = []
   let shown = shownBy(host)
-  for (let step = 0; step < 12 || host.vostate !== 'browse'; step++) {
-    if (host.vostate === 'browse') break
-    state.fate = step < 12 ? (fates[pick(fates.length)] ?? 'answered') : 'answered'
-    const act = step < 12 ? pick(10) : 9
-    steps.push([act, state.fate])
+  for (let step = 0; host.vostate !== 'browse'; step++) {
+    const isLast = step >= steps
+    const fate = isLast ? 'answered' : (fates[pick(fates.length)] ?? 'answered')
+    const act = isLast ? 9 : pick(10)
+    course.push([act, fate])
+    state.fate = fate
     if (act < 5) change(host, pick, deleted)
     else if (act === 5) await late.splice(pick(late.length || 1), 1)[0]?.()
     else if (act < 8) {
       await host.saveTempData()
-      const [draft] = db.all<{ id: string; content: string }>('select * from drafts')
-      if (!draft || pick(2)) continue
-      // What was put aside last is what the person goes on with.
-      if (state.fate === 'lost' || state.fate === 'held up') continue
-      host = openPage()
-      deleted = []
-      await host.loadTempData1({ id: draft.id, cdata: draft.content } as Draft)
+      // What didn't arrive is no draft that anybody would leave the page for.
+      if (fate !== 'lost' && fate !== 'held up' && pick(2)) await leave()
     } else {
       shown = shownBy(host)
-      await saveNow(host)
+      await saveNow()
     }
-    expect(countDrafts(), JSON.stringify([seed, steps])).toBeLessThan(2)
-    expect(step, JSON.stringify([seed, steps, vi.mocked(toast.failure).mock.lastCall])).toBeLessThan(16)
+    expect(count('drafts'), told()).toBeLessThan(2)
+    expect(step, told()).toBeLessThan(steps + 3)
   }
-  state.fate = 'answered'
   for (const send of late) await send()
-  const told = JSON.stringify([seed, steps])
-  expect([countRecords() - before, countDrafts()], told).toEqual([1, 0])
-  expect(storedUnder(host.data.keyid), told).toEqual(shown)
+  expect([count('vo_order') - records, count('drafts')], told()).toEqual([1, 0])
+  expect(storedUnder(host.data.keyid), told()).toEqual(shown)
 }
 
 test('whatever is lost or late, a record is stored once, as its page showed it', async () => {
-  for (let seed = 1; seed <= 200; seed++) await walk(seed)
+  for (let seed = 1; seed <= 250; seed++) await walk(seed)
 })
