@@ -247,18 +247,20 @@ it.each(['new', 'stored'])(
 )
 
 it('stores a draft of an unanswered save in place of that, after any time and from one window', async () => {
+  let tempkeyid = ''
   const send = (editkey: string, ccontact: string, unanswered: Values = {}) =>
     call('sysrun_savevodata', {
-      ...{ vo: 'order', editkey, attempt: 1, unanswered },
+      ...{ vo: 'order', editkey, attempt: 1, unanswered, tempkeyid },
       head: { ccontact },
       body: { order_lines: [line] },
     })
   const { KeyID } = (await send('before', '甲')).result
   const unanswered = { before: 1, 'on its way': 2 }
-  await call('sysrun_savetempdata', { formid: 'orders', data: {}, unanswered })
+  const draft = await call('sysrun_savetempdata', { formid: 'orders', data: {}, unanswered })
   db.run("update saves set saved = '2020-01-01'")
   await send('another', '')
 
+  tempkeyid = String(draft.result)
   expect((await send('after', '乙', unanswered)).result).toEqual({ KeyID })
   await send('on its way', '丙')
   expect((await send('other window', '丁', unanswered)).msg).toContain('已由陈海宁')

@@ -71,8 +71,7 @@ export function saveOnce(
     added: JSON.stringify(Object.fromEntries(added)),
   })
   // What is still on its way comes too late, and a window that is still open has not seen this content.
-  for (const { edit, last, save } of former)
-    if (!save) note(edit, Number(last) || 0, { stamp: '', added: '{}' })
+  for (const { edit, last, save } of former) note(edit, Number(last) || 0, save ?? { stamp: '', added: '{}' })
   return key
 }
 
