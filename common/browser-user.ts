@@ -6,9 +6,10 @@ export const userKeys = { user: 'username', date: 'date', session: 'info' } as c
 
 /**
  * What is kept for one user: filters with what was searched for, the function menu and the place in it, steps of pages
- * with what they were opened with, and opinions on approval tasks, whose keys have an "&".
+ * with what they were opened with, forms that were left before a save was answered, and opinions on approval tasks, whose
+ * keys have an "&".
  */
-const ofUser = /^(my)?advfilter_|^(menuid|mobilemenu|sys_navmenucode)$|^innerPage_|&/
+const ofUser = /^(my)?advfilter_|^(menuid|mobilemenu|sys_navmenucode)$|^innerPage_|^unanswered_|&/
 
 /** Under which a filter is kept. The names may hold any sign. */
 export const keptFilterKey = (...names: string[]): string => `advfilter_${JSON.stringify(names)}`

@@ -89,6 +89,58 @@ test.each<[string, (route: Route) => Promise<void>, string]>([
   expect(await field(page, '联系人').inputValue()).toBe('王经理')
 })
 
+async function loseSave(): Promise<string> {
+  const lost = new Promise<string>((tell) => {
+    const lose = async (route: Route) => {
+      const { result } = (await (await route.fetch()).json()) as { result: { KeyID: string } }
+      await route.fulfill({ status: 502 })
+      tell(result.KeyID)
+    }
+    void page.route(/savevodata/, lose, { times: 1 })
+  })
+  await save()
+  await told('请再次保存').waitFor()
+  return lost
+}
+
+test('who leaves an order whose save got no answer reads that it may be stored, and is led to what a colleague has made of it', async () => {
+  await writeOrder()
+  const key = await loseSave()
+  await button(page, '放弃').click()
+  const question = page.getByRole('dialog').filter({ hasText: '数据可能已经保存' })
+  await button(question, '取消').click()
+
+  const colleague = await openAs('sunyue', `/show?formid=order&key=${key}`)
+  await button(colleague, '修改').click()
+  await field(colleague, '联系人').fill('孙经理')
+  await button(colleague, '保存').click()
+  await colleague.getByText('保存成功').waitFor()
+  await colleague.context().close()
+  await save()
+  await told('已由孙悦').waitFor()
+  await button(page, '放弃').click()
+  await button(question, '确定').click()
+  await expect.poll(() => field(page, '联系人').inputValue()).toBe('孙经理')
+
+  await writeOrder()
+  await loseSave()
+  await page.reload()
+  const warning = page.getByRole('dialog').filter({ hasText: '离开页面前的保存没有收到答复' })
+  await button(warning, '确定').click()
+  await page.reload()
+  await button(page, '新增').waitFor()
+  expect(await warning.count()).toBe(0)
+})
+
+test('the advice to save again goes with the save that succeeds', async () => {
+  await writeOrder()
+  await loseSave()
+  await save()
+  await page.waitForFunction('activehost.vostate === "browse"')
+  await expect.poll(() => told('请再次保存').count()).toBe(0)
+  await isStored()
+})
+
 test('a slow double click on 保存 does not reach the button that takes its place', async () => {
   await writeOrder()
   await page.clock.fastForward(1000)

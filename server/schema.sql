@@ -235,10 +235,12 @@ create table drafts (
   form text not null,
   model text not null default '',
   content text not null, -- a JSON record
-  changed text not null
+  changed text not null,
+  unanswered text not null default '' -- a JSON record: edits whose saves got no answer, each with its last attempt
 );
 
 create index drafts_of_person on drafts (person, form);
+create index drafts_of_saves on drafts (unanswered) where unanswered <> '';
 
 -- Head fields that a person does not want to see.
 create table hidden_fields (

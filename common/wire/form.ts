@@ -24,6 +24,9 @@ export interface Draft {
   cformid: string
 }
 
+/** The result of a refusal: the draft has become a record, was deleted or goes on in another window. */
+export const draftGone = 'gone'
+
 /** A label that people attach to records. */
 export interface Tag {
   ctagcode: string

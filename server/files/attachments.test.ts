@@ -73,6 +73,11 @@ it('a file that arrives after the first save lands with the record', async () =>
   expect(await filesOf(result.KeyID)).toEqual(['先到.txt', '后到.txt'])
   // The form doesn't know the record's key when the answer of its save was lost.
   expect(await filesOf('made-up')).toEqual(['先到.txt', '后到.txt'])
+  const archive = await app.inject({
+    url: '/file/batchattachmentdownload?keyid=made-up&classcode=c',
+    headers,
+  })
+  expect(Object.keys(unzipSync(archive.rawPayload))).toEqual(['先到.txt', '后到.txt'])
   db.run("update vo_order set cstate = '通过' where keyid = ?", result.KeyID)
   expect(await upload('made-up', '太晚.txt')).toMatchObject({ bsuc: false })
 })

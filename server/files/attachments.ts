@@ -63,7 +63,7 @@ export const attachmentOperations = [
     'batchattachmentdownload',
     { ...zipOf, fields: { keyid: required, classcode: text, class: text } },
     ({ keyid, classcode, class: attachmentClass }, context) =>
-      sendAll(keyid, classcode || attachmentClass, context),
+      sendAll(recordOf(keyid, context), classcode || attachmentClass, context),
   ),
 ]
 
@@ -71,6 +71,13 @@ export const attachmentOperations = [
 function fileOfOther(key: string, caller: Caller): FileRow[] {
   const file = fileNamed(caller.db, key)
   return file?.field && mayRead(file.model, file.record_key, caller) ? [file] : []
+}
+
+/** A form whose save was not answered still has the key that it made up. The address names no model. */
+function recordOf(key: string, { db, user }: CallContext): string {
+  const models = [...companyOf(db).models.keys()]
+  const keys = models.map((model) => currentKey(db, { model, record_key: key, field: '' }, user.code))
+  return keys.find((current) => current !== key) ?? key
 }
 
 async function sendAll(key: string, attachmentClass: string, context: CallContext): Promise<RawReply> {

@@ -1,10 +1,21 @@
 import { randomUUID } from 'node:crypto'
 import dayjs from 'dayjs'
-import type { Draft } from '../../common/wire/form'
+import { draftGone, type Draft } from '../../common/wire/form'
 import { recordLimit } from '../company/model'
 import type { Db } from '../core/database'
 import { shortText } from '../core/long-json'
-import { operation, record, refuse, required, text, type Field } from '../core/operation'
+import { madeOnce, making } from '../core/made-once'
+import {
+  operation,
+  record,
+  refuse,
+  remark,
+  required,
+  text,
+  type CallContext,
+  type Field,
+  type ValuesOf,
+} from '../core/operation'
 import { mapInPieces } from '../core/pace'
 import { checkQuota, megabyte, type Quota } from '../core/quota'
 import { allowedForm } from '../rights/forms'
@@ -57,42 +68,74 @@ export function dropDraft(db: Db, person: string, id: string): string | undefine
     ?.form
 }
 
+/** A record takes the place of its draft. One that was stored after this save began stays, and no earlier one comes back. */
+export function endDraft(id: string, tries: ValuesOf<typeof making>, context: CallContext): void {
+  const { db, user } = context
+  madeOnce(tries, context, (made) => {
+    for (const draft of new Set([id, made])) if (draft) dropDraft(db, user.code, draft)
+    return ''
+  })
+}
+
+interface StoredDraft {
+  form: string
+  /** The draft that the record came from, or was last stored as. */
+  keyid: string
+  /** Without a name it comes from a caller that knows nothing of tries. */
+  newid: string
+}
+
+/**
+ * The id to store a draft under. `made` is the one that this edit has made, and empty when a save has ended that. An edit
+ * that goes on with an opened draft gives it another id: nothing reaches it any more that other windows send, or have
+ * sent long ago.
+ */
+function draftId({ form, keyid, newid }: StoredDraft, made: string | undefined, { db, user }: CallContext) {
+  const earlier = made ?? keyid
+  const isThere =
+    earlier &&
+    db.one('select 1 from drafts where id = ? and person = ? and form = ?', earlier, user.code, form)
+  if (earlier && !isThere && newid) refuse('暂存数据已不存在', { result: draftGone })
+  if (isThere && (made || !newid)) return earlier
+  if (isThere) dropDraft(db, user.code, earlier)
+  return randomUUID()
+}
+
 export const draftOperations = [
   operation(
     'sysrun_savetempdata',
     {
-      fields: { vo: text, formid: required, keyid: text, data: recordText },
+      fields: { vo: text, formid: required, keyid: text, data: recordText, unanswered: remark, ...making },
       right: 'user',
       changes: 'sets',
       bodyLimit: recordLimit,
     },
-    ({ vo, formid, keyid, data: content }, { db, user, now }) => {
-      allowedForm(formid, { db, user })
-      const isKnown = db.one(
-        'select 1 from drafts where id = ? and person = ? and form = ?',
-        keyid,
-        user.code,
-        formid,
-      )
-      const id = isKnown ? keyid : randomUUID()
-      checkQuota(db, quota, content, {
-        text: 'drafts where person = ? and form = ? and id <> ?',
-        values: [user.code, formid, id],
+    ({ vo, formid, keyid, data: content, unanswered, newid, attempt }, context) => {
+      const { db, user, now } = context
+      allowedForm(formid, context)
+      return madeOnce({ newid, attempt }, context, (made) => {
+        const id = draftId({ form: formid, keyid, newid }, made, context)
+        checkQuota(db, quota, content, {
+          text: 'drafts where person = ? and form = ? and id <> ?',
+          values: [user.code, formid, id],
+        })
+        checkQuota(db, allDrafts, content, {
+          text: 'drafts where person = ? and id <> ?',
+          values: [user.code, id],
+        })
+        db.run(
+          `insert or replace into drafts (id, person, form, model, content, changed, unanswered)
+           values (?, ?, ?, ?, ?, ?, ?)`,
+          id,
+          user.code,
+          formid,
+          vo,
+          content,
+          now.toISOString(),
+          unanswered,
+        )
+        return id
       })
-      checkQuota(db, allDrafts, content, {
-        text: 'drafts where person = ? and id <> ?',
-        values: [user.code, id],
-      })
-      db.run(
-        'insert or replace into drafts (id, person, form, model, content, changed) values (?, ?, ?, ?, ?, ?)',
-        id,
-        user.code,
-        formid,
-        vo,
-        content,
-        now.toISOString(),
-      )
-      return id
     },
   ),
   operation(

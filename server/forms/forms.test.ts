@@ -114,6 +114,25 @@ it('keeps drafts and hidden fields for their person alone', async () => {
   expect((await call('sysrun_getheadhiddenfield', { formid: 'entry' }, zhangwei)).result).toEqual({})
 })
 
+it('keeps one draft of an edit, whatever comes twice, late or from another window', async () => {
+  const keep = async (newid: string, attempt: number, keyid = '') => {
+    const values = { formid: 'order', keyid, newid, attempt: String(attempt) }
+    const data = JSON.stringify({ text: `${newid} ${attempt}` })
+    return String((await call('sysrun_savetempdata', { ...values, data }, chenhai)).result)
+  }
+  const stored = async () =>
+    ((await call('sysrun_loadtempdata', { formid: 'order' }, chenhai)).result as { cdata: string }[]).map(
+      ({ cdata }) => (JSON.parse(cdata) as { text: string }).text,
+    )
+  const id = await keep('first', 1)
+  expect([await keep('first', 3), await keep('first', 2), await stored()]).toEqual([id, id, ['first 3']])
+
+  // Opened again.
+  const next = await keep('second', 1, id)
+  expect([await keep('first', 4), await keep('other window', 1, id)]).toEqual(['gone', 'gone'])
+  expect([await keep('second', 2, id), await stored()]).toEqual([next, ['second 2']])
+})
+
 it('lets one designer at a time edit a form', async () => {
   const form = { formid: 'inner' }
   expect(await call('sysrun_editform', form, designer)).toMatchObject({ bsuc: true })

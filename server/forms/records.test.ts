@@ -238,9 +238,34 @@ it.each(['new', 'stored'])(
     })
 
     await save({ ...saved.head[0], ccontact: '别人' }, [], [], 'zhangwei')
-    expect((await attempt(4, ['P0102'])).msg).toContain('已由张唯一')
+    // Whoever gives up has to find the record.
+    expect(await attempt(4, ['P0102'])).toMatchObject({
+      msg: expect.stringContaining('已由张唯一') as string,
+      result: { KeyID },
+    })
   },
 )
+
+it('stores a draft of an unanswered save in place of that, after any time and from one window', async () => {
+  let tempkeyid = ''
+  const send = (editkey: string, ccontact: string, unanswered: Values = {}) =>
+    call('sysrun_savevodata', {
+      ...{ vo: 'order', editkey, attempt: 1, unanswered, tempkeyid },
+      head: { ccontact },
+      body: { order_lines: [line] },
+    })
+  const { KeyID } = (await send('before', '甲')).result
+  const unanswered = { before: 1, 'on its way': 2 }
+  const draft = await call('sysrun_savetempdata', { formid: 'orders', data: {}, unanswered })
+  db.run("update saves set saved = '2020-01-01'")
+  await send('another', '')
+
+  tempkeyid = String(draft.result)
+  expect((await send('after', '乙', unanswered)).result).toEqual({ KeyID })
+  await send('on its way', '丙')
+  expect((await send('other window', '丁', unanswered)).msg).toContain('已由陈海宁')
+  expect((await load(KeyID)).head[0]?.ccontact).toBe('乙')
+})
 
 it('wants lines where the model does', async () => {
   expect(await save({ ccode: '' })).toMatchObject({ bsuc: false, msg: '订单明细不能为空' })

@@ -31,7 +31,7 @@ import {
 } from '../rights/forms'
 import { choiceOperations } from './choices'
 import { addDisplayColumns } from './displays'
-import { dropDraft } from './drafts'
+import { endDraft } from './drafts'
 
 /** A list for each body, such as rows or names of columns. */
 function listsOf<Item>(isItem: (value: unknown) => value is Item): Field<Record<string, Item[]>> {
@@ -125,7 +125,10 @@ export const recordOperations = [
         attempt: text,
         vo: required,
         formid: text,
+        unanswered: record,
         tempkeyid: text,
+        tempnewid: text,
+        tempattempt: text,
         head: record,
         body: rowLists,
         bodydel: rowLists,
@@ -135,7 +138,8 @@ export const recordOperations = [
       changes: 'sets',
       bodyLimit: recordLimit,
     },
-    ({ vo, formid, editkey, attempt, tempkeyid, head, body, bodydel, filedel }, context) => {
+    (values, context) => {
+      const { vo, formid, editkey, attempt, unanswered, head, body, bodydel, filedel } = values
       const { db, user, now, businessDate } = context
       const model = allowedRecord(vo, String(head.keyid ?? ''), context)
       for (const lists of [body, bodydel]) {
@@ -144,7 +148,9 @@ export const recordOperations = [
       const sent = { head, bodies: body, deleted: bodydel }
       refuseLost(db, model, sent)
       const saver = { person: user.code, now, businessDate }
+      const owner = { model, key: String(head.keyid || (head.vofileid ?? '')), isNew: !head.keyid }
       const save = (whole: SentRecord) => {
+        removeFiles(db, user, owner, filedel)
         const share = approverShare(db, model, whole, {
           person: user.code,
           links: linksOf(formid, model, context),
@@ -157,14 +163,12 @@ export const recordOperations = [
         claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
         const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
         noteAction(db, { model: vo, key: saved, kind, text, person: user.code, now })
-        if (tempkeyid) dropDraft(db, user.code, tempkeyid)
+        endDraft(values.tempkeyid, { newid: values.tempnewid, attempt: values.tempattempt }, context)
         return saved
       }
-      const key = db.transaction(() => {
-        const owner = { model, key: String(head.keyid || (head.vofileid ?? '')), isNew: !head.keyid }
-        removeFiles(db, user, owner, filedel)
-        return saveOnce(db, model, sent, { ...saver, editkey, attempt: Number(attempt) || 0 }, save)
-      })
+      const key = db.transaction(() =>
+        saveOnce(db, model, sent, { ...saver, editkey, attempt: Number(attempt) || 0, unanswered }, save),
+      )
       return { KeyID: key }
     },
   ),

@@ -6,6 +6,8 @@ import { readHead, rowKeysOf, type Saver, type SentRecord, type SentRow } from '
 export interface Attempt {
   editkey: string
   attempt: number
+  /** The record was put aside as a draft: earlier edits of it whose saves got no answer, each with its last attempt. */
+  unanswered?: Record<string, unknown>
 }
 
 interface EarlierSave {
@@ -27,18 +29,22 @@ export function saveOnce(
   db: Db,
   model: DataModel,
   sent: SentRecord,
-  { editkey, attempt, person, now }: Attempt & Saver,
+  { editkey, attempt, unanswered = {}, person, now }: Attempt & Saver,
   save: (sent: SentRecord) => string,
 ): string {
   if (!editkey) return save(sent)
   const asked = String(sent.head.keyid ?? '')
-  const editing = [editkey, person, model.code, asked]
-  const earlier = db.one<EarlierSave>(
-    'select * from saves where editkey = ? and person = ? and model = ? and asked_key = ?',
-    ...editing,
-  )
+  const saveOf = (edit: string) =>
+    db.one<EarlierSave>(
+      'select * from saves where editkey = ? and person = ? and model = ? and asked_key = ?',
+      ...[edit, person, model.code, asked],
+    )
+  const own = saveOf(editkey)
   // An attempt that was held up on its way must not undo a later one.
-  if (earlier && earlier.attempt >= attempt) return earlier.record_key
+  if (own && own.attempt >= attempt) return own.record_key
+  const others = own ? [] : Object.entries(unanswered).filter(([edit]) => edit !== editkey)
+  const former = others.map(([edit, last]) => ({ edit, last, save: saveOf(edit) }))
+  const earlier = own ?? former.filter(({ save }) => save).at(-1)?.save
 
   const before = (model.bodies ?? []).map(
     (body) => [body, new Set(rowKeysOf(db, body, earlier?.record_key ?? asked))] as const,
@@ -49,16 +55,23 @@ export function saveOnce(
     body.name,
     rowKeysOf(db, body, key).flatMap((linekey) => (known.has(linekey) ? [] : { linekey })),
   ])
-  db.run('delete from saves where saved < ?', new Date(now.getTime() - keptDays * 86_400_000).toISOString())
+  const note = (edit: string, last: number, stored: Pick<EarlierSave, 'stamp' | 'added'>) =>
+    db.run(
+      'insert or replace into saves values (?, ?, ?, ?, ?, ?, ?, ?, ?)',
+      ...[edit, person, model.code, asked],
+      ...[last, key, stored.stamp, stored.added, now.toISOString()],
+    )
   db.run(
-    'insert or replace into saves values (?, ?, ?, ?, ?, ?, ?, ?, ?)',
-    ...editing,
-    attempt,
-    key,
-    String(head?.zolva_timstamp),
-    JSON.stringify(Object.fromEntries(added)),
-    now.toISOString(),
+    `delete from saves where saved < ?
+     and not exists (select 1 from drafts where unanswered <> '' and instr(unanswered, editkey))`,
+    new Date(now.getTime() - keptDays * 86_400_000).toISOString(),
   )
+  note(editkey, attempt, {
+    stamp: String(head?.zolva_timstamp),
+    added: JSON.stringify(Object.fromEntries(added)),
+  })
+  // What is still on its way comes too late, and a window that is still open has not seen this content.
+  for (const { edit, last, save } of former) note(edit, Number(last) || 0, save ?? { stamp: '', added: '{}' })
   return key
 }
 

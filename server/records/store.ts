@@ -174,7 +174,11 @@ export function neighbourOf(
 /** Two people edit one record: the second to save would undo what the first one wrote. */
 export function checkStamp(db: Db, stored: Row, sent: unknown): void {
   const change = changeSince(db, stored, sent)
-  if (change) refuse(`${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`)
+  if (!change) return
+  // The form of a new record whose save was not answered doesn't know where it is.
+  refuse(`${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`, {
+    result: { KeyID: stored.keyid },
+  })
 }
 
 /** Nobody decides on content that they haven't seen; what they have changed themselves they know. */

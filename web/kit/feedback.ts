@@ -9,13 +9,27 @@ export { mask, type Mask } from './mask'
 
 export type MessageType = 'primary' | 'success' | 'info' | 'warning' | 'error'
 
+const closers = new Map<string, () => void>()
+
 /** A short message at the top of the page. Line breaks and plain formatting in it are drawn. */
 export async function toast(markup: string, type: MessageType, duration: number): Promise<void> {
   const isPlain = !/<(?!br\s*\/?>)/i.test(markup)
   const message = isPlain ? markup : await cleaned(markup)
   // One lost connection fails many requests: what stands there already is not said again.
-  ElMessage({ message, dangerouslyUseHTMLString: true, type, duration, grouping: true })
+  const onClose = () => closers.delete(markup)
+  const shown = ElMessage({
+    message,
+    dangerouslyUseHTMLString: true,
+    type,
+    duration,
+    grouping: true,
+    onClose,
+  })
+  closers.set(markup, shown.close)
 }
+
+/** Takes a message away whose time is not over. */
+export const closeToast = (markup: string): void => closers.get(markup)?.()
 
 /** Few texts hold other markup, so its cleaner loads on first use; without a connection they are shown as text. */
 async function cleaned(markup: string): Promise<string> {

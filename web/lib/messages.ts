@@ -22,6 +22,9 @@ export const toast = inEachTone((type) => (text: unknown, duration = type === 's
   void kit.toast(shown, type, duration)
 })
 
+/** For a toast whose text is true no more. */
+export const takeBack = (text: string): void => kit.closeToast(getLang(text))
+
 /** Shows a note in the corner of the page. */
 export const notice = inEachTone((type) => (title: string, message: string, duration = 4500) => {
   void kit.notification(title, message, type, duration)

@@ -17,6 +17,7 @@ import { beginRows } from './record/changes'
 import { firstToFill, startRows } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
 import { awaitedFields } from './references'
+import { confirmLoss } from './unanswered'
 
 /** What the standard buttons do. */
 export interface Commands {
@@ -60,7 +61,7 @@ export const commands: FormFeature<Commands> = (host) => {
         void alertBox(getLang('当前窗口不存在数据模型'))
         return false
       }
-      if (host.hasEntries() && !(await confirmLeaving())) return false
+      if (host.hasEntries() && !(await confirmLeaving(host))) return false
       host.setRules()
       host.clearValidate()
       const count = rowCount ?? startRows(host.buttonControls, buttonName || host.currentbtnname)
@@ -95,7 +96,7 @@ export const commands: FormFeature<Commands> = (host) => {
 
     async giveUp() {
       host.setButtonName('button_giveup')
-      if (!(await confirm('确定要放弃当前操作吗'))) return toast.done('操作已取消')
+      if (!(await confirmLoss(host, '确定要放弃当前操作吗'))) return toast.done('操作已取消')
       if (await leaveFor(host, host.oldkeyid)) host.setRules(true)
     },
 
@@ -139,7 +140,7 @@ export const commands: FormFeature<Commands> = (host) => {
 
     async toVoucher(direction) {
       const asks = isEditing(host) || host.hasEntries()
-      if (asks && !(await confirmLeaving())) return
+      if (asks && !(await confirmLeaving(host))) return
       const request = { formid: host.formid, key: host.data.keyid, direction, ...recordLimitValues(host) }
       const ask = () => callOperation<OpReply<string>>('sysrun_tovouher', request)
       const reply = await (asks

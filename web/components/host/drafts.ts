@@ -1,11 +1,13 @@
+import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
-import type { Draft } from '@common/wire/form'
+import { draftGone, type Draft } from '@common/wire/form'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { downloadAddress } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
+import { newTries } from '@/lib/request/tries'
 import { getLang } from '@/lib/translation'
 import { uploadOf } from './bodies'
 import { orAlert } from './busy-or-alert'
@@ -15,6 +17,7 @@ import { bodiesToSave } from './record/request'
 import type { FormFeature, Row } from './host'
 import { withParts } from './parts'
 import type { DocumentControl } from './registries'
+import { isUnanswered } from './unanswered'
 
 export interface StoredFile {
   name: string
@@ -45,17 +48,40 @@ export const drafts: FormFeature<Drafts> = (host) => {
     return host.vostate === 'browse'
   }
 
+  const sendDraft = (request: Params) =>
+    callOperation<OpReply<string>>('sysrun_savetempdata', {
+      ...request,
+      keyid: host.mytmpkeyid,
+      ...(host.drafttries ??= newTries())(),
+    })
+
+  async function storeDraft(request: Params): Promise<void> {
+    const { editkey } = host
+    let reply = await sendDraft(request)
+    // In another window it has become a record, was deleted or goes on: this one makes its own.
+    if (reply.result === draftGone && host.editkey === editkey) {
+      host.mytmpkeyid = ''
+      host.drafttries = undefined
+      reply = await sendDraft(request)
+    }
+    const { result = '' } = accepted(reply)
+    if (host.editkey === editkey) host.mytmpkeyid = result
+  }
+
   return {
     mytmpdata: [],
     mytmpdatavisible: false,
 
     async saveTempData(onSaved) {
       if (isBrowsing() || (await host.pending.settled()) !== 'whole') return
-      const { voucherinfo, formid, mytmpkeyid: keyid } = host
-      const request = { vo: voucherinfo.voucherno, formid, keyid, data: draftText(host, bodiesToSave(host)) }
+      const request = {
+        vo: host.voucherinfo.voucherno,
+        formid: host.formid,
+        data: draftText(host, bodiesToSave(host)),
+        ...(isUnanswered(host) && { unanswered: JSON.stringify(host.unanswered.edits) }),
+      }
       await withBusy('努力处理中...', async () => {
-        const { result } = accepted(await callOperation<OpReply<string>>('sysrun_savetempdata', request))
-        host.mytmpkeyid = result ?? ''
+        await storeDraft(request)
         toast.done('暂存完成')
         onSaved?.()
       })
@@ -74,7 +100,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
       })
     },
     async loadTempData1(draft) {
-      if (host.hasEntries() && !(await confirmLeaving())) return
+      if (host.hasEntries() && !(await confirmLeaving(host))) return
       try {
         host.beginEdit({ draft: draft.id, ...readDraft(draft.cdata) })
       } catch (error) {

@@ -1,7 +1,9 @@
 import { toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { uuid } from '@/lib/format/keys'
-import { confirm } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
+import { Refusal } from '@/lib/request/operation'
+import type { newTries } from '@/lib/request/tries'
 import { hasNotes } from '@/lib/unsaved'
 import type { ApprovalTaskInfo } from './approval'
 import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
@@ -14,6 +16,14 @@ import { bodiesToSave } from './record/request'
 import { noFileEdits, type FileEdits } from './record/uploads'
 import { followParts, headInputsOf } from './parts'
 import { withoutLists } from './record-names'
+import {
+  confirmLoss,
+  isUnanswered,
+  noUnanswered,
+  withSave,
+  type SentSave,
+  type Unanswered,
+} from './unanswered'
 
 /** What belongs to one record or one edit of it. Scripts may set it; of the system's own code only this file does. Deleted rows are noted by who deletes them. */
 interface EditState {
@@ -21,6 +31,8 @@ interface EditState {
   oldkeyid: string
   /** Names the saves of what is being edited, so that the server knows one that comes again. */
   editkey: string
+  /** What saves have sent that got no answer. */
+  unanswered: Unanswered
   /** Rows deleted since the last load, by body. */
   bodydeldata: Record<string, BodyRow[]>
   /** What was done to the files since the last load. Upload controls note it, and begin anew with it. */
@@ -43,6 +55,8 @@ interface EditState {
 export interface Edits extends Readonly<EditState> {
   /** The draft that the record came from or was last stored as. */
   mytmpkeyid: string
+  /** Names what this edit stores as a draft; not there until it does. */
+  drafttries: ReturnType<typeof newTries> | undefined
   /** A record begins to be entered or changed: a new one, the one on the page, or a draft in its place. */
   beginEdit(what: 'add' | 'edit' | StoredEdit): void
   /** Whether something that is not stored would be lost when the record of the key comes, or a new one. */
@@ -57,6 +71,7 @@ interface StoredEdit {
   data: FormRecord
   deleted: EditState['bodydeldata']
   removedFiles: string[]
+  unanswered: Unanswered
 }
 
 interface LoadedRecord {
@@ -80,9 +95,12 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
   })
 
   /** Here one record ends and the next begins: what was kept for the save of the first must not reach the other's. */
-  function replaceRecord({ draft = '', deleted = {}, removedFiles = [] }: Partial<StoredEdit> = {}): void {
+  function replaceRecord(stored: Partial<StoredEdit> = {}): void {
+    const { draft = '', deleted = {}, removedFiles = [], unanswered = noUnanswered() } = stored
     host.pending.letGo()
     host.mytmpkeyid = draft
+    host.drafttries = undefined
+    host.unanswered = unanswered
     host.bodydeldata = deleted
     host.fileedits = noFileEdits(removedFiles)
     host.editkey = uuid()
@@ -143,6 +161,8 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     oldkeyid: '',
     mytmpkeyid: '',
     editkey: uuid(),
+    drafttries: undefined,
+    unanswered: noUnanswered(),
     bodydeldata: {},
     fileedits: noFileEdits(),
     headbefore: {},
@@ -190,6 +210,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       host.pending.takeTyped()
       const { headitems, data, headbefore, vostate } = host
       return (
+        isUnanswered(host) ||
         isHeadChanged(headitems, data, headbefore) ||
         // No field of the model: it goes with the submission.
         isUrgent(data) !== isUrgent(headbefore) ||
@@ -214,6 +235,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
         host.haveflow = Boolean(key) && (host.data.cversion ?? null) !== null
       } else {
         if (host.approveediting) host.setapproveHeadEditable(false)
+        host.unanswered = noUnanswered()
         host.data.keyid = key
         for (const control of Object.values(host.docrefs)) if (control) control.dockeyid = key
       }
@@ -238,9 +260,17 @@ const isUrgent = (head: Row) => head.zolva_approve_urgent === '1'
 let question: Promise<boolean> | undefined
 
 /** Whether the record may give way to another one. Commands that meet get the same answer. */
-export function confirmLeaving(): Promise<boolean> {
-  question ??= confirm('当前数据未保存,确认要离开吗').finally(() => (question = undefined))
+export function confirmLeaving(host: FormHost): Promise<boolean> {
+  question ??= confirmLoss(host, '当前数据未保存,确认要离开吗').finally(() => (question = undefined))
   return question
+}
+
+/** A save has failed. Without an answer it may be stored all the same. */
+export function noteFailure(host: FormHost & EditState, sent: SentSave, error: unknown): void {
+  if (error instanceof TransportError) host.unanswered = withSave(host, sent)
+  // Somebody else has changed what an earlier save had stored: whoever gives up is led there.
+  const stored = error instanceof Refusal ? (error.reply.result as { KeyID?: string } | undefined) : undefined
+  if (stored?.KeyID) host.oldkeyid = stored.KeyID
 }
 
 /** Shows a stored record in place of the one being edited. When it can't be loaded, editing goes on. */

@@ -387,12 +387,14 @@ test('what stands in an open cell is saved, and what its script makes of it', as
 })
 
 test('a script empties a field of the head by undefined, and none that never held anything', () => {
-  const headSent = (headbefore: Row) => {
-    const host = formOf({ headbefore })
+  const headSent = (headbefore: Row, fields: string[] = []) => {
+    const host = formOf({ headbefore, unanswered: { edits: { e: 1 }, fields, lines: {} } })
     host.data.name = undefined
     return [saveRequest(host, []).head, draftText(host, [])].map((text) => JSON.parse(text) as Row)
   }
   for (const sent of headSent({ name: '旧' })) expect(sent).toHaveProperty('name', null)
+  // Nobody knows whether that is stored.
+  for (const sent of headSent({}, ['name'])) expect(sent).toHaveProperty('name', null)
   for (const sent of headSent({})) expect(sent).not.toHaveProperty('name')
 })
 

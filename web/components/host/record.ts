@@ -76,7 +76,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     apporvebodys: [],
 
     async loadVoucherData(key, onLoaded) {
-      if (host.hasEntries(key) && !(await confirmLeaving())) return
+      if (host.hasEntries(key) && !(await confirmLeaving(host))) return
       const { editkey, vostate } = host
       host.clearValidate()
       const reply = key

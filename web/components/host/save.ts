@@ -1,18 +1,22 @@
+import { onScopeDispose } from 'vue'
+import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
-import { loading, notice, toast } from '@/lib/messages'
+import { loading, notice, takeBack, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { recordDocuments } from './bodies'
 import { runCallback } from './callbacks'
 import type { FormHost, FormFeature } from './host'
+import { noteFailure } from './edits'
 import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
 import { classUploads, saveProblems } from './record/checks'
 import { bodiesToSave, saveRequest } from './record/request'
+import { noteLeft } from './unanswered'
 
 /** How the record is saved. */
 export interface Save {
@@ -31,14 +35,25 @@ export interface Save {
 
 export const save: FormFeature<Save> = (host) => {
   const later = ownTimeouts()
+  const leave = () => noteLeft(host)
+  window.addEventListener('pagehide', leave)
+  onScopeDispose(() => {
+    window.removeEventListener('pagehide', leave)
+    leave()
+  })
 
   /** The last save that was begun; it ends with the record's key when it succeeds. */
   let underWay: Promise<string | undefined> | undefined
 
+  /** What the user has read of the last save that failed. */
+  let failure = ''
+  const tell = (text: string) => toast.failure((failure = text), 8000)
+
   async function saveAndShow(isQuiet: boolean, onSaved?: OnKey): Promise<string | undefined> {
     host.saving = true
-    const key = await checkAndSave(host).finally(() => (host.saving = false))
+    const key = await checkAndSave(host, tell).finally(() => (host.saving = false))
     if (key === undefined) return undefined
+    takeBack(failure)
     host.showStored(key)
     // Briefly: people work on in what lies below it.
     if (!isQuiet) notice.done(getLang('操作提示'), getLang('保存成功'), 1500)
@@ -91,7 +106,7 @@ export const save: FormFeature<Save> = (host) => {
 let attempts = 0
 
 /** The key of the saved record, or nothing when the user has read why it was not saved. */
-async function checkAndSave(host: FormHost): Promise<string | undefined> {
+async function checkAndSave(host: FormHost, tell: (failure: string) => void): Promise<string | undefined> {
   try {
     if ((await host.pending.settled()) !== 'whole') return undefined
     const bodies = bodiesToSave(host)
@@ -103,15 +118,22 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
     for (const control of classUploads(host)) control.allowreload = true
     host.savekey ??= uuid()
     const request = { ...saveRequest(host, bodies), editkey: host.editkey, attempt: ++attempts }
-    const { result } = await masked(() =>
-      callOperation<OpReply<{ KeyID: string }>>('sysrun_savevodata', request),
-    )
-    if (!result?.KeyID) throw new TransportError('garbled')
-    return result.KeyID
+    return await send(request).catch((error: unknown) => {
+      noteFailure(host, { ...request, bodies }, error)
+      throw error
+    })
   } catch (error) {
-    toast.failure(saveFailure(host, error), 8000)
+    tell(saveFailure(host, error))
     return undefined
   }
+}
+
+async function send(request: Params): Promise<string> {
+  const { result } = await masked(() =>
+    callOperation<OpReply<{ KeyID: string }>>('sysrun_savevodata', request),
+  )
+  if (!result?.KeyID) throw new TransportError('garbled')
+  return result.KeyID
 }
 
 async function masked<T>(work: () => Promise<T>): Promise<T> {

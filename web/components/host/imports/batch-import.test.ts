@@ -7,6 +7,7 @@ import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { batchImport } from './batch-import'
+import { edits } from '../edits'
 import { fakeHost } from '../testing'
 
 vi.mock('@/lib/files', () => ({ uploadFile: vi.fn() }))
@@ -162,6 +163,35 @@ test('records begin as if they were added in the form', async () => {
     head: { sales: '张伟', active: '1' },
     lines: { rate: 0.13 },
   })
+})
+
+test('nothing is imported while the server has not answered for what records begin with', async () => {
+  const refer = {
+    defaultValue: 'C1',
+    refertype: 'customer',
+    referfield: 'code,name',
+    retfield: 'customer,name',
+  }
+  const host = fakeHost([batchImport, edits], {
+    voucherinfo: { voucherno: 'order', bodys: [], autocode: false },
+    transLateValue: (value) => value,
+    inputControls: [{ type: 'refer', field: 'customer', options: refer }],
+  })
+  host.data.customer = ''
+  host.batchimportdata = rowsOf(1)
+  const imports = () =>
+    vi.mocked(callOperation).mock.calls.filter(([name]) => name === 'savebatchimportdata').length
+  vi.spyOn(console, 'error').mockImplementationOnce(() => undefined)
+  vi.mocked(callOperation).mockImplementation((name) =>
+    name === 'sysdesign_refercheck'
+      ? Promise.reject(new TransportError('lost'))
+      : Promise.resolve({ bsuc: true, result: [] }),
+  )
+  await host.saveBatchImport()
+  expect([imports(), host.pending.lost, host.batchimportdata.length]).toEqual([0, [], 1])
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
+  await host.saveBatchImport()
+  expect(imports()).toBe(1)
 })
 
 test('the columns of a file may come as a record', () => {

@@ -3,11 +3,13 @@ import { callOperation } from '@/lib/request/operation'
 import type { RequestTracker } from '@/lib/request/tracking'
 import { lineInputsOf } from '../bodies'
 import type { FormHost } from '../host'
+import { tellLeft } from '../unanswered'
 
 /** Readies the form for work: opens the record that it was opened with and runs the form's own first script. */
 export async function initVoucher(host: FormHost, scriptRequests: RequestTracker): Promise<void> {
   host.setButtonStatus('button_save')
   if (host.voucherinfo.voucherno) {
+    tellLeft(host)
     if (host.bquarnel) void reportFields(host)
     const { node, type, key } = host.formpara
     if (node) host.nodeid = node

@@ -78,16 +78,21 @@ function identityBy(keyField: string): (row: BodyRow) => unknown {
   return (row) => (isBlank(row[keyField]) ? toRaw(row) : textOf(row[keyField]))
 }
 
-/** The rows that differ from what they were before, whoever has changed them. */
+/**
+ * The rows that differ from what they were before, whoever has changed them, and those of the keys `unsure`: nobody knows
+ * what the server has of them.
+ */
 export function changedRows(
   items: Items,
   rows: readonly BodyRow[],
   before: readonly BodyRow[],
+  unsure: readonly string[] = [],
 ): ChangedRow[] {
   const keyField = keyFieldOf(items)
   const identityOf = identityBy(keyField)
   const former = new Map(before.map((row) => [identityOf(row), row]))
   const seen = new Set<unknown>()
+  const isUnsure = new Set<unknown>(unsure)
   const changed: ChangedRow[] = []
   for (const [place, shown] of rows.entries()) {
     const row = toRaw(shown)
@@ -96,7 +101,7 @@ export function changedRows(
     const isCopy = seen.has(identity)
     seen.add(identity)
     const start = isCopy ? undefined : (starts.get(row) ?? starts.get(toRaw(former.get(identity) ?? row)))
-    if (!isFlagged(row) && !differs(items, row, start)) continue
+    if (!isFlagged(row) && !isUnsure.has(identity) && !differs(items, row, start)) continue
     const sent = {
       ...inModelTerms(items, storedRow(row)),
       sys_zolvaflag: '1',

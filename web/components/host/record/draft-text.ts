@@ -1,6 +1,7 @@
 import { parseRecord } from '@common/record-text'
 import type { BodyRow, FormHost, FormRecord, Row } from '../host'
 import { withoutLists } from '../record-names'
+import { isUnanswered, noUnanswered, type Unanswered } from '../unanswered'
 import { emptiedFields, inModelTerms } from './field-values'
 import type { SavedBody } from './request'
 import { storedRow } from './row-texts'
@@ -21,6 +22,7 @@ export function draftText(host: FormHost, bodies: readonly SavedBody[]): string 
     ...byName(rowsOf),
     sys_bodydel: { ...host.bodydeldata, ...byName(({ deleted }) => deleted) },
     sys_filedel: host.fileedits.removed,
+    ...(isUnanswered(host) && { sys_unanswered: host.unanswered }),
   }
   return JSON.stringify(record, (_key, value: unknown) =>
     Array.isArray(value) ? value.map(storedEntry) : value,
@@ -34,13 +36,15 @@ export function readDraft(text: string): {
   data: FormRecord
   deleted: DeletedRows
   removedFiles: string[]
+  unanswered: Unanswered
 } {
   const record = parseRecord<Partial<FormRecord> | null>(text)
   if (typeof record !== 'object' || record === null) throw new TypeError('The draft is no record')
-  const { sys_bodydel, sys_filedel, ...stored } = record
+  const { sys_bodydel, sys_filedel, sys_unanswered, ...stored } = record
   return {
     data: { keyid: '', vofileid: '', zolva_approve_urgent: '0', ...stored },
     deleted: (sys_bodydel ?? {}) as DeletedRows,
     removedFiles: (sys_filedel ?? []) as string[],
+    unanswered: (sys_unanswered ?? noUnanswered()) as Unanswered,
   }
 }

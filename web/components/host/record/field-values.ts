@@ -57,9 +57,11 @@ export function emptiedFields({
   data,
   headitems,
   headbefore,
-}: Pick<FormHost, 'data' | 'headitems' | 'headbefore'>): Row {
+  unanswered,
+}: Pick<FormHost, 'data' | 'headitems' | 'headbefore' | 'unanswered'>): Row {
   const emptied = Object.keys(headitems).filter(
-    (field) => data[field] === undefined && !isBlank(headbefore[field]),
+    (field) =>
+      data[field] === undefined && (!isBlank(headbefore[field]) || unanswered.fields.includes(field)),
   )
   return Object.fromEntries(emptied.map((field) => [field, null]))
 }

@@ -3,6 +3,7 @@ import { isOn, type TableDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf, shownGrid } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
+import { isUnanswered } from '../unanswered'
 import { changedRows, goneRows, type ChangedRow } from './changes'
 import { emptiedFields, inModelTerms } from './field-values'
 
@@ -25,16 +26,18 @@ export function bodiesToSave(host: FormHost): SavedBody[] {
     const items = host.bodyitems[name]?.items ?? {}
     const all = rowsNow(host, name, grid)
     const before = host.rowsbefore[name] ?? []
-    const changed = changedRows(items, all, before)
+    const changed = changedRows(items, all, before, host.unanswered.lines[name])
     const isSent = isEditedOnPage(host, name) || (!host.data.keyid && changed.length > 0)
     const noted = host.bodydeldata[name] ?? []
-    const gone = goneRows(items, all, before, isOn(grid?.istree) ? textOf(grid?.childrenfield) : '')
+    const children = isOn(grid?.istree) ? textOf(grid?.childrenfield) : ''
+    // Scripts may put back what was deleted.
+    const gone = goneRows(items, all, [...noted, ...before], children)
     return {
       name,
       grid,
       isSent,
       rows: isSent ? changed : [],
-      deleted: isSent ? [...new Set([...noted, ...gone].map(toRaw))] : [],
+      deleted: isSent ? [...new Set(gone.map(toRaw))] : [],
       all,
     }
   })
@@ -51,11 +54,15 @@ export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
   const sent = bodies.filter(({ isSent }) => isSent)
   const byName = (rowsIn: (body: SavedBody) => BodyRow[]) =>
     JSON.stringify(Object.fromEntries(sent.map((body) => [body.name, rowsIn(body)])), unsetAsNull)
+  const draft = host.drafttries?.()
   return {
     savekey: host.savekey,
     vo: host.voucherinfo.voucherno,
     formid: host.formid,
     tempkeyid: host.mytmpkeyid,
+    tempnewid: draft?.newid,
+    tempattempt: draft?.attempt,
+    ...(isUnanswered(host) && { unanswered: JSON.stringify(host.unanswered.edits) }),
     head: JSON.stringify(headToSave(host)),
     body: byName(({ rows }) => rows.map((row) => row.sent)),
     bodydel: byName(({ deleted }) => deleted),

@@ -1,0 +1,74 @@
+import { isBlank } from '@common/blank'
+import { textOf } from '@/lib/format/text'
+import { alertBox, confirm } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
+import { keyFieldOf } from './bodies'
+import type { FormHost, Row } from './host'
+import type { SavedBody } from './record/request'
+
+/**
+ * What an edit has sent in saves that got no answer. The server may have stored it, so the next save takes all of it
+ * along, changed back or not. A draft keeps it.
+ */
+export interface Unanswered {
+  /** The edits that sent it, each with its last attempt: those before the last one have become drafts. */
+  edits: Record<string, number>
+  /** Fields of the head that held something. */
+  fields: string[]
+  /** The keys of stored lines that were changed or deleted, by body. */
+  lines: Record<string, string[]>
+}
+
+export const noUnanswered = (): Unanswered => ({ edits: {}, fields: [], lines: {} })
+
+export const isUnanswered = ({ unanswered }: Pick<FormHost, 'unanswered'>): boolean =>
+  Object.keys(unanswered.edits).length > 0
+
+export interface SentSave {
+  editkey: string
+  attempt: number
+  /** As JSON text. */
+  head: string
+  bodies: readonly SavedBody[]
+}
+
+/** What is unanswered together with one more save. */
+export function withSave(host: FormHost, { editkey, attempt, head, bodies }: SentSave): Unanswered {
+  const { edits, fields, lines } = host.unanswered
+  const held = Object.entries(JSON.parse(head) as Row).flatMap(([field, value]) =>
+    isBlank(value) ? [] : [field],
+  )
+  const keysOf = ({ name, rows, deleted }: SavedBody) => {
+    const keyField = keyFieldOf(host.bodyitems[name]?.items ?? {})
+    const keys = [...rows.map(({ sent }) => sent), ...deleted].map((row: Row) => textOf(row[keyField]))
+    return [...new Set([...(lines[name] ?? []), ...keys.filter(Boolean)])]
+  }
+  return {
+    edits: { ...edits, [editkey]: attempt },
+    fields: [...new Set([...fields, ...held])],
+    lines: Object.fromEntries(bodies.map((body) => [body.name, keysOf(body)])),
+  }
+}
+
+/** Asks before a record goes that isn't stored, or may be. */
+export const confirmLoss = (host: Pick<FormHost, 'unanswered'>, question: string): Promise<boolean> =>
+  confirm(
+    isUnanswered(host)
+      ? '上次保存没有收到答复，数据可能已经保存。离开后请先核对，不要重复填写。确认离开吗？'
+      : question,
+  )
+
+const noteKey = ({ formid }: FormHost) => `unanswered_${formid}`
+
+/** The page goes: whoever opens the form again in this tab reads that the record may be stored. */
+export function noteLeft(host: FormHost): void {
+  if (host.vostate !== 'browse' && (host.saving || isUnanswered(host)))
+    sessionStorage.setItem(noteKey(host), '1')
+}
+
+export function tellLeft(host: FormHost): void {
+  if (!sessionStorage.getItem(noteKey(host))) return
+  sessionStorage.removeItem(noteKey(host))
+  const text = '离开页面前的保存没有收到答复，数据可能已经保存，请先核对，不要重复填写'
+  void alertBox(getLang(text))
+}
