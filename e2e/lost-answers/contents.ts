@@ -10,7 +10,7 @@ const notes = new Set(['answers', 'made', 'sessions'])
 const rowEnd = '\u001e'
 
 /** Reads what the database of a server holds, from outside. */
-export function readContents(file: string): Contents {
+export function readContents(file: string): Map<string, readonly string[]> {
   const db = new Database(file, { readonly: true })
   const all = <Row>(sql: string) => db.prepare(sql).all() as Row[]
   try {

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { Agent, createServer, request as ask, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { buffer } from 'node:stream/consumers'
+import { readAddress } from '../../server/core/call'
 
 /** A browser sends again by itself what a broken connection has cost it. After an error of a gateway, people do. */
 export const ways = ['broken connection', 'gateway error'] as const
@@ -87,9 +88,7 @@ export class LossyProxy<State> {
 
   private lossOf(url: string, socket: Socket): Loss<State> | undefined {
     const { loss } = this
-    // Operations have a path of their own below "plat" or "mail".
-    if (!loss || loss.repeated || !new URL(url, this.target).pathname.endsWith(`/${loss.operation}`))
-      return undefined
+    if (!loss || loss.repeated || readAddress(url).name !== loss.operation) return undefined
     return loss.lost || loss.way === 'gateway error' || this.used.has(socket) ? loss : undefined
   }
 }
