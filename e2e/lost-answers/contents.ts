@@ -1,40 +1,49 @@
+import { readdirSync, statSync } from 'node:fs'
+import { join, relative } from 'node:path'
 import Database from 'libsql'
 
 /** The rows of each table, as texts. */
 export type Contents = ReadonlyMap<string, readonly string[]>
 
-/** What the server notes of requests, which may differ after a repeat. */
-const notes = new Set(['answers', 'made', 'sessions'])
+/** When somebody was last seen says nothing of what they did. */
+const times = new Set(['sessions.last_active'])
 
 /** Ends a row, and stands in none. */
 const rowEnd = '\u001e'
 
-/** Reads what the database of a server holds, from outside. */
-export function readContents(file: string): Map<string, readonly string[]> {
-  const db = new Database(file, { readonly: true })
+/** Reads what a server holds in its database and in its files, from outside. */
+export function readContents(folder: string): Map<string, readonly string[]> {
+  const db = new Database(join(folder, 'platform.db'), { readonly: true })
   const all = <Row>(sql: string) => db.prepare(sql).all() as Row[]
   try {
     const tables = all<{ name: string }>("select name from sqlite_schema where type = 'table'")
-    return new Map(
-      tables
-        .filter(({ name }) => !notes.has(name))
-        .map(({ name }) => {
-          const columns = all<{ name: string }>(`select name from pragma_table_info('${name}')`)
-          const row = columns.map((column) => `quote("${column.name}")`).join(" || ',' || ")
-          const [text] = all<{ rows: string | null }>(
-            `select group_concat(${row}, '${rowEnd}') as rows from "${name}"`,
-          )
-          return [name, text?.rows?.split(rowEnd) ?? []]
-        }),
-    )
+    const contents = tables.map(({ name: table }): [string, string[]] => {
+      const columns = all<{ name: string }>(`select name from pragma_table_info('${table}')`)
+      const row = columns
+        .filter(({ name }) => !times.has(`${table}.${name}`))
+        .map(({ name }) => `quote("${name}")`)
+        .join(" || ',' || ")
+      const [text] = all<{ rows: string | null }>(
+        `select group_concat(${row}, '${rowEnd}') as rows from "${table}"`,
+      )
+      return [table, text?.rows?.split(rowEnd) ?? []]
+    })
+    return new Map([...contents, ['files on disk', filesIn(folder)]])
   } finally {
     db.close()
   }
 }
 
+/** With their sizes: some are written on. */
+const filesIn = (folder: string) =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !/^(platform\.db|server\.)/.test(entry.name))
+    .map(({ parentPath, name }) => join(parentPath, name))
+    .map((file) => `${relative(folder, file)}, ${statSync(file).size} bytes`)
+
 const longestShown = 200
 
-/** What was added to the tables or taken from them, a line for each row. */
+/** What was added to the contents or taken from them, a line for each row. */
 export function differences(before: Contents, after: Contents): string[] {
   return [...after].flatMap(([table, rows]) => {
     const former = before.get(table) ?? []

@@ -14,11 +14,11 @@ export function askInPage(page: Page, operation: string, values: Values): Promis
     value === undefined ? [] : [[name, typeof value === 'string' ? value : JSON.stringify(value)]],
   )
   const { plain } = operations.find(({ name }) => name === operation)?.declaration ?? {}
-  const call =
-    plain && !findOperation(operation)
-      ? `getRemotDataAsync('${frameworkHandler}?type=${operation}', 'post'`
-      : `getSysRemotDataAsync({ type: '${operation}', method: 'post' }`
-  return page.evaluate(
-    `activehost.${call}, ${JSON.stringify(Object.fromEntries(texts))}).then(({ data }) => data, String)`,
-  )
+  const sent = JSON.stringify(Object.fromEntries(texts))
+  // Some are asked for by the phone app alone, or by an address.
+  const call = findOperation(operation)
+    ? `getSysRemotDataAsync({ type: '${operation}', method: 'post' }, ${sent})`
+    : `getRemotDataAsync('${frameworkHandler}?type=${operation}', 'post', ${plain ? sent : `activehost.encodeObj(${sent})`})`
+  const late = "new Promise((tell) => setTimeout(tell, 5000, 'nothing for 5 seconds'))"
+  return page.evaluate(`Promise.race([activehost.${call}.then(({ data }) => data, String), ${late}])`)
 }

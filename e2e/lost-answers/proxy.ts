@@ -88,7 +88,10 @@ export class LossyProxy<State> {
 
   private lossOf(url: string, socket: Socket): Loss<State> | undefined {
     const { loss } = this
-    if (!loss || loss.repeated || readAddress(url).name !== loss.operation) return undefined
+    if (!loss || loss.repeated || operationAt(url) !== loss.operation) return undefined
     return loss.lost || loss.way === 'gateway error' || this.used.has(socket) ? loss : undefined
   }
 }
+
+/** A message to a person is posted without the name of its operation. */
+const operationAt = (url: string) => readAddress(url).name || 'SendWxMessage'

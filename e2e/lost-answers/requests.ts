@@ -19,10 +19,15 @@ const order = { target: 'order', keyid: 'order-1' }
 const graph = (text: string) => ({ nodeList: [], linkList: [], text })
 const design = (title: string) => ({ form: { title }, list: [] })
 
+const record = {
+  ...{ vo: 'request', formid: 'request' },
+  head: { keyid: '', ddate: '2026/03/02', cperson: '邓涛', itotal: 12000 },
+  body: { request_lines: [{ cproduct: 'P0102' }] },
+  bodydel: {},
+}
+
 async function newRecord({ ask }: Given): Promise<string> {
-  const head = { keyid: '', ddate: '2026/03/02', cperson: '邓涛', itotal: 12000 }
-  const record = { vo: 'request', formid: 'request', head, body: { request_lines: [{ cproduct: 'P0102' }] } }
-  const { result } = await ask('dengtao', 'sysrun_savevodata', { ...record, bodydel: {} })
+  const { result } = await ask('dengtao', 'sysrun_savevodata', record)
   return (result as { KeyID: string }).KeyID
 }
 
@@ -144,7 +149,7 @@ export const requests: Record<string, [person: string, Request]> = {
   ],
   sysrun_savevodata: [
     'dengtao',
-    () => ({ vo: 'request', formid: 'request', head: { keyid: '', ddate: '2026/03/02', cperson: '邓涛' }, body: {}, bodydel: {} }),
+    () => record,
   ],
   sysrun_deletevo: ['dengtao', async (given) => ({ vo: 'request', key: await newRecord(given) })],
   sysrun_saveusertmp: [
@@ -152,7 +157,7 @@ export const requests: Record<string, [person: string, Request]> = {
     stamped('sysrun_getusertmp', { key: 'order_summary' }, (title) => ({ data: { ccontent: JSON.stringify({ title }) } })),
   ],
   sysrun_saveheadhiddenfield: ['sunyue', (_, time) => ({ formid: 'order', data: [`field${time}`] })],
-  sysrun_editform: ['sheji', (_, time) => ({ formid: `edited${time}` })],
+  sysrun_editform: ['sheji', (_, time) => ({ formid: time === '1' ? 'customer' : 'product' })],
   sysrun_commitform: [
     'sheji',
     async ({ ask }) => {
@@ -177,7 +182,7 @@ export const requests: Record<string, [person: string, Request]> = {
   sysrun_newdesign: ['sheji', (_, time) => ({ kind: 'map', code: `map${time}`, title: '图' })],
   sysrun_savecomment: [
     'sunyue',
-    () => ({ comment: { ccontent: '好', cparentid: '', csourceid: 'order-1', ctarget: 'order', ctousercode: '' } }),
+    (_, ccontent) => ({ comment: { ccontent, cparentid: '', csourceid: 'order-1', ctarget: 'order', ctousercode: '' } }),
   ],
   sysrun_savecommentapprove: [
     'zhangwei',
@@ -214,14 +219,17 @@ export const requests: Record<string, [person: string, Request]> = {
       return { voucherno: 'request' }
     },
   ],
-  editflow: ['sheji', () => ({ key: 'request' })],
-  sysrun_approveread: ['sunyue', () => ({ keys: '1' })],
+  editflow: ['sheji', (_, time) => ({ key: time === '1' ? 'request' : 'order' })],
+  sysrun_approveread: [
+    'wufang',
+    ({ find }) => ({ keys: find("update flow_tasks set state = '未读' where kind = 'notice' and person = 'wufang' returning id") }),
+  ],
   sysrun_flowgetback: [
     'huangbo',
     async (given) => {
       const { info, version } = await newTask(given)
       await given.ask('huangbo', 'sysrun_flowvery', { info, ispass: '1', memo: '好' })
-      return { ver: version }
+      return { ver: given.find('select id from flow_tasks where run = ? and person = ?', version, 'huangbo') }
     },
   ],
   setmsgcardread: ['sunyue', async (given) => ({ keyid: await newMessage(given) })],
@@ -233,7 +241,7 @@ export const requests: Record<string, [person: string, Request]> = {
   ],
   sysrun_saveflowcheck: [
     'huangbo',
-    async (given) => ({ ...(await taskOf(given)), percode: 'liuyang', memo: '看', cktype: '0', verytype: '0' }),
+    async (given) => ({ ...(await taskOf(given)), percode: 'liuyang', memo: '看', cktype: 'cur', verytype: 'all' }),
   ],
   sysrun_saveflowredirect: ['huangbo', async (given) => ({ ...(await taskOf(given)), percode: 'majie', memo: '看' })],
   sysrun_flowholdup: ['huangbo', taskOf],
