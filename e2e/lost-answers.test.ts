@@ -1,4 +1,3 @@
-// @vitest-environment node
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
@@ -12,10 +11,11 @@ import { startSession } from '../server/core/sessions'
 import { demoCompany } from '../server/demo'
 import { operations } from '../server/operations'
 import { takeCompany } from '../server/setup/prepare'
-import { differences, readContents, type Contents } from './lost-answers/contents'
+import { readContents, type Contents } from './lost-answers/contents'
+import { courses, type Lose } from './lost-answers/courses'
+import { faultsOf } from './lost-answers/faults'
 import { askInPage, type Values } from './lost-answers/pages'
 import { LossyProxy, ways, type Loss, type Way } from './lost-answers/proxy'
-import { courses } from './lost-answers/courses'
 import { requests, type Given } from './lost-answers/requests'
 import { prepareWalks } from './walks'
 
@@ -29,21 +29,19 @@ await once(outside, 'listening')
 const outsideHost = `127.0.0.1:${(outside.address() as AddressInfo).port}`
 
 const { server, openAs } = prepareWalks({ RELAY_HOSTS: outsideHost })
-// Few records, so that all tables can be compared again and again.
+// Few records, because all tables are compared again and again.
 const db = openCompany(server.file(''), demoCompany)
 takeCompany(db, new Date(), 20)
 db.run('delete from stock_moves')
 const look = (): Contents => readContents(server.file('')).set('outside', [...heard])
 const proxy = new LossyProxy(look)
-const sessions = new Map<string, string>()
-let page: Page
 
+let page: Page
 beforeAll(async () => {
   await proxy.start(server.origin)
-  // What nobody here changes need not be compared.
   page = await openAs('sunyue', '/show?formid=customer', proxy)
   await page.waitForFunction('window.activehost')
-  page.context().setDefaultTimeout(6000)
+  page.context().setDefaultTimeout(10_000)
 })
 afterAll(() => {
   proxy.stop()
@@ -51,123 +49,97 @@ afterAll(() => {
   outside.close()
 })
 
-/** One browser serves them all, who each have a session of their own. */
+/** One browser serves them all. */
 async function becomePerson(person: string): Promise<void> {
-  const session = sessions.get(person) ?? startSession(db, person, new Date())
-  sessions.set(person, session)
-  await page.evaluate(`activehost.$store.set('username', '${person}'); activehost.$store.set('info', '${session}')`)
+  const info = startSession(db, person, new Date())
+  await page.evaluate(`Object.assign(localStorage, ${JSON.stringify({ username: person, info })})`)
 }
 
-async function askAs(person: string, operation: string, values: Values): Promise<unknown> {
-  await becomePerson(person)
-  return askInPage(page, operation, values)
+const faults: string[] = []
+const covered = new Set<string>()
+function judge(loss: Loss<Contents>, before: Contents): void {
+  if (loss.repeated) covered.add(`${loss.operation}, ${loss.way}`)
+  faults.push(...faultsOf(loss, before).map((fault) => `${loss.operation}, ${loss.way}: ${fault}`))
+}
+const tell = (place: string) => (error: unknown) =>
+  faults.push(`${place}: ${String(error).slice(0, 500)}`)
+
+async function until(isThere: () => unknown): Promise<void> {
+  for (let tries = 0; !isThere() && tries < 200; tries++) await new Promise((goOn) => setTimeout(goOn, 20))
 }
 
-async function ask(person: string, operation: string, values: Values): Promise<never> {
-  const reply = await askAs(person, operation, values)
-  if (typeof reply === 'string' || isRefused(reply))
-    throw new Error(`${person} can't prepare by ${operation}: ${JSON.stringify(reply)}`)
-  return reply as never
-}
-
-const find = (sql: string, ...values: string[]) => String(Object.values(db.one(sql, ...values) ?? {})[0])
-
-const short = (text: string) => text.slice(0, 200)
-const isDenied = (body: string) => {
-  try {
-    return isRefused(JSON.parse(body))
-  } catch {
-    return false
-  }
-}
-
-/** What is kept for repeats alone. */
-const notes = ['answers', 'made']
-/** The demo company has none of these that would change something. */
-const idle = ['execrespone', 'execrespone1', 'docompute', 'exreflection']
-
-const changes = (before: Contents, after: Contents, left: readonly string[]) =>
-  differences(
-    before,
-    new Map([...after].filter(([table]) => !left.includes(table))),
-  )
-
-/** What is wrong with the way in which a lost answer was made up for. */
-function faultsOf(
-  { operation, lost, repeated }: Loss<Contents>,
-  before: Contents,
-  told: string,
-): string[] {
-  const isIdle = idle.includes(operation)
-  if (!lost) return ['no answer was lost']
-  if (isDenied(lost.body)) return [`the first request was refused: ${short(lost.body)}`]
-  if (!repeated) return [`nothing was repeated; the page was told ${short(told)}`]
-  return [
-    ...(isDenied(repeated.body) ? [`the repeat was refused: ${short(repeated.body)}`] : []),
-    ...changes(lost.state, repeated.state, isIdle ? [] : notes).map((line) => `the repeat changed ${line}`),
-    ...(changes(before, lost.state, isIdle ? [] : notes).length ? [] : ['the first request changed nothing']),
-  ]
-}
-
-test('whatever changes something does it once when its answer is lost', async () => {
-  const cipher = createCipher(readFileSync(server.file('encoding.key'), 'utf8'))
-  const given: Given = { ask, find, encode: (text) => cipher.encode(text), outside: `http://${outsideHost}/` }
-  const faults: string[] = []
-  async function tryOut(operation: string, way: Way, time: string): Promise<void> {
-    const [person, valuesOf] = requests[operation] ?? []
-    if (!person || !valuesOf) return
-    const t = Date.now()
-    const values = await valuesOf(given, time)
+const loseIn =
+  (own: Page, way: Way, done: string[]): Lose =>
+  async (operation, press, again = press) => {
+    done.push(operation)
     const before = look()
     const loss = proxy.lose(operation, way)
-    let told = await askAs(person, operation, values)
-    if (way === 'gateway error') told = await askAs(person, operation, values)
-    for (const fault of faultsOf(loss, before, JSON.stringify(told)))
-      faults.push(`${operation}, ${way}: ${fault}`)
-    if (Date.now() - t > 500) console.log(operation, way, Date.now() - t)
-  }
-  for (const { name } of operations.filter(({ declaration }) => declaration.changes)) {
-    for (const [time, way] of ways.entries())
-      await tryOut(name, way, String(time + 1)).catch((error: unknown) =>
-        faults.push(`${name}, ${way}: ${short(String(error))}`),
-      )
-  }
-  expect(faults.join('\n')).toBe('')
-}, 300_000)
-
-const until = async (isThere: () => unknown) => {
-  for (let tries = 0; !isThere() && tries < 100; tries++) await new Promise((goOn) => setTimeout(goOn, 30))
-}
-
-test.each(courses)('people who lose answers at $route do what they want once', async ({ person, route, walk }) => {
-  const faults: string[] = []
-  for (const [time, way] of ways.entries()) {
-    await becomePerson(person)
-    const own = await page.context().newPage()
-    await own.goto(proxy.page(route))
-    const done: string[] = []
-    async function lose(operation: string, press: () => Promise<unknown>, again = press): Promise<void> {
-      done.push(operation)
-      const t = Date.now()
-      const before = look()
-      const loss = proxy.lose(operation, way)
-      await press()
-      await until(() => loss.lost)
-      if (way === 'gateway error') {
-        // A second press within half a second counts as a double click.
-        await own.waitForTimeout(600)
-        await again()
-      }
-      await until(() => loss.repeated)
-      for (const fault of faultsOf(loss, before, (await own.getByRole('alert').allInnerTexts()).join()))
-        faults.push(`${operation}, ${way}: ${fault}`)
-      console.log(operation, way, Date.now() - t)
+    await press()
+    await until(() => loss.lost)
+    if (way === 'gateway error') {
+      // A second press within half a second counts as a double click.
+      await own.waitForTimeout(550)
+      const told = own.getByRole('dialog').filter({ hasText: '(502)' }).getByRole('button')
+      if (await told.isVisible()) await told.click()
+      await again()
     }
-    await walk(own, lose, String(time + 1)).catch((error: unknown) =>
-      faults.push(`${way}, after ${done.join(', ')}: ${String(error).slice(0, 600)}`),
-    )
-    await own.screenshot({ path: `/tmp/f-shot-${route.replace(/\W/g, '')}-${time}.png` })
-    await own.close()
+    await until(() => loss.repeated)
+    judge(loss, before)
   }
-  expect(faults.join('\n')).toBe('')
-}, 100_000)
+
+test.each(courses)('whoever loses answers at $route gets all done once', async ({ person, route, walk }) => {
+  await becomePerson(person)
+  const own = await page.context().newPage()
+  await own.goto(proxy.page(route))
+  for (const [time, way] of ways.entries()) {
+    const done: string[] = []
+    const t = Date.now()
+    await walk(own, loseIn(own, way, done), String(time + 1)).catch(async (error: unknown) => {
+      tell(`${way}, after ${done.join(', ')}`)(error)
+      await own.screenshot({ path: `/tmp/f-shot-${route.replace(/\W/g, '')}-${time}.png` })
+      await own.reload()
+    })
+    console.log(route, way, Date.now() - t)
+  }
+  await own.close()
+  expect(faults.splice(0).join('\n')).toBe('')
+})
+
+test('each operation that changes something does it once when its answer is lost', async () => {
+  const ask = async (person: string, operation: string, values: Values): Promise<never> => {
+    await becomePerson(person)
+    const reply = await askInPage(page, operation, values)
+    if (typeof reply !== 'string' && !isRefused(reply)) return reply as never
+    throw new Error(`${person} can't prepare it by ${operation}: ${JSON.stringify(reply)}`)
+  }
+  const cipher = createCipher(readFileSync(server.file('encoding.key'), 'utf8'))
+  const given: Given = {
+    ask,
+    find: (sql, ...values) => String(Object.values(db.one(sql, ...values) ?? {})[0]),
+    encode: (text) => cipher.encode(text),
+    outside: `http://${outsideHost}/`,
+  }
+  for (const [operation, [person, valuesOf]] of Object.entries(requests)) {
+    for (const [time, way] of ways.entries()) {
+      const tryOut = async () => {
+        const values = await valuesOf(given, String(time + 1))
+        await becomePerson(person)
+        const before = look()
+        const loss = proxy.lose(operation, way)
+        await askInPage(page, operation, values)
+        if (way === 'gateway error') await askInPage(page, operation, values)
+        judge(loss, before)
+      }
+      await tryOut().catch(tell(`${operation}, ${way}`))
+    }
+  }
+  expect(faults.splice(0).join('\n')).toBe('')
+}, 120_000)
+
+test('no operation that changes something is left out', () => {
+  const changing = operations.filter(({ declaration }) => declaration.changes)
+  const missing = changing.flatMap(({ name }) =>
+    ways.map((way) => `${name}, ${way}`).filter((one) => !covered.has(one)),
+  )
+  expect(missing).toEqual([])
+})

@@ -21,8 +21,9 @@ async function confirmed(page: Page, name: string): Promise<void> {
 }
 
 async function tool(page: Page, name: string): Promise<void> {
-  if (!(await button(page, name).isVisible())) await button(page, '工具').click()
+  await button(page, '工具').click()
   await button(page, name).click()
+  await button(page, '工具').click()
 }
 
 async function writeOrder(page: Page, lose: Lose): Promise<void> {
@@ -49,14 +50,18 @@ async function markOrder(page: Page, lose: Lose): Promise<void> {
   await page.locator('.ql-editor[contenteditable=true]').fill('请尽快发货')
   await lose('sysrun_savecomment', () => button(page, '发送').click())
   await lose('sysrun_savemystore', () => page.getByTitle('收藏').click())
-  await page.getByTitle('标签选择').click()
-  await lose('sysrun_savedatatag', () => page.locator('.panel .tag').first().click())
+  await lose('sysrun_savedatatag', async () => {
+    await page.getByTitle('标签选择').click()
+    await page.locator('.panel .tag').first().click()
+  })
   await page.keyboard.press('Escape')
-  await tool(page, '内容转发')
+  await button(page, '工具').click()
+  await button(page, '内容转发').click()
   const forwarding = dialog(page, '转发')
   await forwarding.getByRole('checkbox').nth(1).check()
   await field(forwarding, '转发说明').fill('请看')
   await lose('sysrun_savecirculate', () => button(forwarding, '确 定').click())
+  await forwarding.waitFor({ state: 'hidden' })
 }
 
 export const courses: Course[] = [
@@ -75,26 +80,34 @@ export const courses: Course[] = [
     person: 'sheji',
     route: '/formdesign?formid=customer_list',
     async walk(page, lose, time) {
-      await button(page, '拷贝').click()
-      await field(page, '请输入窗体名称').fill(`拷贝${time}`)
-      await lose('sysrun_copyform', () => button(dialog(page, '提示'), '确定').click())
-      await button(page, '取消').click()
+      await lose('sysrun_copyform', async () => {
+        await button(page, '拷贝').click()
+        await field(page, '请输入窗体名称').fill(`拷贝${time}`)
+        await page.keyboard.press('Enter')
+      })
+      await page.getByText('现在打开拷贝吗').waitFor()
+      await page.keyboard.press('Escape')
       await button(page.getByRole('toolbar', { name: '数据集' }), '数据集管理').click()
       await button(dialog(page, '数据集管理'), '添加').click()
       const editor = dialog(page, '添加数据集')
       await field(editor, '数据集编号').fill(`set${time}`)
+      await field(editor, '请求地址(标准版)').fill('prices')
+      await editor.locator('.monaco-editor').click()
+      await page.keyboard.insertText('return obj')
       await lose('sysrun_savedatacollection', () => button(editor, '确 定').click())
+      await editor.waitFor({ state: 'hidden' })
+      await button(dialog(page, '数据集管理'), '确 定').click()
     },
   },
   {
     person: 'sheji',
     route: '/designs',
     async walk(page, lose, time) {
-      await button(page, '新建').click()
+      await button(page, '新建窗体 更多').click()
       await page.getByRole('menuitem', { name: '业务流程图' }).click()
       await field(page, '编号').fill(`new${time}`)
       await field(page, '名称').fill('新图')
-      await lose('sysrun_newdesign', () => button(page, '确定').click())
+      await lose('sysrun_newdesign', () => button(page, '确 定').click())
     },
   },
   {
@@ -120,12 +133,14 @@ export const courses: Course[] = [
     person: 'sunyue',
     route: '/mailbox/mailwrite',
     async walk(page, lose) {
+      await page.getByRole('link', { name: '写信' }).click()
       await page.getByText('内部邮件').click()
       const people = page.getByRole('combobox', { name: '收件人' })
       await people.fill('zhangwei')
       await page.getByRole('option').first().waitFor()
       await people.press('Enter')
       await page.getByLabel('主题').fill('新样品')
+      await field(page, '正文').fill('请看图片')
       await lose('savemail', () => page.keyboard.press('Control+s'))
       await lose('sendmail', () => button(page, '发送').first().click())
     },

@@ -7,18 +7,37 @@ export type Values = Record<string, unknown>
 
 /**
  * Asks for an operation as scripts in a page of the client do, so that the request has the client's own names, encoding
- * and headers. Gives what the page was told, and as a text what failed.
+ * and headers. Ends also when no answer came.
  */
-export function askInPage(page: Page, operation: string, values: Values): Promise<unknown> {
+export async function askInPage(page: Page, operation: string, values: Values): Promise<unknown> {
   const texts = Object.entries(values).flatMap(([name, value]) =>
     value === undefined ? [] : [[name, typeof value === 'string' ? value : JSON.stringify(value)]],
   )
-  const { plain } = operations.find(({ name }) => name === operation)?.declaration ?? {}
   const sent = JSON.stringify(Object.fromEntries(texts))
-  // Some are asked for by the phone app alone, or by an address.
-  const call = findOperation(operation)
-    ? `getSysRemotDataAsync({ type: '${operation}', method: 'post' }, ${sent})`
-    : `getRemotDataAsync('${frameworkHandler}?type=${operation}', 'post', ${plain ? sent : `activehost.encodeObj(${sent})`})`
-  const late = "new Promise((tell) => setTimeout(tell, 5000, 'nothing for 5 seconds'))"
-  return page.evaluate(`Promise.race([activehost.${call}.then(({ data }) => data, String), ${late}])`)
+  return page.evaluate(`(async (host, sent) => ${callOf(operation)})(activehost, ${sent}).catch(String)`)
 }
+
+function callOf(operation: string): string {
+  if (findOperation(operation))
+    return `(await host.getSysRemotDataAsync({ type: '${operation}', method: 'post' }, sent)).data`
+  const url = `host.baseUrl() + '${frameworkHandler}?type=${operation}'`
+  if (operation.endsWith('savevodocument')) return documentCall(url)
+  const { plain } = operations.find(({ name }) => name === operation)?.declaration ?? {}
+  return `(await host.$http({
+    url: ${url},
+    method: 'post',
+    headers: { 'Content-Type': 'application/x-www-form-urlencoded', token: host.getToken() },
+    body: host.formBody(${plain ? 'sent' : 'host.encodeObj(sent)'}),
+    timeout: 10_000,
+  })).data`
+}
+
+/** The plug-in for documents sends them on its own. */
+const documentCall = (url: string) => `{
+  const { text, ...place } = sent
+  const body = new FormData()
+  body.append('docfile', new File([text], 'bdoc.txt'))
+  const address = ${url} + '&' + host.formBody(place)
+  const answer = await fetch(address, { method: 'POST', body, headers: { token: host.getToken() } })
+  return answer.json()
+}`

@@ -9,6 +9,8 @@ export const ways = ['broken connection', 'gateway error'] as const
 export type Way = (typeof ways)[number]
 
 export interface Answer<State> {
+  /** The body of the request. */
+  asked: string
   body: string
   /** What the server held when it had answered. */
   state: State
@@ -63,8 +65,8 @@ export class LossyProxy<State> {
     const { method, url = '', socket } = request
     // Bodies stay readable.
     const headers = { ...request.headers, 'accept-encoding': 'identity' }
-    const onward = ask(this.target + url, { method, headers, agent: this.agent })
-    request.pipe(onward)
+    const asked = await buffer(request)
+    const onward = ask(this.target + url, { method, headers, agent: this.agent }).end(asked)
     const [answer] = (await once(onward, 'response')) as [IncomingMessage]
     const { statusCode = 500 } = answer
     const loss = this.lossOf(url, socket)
@@ -75,7 +77,7 @@ export class LossyProxy<State> {
       return
     }
     const body = await buffer(answer)
-    const told = { body: body.toString(), state: this.look() }
+    const told = { asked: asked.toString(), body: body.toString(), state: this.look() }
     if (loss.lost) {
       loss.repeated = told
       response.writeHead(statusCode, answer.headers).end(body)

@@ -104,6 +104,8 @@ export const requests: Record<string, [person: string, Request]> = {
     'sunyue',
     ({ encode }) => ({ key: encode(crypto.randomUUID()), vo: encode('order'), imgurl: '%' }),
   ],
+  savevodocument: ['dengtao', newDocument],
+  sysrun_savevodocument: ['dengtao', newDocument],
   sysrun_builddoc: [
     'lina',
     ({ find }, time) => ({ keyid: find('select keyid from vo_order'), tempid: 'contract', path: `doc/walk${time}` }),
@@ -329,6 +331,10 @@ export const requests: Record<string, [person: string, Request]> = {
     }),
   ],
   sysrun_clearlogin: ['wufang', () => ({ usercode: 'wufang' })],
+}
+
+async function newDocument(given: Given): Promise<Values> {
+  return { key: await newRecord(given), vo: 'request', f: 'bdoc', mode: 'blob', text: '合同' }
 }
 
 async function taskOf(given: Given): Promise<Values> {
