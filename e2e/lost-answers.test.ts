@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createCipher } from '@common/encoding'
@@ -33,7 +33,16 @@ const { server, openAs } = prepareWalks({ RELAY_HOSTS: outsideHost })
 const db = openCompany(server.file(''), demoCompany)
 takeCompany(db, new Date(), 20)
 db.run('delete from stock_moves')
-const look = (): Contents => readContents(server.file('')).set('outside', [...heard])
+let spent = 0
+const tries: string[] = []
+let looks = 0
+const look = (): Contents => {
+  const t = performance.now()
+  const r = readContents(server.file('')).set('outside', [...heard])
+  spent += performance.now() - t
+  looks++
+  return r
+}
 const proxy = new LossyProxy(look)
 
 let page: Page
@@ -99,7 +108,7 @@ test.each(courses)('whoever loses answers at $route gets all done once', async (
       await own.screenshot({ path: `/tmp/f-shot-${route.replace(/\W/g, '')}-${time}.png` })
       await own.reload()
     })
-    console.log(route, way, Date.now() - t)
+    tries.push(`\n${route} ${way} ${Date.now() - t}`)
   }
   await own.close()
   expect(faults.splice(0).join('\n')).toBe('')
@@ -121,6 +130,7 @@ test('each operation that changes something does it once when its answer is lost
   }
   for (const [operation, [person, valuesOf]] of Object.entries(requests)) {
     for (const [time, way] of ways.entries()) {
+      const t = Date.now()
       const tryOut = async () => {
         const values = await valuesOf(given, String(time + 1))
         await becomePerson(person)
@@ -131,12 +141,14 @@ test('each operation that changes something does it once when its answer is lost
         judge(loss, before)
       }
       await tryOut().catch(tell(`${operation}, ${way}`))
+      tries.push(`\n${operation} ${way} ${Date.now() - t}`)
     }
   }
   expect(faults.splice(0).join('\n')).toBe('')
 }, 120_000)
 
 test('no operation that changes something is left out', () => {
+  writeFileSync('/tmp/f-looks', `${looks} ${spent} ${tries.join()}`)
   const changing = operations.filter(({ declaration }) => declaration.changes)
   const missing = changing.flatMap(({ name }) =>
     ways.map((way) => `${name}, ${way}`).filter((one) => !covered.has(one)),

@@ -9,6 +9,9 @@ const savings = [...notes, 'record_log']
 /** The demo company has none of these that would change anything, so what is kept for repeats must do. */
 const idle = ['execrespone', 'execrespone1', 'docompute', 'exreflection']
 
+/** The plug-in that sends documents names no requests. Each document takes the place of the one before. */
+const unnamed = ['savevodocument', 'sysrun_savevodocument']
+
 const short = (text: string) => text.slice(0, 200)
 
 function isDenied(body: string): boolean {
@@ -37,7 +40,7 @@ export function faultsOf({ operation, lost, repeated }: Loss<Contents>, before: 
   if (!repeated) return ['nothing came again']
   const left = idle.includes(operation) ? [] : notes
   const changed =
-    lost.asked === repeated.asked
+    lost.asked === repeated.asked && !unnamed.includes(operation)
       ? differences(lost.state, without(repeated.state, left))
       : growth(lost.state, repeated.state)
   return [

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { Agent, createServer, request as ask, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { buffer } from 'node:stream/consumers'
+import { frameworkHandler } from '@common/addresses'
 import { readAddress } from '../../server/core/call'
 
 /** A browser sends again by itself what a broken connection has cost it. After an error of a gateway, people do. */
@@ -63,14 +64,20 @@ export class LossyProxy<State> {
 
   private async pass(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method, url = '', socket } = request
+    const asked = await buffer(request)
+    const loss = this.lossOf(url)
+    const isFresh = !this.used.has(socket)
+    this.used.add(socket)
+    if (loss?.way === 'broken connection' && !loss.lost && isFresh) {
+      // The browser asks once more, on the same connection.
+      response.writeHead(307, { location: url }).end()
+      return
+    }
     // Bodies stay readable.
     const headers = { ...request.headers, 'accept-encoding': 'identity' }
-    const asked = await buffer(request)
     const onward = ask(this.target + url, { method, headers, agent: this.agent }).end(asked)
     const [answer] = (await once(onward, 'response')) as [IncomingMessage]
     const { statusCode = 500 } = answer
-    const loss = this.lossOf(url, socket)
-    this.used.add(socket)
     if (!loss) {
       response.writeHead(statusCode, answer.headers)
       answer.pipe(response)
@@ -88,12 +95,11 @@ export class LossyProxy<State> {
     else response.writeHead(502, { 'content-type': 'text/html' }).end('<html>Bad Gateway</html>')
   }
 
-  private lossOf(url: string, socket: Socket): Loss<State> | undefined {
+  private lossOf(url: string): Loss<State> | undefined {
     const { loss } = this
-    if (!loss || loss.repeated || operationAt(url) !== loss.operation) return undefined
-    return loss.lost || loss.way === 'gateway error' || this.used.has(socket) ? loss : undefined
+    return loss && !loss.repeated && operationAt(url) === loss.operation ? loss : undefined
   }
 }
 
-/** A message to a person is posted without the name of its operation. */
-const operationAt = (url: string) => readAddress(url).name || 'SendWxMessage'
+/** A message to a person is posted to the address of all operations, without the name of its own. */
+const operationAt = (url: string) => (url === `/${frameworkHandler}` ? 'SendWxMessage' : readAddress(url).name)

@@ -87,7 +87,7 @@ export const requests: Record<string, [person: string, Request]> = {
     'guojing',
     (_, time) => ({ usercode: 'guojing', pwd: passwordOf(time), pwd1: passwordOf(time, 1) }),
   ],
-  sysrun_savemycorp: ['zhangwei', (_, time) => ({ corpcode: time === '1' ? '02' : '01' })],
+  sysrun_savemycorp: ['zhangwei', () => ({ corpcode: '02' })],
   sysrun_menulog: ['sunyue', () => ({ menucode: '10010101' })],
   sysrun_menufav: ['sunyue', (_, time) => ({ menucode: '10010101', bfav: time === '1' ? '1' : '0' })],
   sysrun_hidwebmsg: ['sunyue', async (given) => ({ keys: await newMessage(given) })],
@@ -221,7 +221,13 @@ export const requests: Record<string, [person: string, Request]> = {
       return { voucherno: 'request' }
     },
   ],
-  editflow: ['sheji', (_, time) => ({ key: time === '1' ? 'request' : 'order' })],
+  editflow: [
+    'sheji',
+    ({ find }) => {
+      find("delete from flow_drafts where model = 'request' returning model")
+      return { key: 'request' }
+    },
+  ],
   sysrun_approveread: [
     'wufang',
     ({ find }) => ({ keys: find("update flow_tasks set state = '未读' where kind = 'notice' and person = 'wufang' returning id") }),
