@@ -60,7 +60,8 @@ afterAll(() => {
 
 /** One browser serves them all. */
 async function becomePerson(person: string): Promise<void> {
-  const info = startSession(db, person, new Date())
+  const alive = db.one<{ info: string }>('select info from sessions where person = ? and ended = 0', person)
+  const info = alive?.info ?? startSession(db, person, new Date())
   await page.evaluate(`Object.assign(localStorage, ${JSON.stringify({ username: person, info })})`)
 }
 
@@ -70,8 +71,7 @@ function judge(loss: Loss<Contents>, before: Contents): void {
   if (loss.repeated) covered.add(`${loss.operation}, ${loss.way}`)
   faults.push(...faultsOf(loss, before).map((fault) => `${loss.operation}, ${loss.way}: ${fault}`))
 }
-const tell = (place: string) => (error: unknown) =>
-  faults.push(`${place}: ${String(error).slice(0, 500)}`)
+const tell = (place: string) => (error: unknown) => faults.push(`${place}: ${String(error).slice(0, 500)}`)
 
 async function until(isThere: () => unknown): Promise<void> {
   for (let tries = 0; !isThere() && tries < 200; tries++) await new Promise((goOn) => setTimeout(goOn, 20))

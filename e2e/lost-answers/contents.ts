@@ -52,8 +52,14 @@ export function differences(before: Contents, after: Contents): string[] {
     const show = (sign: string, some: readonly string[]) =>
       some.map((row) => `${sign} ${table}: ${row.slice(0, longestShown)}`)
     return [
-      ...show('-', former.filter((row) => !has.has(row))),
-      ...show('+', rows.filter((row) => !had.has(row))),
+      ...show(
+        '-',
+        former.filter((row) => !has.has(row)),
+      ),
+      ...show(
+        '+',
+        rows.filter((row) => !had.has(row)),
+      ),
     ]
   })
 }

@@ -4,7 +4,11 @@ import { button, field } from '../walks'
 /**
  * Presses, and loses the answer of this operation. Who is told of a failure presses again, or does what `again` says.
  */
-export type Lose = (operation: string, press: () => Promise<unknown>, again?: () => Promise<unknown>) => Promise<void>
+export type Lose = (
+  operation: string,
+  press: () => Promise<unknown>,
+  again?: () => Promise<unknown>,
+) => Promise<void>
 
 export interface Course {
   person: string
@@ -74,6 +78,16 @@ export const courses: Course[] = [
       await lose('sysrun_flowcommit', () => confirmed(page, '提交'))
       await lose('sysrun_flowcommit', () => confirmed(page, '撤销'))
       await lose('sysrun_deletevo', () => confirmed(page, '删除'))
+    },
+  },
+  {
+    person: 'zhaolei',
+    route: '/show?formid=request',
+    async walk(page, lose, time) {
+      const key = time === '1' ? 'request-49' : 'request-59'
+      await page.evaluate(`activehost.loadVoucherData('${key}')`)
+      await page.getByRole('radio', { name: '同意' }).check()
+      await lose('sysrun_flowvery', () => button(page, '提交').click())
     },
   },
   {

@@ -102,4 +102,5 @@ export class LossyProxy<State> {
 }
 
 /** A message to a person is posted to the address of all operations, without the name of its own. */
-const operationAt = (url: string) => (url === `/${frameworkHandler}` ? 'SendWxMessage' : readAddress(url).name)
+const operationAt = (url: string) =>
+  url === `/${frameworkHandler}` ? 'SendWxMessage' : readAddress(url).name

@@ -54,7 +54,10 @@ const newMail = (title: string) => ({
 })
 
 async function receivedMail({ ask, find }: Given): Promise<string> {
-  await ask('zhangwei', 'sendmail', { ...newMail('x'), data: { ...newMail('x').data, mailto: '[sunyue]孙悦' } })
+  await ask('zhangwei', 'sendmail', {
+    ...newMail('x'),
+    data: { ...newMail('x').data, mailto: '[sunyue]孙悦' },
+  })
   return find("select id from mails where owner = 'sunyue' and folder = 'inbox' order by rowid desc")
 }
 
@@ -70,7 +73,9 @@ const stamped =
 async function newDataSet({ ask }: Given, cdscode: string) {
   const ds = { formid: 'walk', id: '', cdscode, ctype: 'userdef', csql: 'select 1 as a' }
   await ask('sheji', 'sysrun_savedatacollection', { ds })
-  const sets = JSON.parse((await ask('sheji', 'sysrun_getdatacollection', { formid: 'walk' })).result) as Values[]
+  const sets = JSON.parse(
+    (await ask('sheji', 'sysrun_getdatacollection', { formid: 'walk' })).result,
+  ) as Values[]
   return sets.at(-1)
 }
 
@@ -82,16 +87,22 @@ const account = (email: string) => ({
 
 /** By whom and with what each operation is asked that changes something. */
 export const requests: Record<string, [person: string, Request]> = {
-  savepwd: ['liuyang', (_, time) => ({ user: 'liuyang', oldpwd: passwordOf(time), pwd: passwordOf(time, 1) })],
+  savepwd: [
+    'liuyang',
+    (_, time) => ({ user: 'liuyang', oldpwd: passwordOf(time), pwd: passwordOf(time, 1) }),
+  ],
   saveUserPwdForApp: [
     'guojing',
     (_, time) => ({ usercode: 'guojing', pwd: passwordOf(time), pwd1: passwordOf(time, 1) }),
   ],
-  sysrun_savemycorp: ['zhangwei', () => ({ corpcode: '02' })],
+  sysrun_savemycorp: ['zhangwei', (_, time) => ({ corpcode: time === '1' ? '02' : '01' })],
   sysrun_menulog: ['sunyue', () => ({ menucode: '10010101' })],
   sysrun_menufav: ['sunyue', (_, time) => ({ menucode: '10010101', bfav: time === '1' ? '1' : '0' })],
   sysrun_hidwebmsg: ['sunyue', async (given) => ({ keys: await newMessage(given) })],
-  vue_savemainform: ['admin', stamped('vue_getmainform', { key: 'demo' }, (title) => ({ config: { title } }))],
+  vue_savemainform: [
+    'admin',
+    stamped('vue_getmainform', { key: 'demo' }, (title) => ({ config: { title } })),
+  ],
   sysrun_deletefile: [
     'sunyue',
     async ({ ask, encode }) => {
@@ -108,7 +119,11 @@ export const requests: Record<string, [person: string, Request]> = {
   sysrun_savevodocument: ['dengtao', newDocument],
   sysrun_builddoc: [
     'lina',
-    ({ find }, time) => ({ keyid: find('select keyid from vo_order'), tempid: 'contract', path: `doc/walk${time}` }),
+    ({ find }, time) => ({
+      keyid: find('select keyid from vo_order'),
+      tempid: 'contract',
+      path: `doc/walk${time}`,
+    }),
   ],
   execrespone: ['chenhai', () => ({ rescode: 'creditcheck', customer: 'C0001', amount: '1' })],
   execrespone1: ['chenhai', () => ({ rescode: 'creditcheck', customer: 'C0001', amount: '1' })],
@@ -126,12 +141,12 @@ export const requests: Record<string, [person: string, Request]> = {
     'sheji',
     stamped('vue_getdesignmodelpart', { formid: 'low_stock' }, (title) => ({ formctl: design(title) })),
   ],
-  sysrun_copyform: ['sheji', (_, time) => ({ formid: 'customer_list', newformname: `副本${time}` })],
-  sysrun_savetempdata: ['sunyue', () => ({ formid: 'order', vo: 'order', keyid: '', data: {} })],
   sysrun_deletetempdata: [
     'sunyue',
     async ({ ask }) => ({
-      keyid: (await ask('sunyue', 'sysrun_savetempdata', { formid: 'order', vo: 'order', keyid: '', data: {} })).result,
+      keyid: (
+        await ask('sunyue', 'sysrun_savetempdata', { formid: 'order', vo: 'order', keyid: '', data: {} })
+      ).result,
     }),
   ],
   sysrun_savefiltersolution: ['sunyue', (_, time) => newSolution(time)],
@@ -139,8 +154,10 @@ export const requests: Record<string, [person: string, Request]> = {
     'sunyue',
     async ({ ask }) => ({ key: (await ask('sunyue', 'sysrun_savefiltersolution', newSolution('x'))).result }),
   ],
-  saveuserdeffilter: ['sunyue', (_, name) => ({ gridkey: 'g', formid: 'order_list', data: [{ name }] })],
-  saveuserdefcolumndata: ['sunyue', (_, field) => ({ gridkey: 'g', formid: 'order_list', data: [{ field }] })],
+  saveuserdefcolumndata: [
+    'sunyue',
+    (_, field) => ({ gridkey: 'g', formid: 'order_list', data: [{ field }] }),
+  ],
   clearuserdefcolumndata: [
     'sunyue',
     async ({ ask }) => {
@@ -149,14 +166,11 @@ export const requests: Record<string, [person: string, Request]> = {
       return grid
     },
   ],
-  sysrun_savevodata: [
-    'dengtao',
-    () => record,
-  ],
-  sysrun_deletevo: ['dengtao', async (given) => ({ vo: 'request', key: await newRecord(given) })],
   sysrun_saveusertmp: [
     'sheji',
-    stamped('sysrun_getusertmp', { key: 'order_summary' }, (title) => ({ data: { ccontent: JSON.stringify({ title }) } })),
+    stamped('sysrun_getusertmp', { key: 'order_summary' }, (title) => ({
+      data: { ccontent: JSON.stringify({ title }) },
+    })),
   ],
   sysrun_saveheadhiddenfield: ['sunyue', (_, time) => ({ formid: 'order', data: [`field${time}`] })],
   sysrun_editform: ['sheji', (_, time) => ({ formid: time === '1' ? 'customer' : 'product' })],
@@ -167,11 +181,10 @@ export const requests: Record<string, [person: string, Request]> = {
       return { formid: 'walk' }
     },
   ],
-  sysrun_savedatacollection: [
+  sysrun_deldatacollection: [
     'sheji',
-    (_, time) => ({ ds: { formid: 'walk', id: '', cdscode: `set${time}`, ctype: 'userdef', csql: 'select 1 as a' } }),
+    async (given, time) => ({ ds: await newDataSet(given, `gone${time}`) }),
   ],
-  sysrun_deldatacollection: ['sheji', async (given, time) => ({ ds: await newDataSet(given, `gone${time}`) })],
   vue_saveformpara: ['sheji', (_, time) => ({ formid: 'walk', parainfo: { cparaname: `para${time}` } })],
   vue_delformpara: [
     'sheji',
@@ -181,45 +194,33 @@ export const requests: Record<string, [person: string, Request]> = {
     },
   ],
   sysrun_savecodedemo: ['sheji', stamped('sysrun_getcodedemo', {}, (text) => ({ doc: [text] }))],
-  sysrun_newdesign: ['sheji', (_, time) => ({ kind: 'map', code: `map${time}`, title: '图' })],
-  sysrun_savecomment: [
-    'sunyue',
-    (_, ccontent) => ({ comment: { ccontent, cparentid: '', csourceid: 'order-1', ctarget: 'order', ctousercode: '' } }),
-  ],
   sysrun_savecommentapprove: [
     'zhangwei',
     async ({ ask }, time) => {
-      const comment = { ccontent: time, cparentid: '', csourceid: 'order-1', ctarget: 'order', ctousercode: '' }
+      const comment = {
+        ccontent: time,
+        cparentid: '',
+        csourceid: 'order-1',
+        ctarget: 'order',
+        ctousercode: '',
+      }
       return { keyid: ((await ask('sunyue', 'sysrun_savecomment', { comment })).result as { id: string }).id }
     },
   ],
-  sysrun_savemystore: ['sunyue', () => order],
   sysrun_support: ['sunyue', (_, time) => ({ ...order, keyid: `order-${time}` })],
   sysrun_savecount: ['sunyue', () => ({ ...order, logtype: 'write' })],
-  sysrun_savedatatag: ['sunyue', (_, time) => ({ data: { ctarget: 'order', ckeyid: 'order-1', ctagcode: time } })],
   sysrun_deldatatag: [
     'sunyue',
     async ({ ask }) => {
-      await ask('sunyue', 'sysrun_savedatatag', { data: { ctarget: 'order', ckeyid: 'order-1', ctagcode: 'gone' } })
+      await ask('sunyue', 'sysrun_savedatatag', {
+        data: { ctarget: 'order', ckeyid: 'order-1', ctagcode: 'gone' },
+      })
       return { ...order, tagcode: 'gone' }
     },
   ],
-  sysrun_savecirculate: [
-    'dengtao',
-    async (given) => ({ formid: 'request', vo: 'request', keyid: await newRecord(given), to: 'zhangwei', memo: '看' }),
-  ],
-  sysrun_saveschedule: ['sunyue', (_, time) => ({ data: { scheduletype: 'd', curl: `/show?formid=order&key=${time}` } })],
-  sysrun_saveflowdata: [
-    'sheji',
-    stamped('sysrun_getflowdata', { voucherno: 'order' }, (text) => ({ data: graph(text) })),
-  ],
-  sysrun_pubflowdata: [
-    'sheji',
-    async ({ ask, find }) => {
-      const data = find("select graph from flows where model = 'request' order by id desc")
-      await ask('sheji', 'sysrun_saveflowdata', { voucherno: 'request', data })
-      return { voucherno: 'request' }
-    },
+  sysrun_saveschedule: [
+    'sunyue',
+    (_, time) => ({ data: { scheduletype: 'd', curl: `/show?formid=order&key=${time}` } }),
   ],
   editflow: [
     'sheji',
@@ -230,7 +231,11 @@ export const requests: Record<string, [person: string, Request]> = {
   ],
   sysrun_approveread: [
     'wufang',
-    ({ find }) => ({ keys: find("update flow_tasks set state = '未读' where kind = 'notice' and person = 'wufang' returning id") }),
+    ({ find }) => ({
+      keys: find(
+        "update flow_tasks set state = '未读' where kind = 'notice' and person = 'wufang' returning id",
+      ),
+    }),
   ],
   sysrun_flowgetback: [
     'huangbo',
@@ -241,17 +246,24 @@ export const requests: Record<string, [person: string, Request]> = {
     },
   ],
   setmsgcardread: ['sunyue', async (given) => ({ keyid: await newMessage(given) })],
-  sysrun_flowcommit: ['dengtao', async (given) => submission(await newRecord(given))],
-  sysrun_flowvery: ['huangbo', async (given) => ({ info: (await newTask(given)).info, ispass: '1', memo: '好' })],
   sysrun_backveryvoucher: [
     'huangbo',
     async (given) => ({ info: (await newTask(given)).info, ispass: '2', memo: '不' }),
   ],
   sysrun_saveflowcheck: [
     'huangbo',
-    async (given) => ({ ...(await taskOf(given)), percode: 'liuyang', memo: '看', cktype: 'cur', verytype: 'all' }),
+    async (given) => ({
+      ...(await taskOf(given)),
+      percode: 'liuyang',
+      memo: '看',
+      cktype: 'cur',
+      verytype: 'all',
+    }),
   ],
-  sysrun_saveflowredirect: ['huangbo', async (given) => ({ ...(await taskOf(given)), percode: 'majie', memo: '看' })],
+  sysrun_saveflowredirect: [
+    'huangbo',
+    async (given) => ({ ...(await taskOf(given)), percode: 'majie', memo: '看' }),
+  ],
   sysrun_flowholdup: ['huangbo', taskOf],
   saveflowmsg: [
     'dengtao',
@@ -263,7 +275,11 @@ export const requests: Record<string, [person: string, Request]> = {
   ],
   sysrun_vouchervery: [
     'zhangwei',
-    ({ find }, time) => ({ vo: 'customer', key: find(`select keyid from vo_customer where ccode = 'C000${time}'`), vtype: '1' }),
+    ({ find }, time) => ({
+      vo: 'customer',
+      key: find(`select keyid from vo_customer where ccode = 'C000${time}'`),
+      vtype: '1',
+    }),
   ],
   sysrun_saveflowmap: [
     'sheji',
@@ -274,14 +290,20 @@ export const requests: Record<string, [person: string, Request]> = {
     stamped('sysrun_getruleflow', { flowcode: 'order_rules' }, (text) => ({ data: graph(text) })),
   ],
   sysrun_savepro: ['sheji', (_, time) => ({ code: `process${time}`, name: '流程', memo: '' })],
-  sysrun_saveprodata: ['sheji', stamped('sysrun_getpro', { code: 'customer_sales' }, (text) => ({ data: graph(text) }))],
+  sysrun_saveprodata: [
+    'sheji',
+    stamped('sysrun_getpro', { code: 'customer_sales' }, (text) => ({ data: graph(text) })),
+  ],
   sysrun_processpub: ['sheji', publication('sysrun_saveprodata', 'customer_sales')],
   sysrun_saveproflowdata: [
     'sheji',
     stamped('sysrun_getproflow', { code: 'monthly_sales' }, (text) => ({ data: graph(text) })),
   ],
   sysrun_processflowpub: ['sheji', publication('sysrun_saveproflowdata', 'monthly_sales')],
-  uploadimportdatacheck: ['sunyue', (_, time) => ({ vo: 'customer', data: '[]', colref: `手机${time}>电话`, class: 'a' })],
+  uploadimportdatacheck: [
+    'sunyue',
+    (_, time) => ({ vo: 'customer', data: '[]', colref: `手机${time}>电话`, class: 'a' }),
+  ],
   savebatchimportdata: [
     'sunyue',
     (_, time) => ({ vo: 'customer', data: [{ ccode: `N000${time}`, cname: '书店' }], bfast: '0' }),
@@ -289,13 +311,21 @@ export const requests: Record<string, [person: string, Request]> = {
   sysrun_delbatchcolalias: [
     'sunyue',
     async ({ ask, find }) => {
-      await ask('sunyue', 'uploadimportdatacheck', { vo: 'customer', data: '[]', colref: '旧>电话', class: 'b' })
+      await ask('sunyue', 'uploadimportdatacheck', {
+        vo: 'customer',
+        data: '[]',
+        colref: '旧>电话',
+        class: 'b',
+      })
       return { ids: find("select id from import_columns where class = 'b'") }
     },
   ],
   SendWxMessage: ['zhangwei', () => ({ usercode: 'sunyue', msg: '请看报价' })],
   GetContentFromUrl: ['sheji', ({ outside }, a) => ({ url: outside, para: { a }, method: 'post' })],
-  callwebapi: ['sheji', ({ outside }, a) => ({ data: { url: outside, method: 'post', formdata: { a }, posttype: 'form' } })],
+  callwebapi: [
+    'sheji',
+    ({ outside }, a) => ({ data: { url: outside, method: 'post', formdata: { a }, posttype: 'form' } }),
+  ],
   sysrun_savemailaccount: ['sunyue', (_, time) => ({ data: account(`sun${time}@example.com`) })],
   sysrun_deletemailaccount: [
     'sunyue',
@@ -321,8 +351,6 @@ export const requests: Record<string, [person: string, Request]> = {
       return { keys: mail.data.id }
     },
   ],
-  savemail: ['sunyue', (_, time) => newMail(time)],
-  sendmail: ['sunyue', (_, time) => newMail(time)],
   savetmp: ['sunyue', (_, ctemplate) => ({ data: { bactive: '1', ctemplate } })],
   sysrun_setmsgread: ['sunyue', async (given) => ({ key: await newMessage(given) })],
   sysrun_delwxmsg: ['sunyue', async (given) => ({ ids: await newMessage(given) })],
@@ -331,7 +359,14 @@ export const requests: Record<string, [person: string, Request]> = {
     'sunyue',
     () => ({
       data: {
-        ...{ copercode: 'sunyue', cworkcode: 'OUT', ctype: '02', timeid: '', clocktype: '', fileguid: crypto.randomUUID() },
+        ...{
+          copercode: 'sunyue',
+          cworkcode: 'OUT',
+          ctype: '02',
+          timeid: '',
+          clocktype: '',
+          fileguid: crypto.randomUUID(),
+        },
         ...{ ilatitude: '31.2308', ilongitude: '121.4741', idistance: '12.50', caddr: '东湖路 1 号' },
       },
     }),
