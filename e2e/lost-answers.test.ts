@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createCipher } from '@common/encoding'
@@ -33,16 +33,7 @@ const { server, openAs } = prepareWalks({ RELAY_HOSTS: outsideHost })
 const db = openCompany(server.file(''), demoCompany)
 takeCompany(db, new Date(), 20)
 db.run('delete from stock_moves')
-let spent = 0
-const tries: string[] = []
-let looks = 0
-const look = (): Contents => {
-  const t = performance.now()
-  const r = readContents(server.file('')).set('outside', [...heard])
-  spent += performance.now() - t
-  looks++
-  return r
-}
+const look = (): Contents => readContents(server.file('')).set('outside', [...heard])
 const proxy = new LossyProxy(look)
 
 let page: Page
@@ -58,25 +49,31 @@ afterAll(() => {
   outside.close()
 })
 
-/** One browser serves them all. */
+/** One browser serves them all: the session is that of whoever asks next. */
 async function becomePerson(person: string): Promise<void> {
   const alive = db.one<{ info: string }>('select info from sessions where person = ? and ended = 0', person)
   const info = alive?.info ?? startSession(db, person, new Date())
   await page.evaluate(`Object.assign(localStorage, ${JSON.stringify({ username: person, info })})`)
 }
 
+/** Of the test that runs. */
 const faults: string[] = []
+/** What has come again, by operation and way. */
 const covered = new Set<string>()
 function judge(loss: Loss<Contents>, before: Contents): void {
   if (loss.repeated) covered.add(`${loss.operation}, ${loss.way}`)
   faults.push(...faultsOf(loss, before).map((fault) => `${loss.operation}, ${loss.way}: ${fault}`))
 }
-const tell = (place: string) => (error: unknown) => faults.push(`${place}: ${String(error).slice(0, 500)}`)
+const tell = (place: string) => (error: unknown) => {
+  // What a page was waiting for; the log of all tries follows.
+  faults.push(`${place}: ${String(error).split('\n').slice(0, 3).join(' ')}`)
+}
 
 async function until(isThere: () => unknown): Promise<void> {
   for (let tries = 0; !isThere() && tries < 200; tries++) await new Promise((goOn) => setTimeout(goOn, 20))
 }
 
+/** For somebody on a page. `done` takes down what they do. */
 const loseIn =
   (own: Page, way: Way, done: string[]): Lose =>
   async (operation, press, again = press) => {
@@ -99,16 +96,15 @@ const loseIn =
 test.each(courses)('whoever loses answers at $route gets all done once', async ({ person, route, walk }) => {
   await becomePerson(person)
   const own = await page.context().newPage()
+  // New designs open in tabs of their own.
+  own.on('popup', (tab) => void tab.close())
   await own.goto(proxy.page(route))
   for (const [time, way] of ways.entries()) {
     const done: string[] = []
-    const t = Date.now()
     await walk(own, loseIn(own, way, done), String(time + 1)).catch(async (error: unknown) => {
       tell(`${way}, after ${done.join(', ')}`)(error)
-      await own.screenshot({ path: `/tmp/f-shot-${route.replace(/\W/g, '')}-${time}.png` })
       await own.reload()
     })
-    tries.push(`\n${route} ${way} ${Date.now() - t}`)
   }
   await own.close()
   expect(faults.splice(0).join('\n')).toBe('')
@@ -130,7 +126,6 @@ test('each operation that changes something does it once when its answer is lost
   }
   for (const [operation, [person, valuesOf]] of Object.entries(requests)) {
     for (const [time, way] of ways.entries()) {
-      const t = Date.now()
       const tryOut = async () => {
         const values = await valuesOf(given, String(time + 1))
         await becomePerson(person)
@@ -141,14 +136,12 @@ test('each operation that changes something does it once when its answer is lost
         judge(loss, before)
       }
       await tryOut().catch(tell(`${operation}, ${way}`))
-      tries.push(`\n${operation} ${way} ${Date.now() - t}`)
     }
   }
   expect(faults.splice(0).join('\n')).toBe('')
 }, 120_000)
 
 test('no operation that changes something is left out', () => {
-  writeFileSync('/tmp/f-looks', `${looks} ${spent} ${tries.join()}`)
   const changing = operations.filter(({ declaration }) => declaration.changes)
   const missing = changing.flatMap(({ name }) =>
     ways.map((way) => `${name}, ${way}`).filter((one) => !covered.has(one)),
