@@ -1,182 +1,150 @@
-import './page-without-browser'
-import '@/lib/test-page'
-import { randomUUID } from 'node:crypto'
-import { afterAll, expect, test, vi } from 'vitest'
-import { requestHeader } from '@common/request-names'
-import { confirm, toast } from '@/lib/messages'
-import { TransportError } from '@/lib/request/failure'
-import { callOperation } from '@/lib/request/operation'
-import { drafts } from '@/components/host/drafts'
-import { edits } from '@/components/host/edits'
-import type { BodyRow, FormHost, Row } from '@/components/host/host'
-import { record } from '@/components/host/record'
-import { save } from '@/components/host/save'
-import { fakeHost } from '@/components/host/testing'
-import { storeFormFile } from '../server/setup/form-files'
-import { startTestServer } from '../server/testing'
+import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { createCipher } from '@common/encoding'
+import { isRefused } from '@common/reply'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openCompany } from '../server/company/company'
+import { startSession } from '../server/core/sessions'
+import { demoCompany } from '../server/demo'
+import { operations } from '../server/operations'
+import { takeCompany } from '../server/setup/prepare'
+import { readContents, type Contents } from './lost-answers/contents'
+import { courses, type Lose } from './lost-answers/courses'
+import { faultsOf } from './lost-answers/faults'
+import { askInPage, type Values } from './lost-answers/pages'
+import { LossyProxy, ways, type Loss, type Way } from './lost-answers/proxy'
+import { requests, type Given } from './lost-answers/requests'
+import { prepareWalks } from './walks'
 
-vi.mock('@/lib/request/operation', async (original) => ({ ...(await original()), callOperation: vi.fn() }))
-vi.mock('@/lib/messages')
-vi.mocked(confirm).mockResolvedValue(true)
+/** Another server, which the platform asks for people. */
+const heard: string[] = []
+const outside = createServer((_request, response) => {
+  heard.push(`request ${heard.length + 1}`)
+  response.end('{}')
+}).listen(0, '127.0.0.1')
+await once(outside, 'listening')
+const outsideHost = `127.0.0.1:${(outside.address() as AddressInfo).port}`
 
-const server = startTestServer()
-const { db, ask, signIn } = server
-afterAll(server.stop)
-const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' } as const]
-storeFormFile(db, 'orders', { title: '订单', datasets, design: { form: {}, list: [] } })
-const writer = signIn('chenhai')
+const { server, openAs } = prepareWalks({ RELAY_HOSTS: outsideHost })
+// Few records, because all tables are compared again and again.
+const db = openCompany(server.file(''), demoCompany)
+takeCompany(db, new Date(), 20)
+db.run('delete from stock_moves')
+const look = (): Contents => readContents(server.file('')).set('outside', [...heard])
+const proxy = new LossyProxy(look)
 
-/** The same numbers for the same seed, so that a course that fails can be walked again. */
-function numbersFrom(seed: number): (below: number) => number {
-  let state = seed * 2654435761
-  return (below) => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) % below
-  }
-}
-
-type Fate = 'answered' | 'unheard' | 'lost' | 'held up' | 'sent twice'
-
-/** Between page and server: what becomes of the requests that change something. */
-function network() {
-  const late: (() => Promise<unknown>)[] = []
-  const state = { fate: 'answered' as Fate }
-  vi.mocked(callOperation).mockImplementation(async (name, params = {}) => {
-    const sent = Object.entries(params).filter(([, value]) => value !== undefined)
-    const values = Object.fromEntries(sent.map(([key, value]) => [key, String(value ?? '')]))
-    const headers = { ...writer, [requestHeader]: `${randomUUID()} 1` }
-    const send = async () => (await ask(name, values, headers)).json()
-    const fate = /save/.test(name) ? state.fate : 'answered'
-    if (fate === 'held up') late.push(send)
-    if (fate === 'unheard' || fate === 'sent twice') await send()
-    if (fate === 'answered' || fate === 'sent twice') return send() as never
-    throw new TransportError('status', 502)
-  })
-  return { state, late }
-}
-
-function openPage(): FormHost {
-  const items = (fields: string[]) =>
-    Object.fromEntries(fields.map((field) => [field, { field, type: 'string', title: field }]))
-  const host = fakeHost([edits, record, save, drafts], {
-    formid: 'orders',
-    voucherinfo: { voucherno: 'order', bodys: ['order_lines'], autocode: true, keyfield: 'ccode' },
-    headitems: items(['ccode', 'ccontact', 'cmemo']),
-    gridControls: [{ name: 'grid', datasource: 'order_lines', cols: [] }],
-    savesonce: true,
-    checkValidate: () => true,
-    clearValidate: () => undefined,
-    setApproveInfo: () => undefined,
-    setButtonStatus: () => undefined,
-    setRules: () => undefined,
-    getApproveData: () => Promise.resolve(),
-  })
-  const lineItems = { ...items(['cproduct', 'cmemo']), linekey: { field: 'linekey', iskey: 1 } }
-  host.bodyitems.order_lines = { type: 'datamodel', dscode: 'order', items: lineItems }
-  host.data.order_lines = []
-  return host
-}
-
-const linesOf = (host: FormHost) => host.data.order_lines as BodyRow[]
-const newLine = (cproduct: string): BodyRow => ({ cproduct, linekey: null, sys_zolvaflag: '1' })
-const count = (table: string) =>
-  db.one<{ count: number }>(`select count(*) as count from ${table}`)?.count ?? 0
-
-/** What people read in a record; nobody sees whether an empty field holds nothing. */
-const textsOf = (head: Row = {}, lines: readonly Row[]) => ({
-  head: [head.ccontact || '', head.cmemo || ''],
-  lines: lines.map(({ cproduct, cmemo }) => [cproduct, cmemo || ''].join()).sort(),
+let page: Page
+beforeAll(async () => {
+  await proxy.start(server.origin)
+  page = await openAs('sunyue', '/show?formid=customer', proxy)
+  await page.waitForFunction('window.activehost')
+  page.context().setDefaultTimeout(10_000)
 })
-const shownBy = (host: FormHost) => textsOf(host.data, linesOf(host))
-const storedUnder = (key: string) =>
-  textsOf(
-    db.one('select * from vo_order where keyid = ?', key),
-    db.all('select * from vb_order_lines where headid = ?', key),
-  )
+afterAll(() => {
+  proxy.stop()
+  db.close()
+  outside.close()
+})
 
-/** Changes something as people and scripts do. */
-function change(host: FormHost, pick: (below: number) => number, deleted: BodyRow[]): void {
-  const lines = linesOf(host)
-  const line = lines[pick(lines.length || 1)]
-  const text = ['', 'a', 'b'][pick(3)]
-  const acts = [
-    () => (host.data.ccontact = text),
-    () => (host.data.cmemo = [undefined, 'x'][pick(2)]),
-    () => line && (line.cmemo = text),
-    () => lines.push(newLine(`P${pick(9)}`)),
-    () => {
-      if (!line || lines.length < 2) return
-      // Grids note it, scripts don't.
-      lines.splice(lines.indexOf(line), 1)
-      deleted.push(line)
-      if (pick(2)) host.bodydeldata.order_lines = [...(host.bodydeldata.order_lines ?? []), line]
-    },
-    () => deleted.length && lines.push(...deleted.splice(0, 1)),
-    // A script puts copies in the place of all lines.
-    () => (host.data.order_lines = lines.map((row) => ({ ...row }))),
-  ]
-  acts[pick(acts.length)]?.()
+/** One browser serves them all: the session is that of whoever asks next. */
+async function becomePerson(person: string): Promise<void> {
+  const alive = db.one<{ info: string }>('select info from sessions where person = ? and ended = 0', person)
+  const info = alive?.info ?? startSession(db, person, new Date())
+  await page.evaluate(`Object.assign(localStorage, ${JSON.stringify({ username: person, info })})`)
 }
 
-const fates = ['answered', 'unheard', 'unheard', 'lost', 'held up', 'sent twice'] as const
-const steps = 12
+/** Of the test that runs. */
+const faults: string[] = []
+/** What has come again, by operation and way. */
+const covered = new Set<string>()
+function judge(loss: Loss<Contents>, before: Contents): void {
+  if (loss.repeated) covered.add(`${loss.operation}, ${loss.way}`)
+  faults.push(...faultsOf(loss, before).map((fault) => `${loss.operation}, ${loss.way}: ${fault}`))
+}
+const tell = (place: string) => (error: unknown) => {
+  // What a page was waiting for; the log of all tries follows.
+  faults.push(`${place}: ${String(error).split('\n').slice(0, 3).join(' ')}`)
+}
 
-/** One record from its first entry to the save that is answered, and whatever comes late. */
-async function walk(seed: number): Promise<void> {
-  const pick = numbersFrom(seed)
-  const { state, late } = network()
-  const course: unknown[] = [seed]
-  const told = () => JSON.stringify([...course, vi.mocked(toast.failure).mock.lastCall])
-  const records = count('vo_order')
-  let deleted: BodyRow[] = []
-  let host = openPage()
+async function until(isThere: () => unknown): Promise<void> {
+  for (let tries = 0; !isThere() && tries < 200; tries++) await new Promise((goOn) => setTimeout(goOn, 20))
+}
 
-  async function saveNow(): Promise<void> {
-    host.savtimer = false
-    await host.saveVoucher()
-  }
-  /** Goes on with the draft on another page. */
-  async function leave(): Promise<void> {
-    const [draft] = db.all<{ id: string; content: string }>('select * from drafts')
-    if (!draft) return
-    host = openPage()
-    deleted = []
-    await host.loadTempData1({ id: draft.id, cdata: draft.content, ddate: '', cformid: 'orders' })
-  }
-
-  host.beginEdit('add')
-  linesOf(host).push(newLine('P1'), newLine('P2'))
-  if (pick(2)) {
-    await saveNow()
-    host.beginEdit('edit')
-  }
-  let shown = shownBy(host)
-  for (let step = 0; host.vostate !== 'browse'; step++) {
-    const isLast = step >= steps
-    const fate = isLast ? 'answered' : (fates[pick(fates.length)] ?? 'answered')
-    const act = isLast ? 9 : pick(10)
-    course.push([act, fate])
-    state.fate = fate
-    if (act < 5) change(host, pick, deleted)
-    else if (act === 5) await late.splice(pick(late.length || 1), 1)[0]?.()
-    else if (act < 8) {
-      await host.saveTempData()
-      // What didn't arrive is no draft that anybody would leave the page for.
-      if (fate !== 'lost' && fate !== 'held up' && pick(2)) await leave()
-    } else {
-      shown = shownBy(host)
-      await saveNow()
+/** For somebody on a page. `done` takes down what they do. */
+const loseIn =
+  (own: Page, way: Way, done: string[]): Lose =>
+  async (operation, press, again = press) => {
+    done.push(operation)
+    const before = look()
+    const loss = proxy.lose(operation, way)
+    await press()
+    await until(() => loss.lost)
+    if (way === 'gateway error') {
+      // A second press within half a second counts as a double click.
+      await own.waitForTimeout(550)
+      const told = own.getByRole('dialog').filter({ hasText: '(502)' }).getByRole('button')
+      if (await told.isVisible()) await told.click()
+      await again()
     }
-    expect(count('drafts'), told()).toBeLessThan(2)
-    expect(step, told()).toBeLessThan(steps + 3)
+    await until(() => loss.repeated)
+    judge(loss, before)
   }
-  for (const send of late) await send()
-  expect([count('vo_order') - records, count('drafts')], told()).toEqual([1, 0])
-  expect(storedUnder(host.data.keyid), told()).toEqual(shown)
-}
 
-test('whatever is lost or late, a record is stored once, as its page showed it', async () => {
-  for (let seed = 1; seed <= 250; seed++) await walk(seed)
+test.each(courses)('whoever loses answers at $route gets all done once', async ({ person, route, walk }) => {
+  await becomePerson(person)
+  const own = await page.context().newPage()
+  // New designs open in tabs of their own.
+  own.on('popup', (tab) => void tab.close())
+  await own.goto(proxy.page(route))
+  for (const [time, way] of ways.entries()) {
+    const done: string[] = []
+    await walk(own, loseIn(own, way, done), String(time + 1)).catch(async (error: unknown) => {
+      tell(`${way}, after ${done.join(', ')}`)(error)
+      await own.reload()
+    })
+  }
+  await own.close()
+  expect(faults.splice(0).join('\n')).toBe('')
+})
+
+test('each operation that changes something does it once when its answer is lost', async () => {
+  const ask = async (person: string, operation: string, values: Values): Promise<never> => {
+    await becomePerson(person)
+    const reply = await askInPage(page, operation, values)
+    if (typeof reply !== 'string' && !isRefused(reply)) return reply as never
+    throw new Error(`${person} can't prepare it by ${operation}: ${JSON.stringify(reply)}`)
+  }
+  const cipher = createCipher(readFileSync(server.file('encoding.key'), 'utf8'))
+  const given: Given = {
+    ask,
+    find: (sql, ...values) => String(Object.values(db.one(sql, ...values) ?? {})[0]),
+    encode: (text) => cipher.encode(text),
+    outside: `http://${outsideHost}/`,
+  }
+  for (const [operation, [person, valuesOf]] of Object.entries(requests)) {
+    for (const [time, way] of ways.entries()) {
+      const tryOut = async () => {
+        const values = await valuesOf(given, String(time + 1))
+        await becomePerson(person)
+        const before = look()
+        const loss = proxy.lose(operation, way)
+        await askInPage(page, operation, values)
+        if (way === 'gateway error') await askInPage(page, operation, values)
+        judge(loss, before)
+      }
+      await tryOut().catch(tell(`${operation}, ${way}`))
+    }
+  }
+  expect(faults.splice(0).join('\n')).toBe('')
+}, 120_000)
+
+test('no operation that changes something is left out', () => {
+  const changing = operations.filter(({ declaration }) => declaration.changes)
+  const missing = changing.flatMap(({ name }) =>
+    ways.map((way) => `${name}, ${way}`).filter((one) => !covered.has(one)),
+  )
+  expect(missing).toEqual([])
 })

@@ -32,13 +32,13 @@ export function prepareWalks(settings?: NodeJS.ProcessEnv) {
     return context.newPage()
   }
 
-  /** A page of the client, opened by somebody who has signed in. */
-  async function openAs(user: string, route: string): Promise<Page> {
+  /** A page of the client, opened by somebody who has signed in, also by way of a proxy. */
+  async function openAs(user: string, route: string, by: Pick<TestServer, 'page'> = server): Promise<Page> {
     const page = await openPage()
-    await page.goto(server.page('/login'))
+    await page.goto(by.page('/login'))
     await signIn(page, user)
     await page.waitForURL(/#\/index$/)
-    await page.goto(server.page(route))
+    await page.goto(by.page(route))
     return page
   }
 
