@@ -1,7 +1,7 @@
 import { isRefused } from '../../common/reply'
 import { requestHeader } from '../../common/request-names'
 import type { Db } from './database'
-import { bodyOf, RawReply, Reply } from './operation'
+import { bodyOf, operation, RawReply, refuse, Reply, required } from './operation'
 
 /** A request that its sender has named, and what it changes. */
 export interface NamedRequest {
@@ -32,27 +32,43 @@ export function readName(
   return name ? { name, attempt: Number(attempt) } : undefined
 }
 
-/**
- * Does named work once: a repeat gets the answer of the first time, and waits for it while that is under way. What was
- * refused has changed nothing, so it is tried again.
- */
+export const keptAnswerOperations = [
+  operation(
+    'sysrun_earlieranswer',
+    { fields: { request: required }, right: 'user' },
+    async ({ request }, { user, now, findEarlier }) => {
+      const named = readName({ [requestHeader]: request }) ?? refuse('参数 request 无效')
+      return { answer: (await findEarlier({ ...named, person: user.code, now })) ?? null }
+    },
+  ),
+]
+
+/** In place of what was changed, for a request that must not be worked any more. */
+const nothing = ''
+const tooLate = { bsuc: false, msg: '请求到达得太晚，操作没有进行' }
+
 export function createKeptAnswers(db: Db) {
   const underWay = new Map<string, Promise<unknown>>()
+  const keyOf = ({ person, name }: Pick<NamedRequest, 'person' | 'name'>) => JSON.stringify([person, name])
 
-  return async function answerOnce(request: NamedRequest, work: () => unknown): Promise<unknown> {
-    const key = JSON.stringify([request.person, request.name])
+  /**
+   * Does named work once: a repeat gets the answer of the first time, and waits for it while that is under way. What was
+   * refused has changed nothing, so it is tried again.
+   */
+  async function answerOnce(request: NamedRequest, work: () => unknown): Promise<unknown> {
+    const key = keyOf(request)
     while (underWay.has(key)) await underWay.get(key)
     const kept = findAnswer(db, request)
     if (kept) return readAnswer(kept.answer)
     // Together with the work, so that not even the end of the server comes between them.
     const answer = db.transaction(() => {
       const answer = work()
-      if (!(answer instanceof Promise)) keep(db, request, answer)
+      if (!(answer instanceof Promise)) keep(db, request, answerText(answer))
       return answer
     })
     if (!(answer instanceof Promise)) return answer
     const done = answer.then((late: unknown) => {
-      keep(db, request, late)
+      keep(db, request, answerText(late))
       return late
     })
     underWay.set(
@@ -61,6 +77,21 @@ export function createKeptAnswers(db: Db) {
     )
     return done.finally(() => underWay.delete(key))
   }
+
+  /**
+   * What somebody was answered who has heard nothing. Without an answer nothing was changed, and nothing will be: a request
+   * that is still on its way comes too late.
+   */
+  async function findEarlier(asked: Omit<NamedRequest, 'subject'>): Promise<unknown> {
+    const key = keyOf(asked)
+    while (underWay.has(key)) await underWay.get(key)
+    const request = { ...asked, subject: nothing }
+    const kept = findAnswer(db, request)
+    if (!kept) keep(db, request, JSON.stringify({ body: tooLate }))
+    return kept?.subject ? bodyOf(readAnswer(kept.answer)) : undefined
+  }
+
+  return { answerOnce, findEarlier }
 }
 
 interface StoredAnswer {
@@ -82,7 +113,10 @@ function readAnswer(text: string): Reply | RawReply {
   return headers ? new RawReply(body as string, headers) : new Reply(body)
 }
 
-function findAnswer(db: Db, { person, name, attempt, subject }: NamedRequest): KeptAnswer | undefined {
+function findAnswer(
+  db: Db,
+  { person, name, attempt }: Omit<NamedRequest, 'subject'>,
+): KeptAnswer | undefined {
   const kept = db.one<KeptAnswer>(
     'select id, attempt, subject, answer from answers where person = ? and request = ?',
     person,
@@ -90,17 +124,13 @@ function findAnswer(db: Db, { person, name, attempt, subject }: NamedRequest): K
   )
   if (!kept || attempt <= kept.attempt) return kept
   // Who has undone it meanwhile wants it done anew.
-  const isUndone = db.one(
-    'select 1 from answers where person = ? and subject = ? and id > ?',
-    person,
-    subject,
-    kept.id,
-  )
+  const isUndone =
+    kept.subject === nothing ||
+    db.one('select 1 from answers where person = ? and subject = ? and id > ?', person, kept.subject, kept.id)
   return isUndone ? undefined : kept
 }
 
-function keep(db: Db, { person, name, attempt, subject, now }: NamedRequest, answer: unknown): void {
-  const text = answerText(answer)
+function keep(db: Db, { person, name, attempt, subject, now }: NamedRequest, text: string | undefined): void {
   if (!text || text.length > largestKept) return
   db.run('delete from answers where answered < ?', new Date(now.getTime() - day).toISOString())
   db.run(

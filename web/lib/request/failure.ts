@@ -1,7 +1,11 @@
 import { requestFaults } from '@common/request-faults'
+import type { NamedRequest } from '@common/request-names'
 
 /** No usable answer came: the connection was lost, the time ran out, or what came is an error status or no reply. */
 export class TransportError extends Error {
+  /** What was sent in vain, where the server knows it by name. */
+  request?: NamedRequest | undefined
+
   constructor(
     readonly reason: keyof typeof requestFaults,
     readonly status?: number,

@@ -6,6 +6,7 @@ import { server } from '../server'
 import { TransportError } from './failure'
 import { send } from './http'
 import { readReply } from './read-reply'
+import { lost } from './transport'
 
 export interface CallOptions {
   /** For operations outside the operation table. */
@@ -29,7 +30,11 @@ export async function callOperation<Reply = OpReply>(
   const address = operationAddress(edition, name, params, prefix)
   const values = travelsPlain(name, 'callback') ? params : encodedCopy(params)
   const response = await send(baseUrl + address.url, address.method ?? method, values, options)
-  return (await readReply(name, response.data)) as Reply
+  try {
+    return (await readReply(name, response.data)) as Reply
+  } catch (error) {
+    throw lost(error, response.request)
+  }
 }
 
 function encodedCopy(params: Params): Params {

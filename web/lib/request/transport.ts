@@ -22,6 +22,7 @@ export interface HttpResponse<Body = unknown> {
   data: Body
   status: number
   headers: Record<string, string>
+  request?: NamedRequest | undefined
 }
 
 export const defaultTimeout = 1_800_000
@@ -41,11 +42,17 @@ async function sendNamed<Body>(request: HttpRequest): Promise<HttpResponse<Body>
       headers: { ...request.headers, ...named?.headers },
     })
     if (isSomePage(response.data)) named?.lose()
-    return response
+    return { ...response, request: named }
   } catch (error) {
-    named?.lose()
-    throw error
+    throw lost(error, named)
   }
+}
+
+/** Notes with the failure what was sent in vain. */
+export function lost(error: unknown, request: NamedRequest | undefined): unknown {
+  request?.lose()
+  if (error instanceof TransportError) error.request = request
+  return error
 }
 
 /** A browser asks other servers for their leave first where a request has headers of its own. */
