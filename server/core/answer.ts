@@ -232,7 +232,10 @@ async function run(
   const { code: person } = context.user ?? guest
   // What comes in parts is read by the operation, which knows it by a name in them.
   const name = subject && person && !context.parts && readName(request.headers)
-  return name ? answers.answerOnce({ ...name, person, subject, now }, work) : work()
+  if (!name) return work()
+  const repeatable = { ...name, person, subject, now }
+  context.keepAnswer = (answer) => answers.keepAnswer(repeatable, answer)
+  return answers.answerOnce(repeatable, work)
 }
 
 function refusal(message: string, rest: Record<string, unknown> = {}): Reply {

@@ -49,6 +49,7 @@ const tooLate = { bsuc: false, msg: '请求到达得太晚，操作没有进行'
 
 export function createKeptAnswers(db: Db) {
   const underWay = new Map<string, Promise<unknown>>()
+  const keepAnswer = (request: NamedRequest, answer: unknown) => keep(db, request, answerText(answer))
   const keyOf = ({ person, name }: Pick<NamedRequest, 'person' | 'name'>) => JSON.stringify([person, name])
 
   /**
@@ -63,12 +64,12 @@ export function createKeptAnswers(db: Db) {
     // Together with the work, so that not even the end of the server comes between them.
     const answer = db.transaction(() => {
       const answer = work()
-      if (!(answer instanceof Promise)) keep(db, request, answerText(answer))
+      if (!(answer instanceof Promise)) keepAnswer(request, answer)
       return answer
     })
     if (!(answer instanceof Promise)) return answer
     const done = answer.then((late: unknown) => {
-      keep(db, request, answerText(late))
+      keepAnswer(request, late)
       return late
     })
     underWay.set(
@@ -91,7 +92,7 @@ export function createKeptAnswers(db: Db) {
     return kept?.subject ? bodyOf(readAnswer(kept.answer)) : undefined
   }
 
-  return { answerOnce, findEarlier }
+  return { answerOnce, keepAnswer, findEarlier }
 }
 
 interface StoredAnswer {

@@ -1,19 +1,14 @@
-import type { Params } from '@common/operations'
-import type { OpReply } from '@common/reply'
 import type { NamedRequest } from '@common/request-names'
 import { alertBox } from '@/lib/messages'
 import { askEarlierAnswer, certain, Unknown } from '@/lib/request/earlier-answer'
-import { accepted, callOperation } from '@/lib/request/operation'
+import { accepted } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 
 /** What somebody does to records that must not happen twice. */
 export interface Act {
   /** What people call it. */
   name: string
-  operation: string
-  request: Params
-  /** Fails when the reply says no. */
-  check?: (reply: OpReply) => unknown
+  send: () => Promise<unknown>
   /** What follows on the page. It may turn out late that the act was done, so this uses the values that were sent. */
   done: () => unknown
 }
@@ -38,8 +33,7 @@ export async function carryOut(page: object, on: string, act: Act): Promise<() =
   try {
     if (!earlier || !(await askEarlierAnswer(earlier.request))) {
       sent = act
-      const { operation, request, check = accepted } = act
-      check(await certain(callOperation(operation, request)))
+      accepted(await certain(act.send()))
     }
     open.delete(on)
   } catch (error) {
@@ -48,12 +42,10 @@ export async function carryOut(page: object, on: string, act: Act): Promise<() =
     throw error
   }
   return async () => {
-    if (contentOf(sent) !== contentOf(act))
+    if (sent !== act)
       await alertBox(
         getLang('上一次的“{0}”已经生效，这次没有再进行').replace('{0}', () => getLang(sent.name)),
       )
     await sent.done()
   }
 }
-
-const contentOf = ({ operation, request }: Act) => JSON.stringify([operation, request])

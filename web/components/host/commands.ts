@@ -117,8 +117,11 @@ export const commands: FormFeature<Commands> = (host) => {
     },
 
     async deleteVoucherData(vo, key, onDeleted) {
-      const request = { vo, key }
-      const act = { name: '删除', operation: 'sysrun_deletevo', request, done: () => onDeleted?.() }
+      const act = {
+        name: '删除',
+        send: () => callOperation('sysrun_deletevo', { vo, key }),
+        done: () => onDeleted?.(),
+      }
       // Lists delete what the page doesn't show.
       if (key === host.data.keyid) return changeState(host, '努力处理中...', act)
       const finish = await busyOrAlert('努力处理中...', () => carryOut(host, key, act))

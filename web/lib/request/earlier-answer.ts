@@ -32,8 +32,14 @@ export async function certain<Reply>(reply: Promise<Reply>): Promise<Reply> {
   }
 }
 
+/** Milliseconds after which the question is repeated: gateways and servers that start again are back soon. */
+const pauses = [1000, 3000]
+
 /** Without an answer the request has changed nothing, and won't do so any more. */
-export async function askEarlierAnswer<Reply>(request?: NamedRequest): Promise<Reply | undefined> {
+export async function askEarlierAnswer<Reply>(
+  request: NamedRequest | undefined,
+  [pause, ...more] = pauses,
+): Promise<Reply | undefined> {
   if (!request) throw new Unknown()
   try {
     const question = { request: request.headers[requestHeader] }
@@ -43,7 +49,10 @@ export async function askEarlierAnswer<Reply>(request?: NamedRequest): Promise<R
     request.hear()
     return result?.answer ?? undefined
   } catch (error) {
-    throw new Unknown(keepsAnswers(error) ? request : undefined)
+    if (!keepsAnswers(error)) throw new Unknown()
+    if (!pause) throw new Unknown(request)
+    await new Promise((goOn) => setTimeout(goOn, pause))
+    return askEarlierAnswer(request, more)
   }
 }
 

@@ -14,6 +14,13 @@ export class TransportError extends Error {
   }
 }
 
+/** Notes with the failure what was sent in vain. */
+export function lost(error: unknown, request: NamedRequest | undefined): unknown {
+  request?.lose()
+  if (error instanceof TransportError) error.request = request
+  return error
+}
+
 /** How browsers and the build's loader say that a part of the client did not arrive. */
 export function isMissingCode({ message }: Error): boolean {
   return /dynamically imported module|Importing a module script failed|Unable to preload CSS/.test(message)

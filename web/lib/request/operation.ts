@@ -3,10 +3,9 @@ import { travelsPlain, type HttpMethod, type Params } from '@common/operations'
 import { isRefused, type OpReply } from '@common/reply'
 import { encode } from '../encoding'
 import { server } from '../server'
-import { TransportError } from './failure'
+import { lost, TransportError } from './failure'
 import { send } from './http'
 import { readReply } from './read-reply'
-import { lost } from './transport'
 
 export interface CallOptions {
   /** For operations outside the operation table. */

@@ -2,7 +2,7 @@ import type { OpReply } from '@common/reply'
 import { createRequestNames, type NamedRequest } from '@common/request-names'
 import { getToken } from '../encoding'
 import { doubtSession } from '../session-doubt'
-import { TransportError } from './failure'
+import { lost, TransportError } from './failure'
 import { tracked } from './tracking'
 import { beginWaiting, noteProgress } from './waiting'
 
@@ -46,13 +46,6 @@ async function sendNamed<Body>(request: HttpRequest): Promise<HttpResponse<Body>
   } catch (error) {
     throw lost(error, named)
   }
-}
-
-/** Notes with the failure what was sent in vain. */
-export function lost(error: unknown, request: NamedRequest | undefined): unknown {
-  request?.lose()
-  if (error instanceof TransportError) error.request = request
-  return error
 }
 
 /** A browser asks other servers for their leave first where a request has headers of its own. */

@@ -1,10 +1,11 @@
 import { isOn } from '@common/design'
 import { reloadAppTasks } from '@/lib/bridge'
 import { confirm, toast } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import type { HostFeature } from '@/components/host'
 import type { ApprovalState } from '@/components/host/approval'
-import { batchDecision, watchTasks } from '@/components/host/approval/batch'
+import { batchDecision, tasksText, watchTasks } from '@/components/host/approval/batch'
 import { countText } from '@/components/zolvatable/core/count-text'
 import type { WorkLists } from './lists'
 import type { Records } from './records'
@@ -65,7 +66,7 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
       const { tickedItems: tasks, batchapprovetype: ispass, batchapprovememo: memo } = host
       if (!tasks.length) return toast.hint('未选择审批任务')
       const act = batchDecision(tasks, ispass, memo)
-      const isSettled = await sending(() => host.settle('审批处理中...', act.request.info, act))
+      const isSettled = await sending(() => host.settle('审批处理中...', tasksText(tasks), act))
       if (isSettled || !host.tickedItems.length) host.spvisible = false
       if (!isSettled) return
       toast.note('审批完毕')
@@ -81,8 +82,7 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
       if (hiddenTicks && !(await confirm(countText(question, tickedItems.length, hiddenTicks)))) return
       const isSettled = await host.settle('已读处理中...', keys, {
         name: '已读',
-        operation: 'sysrun_approveread',
-        request: { keys },
+        send: () => callOperation('sysrun_approveread', { keys }),
       })
       if (!isSettled) return
       toast.note('处理完毕')

@@ -110,8 +110,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
       if (!(await confirm('确定要取回吗'))) return
       const isDone = await host.settle('数据加载...', item.version, {
         name: '取回',
-        operation: 'sysrun_flowgetback',
-        request: { ver: item.version },
+        send: () => callOperation('sysrun_flowgetback', { ver: item.version }),
       })
       if (!isDone) return
       toast.done('取回成功')

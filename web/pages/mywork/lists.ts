@@ -5,6 +5,7 @@ import { workPages, type WorkTotals } from '@common/wire/inbox'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { TransportError, failureText } from '@/lib/request/failure'
+import { Unknown } from '@/lib/request/earlier-answer'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
@@ -192,8 +193,9 @@ export const workLists: HostFeature<WorkLists> = (host) => {
         try {
           return await carryOut(host, tasks, { ...act, done: () => undefined })
         } catch (error) {
-          if (error instanceof TransportError) await load(true).catch(console.warn)
-          throw error
+          if (!(error instanceof TransportError)) throw error
+          await load(true).catch(console.warn)
+          throw new Unknown()
         }
       })
       await finish?.()

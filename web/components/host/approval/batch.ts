@@ -6,7 +6,7 @@ import { taskText, type ApprovalReply, type ApprovalTask } from '@/lib/actions/f
 import { asMarkup } from '@/kit/escape'
 import { reloadAppTasks } from '@/lib/bridge'
 import { alertBox, toast } from '@/lib/messages'
-import { accepted, Refusal } from '@/lib/request/operation'
+import { callOperation, Refusal } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { carryOut } from '../acts'
 import type { ApprovalState } from '../approval'
@@ -72,7 +72,7 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
         userdata.verysel = []
       }
       const finish = await sending(() =>
-        withBusy('审批处理中...', () => carryOut(host, act.request.info, { ...act, done })),
+        withBusy('审批处理中...', () => carryOut(host, tasksText(tasks), { ...act, done })),
       )
       await finish?.()
     },
@@ -102,16 +102,18 @@ function taskOf({
   }
 }
 
+export const tasksText = (tasks: readonly ApprovalTask[]) => tasks.map((task) => taskText(task)).join(',')
+
 /** One decision on several tasks: "1" agrees, "0" rejects. */
-export function batchDecision(tasks: readonly ApprovalTask[], ispass: string, memo: string) {
-  const info = tasks.map((task) => taskText(task)).join(',')
-  const name = ispass === '0' ? '驳回' : '同意'
-  return { name, operation: 'sysrun_flowvery', request: { info, ispass, memo }, check: checkDecided } as const
-}
+export const batchDecision = (tasks: readonly ApprovalTask[], ispass: string, memo: string) => ({
+  name: ispass === '0' ? '驳回' : '同意',
+  send: async () => decided(await callOperation('sysrun_flowvery', { info: tasksText(tasks), ispass, memo })),
+})
 
 /** Decisions are answered without `bsuc`, and by some servers as text. */
-export function checkDecided(answer: unknown): void {
+export function decided(answer: unknown): ApprovalReply {
   const reply = parseRecord<ApprovalReply>(answer) ?? {}
-  const { success } = accepted(reply)
+  const { success } = reply
   if (!success || success === '0' || success === 'false') throw new Refusal(reply)
+  return reply
 }

@@ -1,6 +1,7 @@
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
 import { carryOut, type Act } from '../acts'
 import { isEditing } from '../edits'
@@ -29,8 +30,7 @@ interface Submission {
 export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
   const commission = ({ submit, ...record }: Submission, done: () => void): Act => ({
     name: submit ? '提交' : '撤销',
-    operation: 'sysrun_flowcommit',
-    request: { ...record, comtype: submit ? '1' : '0', flowtest: '0' },
+    send: () => callOperation('sysrun_flowcommit', { ...record, comtype: submit ? '1' : '0', flowtest: '0' }),
     done,
   })
 
@@ -87,8 +87,7 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
       const request = { vo, key: host.data.keyid, vtype: audit ? '1' : '0', ...shownContent(host) }
       await changeState(host, '努力处理中...', {
         name: audit ? '审核' : '弃审',
-        operation: 'sysrun_vouchervery',
-        request,
+        send: () => callOperation('sysrun_vouchervery', request),
         done: () => showChanged(audit ? '审核成功' : '弃审成功'),
       })
     },

@@ -2,6 +2,7 @@ import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
 import { toast } from '@/lib/messages'
 import { carryOut } from '../acts'
+import { callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
 import type { HostFeature } from '../host'
 
@@ -35,8 +36,7 @@ export const urging: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
     const finish = await withBusy('努力处理中...', () =>
       carryOut(host, `${record.cversion} ${record.cnodeid} ${record.copercode}`, {
         name: '催办',
-        operation: 'saveflowmsg',
-        request,
+        send: () => callOperation('saveflowmsg', request),
         done() {
           Object.assign(record, { curgtype: urgencyLevels[urgtype], curgmemo: memo })
           toast.done('催办成功')

@@ -3,13 +3,13 @@ import { isOn } from '@common/design'
 import { encode } from '@/lib/encoding'
 import { taskText } from '@/lib/actions/flow'
 import { confirm, toast } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
-import type { Act } from '@/components/host/acts'
 import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
-import { checkDecided } from '@/components/host/approval/batch'
+import { decided } from '@/components/host/approval/batch'
 import { changeState, shownContent } from '@/components/host/approval/change-state'
 import { leadToGap } from '@/components/host/approval/gaps'
 import { runCallback } from '@/components/host/callbacks'
@@ -76,7 +76,7 @@ export interface CardProps {
 
 const handOvers = {
   add: { name: '加签', operation: 'sysrun_saveflowcheck', busy: '加签中...', told: '加签成功' },
-  redirect: { name: '转发', operation: 'sysrun_saveflowredirect', busy: '转发中...', told: '转发成功' },
+  redirect: { name: '转审', operation: 'sysrun_saveflowredirect', busy: '转发中...', told: '转发成功' },
 } as const
 
 export function createApprovalCard(
@@ -116,33 +116,24 @@ export function createApprovalCard(
 
   const task = () => ({ version: version(), nodeid: host.nodeid ?? '', vo: host.voucherinfo.voucherno })
 
-  function decision(): Pick<Act, 'name' | 'operation' | 'request'> {
+  function sendDecision(): Promise<unknown> {
     const { approvetype: ispass, approvememo: memo, backnodeid, personsel, redirectmemo } = card
     const { version: cversion, nodeid: cnodeid, vo: cvoucherno } = task()
     const signature = host.signdata_approve && encode(host.signdata_approve)
     const info = taskText({ cvoucherno, cvoucherid: host.data.keyid, cnodeid, cversion }, signature)
-    const name = decisionNames[ispass]
-    const request = { info, ispass, memo, ...shownContent(host) }
+    const decision = { info, ispass, memo, ...shownContent(host) }
     if (ispass === '2')
-      return {
-        name,
-        operation: 'sysrun_backveryvoucher',
-        request: { ...request, version: `${cversion}^sp` },
-      }
-    return {
-      name,
-      operation: 'sysrun_flowvery',
-      request: {
-        ...request,
-        msgflag: host.formpara.urlquery?.msgflag ?? '',
-        urgent: host.data.zolva_approve_urgent,
-        version: cversion,
-        verytype: 'sp',
-        backnodeid,
-        notify: personsel.map(({ copercode }) => copercode).join(','),
-        notifymemo: redirectmemo,
-      },
-    }
+      return callOperation('sysrun_backveryvoucher', { ...decision, version: `${cversion}^sp` })
+    return callOperation('sysrun_flowvery', {
+      ...decision,
+      msgflag: host.formpara.urlquery?.msgflag ?? '',
+      urgent: host.data.zolva_approve_urgent,
+      version: cversion,
+      verytype: 'sp',
+      backnodeid,
+      notify: personsel.map(({ copercode }) => copercode).join(','),
+      notifymemo: redirectmemo,
+    })
   }
 
   /** Once the task has gone, nothing that was typed into the record could be saved any more. */
@@ -207,8 +198,8 @@ export function createApprovalCard(
       if (isOn(settings().sign) && !host.signdata_approve) return toast.hint('请进行签名')
       const { approvetype } = card
       await changeState(host, '审批处理中...', {
-        ...decision(),
-        check: checkDecided,
+        name: decisionNames[approvetype],
+        send: async () => decided(await sendDecision()),
         async done() {
           keep('')
           isDone.value = true
@@ -269,7 +260,7 @@ export function createApprovalCard(
         }
         await card.closeWindow('handedOver')
       }
-      await changeState(host, busy, { name, operation, request, done })
+      await changeState(host, busy, { name, send: () => callOperation(operation, request), done })
     },
 
     async holdUp() {
@@ -278,8 +269,7 @@ export function createApprovalCard(
       if (!isSaved()) return
       await changeState(host, '挂起中...', {
         name: '挂起',
-        operation: 'sysrun_flowholdup',
-        request: { version, nodeid },
+        send: () => callOperation('sysrun_flowholdup', { version, nodeid }),
         async done() {
           toast.done('挂起成功')
           await card.closeWindow('hold')
