@@ -91,8 +91,8 @@ const groups: { method: HttpMethod; typeid: boolean; names: string }[] = [
     sysrun_formdata sysrun_formula sysrun_getdatacollection sysrun_getmenu sysrun_getportalpart
     sysrun_precision sysrun_voucherdata vue_getdesignmodel vue_getdesignmodelpart`,
   },
-  // The list of designs is this client's own: not every server of the platform knows it.
-  { method: 'post', typeid: false, names: 'sysrun_getdesigns sysrun_newdesign' },
+  // These are this client's own: not every server of the platform knows them.
+  { method: 'post', typeid: false, names: 'sysrun_getdesigns sysrun_newdesign sysrun_earlieranswer' },
 ]
 
 const table = new Map(Object.entries(withOwnQuery))

@@ -5,9 +5,9 @@ test('only what follows a lost answer with the same content has the former name,
   let now = 0
   const nameRequest = createRequestNames(() => now)
   const ask = (content?: string) => {
-    const { headers, lose } = nameRequest(content)
+    const { headers, lose, hear } = nameRequest(content)
     const [name, attempt] = headers[requestHeader]?.split(' ') ?? []
-    return { name, attempt, lose }
+    return { name, attempt, lose, hear }
   }
   const first = ask('send')
   first.lose()
@@ -16,6 +16,10 @@ test('only what follows a lost answer with the same content has the former name,
   expect(second).toMatchObject({ name: first.name, attempt: '2' })
   expect(ask('send').name).not.toBe(first.name)
   second.lose()
+  second.hear()
+  const third = ask('send')
+  expect(third).toMatchObject({ attempt: '1' })
+  third.lose()
   now = 3_700_000
   expect(ask('send')).toMatchObject({ attempt: '1' })
   ask().lose()

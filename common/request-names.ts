@@ -19,6 +19,8 @@ export interface NamedRequest {
   headers: Record<string, string>
   /** No answer came, or none that could be read. */
   lose(): void
+  /** The answer is known after all: who sends the same again means something new. */
+  hear(): void
 }
 
 /**
@@ -48,6 +50,9 @@ export function createRequestNames(now = Date.now): (content?: string) => NamedR
         lost.set(content, { name, attempt, since: now() })
         const [oldest] = lost.keys()
         if (lost.size > mostLost && oldest !== undefined) lost.delete(oldest)
+      },
+      hear() {
+        if (lost.get(content)?.name === name) lost.delete(content)
       },
     }
   }

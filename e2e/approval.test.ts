@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
-import { approvalState, button, field, prepareWalks, recordRoute, sign } from './walks'
+import { approvalState, button, field, prepareWalks, recordRoute, sign, submitOrder } from './walks'
 
 const { server, openAs } = prepareWalks()
 const folder = mkdtempSync(join(tmpdir(), 'attached-'))
@@ -61,4 +61,24 @@ test('a request with a large attachment passes when all have agreed and signed',
     button(page, '下载 报价.zip').click(),
   ])
   expect(readFileSync(await download.path()).equals(readFileSync(quote))).toBe(true)
+})
+
+test('what was submitted, taken back and deleted is told as done when the answers are lost', async () => {
+  const page = await openAs('sunyue', '/index')
+  const lost: string[] = []
+  await page.route(/flowcommit|deletevo/, async (route) => {
+    lost.push(((await (await route.fetch()).json()) as { msg: string }).msg)
+    await route.fulfill({ status: 502 })
+  })
+  await submitOrder(page, server, '10')
+  for (const [name, text] of [
+    ['撤销', '取消提交成功'],
+    ['删除', '删除完毕'],
+  ] as const) {
+    await button(page, name).click()
+    await button(page, '确定').click()
+    await page.getByRole('alert').filter({ hasText: text }).waitFor()
+  }
+  await expect.poll(() => page.evaluate('activehost.data.keyid')).toBe('')
+  expect(lost).toEqual(['', '', ''])
 })

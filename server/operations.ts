@@ -1,4 +1,5 @@
 import { accountOperations } from './accounts'
+import { keptAnswerOperations } from './core/kept-answers'
 import type { Operation } from './core/operation'
 import { designingOperations } from './designing'
 import { documentOperations } from './documents'
@@ -28,6 +29,7 @@ addFileOwner(attendanceModel, attendanceFiles)
 /** Every operation that the server answers. */
 export const operations: Operation[] = [
   ...accountOperations,
+  ...keptAnswerOperations,
   ...allFrameOperations,
   ...fileOperations,
   ...attachmentOperations,

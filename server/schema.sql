@@ -201,7 +201,7 @@ create table answers (
   person text not null references people,
   request text not null, -- the name that its sender gave it
   attempt integer not null,
-  answer text not null, -- a JSON value
+  answer text not null, -- a JSON value; empty for what must not be done any more
   answered text not null,
   primary key (person, request)
 );

@@ -8,7 +8,7 @@ import type { Db } from './database'
 import { dayOf } from './dates'
 import { FileReply, openFile } from './file-reply'
 import { jsonInPieces, jsonReply } from './json-reply'
-import { createKeptAnswers, readName } from './kept-answers'
+import { createKeptAnswers, keepAnswer, readName } from './kept-answers'
 import { failureLine } from './log'
 import { bodyOf, guest, RawReply, Refused, refuse, Reply } from './operation'
 import type { CallContext, Operation, User } from './operation'
@@ -57,7 +57,7 @@ class Denied extends Refused {}
 
 /** Answers every address of an operation. A refusal is an ordinary answer, so that the client can read its text. */
 export function answerOperations(platform: Platform) {
-  const answerOnce = createKeptAnswers(platform.db)
+  const answers = createKeptAnswers(platform.db)
   return async (request: FastifyRequest, response: FastifyReply): Promise<FastifyReply> => {
     let operation: Operation | undefined
     let turns: ReturnType<typeof turnsOf> | undefined
@@ -80,7 +80,7 @@ export function answerOperations(platform: Platform) {
         await turns.take()
       const fields = unnamed ?? (await readFields(request, call, limit))
       const asked = { request, fields, caller, takeTurn: turns.take, hangUp: () => hangUpOf(response) }
-      return send(response, await serialized(await run(platform, operation, asked, answerOnce)))
+      return send(response, await serialized(await run(platform, operation, asked, answers)))
     } catch (error) {
       const refused = error instanceof Refused ? error : new Refused('服务器处理失败，请稍后再试')
       if (refused !== error && !request.raw.readableAborted) {
@@ -183,7 +183,7 @@ async function run(
   platform: Platform,
   operation: Operation,
   asked: Asked,
-  answerOnce: ReturnType<typeof createKeptAnswers>,
+  answers: ReturnType<typeof createKeptAnswers>,
 ): Promise<unknown> {
   const { request, fields, caller, takeTurn, hangUp } = asked
   const { db, settings, cipher } = platform
@@ -222,6 +222,7 @@ async function run(
     },
     takeTurn,
     hangUp,
+    findEarlier: answers.findEarlier,
     own: (url, asked) => (isOwnAddress(url, request) ? askOwn(request, url, asked) : undefined),
     ...(request.isMultipart() ? { parts: (options) => request.parts(options) } : {}),
   }
@@ -231,7 +232,10 @@ async function run(
   const { code: person } = context.user ?? guest
   // What comes in parts is read by the operation, which knows it by a name in them.
   const name = change && person && !context.parts && readName(request.headers)
-  return name ? answerOnce({ ...name, person, change, now }, work) : work()
+  if (!name) return work()
+  const repeatable = { ...name, person, now }
+  context.keepAnswer = (answer) => keepAnswer(db, repeatable, answer)
+  return answers.answerOnce(repeatable, change, work)
 }
 
 function refusal(message: string, rest: Record<string, unknown> = {}): Reply {

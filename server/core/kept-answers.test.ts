@@ -2,6 +2,7 @@ import { EventEmitter, once } from 'node:events'
 import { afterAll, expect, test } from 'vitest'
 import { requestHeader } from '../../common/request-names'
 import { startTestServer } from '../testing'
+import { keptAnswerOperations } from './kept-answers'
 import { operation, refuse, required, type CallContext } from './operation'
 
 let isClosed = false
@@ -26,12 +27,17 @@ const operations = [
   operation('end', { ...declaration, changes: 'sets' }, ({ what }, { db }) => {
     db.run('delete from number_series where series = ?', what)
   }),
+  // What follows the transaction never ends well, as when the server is killed.
+  operation('broken', { ...declaration, changes: 'adds' }, async ({ what }, context) => {
+    context.db.transaction(() => context.keepAnswer?.(count(context, what)))
+    await Promise.reject(new Error())
+  }),
   operation('slow', { ...declaration, changes: 'adds' }, async ({ what }, context) => {
     await held
     return count(context, what)
   }),
 ]
-const server = startTestServer({}, { operations })
+const server = startTestServer({}, { operations: [...operations, ...keptAnswerOperations] })
 afterAll(server.stop)
 
 const headers = { sunyue: server.signIn('sunyue'), lina: server.signIn('lina') }
@@ -75,4 +81,20 @@ test('a repeat waits for what is under way', async () => {
   await new Promise((later) => setTimeout(later, 50))
   gate.emit('open')
   expect((await Promise.all(answers)).map(({ result }) => result)).toEqual([1, 1, 1])
+})
+
+test('who has heard nothing learns the answer, or that nothing was done and nothing will be', async () => {
+  const earlier = async (request: string, person: keyof typeof headers = 'sunyue') => {
+    const answer = await server.ask('sysrun_earlieranswer', { request }, headers[person])
+    return answer.json<{ result: { answer: unknown } }>().result.answer
+  }
+  const first = await ask('count', 'e', 'q-6 1')
+  expect(await earlier('q-6 1')).toEqual(first)
+  await ask('broken', 'e', 'q-7 1')
+  expect(await earlier('q-7 1')).toMatchObject({ result: 2 })
+
+  expect([await earlier('q-6 1', 'lina'), await earlier('q-8 1')]).toEqual([null, null])
+  expect((await ask('count', 'e', 'q-8 1')).msg).toContain('太晚')
+  expect((await ask('count', 'e', 'q-8 2')).result).toBe(3)
+  expect(await earlier('q-8 2')).toMatchObject({ result: 3 })
 })

@@ -1,7 +1,7 @@
 import { isRefused } from '../../common/reply'
 import { requestHeader } from '../../common/request-names'
 import type { Db } from './database'
-import { bodyOf, RawReply, Refused, Reply, type Change } from './operation'
+import { bodyOf, operation, RawReply, refuse, Refused, Reply, required, type Change } from './operation'
 
 /** A request that its sender has named. */
 export interface NamedRequest {
@@ -9,7 +9,6 @@ export interface NamedRequest {
   name: string
   /** Counts the presses that follow a lost answer. What a browser sends again by itself has the same number. */
   attempt: number
-  change: Change
   now: Date
 }
 
@@ -25,17 +24,28 @@ export function readName(
   return name ? { name, attempt: Number(attempt) } : undefined
 }
 
-/**
- * Does named work once: a repeat gets the answer of the first time, and waits for it while that is under way. What was
- * refused has changed nothing, so it is tried again.
- */
+export const keptAnswerOperations = [
+  operation(
+    'sysrun_earlieranswer',
+    { fields: { request: required }, right: 'user' },
+    async ({ request }, { user, now, findEarlier }) => {
+      const named = readName({ [requestHeader]: request }) ?? refuse('参数 request 无效')
+      return { answer: (await findEarlier({ ...named, person: user.code, now })) ?? null }
+    },
+  ),
+]
+
+const tooLate = new Reply({ bsuc: false, msg: '请求到达得太晚，操作没有进行' })
+
 export function createKeptAnswers(db: Db) {
   const underWay = new Map<string, Promise<unknown>>()
+  const keyOf = ({ person, name }: NamedRequest) => JSON.stringify([person, name])
 
-  async function answer(request: NamedRequest, work: () => unknown): Promise<unknown> {
+  async function answer(request: NamedRequest, change: Change, work: () => unknown): Promise<unknown> {
     const kept = findAnswer(db, request)
-    if (!kept) return doAndKeep(db, request, work)
-    if (request.change === 'adds' || request.attempt <= kept.attempt) return kept.answer
+    if (kept && request.attempt <= kept.attempt) return kept.answer ?? tooLate
+    if (!kept?.answer) return doAndKeep(db, request, work)
+    if (change === 'adds') return kept.answer
     // What somebody else has undone meanwhile is done anew, and what is done already was done by the first press.
     try {
       const answer = await doAndKeep(db, request, work)
@@ -46,15 +56,33 @@ export function createKeptAnswers(db: Db) {
     }
   }
 
-  return async (request: NamedRequest, work: () => unknown): Promise<unknown> => {
-    const key = JSON.stringify([request.person, request.name])
-    while (underWay.has(key)) await underWay.get(key)
-    const answered = answer(request, work).finally(() => underWay.delete(key))
-    underWay.set(
-      key,
-      answered.catch(() => undefined),
-    )
-    return answered
+  return {
+    /**
+     * Does named work once: a repeat gets the answer of the first time, and waits for it while that is under way. What was
+     * refused has changed nothing, so it is tried again.
+     */
+    async answerOnce(request: NamedRequest, change: Change, work: () => unknown): Promise<unknown> {
+      const key = keyOf(request)
+      while (underWay.has(key)) await underWay.get(key)
+      const answered = answer(request, change, work).finally(() => underWay.delete(key))
+      underWay.set(
+        key,
+        answered.catch(() => undefined),
+      )
+      return answered
+    },
+
+    /**
+     * What somebody was answered who has heard nothing. Without an answer nothing was changed, and nothing will be: a
+     * request that is still on its way comes too late.
+     */
+    async findEarlier(request: NamedRequest): Promise<unknown> {
+      const key = keyOf(request)
+      while (underWay.has(key)) await underWay.get(key)
+      const kept = findAnswer(db, request)
+      if (!kept) store(db, request, '')
+      return kept?.answer && bodyOf(kept.answer)
+    },
   }
 }
 
@@ -62,12 +90,12 @@ async function doAndKeep(db: Db, request: NamedRequest, work: () => unknown): Pr
   const answer = db.transaction(() => {
     const answer = work()
     // Together with the work, so that not even the end of the server comes between them.
-    if (!(answer instanceof Promise)) keep(db, request, answer)
+    if (!(answer instanceof Promise)) keepAnswer(db, request, answer)
     return answer
   })
   if (!(answer instanceof Promise)) return answer
   const late: unknown = await answer
-  keep(db, request, late)
+  keepAnswer(db, request, late)
   return late
 }
 
@@ -79,13 +107,19 @@ interface StoredAnswer {
   headers?: RawReply['headers']
 }
 
-function findAnswer(db: Db, { person, name }: NamedRequest) {
+interface KeptAnswer {
+  attempt: number
+  /** Nothing for what must not be done any more. */
+  answer?: Reply | RawReply
+}
+
+function findAnswer(db: Db, { person, name }: NamedRequest): KeptAnswer | undefined {
   const kept = db.one<{ attempt: number; answer: string }>(
     'select attempt, answer from answers where person = ? and request = ?',
     person,
     name,
   )
-  if (!kept) return undefined
+  if (!kept?.answer) return kept && { attempt: kept.attempt }
   const { body, headers } = JSON.parse(kept.answer) as StoredAnswer
   return {
     attempt: kept.attempt,
@@ -93,14 +127,17 @@ function findAnswer(db: Db, { person, name }: NamedRequest) {
   }
 }
 
-function keep(db: Db, { person, name, attempt, now }: NamedRequest, answer: unknown): void {
+export function keepAnswer(db: Db, request: NamedRequest, answer: unknown): void {
   const isRaw = answer instanceof RawReply
   if (isNo(answer) || (isRaw && typeof answer.body !== 'string')) return
   const stored: StoredAnswer = isRaw
     ? { body: answer.body, headers: answer.headers }
     : { body: bodyOf(answer) }
   const text = JSON.stringify(stored)
-  if (text.length > largestKept) return
+  if (text.length <= largestKept) store(db, request, text)
+}
+
+function store(db: Db, { person, name, attempt, now }: NamedRequest, text: string): void {
   db.run('delete from answers where answered < ?', new Date(now.getTime() - day).toISOString())
   db.run(
     'insert or replace into answers (person, request, attempt, answer, answered) values (?, ?, ?, ?, ?)',

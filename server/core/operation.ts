@@ -60,6 +60,10 @@ export interface CallContext<Caller = User> {
   takeTurn: (turns?: Turns) => Promise<void>
   /** Comes when the caller has hung up, for work that nobody else needs. */
   hangUp: () => AbortSignal
+  /** For work that goes on when its transaction has ended: in there it keeps its answer for whoever asks again. */
+  keepAnswer?: (answer: unknown) => void
+  /** What a request was answered, by its name. */
+  findEarlier: (asked: { person: string; name: string; attempt: number; now: Date }) => Promise<unknown>
   /** Answers an address below this server's own base as a request of the same caller; others give nothing. */
   own: (url: URL, request: OwnRequest) => Promise<RawReply> | undefined
   /** The parts of a multipart body as they arrive; other requests have none. */

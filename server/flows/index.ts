@@ -137,8 +137,7 @@ export const flowOperations = [
       const form = allowedForm(formid, { db, user })
       if (!form.models.includes(model.code)) refuse(`这张表单不能提交${model.title}`)
       const submission = { key, form: form.id, urgent, stamp }
-      await withOutside(context, (submitter) => submit(db, model, submission, submitter))
-      return undefined
+      return withOutside(context, (submitter) => submit(db, model, submission, submitter))
     },
   ),
 
@@ -164,7 +163,7 @@ export const flowOperations = [
       const action = actions.get(ispass) ?? refuse('参数 ispass 无效')
       const tasks = readTasks(info, context)
       checkWork(db, tasks, notify)
-      await withOutside(context, (actor) =>
+      return withOutside(context, (actor) => {
         allOrNone(tasks, (task) => {
           const { signature } = task
           const notice = notifymemo || notifymeo
@@ -173,9 +172,9 @@ export const flowOperations = [
           }
           const decision = { action, memo, signature, stamp, backNode: backnodeid, notify, notice }
           decide(db, task, decision, actor)
-        }),
-      )
-      return reply({ success: true })
+        })
+        return reply({ success: true })
+      })
     },
   ),
 

@@ -39,14 +39,31 @@ class Unanswered extends Error {
 
 const longestWait = 20_000
 
-/**
- * Runs work that may ask other servers. Transactions can't wait: at a question the work is undone, the question asked,
- * and the work run again with its answer. It makes way for others in the same manner when it looks much up. Whatever
- * nobody waits for goes out when the work is stored.
- */
+/** What work that has not ended was told. Two people who decide at the same moment, or one who does so twice, share it. */
+const answers = new Map<string, Promise<void>>()
+
+/** Runs work that may ask other servers, and gives the operation's answer. Until it ends, nobody else asks the same. */
 export async function withOutside<Result>(
-  { db, settings, now, user }: CallContext,
+  context: CallContext,
   work: (actor: Actor) => Result,
+): Promise<Result> {
+  const asked: string[] = []
+  try {
+    return await askingOutside(context, work, asked)
+  } finally {
+    for (const name of asked) answers.delete(name)
+  }
+}
+
+/**
+ * Transactions can't wait: at a question the work is undone, the question asked, and the work run again with its answer.
+ * It makes way for others in the same manner when it looks much up. Whatever nobody waits for goes out when the work is
+ * stored.
+ */
+async function askingOutside<Result>(
+  { db, settings, now, user, keepAnswer }: CallContext,
+  work: (actor: Actor) => Result,
+  asked: string[],
 ): Promise<Result> {
   const agreed = new Set<string>()
   const lookups = rememberedLookups(db, true)
@@ -67,7 +84,11 @@ export async function withOutside<Result>(
       },
     }
     try {
-      const result = db.transaction(() => work({ person: user.code, now, outside, lookups }))
+      const result = db.transaction(() => {
+        const result = work({ person: user.code, now, outside, lookups })
+        keepAnswer?.(result)
+        return result
+      })
       // Thousands may have to be reminded.
       await eachInPieces(later, (each) => void each())
       return result
@@ -77,20 +98,15 @@ export async function withOutside<Result>(
         continue
       }
       if (!(error instanceof Unanswered)) throw error
-      await postOnce(settings, error.call)
-      agreed.add(JSON.stringify(error.call))
+      const name = JSON.stringify(error.call)
+      if (!answers.has(name)) {
+        asked.push(name)
+        answers.set(name, post(settings, error.call))
+      }
+      await answers.get(name)
+      agreed.add(name)
     }
   }
-}
-
-const unanswered = new Map<string, Promise<void>>()
-
-/** Two people who decide at the same moment, or one who does so twice, wait for the same answer. */
-function postOnce(settings: ServerSettings, call: WebCall): Promise<void> {
-  const name = JSON.stringify(call)
-  const answer = unanswered.get(name) ?? post(settings, call).finally(() => unanswered.delete(name))
-  unanswered.set(name, answer)
-  return answer
 }
 
 /** Asks another server, which has to agree. */

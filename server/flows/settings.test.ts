@@ -11,12 +11,14 @@ import { startTestServer } from '../testing'
 /** Every setting of a flow's nodes acts on a record's way, or keeps the flow from being published. */
 
 const calls: string[] = []
+let held: Promise<unknown> | undefined
 const neighbour = createServer((request, response) => {
   let body = ''
   request.on('data', (part) => (body += String(part)))
   request.on('end', () => {
     calls.push(body)
-    response.end(JSON.stringify(request.url === '/no' ? { bsuc: false, msg: '库存不足' } : { bsuc: true }))
+    const answer = request.url === '/no' ? { bsuc: false, msg: '库存不足' } : { bsuc: true }
+    void Promise.resolve(request.url === '/slow' && held).then(() => response.end(JSON.stringify(answer)))
   })
 })
 await new Promise<void>((ready) => neighbour.listen(0, '127.0.0.1', ready))
@@ -286,13 +288,28 @@ it('a copy finds nobody and is passed over, reminders go out, and required field
   expect((await agree('huangbo', 'n3')).msg).toBe('')
 })
 
+const api = (path: string): Node => ({
+  prop: 'auto',
+  eventtype: 'callapi',
+  weburl: neighbourAt + path,
+  webapiwait: true,
+})
+
+it('who decides again while the second of two servers is asked does not ask the first one again', async () => {
+  await publish(flowOf({}, api('/yes'), api('/slow')))
+  await commit()
+  let release: (value?: unknown) => void = () => undefined
+  held = new Promise((goOn) => (release = goOn))
+  const first = agree('huangbo', 'n1')
+  await expect.poll(() => calls.length).toBe(2)
+  const second = agree('huangbo', 'n1')
+  await new Promise((goOn) => setTimeout(goOn, 100))
+  release()
+  expect([(await first).msg, (await second).msg]).toEqual(['', expect.stringContaining('已由黄柏处理')])
+  expect(calls).toHaveLength(2)
+})
+
 it('an automatic node asks another server, whose refusal undoes the decision', async () => {
-  const api = (path: string): Node => ({
-    prop: 'auto',
-    eventtype: 'callapi',
-    weburl: neighbourAt + path,
-    webapiwait: true,
-  })
   await publish(flowOf({}, api('/no'), { veryperson: [{ copercode: 'lina' }] }))
   await commit()
   expect((await agree('huangbo', 'n1')).msg).toContain('库存不足')

@@ -212,6 +212,13 @@ it('files the attachments of a new record under its key, and only those of its w
   expect(await copied()).toMatchObject({ head: [{ cmemo: 'call first' }], order_lines: [{ cmemo: '' }] })
 })
 
+it('whoever deletes again what they have deleted is told that it is done, and nobody else', async () => {
+  const { KeyID: key } = (await save({}, [line])).result
+  const remove = async (person?: 'admin') => (await call('sysrun_deletevo', { vo: 'order', key }, person)).msg
+  expect([await remove('admin'), await remove('admin')]).toEqual(['', ''])
+  expect(await remove()).toContain('已被删除')
+})
+
 it.each(['new', 'stored'])(
   'takes the repeated save of a %s record in place of the first',
   async (editkey) => {

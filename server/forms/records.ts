@@ -7,7 +7,7 @@ import { operation, parseSent, record, refuse, reply, required, text, type Field
 import { claimFiles, dropFileKeys, letGoOfRecord, removeFiles } from '../files/record-files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { removeRecordData } from '../record-data/removal'
-import { noteAction, noteView } from '../records/log'
+import { lastAction, noteAction, noteView } from '../records/log'
 import { saveOnce } from '../records/repeats'
 import {
   checkRowCount,
@@ -180,6 +180,9 @@ export const recordOperations = [
       const { db, user, now } = context
       const model = allowedModel(vo, context, 'button_del', key)
       db.transaction(() => {
+        const last = lastAction(db, key)
+        // Whoever has deleted it in another window has what they want.
+        if (last?.text === '删除' && last.person === user.code) return
         letGoOfRecord(db, model, key)
         deleteRecord(db, model, key)
         removeRecordData(db, key)

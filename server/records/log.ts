@@ -32,12 +32,16 @@ export function noteAction(db: Db, { model, key, kind, text, person, now }: Acti
   )
 }
 
-/** Forms read their record again after each change; only the first look counts. */
-export function noteView(db: Db, model: string, key: string, person: string, now: Date): void {
-  const last = db.one<{ person: string }>(
-    'select person from record_log where record_key = ? order by id desc limit 1',
+/** Who has done something with a record last, and what. */
+export const lastAction = (db: Db, key: string) =>
+  db.one<{ person: string; text: string }>(
+    'select person, text from record_log where record_key = ? order by id desc limit 1',
     key,
   )
+
+/** Forms read their record again after each change; only the first look counts. */
+export function noteView(db: Db, model: string, key: string, person: string, now: Date): void {
+  const last = lastAction(db, key)
   if (last?.person !== person) noteAction(db, { model, key, kind: 'view', text: '查看', person, now })
 }
 

@@ -180,6 +180,7 @@ test('editing begins with the record as it is stored', async () => {
 test('a record is deleted after a question, and stays when the server refuses', async () => {
   const host = formOf()
   refuse('已被引用')
+  answer(stored('甲'))
   await host.deleteVoucher()
   expect([host.data.keyid, vi.mocked(messages.alertBox).mock.calls]).toEqual(['7', [['已被引用']]])
   answer(undefined)

@@ -5,6 +5,8 @@ import { withBusy } from '@/lib/busy'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
+import { carryOut } from './acts'
+import { changeState } from './approval/change-state'
 import { gridOf } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { runCallback } from './callbacks'
@@ -116,8 +118,15 @@ export const commands: FormFeature<Commands> = (host) => {
     },
 
     async deleteVoucherData(vo, key, onDeleted) {
-      const reply = await busyOrAlert('努力处理中...', () => callOperation('sysrun_deletevo', { vo, key }))
-      if (reply) onDeleted?.()
+      const act = {
+        name: '删除',
+        send: () => callOperation('sysrun_deletevo', { vo, key }),
+        done: () => onDeleted?.(),
+      }
+      // Lists delete what the page doesn't show.
+      if (key === host.data.keyid) return changeState(host, '努力处理中...', act)
+      const finish = await busyOrAlert('努力处理中...', () => carryOut(host, key, act))
+      await finish?.()
     },
 
     async copyVoucher(key, onCopied) {

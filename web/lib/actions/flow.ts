@@ -1,5 +1,6 @@
 import { parseRecord } from '@common/record-text'
 import type { OpReply } from '@common/reply'
+import { certain } from '../request/earlier-answer'
 import { failureText } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { calling, type OnReply } from './call'
@@ -33,7 +34,7 @@ export async function doSp(
     notify: notify?.join(',') ?? '',
     notifymeo: notice ?? '',
   }
-  const reply = await callOperation('sysrun_flowvery', request)
+  const reply = await certain(callOperation('sysrun_flowvery', request))
     .then(parseRecord<ApprovalReply>)
     .catch((error: unknown) => ({ success: 0, bsuc: false, msg: failureText(error) }))
   onReply?.(reply)

@@ -3,7 +3,7 @@ import { travelsPlain, type HttpMethod, type Params } from '@common/operations'
 import { isRefused, type OpReply } from '@common/reply'
 import { encode } from '../encoding'
 import { server } from '../server'
-import { TransportError } from './failure'
+import { lost, TransportError } from './failure'
 import { send } from './http'
 import { readReply } from './read-reply'
 
@@ -29,7 +29,11 @@ export async function callOperation<Reply = OpReply>(
   const address = operationAddress(edition, name, params, prefix)
   const values = travelsPlain(name, 'callback') ? params : encodedCopy(params)
   const response = await send(baseUrl + address.url, address.method ?? method, values, options)
-  return (await readReply(name, response.data)) as Reply
+  try {
+    return (await readReply(name, response.data)) as Reply
+  } catch (error) {
+    throw lost(error, response.request)
+  }
 }
 
 function encodedCopy(params: Params): Params {

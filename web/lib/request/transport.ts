@@ -2,7 +2,7 @@ import type { OpReply } from '@common/reply'
 import { createRequestNames, type NamedRequest } from '@common/request-names'
 import { getToken } from '../encoding'
 import { doubtSession } from '../session-doubt'
-import { TransportError } from './failure'
+import { lost, TransportError } from './failure'
 import { tracked } from './tracking'
 import { beginWaiting, noteProgress } from './waiting'
 
@@ -22,6 +22,7 @@ export interface HttpResponse<Body = unknown> {
   data: Body
   status: number
   headers: Record<string, string>
+  request?: NamedRequest | undefined
 }
 
 export const defaultTimeout = 1_800_000
@@ -42,10 +43,9 @@ async function sendNamed<Body>(request: HttpRequest): Promise<HttpResponse<Body>
     })
     // Gateways and hotel networks answer with pages of their own and a good status.
     if (response.headers['content-type']?.startsWith('text/html')) named?.lose()
-    return response
+    return { ...response, request: named }
   } catch (error) {
-    named?.lose()
-    throw error
+    throw lost(error, named)
   }
 }
 

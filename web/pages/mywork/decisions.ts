@@ -1,12 +1,11 @@
 import { isOn } from '@common/design'
-import { taskText, type ApprovalReply } from '@/lib/actions/flow'
 import { reloadAppTasks } from '@/lib/bridge'
 import { confirm, toast } from '@/lib/messages'
-import { accepted, callOperation, Refusal } from '@/lib/request/operation'
+import { callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import type { HostFeature } from '@/components/host'
 import type { ApprovalState } from '@/components/host/approval'
-import { isDone, watchTasks } from '@/components/host/approval/batch'
+import { batchDecision, tasksText, watchTasks } from '@/components/host/approval/batch'
 import { countText } from '@/components/zolvatable/core/count-text'
 import type { WorkLists } from './lists'
 import type { Records } from './records'
@@ -66,13 +65,8 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
     async doSp1() {
       const { tickedItems: tasks, batchapprovetype: ispass, batchapprovememo: memo } = host
       if (!tasks.length) return toast.hint('未选择审批任务')
-      const info = tasks.map((task) => taskText(task)).join(',')
-      const isSettled = await sending(() =>
-        host.settle('审批处理中...', async () => {
-          const reply = await callOperation<ApprovalReply>('sysrun_flowvery', { info, ispass, memo })
-          if (!isDone(reply)) throw new Refusal(reply)
-        }),
-      )
+      const act = batchDecision(tasks, ispass, memo)
+      const isSettled = await sending(() => host.settle('审批处理中...', tasksText(tasks), act))
       if (isSettled || !host.tickedItems.length) host.spvisible = false
       if (!isSettled) return
       toast.note('审批完毕')
@@ -86,9 +80,10 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
       const question = '已选 {0} 项，其中 {1} 项不在当前搜索结果中，确定都置为已读吗'
       const { tickedItems, hiddenTicks } = host
       if (hiddenTicks && !(await confirm(countText(question, tickedItems.length, hiddenTicks)))) return
-      const isSettled = await host.settle('已读处理中...', async () =>
-        accepted(await callOperation('sysrun_approveread', { keys })),
-      )
+      const isSettled = await host.settle('已读处理中...', keys, {
+        name: '已读',
+        send: () => callOperation('sysrun_approveread', { keys }),
+      })
       if (!isSettled) return
       toast.note('处理完毕')
       await host.loadVeryData()

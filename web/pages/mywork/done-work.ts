@@ -4,7 +4,7 @@ import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { getDate } from '@/lib/format/dates'
 import { confirm, toast } from '@/lib/messages'
-import { accepted, callOperation, resultRows } from '@/lib/request/operation'
+import { callOperation, resultRows } from '@/lib/request/operation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
 import type { WorkLists } from './lists'
@@ -108,9 +108,10 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
 
     async getBack(item) {
       if (!(await confirm('确定要取回吗'))) return
-      const isDone = await host.settle('数据加载...', async () =>
-        accepted(await callOperation('sysrun_flowgetback', { ver: item.version })),
-      )
+      const isDone = await host.settle('数据加载...', item.version, {
+        name: '取回',
+        send: () => callOperation('sysrun_flowgetback', { ver: item.version }),
+      })
       if (!isDone) return
       toast.done('取回成功')
       const info = host.pageinfo3

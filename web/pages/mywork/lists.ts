@@ -5,9 +5,11 @@ import { workPages, type WorkTotals } from '@common/wire/inbox'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { TransportError, failureText } from '@/lib/request/failure'
+import { Unknown } from '@/lib/request/earlier-answer'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
+import { carryOut, type Act } from '@/components/host/acts'
 import { kindOf, workKey, workKinds, type WorkGroup, type WorkItem } from './work'
 
 /** The tasks that wait for the user, on three pages, and which of them are ticked. */
@@ -49,10 +51,10 @@ export interface WorkLists {
   groupCheck(group: WorkGroup): void
   allCheck(): void
   /**
-   * Does what must not happen twice, and tells whether it is done. Without an answer it may be: then the lists are
-   * loaded again, and what still waits stays ticked.
+   * Does what must not happen twice to the tasks, and tells whether it is done. Without an answer it may be: then the lists
+   * are loaded again, and what still waits stays ticked.
    */
-  settle(text: string, work: () => Promise<unknown>): Promise<boolean>
+  settle(text: string, tasks: string, act: Omit<Act, 'done'>): Promise<boolean>
 }
 
 interface WorkReply extends OpReply<{
@@ -186,18 +188,18 @@ export const workLists: HostFeature<WorkLists> = (host) => {
       for (const item of host.detailItem) item.bck = host.checkall
     },
 
-    async settle(text, work) {
-      const done = await withBusy(text, async () => {
+    async settle(text, tasks, act) {
+      const finish = await withBusy(text, async () => {
         try {
-          await work()
-          return true
+          return await carryOut(host, tasks, { ...act, done: () => undefined })
         } catch (error) {
           if (!(error instanceof TransportError)) throw error
           await load(true).catch(console.warn)
-          throw new Error(`${failureText(error)}。操作可能已经完成，请先核对列表`, { cause: error })
+          throw new Unknown()
         }
       })
-      return done ?? false
+      await finish?.()
+      return finish !== undefined
     },
   }
 }

@@ -1,11 +1,14 @@
 import { watch } from 'vue'
+import { parseRecord } from '@common/record-text'
 import { shortened } from '@common/shortened'
 import { withBusy } from '@/lib/busy'
-import { doSp, taskText, type ApprovalReply, type ApprovalTask } from '@/lib/actions/flow'
+import { taskText, type ApprovalReply, type ApprovalTask } from '@/lib/actions/flow'
 import { asMarkup } from '@/kit/escape'
 import { reloadAppTasks } from '@/lib/bridge'
 import { alertBox, toast } from '@/lib/messages'
+import { callOperation, Refusal } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
+import { carryOut } from '../acts'
 import type { ApprovalState } from '../approval'
 import type { FormFeature, Row } from '../host'
 
@@ -61,18 +64,17 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
       const tasks = (userdata.verysel ?? []).map(taskOf)
       if (!tasks.length) return toast.hint('无选择项')
       if (!memo) return toast.hint('请输入审批意见')
-      const reply = await sending(() =>
-        withBusy(
-          '审批处理中...',
-          () => new Promise<ApprovalReply>((done) => void doSp(tasks, decision, memo, done)),
-        ),
+      const act = batchDecision(tasks, decision, memo)
+      const done = () => {
+        reloadAppTasks()
+        host.loadListData(taskList, {})
+        host.spvisible = false
+        userdata.verysel = []
+      }
+      const finish = await sending(() =>
+        withBusy('审批处理中...', () => carryOut(host, tasksText(tasks), { ...act, done })),
       )
-      if (!reply) return
-      if (!isDone(reply)) return toast.warning(asMarkup(reply.msg ?? ''))
-      reloadAppTasks()
-      host.loadListData(taskList, {})
-      host.spvisible = false
-      userdata.verysel = []
+      await finish?.()
     },
 
     spClose() {
@@ -100,6 +102,18 @@ function taskOf({
   }
 }
 
-export function isDone({ success }: ApprovalReply): boolean {
-  return Boolean(success) && success !== '0' && success !== 'false'
+export const tasksText = (tasks: readonly ApprovalTask[]) => tasks.map((task) => taskText(task)).join(',')
+
+/** One decision on several tasks: "1" agrees, "0" rejects. */
+export const batchDecision = (tasks: readonly ApprovalTask[], ispass: string, memo: string) => ({
+  name: ispass === '0' ? '驳回' : '同意',
+  send: async () => decided(await callOperation('sysrun_flowvery', { info: tasksText(tasks), ispass, memo })),
+})
+
+/** Decisions are answered without `bsuc`, and by some servers as text. */
+export function decided(answer: unknown): ApprovalReply {
+  const reply = parseRecord<ApprovalReply>(answer) ?? {}
+  const { success } = reply
+  if (!success || success === '0' || success === 'false') throw new Refusal(reply)
+  return reply
 }

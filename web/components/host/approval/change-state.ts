@@ -1,24 +1,25 @@
-import { accepted, Refusal } from '@/lib/request/operation'
+import { Unknown } from '@/lib/request/earlier-answer'
+import { Refusal } from '@/lib/request/operation'
+import { carryOut, type Act } from '../acts'
 import { busyOrAlert } from '../busy-or-alert'
 import type { Host } from '../host'
 
 /**
- * Has the server submit, decide or audit the shown record. A refusal reads it again: mostly the record is further than it
- * is shown, by others or by a try whose answer was lost.
+ * Has the server submit, decide on, audit or delete the shown record. A refusal reads it again: mostly the record is
+ * further than it is shown. So does an answer that nobody can ask for any more.
  */
-export function changeState<Reply>(
-  host: Host,
-  text: string,
-  call: () => Promise<Reply>,
-): Promise<Reply | undefined> {
-  return busyOrAlert(text, async () => {
+export async function changeState(host: Host, text: string, act: Act): Promise<void> {
+  const { keyid } = host.data
+  const finish = await busyOrAlert(text, async () => {
     try {
-      return accepted(await call())
+      return await carryOut(host, `${keyid} ${host.editkey ?? ''}`, act)
     } catch (error) {
-      if (error instanceof Refusal && !error.reply.nosession) void host.loadVoucherData?.(host.data.keyid)
+      const isRefused = error instanceof Refusal && !error.reply.nosession
+      if (isRefused || (error instanceof Unknown && !error.request)) void host.loadVoucherData?.(keyid)
       throw error
     }
   })
+  await finish?.()
 }
 
 /** Tells the server which content the user has seen, so that nobody decides on another. */

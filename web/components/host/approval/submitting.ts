@@ -1,8 +1,9 @@
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
-import { accepted, callOperation } from '@/lib/request/operation'
+import { callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
+import { carryOut, type Act } from '../acts'
 import { isEditing } from '../edits'
 import type { FormFeature } from '../host'
 import { changeState, shownContent } from './change-state'
@@ -27,8 +28,11 @@ interface Submission {
 
 /** Hands records to their approval flow and takes them back; audits what has no flow. */
 export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
-  const send = ({ submit, ...record }: Submission) =>
-    callOperation('sysrun_flowcommit', { ...record, comtype: submit ? '1' : '0', flowtest: '0' })
+  const commission = ({ submit, ...record }: Submission, done: () => void): Act => ({
+    name: submit ? '提交' : '撤销',
+    send: () => callOperation('sysrun_flowcommit', { ...record, comtype: submit ? '1' : '0', flowtest: '0' }),
+    done,
+  })
 
   /** One at a time, whatever becomes of it. */
   async function alone(work: () => Promise<void>): Promise<void> {
@@ -58,9 +62,11 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
         if (!(await confirm(question))) return toast.hint('操作已取消')
         const { voucherno: vo } = host.voucherinfo
         const submission = { vo, formid: host.formid, key, submit, urgent, ...shownContent(host) }
-        if (!(await changeState(host, '努力处理中...', () => send(submission)))) return
-        showChanged(submit ? '提交成功' : '取消提交成功')
-        onDone?.()
+        const act = commission(submission, () => {
+          showChanged(submit ? '提交成功' : '取消提交成功')
+          onDone?.()
+        })
+        await changeState(host, '努力处理中...', act)
       })
     },
 
@@ -68,8 +74,9 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
       if (!vo) return toast.warning('单据类型不存在')
       if (!key) return toast.warning('单据数据不存在')
       await alone(async () => {
-        const submission = { vo, formid, key, submit, urgent }
-        if (await withBusy('努力处理中...', async () => accepted(await send(submission)))) onDone?.()
+        const act = commission({ vo, formid, key, submit, urgent }, () => onDone?.())
+        const finish = await withBusy('努力处理中...', () => carryOut(host, key, act))
+        await finish?.()
       })
     },
 
@@ -78,8 +85,11 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
       if ((await host.pending.settled()) !== 'whole') return
       const { voucherno: vo } = host.voucherinfo
       const request = { vo, key: host.data.keyid, vtype: audit ? '1' : '0', ...shownContent(host) }
-      if (await changeState(host, '努力处理中...', () => callOperation('sysrun_vouchervery', request)))
-        showChanged(audit ? '审核成功' : '弃审成功')
+      await changeState(host, '努力处理中...', {
+        name: audit ? '审核' : '弃审',
+        send: () => callOperation('sysrun_vouchervery', request),
+        done: () => showChanged(audit ? '审核成功' : '弃审成功'),
+      })
     },
 
     showFlow() {

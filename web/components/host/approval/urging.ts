@@ -1,7 +1,8 @@
 import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
 import { toast } from '@/lib/messages'
-import { accepted, callOperation } from '@/lib/request/operation'
+import { carryOut } from '../acts'
+import { callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
 import type { HostFeature } from '../host'
 
@@ -32,12 +33,17 @@ export const urging: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
       msg: encode(memo),
       level: urgtype,
     }
-    const reply = await withBusy('努力处理中...', async () =>
-      accepted(await callOperation('saveflowmsg', request)),
+    const finish = await withBusy('努力处理中...', () =>
+      carryOut(host, `${record.cversion} ${record.cnodeid} ${record.copercode}`, {
+        name: '催办',
+        send: () => callOperation('saveflowmsg', request),
+        done() {
+          Object.assign(record, { curgtype: urgencyLevels[urgtype], curgmemo: memo })
+          toast.done('催办成功')
+          host.urgingshow = false
+        },
+      }),
     )
-    if (!reply) return
-    Object.assign(record, { curgtype: urgencyLevels[urgtype], curgmemo: memo })
-    toast.done('催办成功')
-    host.urgingshow = false
+    await finish?.()
   },
 })

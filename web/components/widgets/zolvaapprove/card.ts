@@ -1,21 +1,28 @@
 import { reactive, ref, watch } from 'vue'
 import { isOn } from '@common/design'
 import { encode } from '@/lib/encoding'
-import { taskText, type ApprovalReply } from '@/lib/actions/flow'
+import { taskText } from '@/lib/actions/flow'
 import { confirm, toast } from '@/lib/messages'
-import { callOperation, Refusal } from '@/lib/request/operation'
+import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
 import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
-import { isDone } from '@/components/host/approval/batch'
+import { decided } from '@/components/host/approval/batch'
 import { changeState, shownContent } from '@/components/host/approval/change-state'
 import { leadToGap } from '@/components/host/approval/gaps'
 import { runCallback } from '@/components/host/callbacks'
 import { createPersonPicker, type Person, type PersonPickerState } from '@/components/widgets/zolvapersonsel'
 import { closeCard, type Undecided } from './close'
-import { memoFor, offeredDecisions, returnNodes, type Decision, type ReturnNode } from './decisions'
+import {
+  decisionNames,
+  memoFor,
+  offeredDecisions,
+  returnNodes,
+  type Decision,
+  type ReturnNode,
+} from './decisions'
 
 /** What the user does with an approval task. */
 export interface ApprovalCard {
@@ -68,8 +75,8 @@ export interface CardProps {
 }
 
 const handOvers = {
-  add: { operation: 'sysrun_saveflowcheck', busy: '加签中...', done: '加签成功' },
-  redirect: { operation: 'sysrun_saveflowredirect', busy: '转发中...', done: '转发成功' },
+  add: { name: '加签', operation: 'sysrun_saveflowcheck', busy: '加签中...', told: '加签成功' },
+  redirect: { name: '转审', operation: 'sysrun_saveflowredirect', busy: '转发中...', told: '转发成功' },
 } as const
 
 export function createApprovalCard(
@@ -109,7 +116,7 @@ export function createApprovalCard(
 
   const task = () => ({ version: version(), nodeid: host.nodeid ?? '', vo: host.voucherinfo.voucherno })
 
-  function sendDecision(): Promise<ApprovalReply> {
+  function sendDecision(): Promise<unknown> {
     const { approvetype: ispass, approvememo: memo, backnodeid, personsel, redirectmemo } = card
     const { version: cversion, nodeid: cnodeid, vo: cvoucherno } = task()
     const signature = host.signdata_approve && encode(host.signdata_approve)
@@ -189,15 +196,20 @@ export function createApprovalCard(
       if (card.approvetype === '1' && leadToGap(host)) return
       if (!card.approvememo) return toast.hint('请输入审批意见')
       if (isOn(settings().sign) && !host.signdata_approve) return toast.hint('请进行签名')
-      const reply = await changeState(host, '审批处理中...', async () => decided(await sendDecision()))
-      if (!reply) return
-      keep('')
-      isDone.value = true
-      const { voucherno } = host.voucherinfo
-      runCallback('单据审批后代码错误:', () =>
-        host.afterApproved?.(voucherno, host.data.keyid, card.approvetype),
-      )
-      await card.closeWindow()
+      const { approvetype } = card
+      await changeState(host, '审批处理中...', {
+        name: decisionNames[approvetype],
+        send: async () => decided(await sendDecision()),
+        async done() {
+          keep('')
+          isDone.value = true
+          const { voucherno } = host.voucherinfo
+          runCallback('单据审批后代码错误:', () =>
+            host.afterApproved?.(voucherno, host.data.keyid, approvetype),
+          )
+          await card.closeWindow()
+        },
+      })
     },
 
     doRedirect() {
@@ -230,36 +242,39 @@ export function createApprovalCard(
       if (!optype || !isSaved()) return
       const persons = card.personPicker.getSelPerson()
       if (!persons.length) return toast.failure('请选择人员')
-      const { operation, busy, done } = handOvers[optype]
+      const { name, operation, busy, told } = handOvers[optype]
       const percode = persons.map(({ copercode }) => copercode).join(',')
       const request = { ...task(), percode, memo, ...(optype === 'add' && { cktype, verytype }) }
-      const reply = await changeState(host, busy, () => callOperation(operation, request))
-      if (!reply) return
-      card.personVisible = false
-      toast.done(done)
+      async function done(): Promise<void> {
+        card.personVisible = false
+        toast.done(told)
 
-      const { voucherno } = host.voucherinfo
-      if (optype === 'add') {
-        void host.getApproveData?.()
-        runCallback('审批加签后代码错误:', () => host.afterApprovAdd?.(voucherno, host.data.keyid, cktype))
-        if (cktype !== 'pre') return
-      } else {
-        keep('')
-        runCallback('审批转发后代码错误:', () => host.afterRedirect?.(voucherno, host.data.keyid))
+        const { voucherno } = host.voucherinfo
+        if (optype === 'add') {
+          void host.getApproveData?.()
+          runCallback('审批加签后代码错误:', () => host.afterApprovAdd?.(voucherno, host.data.keyid, cktype))
+          if (cktype !== 'pre') return
+        } else {
+          keep('')
+          runCallback('审批转发后代码错误:', () => host.afterRedirect?.(voucherno, host.data.keyid))
+        }
+        await card.closeWindow('handedOver')
       }
-      await card.closeWindow('handedOver')
+      await changeState(host, busy, { name, send: () => callOperation(operation, request), done })
     },
 
     async holdUp() {
       const { version, nodeid } = task()
       if (!version || !nodeid) return toast.hint('非审批中单据，不能挂起')
       if (!isSaved()) return
-      const reply = await changeState(host, '挂起中...', () =>
-        callOperation('sysrun_flowholdup', { version, nodeid }),
-      )
-      if (!reply) return
-      toast.done('挂起成功')
-      await card.closeWindow('hold')
+      await changeState(host, '挂起中...', {
+        name: '挂起',
+        send: () => callOperation('sysrun_flowholdup', { version, nodeid }),
+        async done() {
+          toast.done('挂起成功')
+          await card.closeWindow('hold')
+        },
+      })
     },
 
     closeWindow(reason) {
@@ -287,9 +302,4 @@ export function createApprovalCard(
 function firstMemo({ passmemo = '', rejectmemo, backmemo }: NodeSettings, stored: string): string {
   const isLeftOver = stored !== passmemo && (stored === rejectmemo || stored === backmemo)
   return stored && !isLeftOver ? stored : passmemo
-}
-
-function decided(reply: ApprovalReply): ApprovalReply {
-  if (!isDone(reply)) throw new Refusal(reply)
-  return reply
 }

@@ -1,0 +1,51 @@
+import type { NamedRequest } from '@common/request-names'
+import { alertBox } from '@/lib/messages'
+import { askEarlierAnswer, certain, Unknown } from '@/lib/request/earlier-answer'
+import { accepted } from '@/lib/request/operation'
+import { getLang } from '@/lib/translation'
+
+/** What somebody does to records that must not happen twice. */
+export interface Act {
+  /** What people call it. */
+  name: string
+  send: () => Promise<unknown>
+  /** What follows on the page. It may turn out late that the act was done, so this uses the values that were sent. */
+  done: () => unknown
+}
+
+interface Doubt {
+  act: Act
+  request: NamedRequest
+}
+
+/** Acts of which nobody could say whether they were done, by their page and what they were done to. */
+const doubts = new WeakMap<object, Map<string, Doubt>>()
+
+/**
+ * Does something once and gives what follows. As long as nobody can say whether an earlier act on the same was done,
+ * nothing else is done to it. If it was, it stands, whatever the user has changed since.
+ */
+export async function carryOut(page: object, on: string, act: Act): Promise<() => Promise<void>> {
+  const open = doubts.get(page) ?? new Map<string, Doubt>()
+  doubts.set(page, open)
+  const earlier = open.get(on)
+  let sent = earlier?.act ?? act
+  try {
+    if (!earlier || !(await askEarlierAnswer(earlier.request))) {
+      sent = act
+      accepted(await certain(act.send()))
+    }
+    open.delete(on)
+  } catch (error) {
+    if (error instanceof Unknown && error.request) open.set(on, { act: sent, request: error.request })
+    else open.delete(on)
+    throw error
+  }
+  return async () => {
+    if (sent !== act)
+      await alertBox(
+        getLang('上一次的“{0}”已经生效，这次没有再进行').replace('{0}', () => getLang(sent.name)),
+      )
+    await sent.done()
+  }
+}
