@@ -80,13 +80,13 @@ const loseIn =
     done.push(operation)
     const before = look()
     const loss = proxy.lose(operation, way)
+    const failure = way === 'gateway error' && own.waitForResponse((answer) => answer.status() === 502)
     await press()
     await until(() => loss.lost)
     if (way === 'gateway error') {
-      // A second press within half a second counts as a double click.
-      await own.waitForTimeout(550)
-      const told = own.getByRole('dialog').filter({ hasText: '(502)' }).getByRole('button')
-      if (await told.isVisible()) await told.click()
+      await failure
+      // The page tells it.
+      await own.waitForTimeout(100)
       await again()
     }
     await until(() => loss.repeated)
@@ -98,6 +98,8 @@ test.each(courses)('whoever loses answers at $route gets all done once', async (
   const own = await page.context().newPage()
   // New designs open in tabs of their own.
   own.on('popup', (tab) => void tab.close())
+  const failure = own.getByRole('dialog').filter({ hasText: '(502)' })
+  await own.addLocatorHandler(failure, () => failure.getByRole('button').click())
   await own.goto(proxy.page(route))
   for (const [time, way] of ways.entries()) {
     const done: string[] = []
