@@ -29,15 +29,15 @@ await once(outside, 'listening')
 const outsideHost = `127.0.0.1:${(outside.address() as AddressInfo).port}`
 
 const { server, openAs } = prepareWalks({ RELAY_HOSTS: outsideHost })
-// Few records, because all tables are compared again and again.
+// All tables are compared again and again, so they are short.
 const db = openCompany(server.file(''), demoCompany)
 takeCompany(db, new Date(), 20)
-db.run('delete from stock_moves')
 const look = (): Contents => readContents(server.file('')).set('outside', [...heard])
 const proxy = new LossyProxy(look)
 
 let page: Page
 beforeAll(async () => {
+  for (const table of ['stock_moves', 'translations']) db.run(`delete from ${table}`)
   await proxy.start(server.origin)
   page = await openAs('sunyue', '/show?formid=customer', proxy)
   await page.waitForFunction('window.activehost')
@@ -143,6 +143,7 @@ test('each operation that changes something does it once when its answer is lost
   expect(faults.splice(0).join('\n')).toBe('')
 }, 120_000)
 
+// What is missing gets a line in `requests.ts`, or is pressed in a walk of `courses.ts`.
 test('no operation that changes something is left out', () => {
   const changing = operations.filter(({ declaration }) => declaration.changes)
   const missing = changing.flatMap(({ name }) =>
