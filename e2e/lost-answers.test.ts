@@ -29,15 +29,15 @@ await once(outside, 'listening')
 const outsideHost = `127.0.0.1:${(outside.address() as AddressInfo).port}`
 
 const { server, openAs } = prepareWalks({ RELAY_HOSTS: outsideHost })
-// Few records, because all tables are compared again and again.
+// All tables are compared again and again, so they are short.
 const db = openCompany(server.file(''), demoCompany)
 takeCompany(db, new Date(), 20)
-db.run('delete from stock_moves')
 const look = (): Contents => readContents(server.file('')).set('outside', [...heard])
 const proxy = new LossyProxy(look)
 
 let page: Page
 beforeAll(async () => {
+  for (const table of ['stock_moves', 'translations']) db.run(`delete from ${table}`)
   await proxy.start(server.origin)
   page = await openAs('sunyue', '/show?formid=customer', proxy)
   await page.waitForFunction('window.activehost')
@@ -80,13 +80,13 @@ const loseIn =
     done.push(operation)
     const before = look()
     const loss = proxy.lose(operation, way)
+    const failure = way === 'gateway error' && own.waitForResponse((answer) => answer.status() === 502)
     await press()
     await until(() => loss.lost)
     if (way === 'gateway error') {
-      // A second press within half a second counts as a double click.
-      await own.waitForTimeout(550)
-      const told = own.getByRole('dialog').filter({ hasText: '(502)' }).getByRole('button')
-      if (await told.isVisible()) await told.click()
+      await failure
+      // The page tells it.
+      await own.waitForTimeout(100)
       await again()
     }
     await until(() => loss.repeated)
@@ -98,6 +98,8 @@ test.each(courses)('whoever loses answers at $route gets all done once', async (
   const own = await page.context().newPage()
   // New designs open in tabs of their own.
   own.on('popup', (tab) => void tab.close())
+  const failure = own.getByRole('dialog').filter({ hasText: '(502)' })
+  await own.addLocatorHandler(failure, () => failure.getByRole('button').click())
   await own.goto(proxy.page(route))
   for (const [time, way] of ways.entries()) {
     const done: string[] = []
@@ -141,6 +143,7 @@ test('each operation that changes something does it once when its answer is lost
   expect(faults.splice(0).join('\n')).toBe('')
 }, 120_000)
 
+// What is missing gets a line in `requests.ts`, or is pressed in a walk of `courses.ts`.
 test('no operation that changes something is left out', () => {
   const changing = operations.filter(({ declaration }) => declaration.changes)
   const missing = changing.flatMap(({ name }) =>

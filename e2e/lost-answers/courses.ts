@@ -44,7 +44,9 @@ async function writeOrder(page: Page, lose: Lose): Promise<void> {
   const attach = () => page.getByLabel('点击、拖入或粘贴文件').setInputFiles(file)
   await lose('sysrun_savefile', attach, () => button(page, '重试 报价.txt').click())
   await lose('sysrun_savetempdata', () => tool(page, '暂存数据'))
-  await lose('sysrun_savevodata', () => button(page, '保存').click())
+  const save = () => button(page, '保存').click()
+  // A second press within half a second counts as a double click.
+  await lose('sysrun_savevodata', save, () => page.waitForTimeout(500).then(save))
   await button(page, '修改').waitFor()
 }
 
@@ -88,6 +90,8 @@ export const courses: Course[] = [
       await page.evaluate(`activehost.loadVoucherData('${key}')`)
       await page.getByRole('radio', { name: '同意' }).check()
       await lose('sysrun_flowvery', () => button(page, '提交').click())
+      await page.getByText('审批完毕').first().waitFor()
+      await page.getByRole('radio', { name: '同意' }).waitFor({ state: 'hidden' })
     },
   },
   {
