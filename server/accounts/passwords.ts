@@ -10,12 +10,12 @@ export const passwordOperations = [
   operation('pwdrule', { right: 'open' }, () => bare(passwordRule)),
   operation(
     'savepwd',
-    { fields: { user: required, pwd: rawText, oldpwd: rawText }, right: 'open', changes: 'sets' },
+    { fields: { user: required, pwd: rawText, oldpwd: rawText }, right: 'open', changes: 'once' },
     ({ user: person, pwd, oldpwd }, context) => changePassword(context, { person, pwd, oldpwd }),
   ),
   operation(
     'saveUserPwdForApp',
-    { fields: { usercode: required, pwd: rawText, pwd1: rawText }, right: 'open', changes: 'sets' },
+    { fields: { usercode: required, pwd: rawText, pwd1: rawText }, right: 'open', changes: 'once' },
     async ({ usercode, pwd: oldpwd, pwd1: pwd }, context) => {
       if (!oldpwd) refuse('请填写原密码')
       await changePassword(context, { person: usercode, pwd, oldpwd })

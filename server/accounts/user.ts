@@ -81,7 +81,7 @@ export const userOperations = [
   ),
   operation(
     'sysrun_savemycorp',
-    { fields: { corpcode: required }, right: 'user', changes: 'sets' },
+    { fields: { corpcode: required }, right: 'user', changes: 'again' },
     ({ corpcode }, context) => {
       if (!companiesOf(context).some(({ code }) => code === corpcode)) refuse('没有在该公司工作的权限')
       context.db.run('update sessions set company = ? where info = ?', corpcode, context.claim.info)

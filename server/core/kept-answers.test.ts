@@ -19,20 +19,20 @@ function count({ db }: CallContext, what: string): number {
 
 const declaration = { right: 'user', plain: true, fields: { what: required } } as const
 const operations = [
-  operation('count', { ...declaration, changes: 'adds' }, ({ what }, context) => count(context, what)),
-  operation('begin', { ...declaration, changes: 'sets' }, ({ what }, context) => {
+  operation('count', { ...declaration, changes: 'once' }, ({ what }, context) => count(context, what)),
+  operation('begin', { ...declaration, changes: 'again' }, ({ what }, context) => {
     const times = count(context, what)
     return times === 1 ? times : refuse('begun')
   }),
-  operation('end', { ...declaration, changes: 'sets' }, ({ what }, { db }) => {
+  operation('end', { ...declaration, changes: 'again' }, ({ what }, { db }) => {
     db.run('delete from number_series where series = ?', what)
   }),
   // What follows the transaction never ends well, as when the server is killed.
-  operation('broken', { ...declaration, changes: 'adds' }, async ({ what }, context) => {
+  operation('broken', { ...declaration, changes: 'once' }, async ({ what }, context) => {
     context.db.transaction(() => context.keepAnswer?.(count(context, what)))
     await Promise.reject(new Error())
   }),
-  operation('slow', { ...declaration, changes: 'adds' }, async ({ what }, context) => {
+  operation('slow', { ...declaration, changes: 'once' }, async ({ what }, context) => {
     await held
     return count(context, what)
   }),

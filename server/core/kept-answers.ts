@@ -45,7 +45,7 @@ export function createKeptAnswers(db: Db) {
     const kept = findAnswer(db, request)
     if (kept && request.attempt <= kept.attempt) return kept.answer ?? tooLate
     if (!kept?.answer) return doAndKeep(db, request, work)
-    if (change === 'adds') return kept.answer
+    if (change === 'once') return kept.answer
     // What somebody else has undone meanwhile is done anew, and what is done already was done by the first press.
     try {
       const answer = await doAndKeep(db, request, work)

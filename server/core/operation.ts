@@ -84,10 +84,10 @@ export interface OwnRequest {
 }
 
 /**
- * What comes of it when somebody presses again because no answer came: "adds" would make or turn something a second
- * time, "sets" does the same as before, or refuses what is done already.
+ * What happens when somebody presses again because no answer came: what must be done "once" gets the first answer, what may
+ * be done "again" does the same as before, or is refused because it is done already.
  */
-export type Change = 'adds' | 'sets'
+export type Change = 'once' | 'again'
 
 export interface Declaration<F extends Fields> {
   fields?: F

@@ -105,7 +105,7 @@ export const dataSetOperations = [
     {
       fields: { ds: record, ...making },
       right: 'designer',
-      changes: 'sets',
+      changes: 'once',
       bodyLimit: designLimit,
     },
     async ({ ds: { stamp, ...ds }, ...tries }, { db, user, now }) => {
@@ -133,7 +133,7 @@ export const dataSetOperations = [
   ),
   operation(
     'sysrun_deldatacollection',
-    { fields: { ds: record }, right: 'designer', changes: 'sets', bodyLimit: designLimit },
+    { fields: { ds: record }, right: 'designer', changes: 'again', bodyLimit: designLimit },
     ({ ds }, { db, user }) => {
       const formid = String(ds.formid ?? '')
       checkDesigner(formid, { db, user })

@@ -145,7 +145,7 @@ export const designListOperations = [
     {
       fields: { kind: required, code: required, title: required, model: text, ...making },
       right: 'designer',
-      changes: 'adds',
+      changes: 'once',
     },
     ({ kind, ...design }, context) => {
       const begin = beginners[kind as DesignKind] ?? refuse(`不能新建[${kind.slice(0, 100)}]`)

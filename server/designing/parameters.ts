@@ -25,7 +25,7 @@ export const parameterOperations = [
     {
       fields: { formid: required, parainfo: record, ...making },
       right: 'designer',
-      changes: 'sets',
+      changes: 'again',
     },
     ({ formid, parainfo, ...tries }, { db, user, now }) => {
       checkDesigner(formid, { db, user })
@@ -59,7 +59,7 @@ export const parameterOperations = [
     {
       fields: { formid: required, paraname: rawText, stamp: text },
       right: 'designer',
-      changes: 'sets',
+      changes: 'again',
     },
     ({ formid, paraname, stamp }, { db, user }) => {
       checkDesigner(formid, { db, user })

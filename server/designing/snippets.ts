@@ -13,7 +13,7 @@ export const snippetOperations = [
     {
       fields: { doc: rawText, ...stamped },
       right: 'designer',
-      changes: 'sets',
+      changes: 'again',
       bodyLimit: designLimit,
     },
     async ({ doc, ...sent }, context) => {

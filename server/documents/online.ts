@@ -37,7 +37,7 @@ export const onlineDocumentOperations = [
 
   operation(
     'sysrun_builddoc',
-    { fields: { keyid: required, tempid: required, path: text }, right: 'user', changes: 'adds' },
+    { fields: { keyid: required, tempid: required, path: text }, right: 'user', changes: 'once' },
     async ({ keyid, tempid, path }, context) => {
       const { db, settings } = context
       const template =

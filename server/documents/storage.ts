@@ -74,7 +74,7 @@ export const storageOperations = [
       {
         fields: { key: text, vo: text, f: text, mode: text, folder: text, fname: text },
         right: 'user',
-        changes: 'sets',
+        changes: 'again',
         plain: true,
       },
       async ({ key, vo, f, mode, folder, fname }, context) => {

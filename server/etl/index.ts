@@ -52,7 +52,7 @@ export const etlOperations = [
     {
       fields: { code: text, name: text, memo: remark, ...stamped },
       right: 'designer',
-      changes: 'sets',
+      changes: 'once',
     },
     ({ code, name, memo, ...sent }, context) => {
       if (!code) refuse('编号不能为空')
@@ -64,7 +64,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_saveprodata',
-    { fields: savedFlow, right: 'designer', changes: 'sets', bodyLimit: flowLimit },
+    { fields: savedFlow, right: 'designer', changes: 'again', bodyLimit: flowLimit },
     async (sent, context) => {
       const flow = await saveProcessing('process', sent, context)
       return reply({ ...publishable(flow), stamp: String(flow.stamp) })
@@ -73,7 +73,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_processpub',
-    { fields: { code: text, stamp: text }, right: 'designer', changes: 'sets' },
+    { fields: { code: text, stamp: text }, right: 'designer', changes: 'again' },
     (sent, context) => publishProcessing('process', sent, context),
   ),
 
@@ -136,7 +136,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_saveproflowdata',
-    { fields: savedFlow, right: 'designer', changes: 'sets', bodyLimit: flowLimit },
+    { fields: savedFlow, right: 'designer', changes: 'again', bodyLimit: flowLimit },
     async (sent, context) => {
       const { stamp } = await saveProcessing('task', sent, context)
       return reply({ stamp: String(stamp) })
@@ -145,7 +145,7 @@ export const etlOperations = [
 
   operation(
     'sysrun_processflowpub',
-    { fields: { code: text, stamp: text }, right: 'designer', changes: 'sets' },
+    { fields: { code: text, stamp: text }, right: 'designer', changes: 'again' },
     (sent, context) => publishProcessing('task', sent, context),
   ),
 ]

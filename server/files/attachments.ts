@@ -42,7 +42,7 @@ export const attachmentOperations = [
 
   operation(
     'sysrun_deletefile',
-    { fields: { fileid: required, withsave: text }, right: 'user', changes: 'sets' },
+    { fields: { fileid: required, withsave: text }, right: 'user', changes: 'once' },
     async ({ fileid, withsave }, context) => {
       const { db, user } = context
       const file = fileNamed(db, fileid)

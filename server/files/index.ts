@@ -24,7 +24,7 @@ export const uploadFields = { key: text, vo: text, field: text, attclass: text, 
 export const fileOperations = [
   operation(
     'sysrun_savefile',
-    { fields: { ...uploadFields, ocrtype: text }, right: 'user', changes: 'sets', plain: true },
+    { fields: { ...uploadFields, ocrtype: text }, right: 'user', changes: 'once', plain: true },
     async (address, context) => {
       const named = ownerOf(address, context)
       const ocrtype = decodeField(context, 'ocrtype', address.ocrtype)

@@ -14,7 +14,7 @@ export const pictureOperations = [
     {
       fields: { ...uploadFields, mediaid: text, imgurl: longText },
       right: 'user',
-      changes: 'sets',
+      changes: 'once',
       plain: true,
     },
     async ({ imgurl, ...address }, context) => {

@@ -41,7 +41,7 @@ const saving = (name: string, kind: StoredFlow['kind']) =>
     {
       fields: { flowcode: required, data: rawText, ...stamped },
       right: 'designer',
-      changes: 'sets',
+      changes: 'again',
       bodyLimit: flowLimit,
     },
     async ({ flowcode, data, ...sent }, context) => {

@@ -212,7 +212,7 @@ export const definitionOperations = [
     {
       fields: { voucherno: required, data: rawText, ...stamped },
       right: 'designer',
-      changes: 'sets',
+      changes: 'again',
       bodyLimit: flowLimit,
     },
     async ({ voucherno, data, ...sent }, context) => {
@@ -225,7 +225,7 @@ export const definitionOperations = [
 
   operation(
     'sysrun_pubflowdata',
-    { fields: { voucherno: required, stamp: text }, right: 'designer', changes: 'sets' },
+    { fields: { voucherno: required, stamp: text }, right: 'designer', changes: 'again' },
     async ({ voucherno, stamp }, { db, user, now }) => {
       const draft = draftOf(db, voucherno)
       // Who got no answer publishes again what has been published since.
@@ -246,7 +246,7 @@ export const definitionOperations = [
   // Takes a published flow up again: from now on it has a draft beside it, which changes nothing for other designers.
   operation(
     'editflow',
-    { fields: { key: required }, right: 'designer', changes: 'sets' },
+    { fields: { key: required }, right: 'designer', changes: 'again' },
     ({ key }, { db, user, now }) => {
       const { title } = findModel(db, key)
       if (draftOf(db, key)) return

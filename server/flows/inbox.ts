@@ -155,7 +155,7 @@ export const inboxOperations = [
 
   operation(
     'sysrun_approveread',
-    { fields: { keys: commaList }, right: 'user', changes: 'sets' },
+    { fields: { keys: commaList }, right: 'user', changes: 'again' },
     ({ keys }, { db, user, now }) => {
       db.run(
         `update flow_tasks set state = '已读', done = ?
@@ -169,14 +169,14 @@ export const inboxOperations = [
 
   operation(
     'sysrun_flowgetback',
-    { fields: { ver: required }, right: 'user', changes: 'sets' },
+    { fields: { ver: required }, right: 'user', changes: 'again' },
     ({ ver }, context) => withOutside(context, (actor) => takeBack(context.db, ver, actor)),
   ),
 
   // Cards exist on messaging platforms alone; the message that led here is read.
   operation(
     'setmsgcardread',
-    { fields: { keyid: required }, right: 'user', changes: 'sets' },
+    { fields: { keyid: required }, right: 'user', changes: 'again' },
     ({ keyid }, { db, user }) => {
       db.run(
         'update web_messages set read = 1, shown = 1 where person = ? and id = ?',

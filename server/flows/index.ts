@@ -118,7 +118,7 @@ export const flowOperations = [
         zolva_timstamp: text,
       },
       right: 'user',
-      changes: 'sets',
+      changes: 'again',
     },
     async ({ vo, key, comtype, formid, flowtest, urgent, userid, zolva_timstamp: stamp }, context) => {
       const { db, user, now } = context
@@ -153,7 +153,7 @@ export const flowOperations = [
         notifymeo: remark,
       },
       right: 'user',
-      changes: 'sets',
+      changes: 'again',
     },
     async (
       { info, ispass, memo, urgent, backnodeid, notify, notifymemo, notifymeo, zolva_timstamp: stamp },
@@ -180,7 +180,7 @@ export const flowOperations = [
 
   operation(
     'sysrun_backveryvoucher',
-    { fields: decisionFields, right: 'user', changes: 'sets' },
+    { fields: decisionFields, right: 'user', changes: 'again' },
     ({ info, memo, zolva_timstamp: stamp }, context) => {
       const { db, user, now } = context
       db.transaction(() => {
@@ -200,7 +200,7 @@ export const flowOperations = [
     {
       fields: { ...taskFields, percode: commaList, memo: remark, cktype: places, verytype: rules },
       right: 'user',
-      changes: 'sets',
+      changes: 'again',
     },
     ({ version, nodeid, percode, memo, cktype, verytype }, context) => {
       const how = { place: cktype, rule: verytype, note: memo }
@@ -212,14 +212,14 @@ export const flowOperations = [
 
   operation(
     'sysrun_saveflowredirect',
-    { fields: { ...taskFields, percode: commaList, memo: remark }, right: 'user', changes: 'sets' },
+    { fields: { ...taskFields, percode: commaList, memo: remark }, right: 'user', changes: 'again' },
     ({ version, nodeid, percode, memo }, context) =>
       withOutside(context, (actor) => handOver(context.db, { version, node: nodeid }, percode, memo, actor)),
   ),
 
   operation(
     'sysrun_flowholdup',
-    { fields: taskFields, right: 'user', changes: 'adds' },
+    { fields: taskFields, right: 'user', changes: 'once' },
     ({ version, nodeid }, { db, user, now }) => {
       holdUp(db, { version, node: nodeid }, { person: user.code, now })
     },
@@ -272,7 +272,7 @@ export const flowOperations = [
         msg: requiredLongText,
       },
       right: 'user',
-      changes: 'adds',
+      changes: 'once',
       plain: true,
     },
     ({ veryoper, version, nodeid, voucherno, level, msg }, context) => {
@@ -295,7 +295,7 @@ export const flowOperations = [
     {
       fields: { vo: required, key: required, vtype: oneOf(['0', '1']), zolva_timstamp: text },
       right: 'user',
-      changes: 'adds',
+      changes: 'once',
     },
     ({ vo, key, vtype, zolva_timstamp: stamp }, { db, user, now }) => {
       const isAudit = vtype === '1'

@@ -13,13 +13,13 @@ export const actionOperations = [
   ...['execrespone', 'execrespone1'].map((name) =>
     operation(
       name,
-      { fields: { rescode: required }, right: 'user', takesRest: true, changes: 'sets' },
+      { fields: { rescode: required }, right: 'user', takesRest: true, changes: 'once' },
       ({ rescode }, context) => runAction(rescode, context),
     ),
   ),
   operation(
     'docompute',
-    { fields: { code: required }, right: 'user', plain: true, takesRest: true, changes: 'adds' },
+    { fields: { code: required }, right: 'user', plain: true, takesRest: true, changes: 'once' },
     ({ code }, context) => runAction(code, context),
   ),
   operation(
@@ -27,7 +27,7 @@ export const actionOperations = [
     {
       fields: { assembly: text, classname: required, method: required, para: rawText },
       right: 'designer',
-      changes: 'adds',
+      changes: 'once',
     },
     ({ classname, method, para }, { db }) => {
       const found =

@@ -205,7 +205,7 @@ export const designOperations = [
         ...stamped,
       },
       right: 'designer',
-      changes: 'sets',
+      changes: 'again',
       bodyLimit: designLimit,
     },
     async ({ formid, formtype, state, formctl, btnstatus, ...sent }, { db, user, now }) => {
@@ -238,7 +238,7 @@ export const designOperations = [
     {
       fields: { formid: required, formctl: rawText, ...stamped },
       right: 'designer',
-      changes: 'sets',
+      changes: 'again',
       bodyLimit: designLimit,
     },
     async ({ formid, formctl, ...sent }, { db, user, now }) => {
@@ -259,7 +259,7 @@ export const designOperations = [
     {
       fields: { formid: required, newformname: required, ...making },
       right: 'designer',
-      changes: 'adds',
+      changes: 'once',
     },
     ({ formid, newformname, ...tries }, context) => {
       checkDesignReader(formid, context)

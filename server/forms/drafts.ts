@@ -107,7 +107,7 @@ export const draftOperations = [
     {
       fields: { vo: text, formid: required, keyid: text, data: recordText, unanswered: remark, ...making },
       right: 'user',
-      changes: 'sets',
+      changes: 'once',
       bodyLimit: recordLimit,
     },
     ({ vo, formid, keyid, data: content, unanswered, newid, attempt }, context) => {
@@ -145,7 +145,7 @@ export const draftOperations = [
   ),
   operation(
     'sysrun_deletetempdata',
-    { fields: { keyid: required }, right: 'user', changes: 'sets' },
+    { fields: { keyid: required }, right: 'user', changes: 'again' },
     ({ keyid }, { db, user }) =>
       draftsOf(db, user.code, dropDraft(db, user.code, keyid) ?? refuse('暂存数据已不存在')),
   ),

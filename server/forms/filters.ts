@@ -90,7 +90,7 @@ export const filterOperations = [
   ),
   operation(
     'sysrun_savefiltersolution',
-    { fields: { data: record, name: text, formid: text, ...making }, right: 'user', changes: 'sets' },
+    { fields: { data: record, name: text, formid: text, ...making }, right: 'user', changes: 'once' },
     ({ data, formid, newid, attempt }, context) => {
       const { db, user } = context
       const { id: known, name, gridkey, bpublic, items } = data
@@ -131,7 +131,7 @@ export const filterOperations = [
   ),
   operation(
     'sysrun_delfiltersolution',
-    { fields: { key: required }, right: 'user', changes: 'sets' },
+    { fields: { key: required }, right: 'user', changes: 'again' },
     ({ key }, { db, user }) => {
       const { changes } = db.run('delete from filter_solutions where id = ? and person = ?', key, user.code)
       if (!changes) refuse(notYours)
@@ -152,7 +152,7 @@ export const filterOperations = [
   ),
   operation(
     'saveuserdeffilter',
-    { fields: { gridkey: required, formid: text, data: records }, right: 'user', changes: 'sets' },
+    { fields: { gridkey: required, formid: text, data: records }, right: 'user', changes: 'again' },
     ({ gridkey, formid, data }, { db, user }) => {
       const form = formOf(db, { formid, gridkey })
       if (!data.length) {

@@ -30,7 +30,7 @@ export const cssOperations = [
   ),
   operation(
     'sysrun_savecss',
-    { fields: { data: rawText, ...stamped }, right: 'designer', changes: 'sets' },
+    { fields: { data: rawText, ...stamped }, right: 'designer', changes: 'again' },
     ({ data, ...sent }, context) =>
       reply({ stamp: saveShared(textRow('css'), { content: data }, sent, context) }),
   ),

@@ -85,7 +85,7 @@ export const formOperations = [
 
   operation(
     'sysrun_saveheadhiddenfield',
-    { fields: { formid: required, data: record }, right: 'user', changes: 'sets' },
+    { fields: { formid: required, data: record }, right: 'user', changes: 'again' },
     ({ formid, data }, { db, user }) => {
       const sent = Object.values(data)
       if (sent.length > mostHidden) refuse(`最多隐藏 ${mostHidden} 个字段`)
@@ -109,7 +109,7 @@ export const formOperations = [
 
   operation(
     'sysrun_editform',
-    { fields: { formid: required }, right: 'designer', changes: 'sets' },
+    { fields: { formid: required }, right: 'designer', changes: 'again' },
     ({ formid }, { db, user }) => {
       if (!mayUse(user, allowedForm(formid, { db, user }).rights)) refuse('没有使用这张表单的权限')
       const { person, name } = db.one<{ person: string; name: string }>(
@@ -124,7 +124,7 @@ export const formOperations = [
 
   operation(
     'sysrun_commitform',
-    { fields: { formid: required }, right: 'designer', changes: 'sets' },
+    { fields: { formid: required }, right: 'designer', changes: 'again' },
     ({ formid }, { db, user }) => {
       const { changes } = db.run('delete from design_edits where form = ? and person = ?', formid, user.code)
       const isHeld = !changes && db.one('select 1 from design_edits where form = ?', formid)

@@ -43,7 +43,7 @@ export const layoutOperations = [
     {
       fields: { gridkey: required, formid: text, data: records },
       right: 'user',
-      changes: 'sets',
+      changes: 'again',
       bodyLimit: 512 * 1024,
     },
     ({ gridkey, formid, data }, { db, user }) => {
@@ -65,7 +65,7 @@ export const layoutOperations = [
   ),
   operation(
     'clearuserdefcolumndata',
-    { fields: { gridkey: required, formid: text }, right: 'user', changes: 'sets' },
+    { fields: { gridkey: required, formid: text }, right: 'user', changes: 'again' },
     ({ gridkey, formid }, { db, user }) => {
       const form = formOf(db, { formid, gridkey })
       db.run('delete from grid_layouts where person = ? and form = ? and grid = ?', user.code, form, gridkey)

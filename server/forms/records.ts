@@ -135,7 +135,7 @@ export const recordOperations = [
         filedel: removedFiles,
       },
       right: 'user',
-      changes: 'sets',
+      changes: 'again',
       bodyLimit: recordLimit,
     },
     (values, context) => {
@@ -175,7 +175,7 @@ export const recordOperations = [
 
   operation(
     'sysrun_deletevo',
-    { fields: { vo: required, key: required }, right: 'user', changes: 'sets' },
+    { fields: { vo: required, key: required }, right: 'user', changes: 'again' },
     ({ vo, key }, context) => {
       const { db, user, now } = context
       const model = allowedModel(vo, context, 'button_del', key)

@@ -21,7 +21,7 @@ export const userComponentOperations = [
     {
       fields: { key: text, data: record, ...stamped },
       right: 'designer',
-      changes: 'sets',
+      changes: 'again',
       bodyLimit: designLimit,
     },
     async ({ key, data: { ccontent }, ...sent }, context) => {

@@ -23,7 +23,7 @@ export const frameOperations = [
   ),
   operation(
     'vue_savemainform',
-    { fields: { key: required, config: record, ...stamped }, right: 'admin', changes: 'sets' },
+    { fields: { key: required, config: record, ...stamped }, right: 'admin', changes: 'again' },
     ({ key, config, ...sent }, context) =>
       reply({ stamp: saveShared(frameRow(key), { config: JSON.stringify(config) }, sent, context) }),
   ),

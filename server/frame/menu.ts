@@ -78,7 +78,7 @@ export const menuOperations = [
   }),
   operation(
     'sysrun_menulog',
-    { fields: { menucode: required }, right: 'user', changes: 'adds' },
+    { fields: { menucode: required }, right: 'user', changes: 'once' },
     ({ menucode }, context) => {
       const { code } = findFunction(menucode, context)
       context.db.run(
@@ -91,7 +91,7 @@ export const menuOperations = [
   ),
   operation(
     'sysrun_menufav',
-    { fields: { menucode: required, bfav: flag }, right: 'user', changes: 'sets' },
+    { fields: { menucode: required, bfav: flag }, right: 'user', changes: 'again' },
     ({ menucode, bfav }, context) => {
       const { code } = findFunction(menucode, context)
       context.db.run(

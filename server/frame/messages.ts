@@ -26,7 +26,7 @@ export const messageOperations = [
   }),
   operation(
     'sysrun_hidwebmsg',
-    { fields: { keys: commaList }, right: 'user', changes: 'sets' },
+    { fields: { keys: commaList }, right: 'user', changes: 'again' },
     ({ keys }, { db, user }) => {
       db.run(
         'update web_messages set shown = 1 where person = ? and id in (select value from json_each(?))',

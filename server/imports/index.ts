@@ -129,7 +129,7 @@ export const importOperations = [
     {
       fields: { vo: required, data: rawText, colref: longText, class: text },
       right: 'user',
-      changes: 'sets',
+      changes: 'again',
       bodyLimit,
     },
     async ({ vo, data, colref, class: importClass }, { db, user }) => {
@@ -147,7 +147,7 @@ export const importOperations = [
     {
       fields: { vo: required, data: rawText, guid: required, bfast: text },
       right: 'user',
-      changes: 'sets',
+      changes: 'once',
       bodyLimit,
     },
     async ({ vo, data, guid }, context) => {
@@ -170,7 +170,7 @@ export const importOperations = [
         defaults: record,
       },
       right: 'user',
-      changes: 'sets',
+      changes: 'again',
       bodyLimit,
     },
     async ({ vo, data, guid, savekey, file, defaults }, context) => {
@@ -193,7 +193,7 @@ export const importOperations = [
   ),
   operation(
     'sysrun_delbatchcolalias',
-    { fields: { ids: requiredLongText }, right: 'user', changes: 'sets' },
+    { fields: { ids: requiredLongText }, right: 'user', changes: 'again' },
     ({ ids }, { db, user }) => deleteMappings(db, user, commaList(ids).map(Number)),
   ),
 ]

@@ -32,7 +32,7 @@ export const accountOperations = [
   ),
   operation(
     'sysrun_savemailaccount',
-    { fields: { data: record, ...making }, right: 'user', changes: 'sets' },
+    { fields: { data: record, ...making }, right: 'user', changes: 'once' },
     ({ data, ...sent }, context) => {
       const save = (made?: string) => {
         const account = readAccount(data, context, made)
@@ -55,7 +55,7 @@ export const accountOperations = [
   }),
   operation(
     'sysrun_deletemailaccount',
-    { fields: { mailid: required }, right: 'user', changes: 'sets' },
+    { fields: { mailid: required }, right: 'user', changes: 'again' },
     ({ mailid }, { db, user }) => {
       const { changes } = db.run('delete from mail_accounts where id = ? and owner = ?', mailid, user.code)
       if (changes) stopFetching(mailid)

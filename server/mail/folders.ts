@@ -49,7 +49,7 @@ export const folderOperations = [
 
   operation(
     'delmail',
-    { fields: { mailids: commaList }, right: 'user', changes: 'sets' },
+    { fields: { mailids: commaList }, right: 'user', changes: 'again' },
     ({ mailids }, { db, user }) => {
       db.run(
         `update mails set folder = 'trash'
@@ -61,12 +61,12 @@ export const folderOperations = [
   ),
   operation(
     'delmail1',
-    { fields: { mailids: commaList }, right: 'user', changes: 'sets' },
+    { fields: { mailids: commaList }, right: 'user', changes: 'again' },
     ({ mailids }, context) => deleteMails(context, mailids, ['trash']),
   ),
   operation(
     'delmysent',
-    { fields: { keys: commaList }, right: 'user', changes: 'sets' },
+    { fields: { keys: commaList }, right: 'user', changes: 'again' },
     ({ keys }, context) => {
       if (keys.some(isSending)) refuse('邮件正在发送，请稍后再删除')
       return deleteMails(context, keys, ['sent', 'draft'])

@@ -11,7 +11,7 @@ import { contentOf, knownMail, ownMail, type MailHead } from './store'
 const written = { data: record, savetype: text, editkey: text, basekey: text, copytype: text }
 
 /** Pictures stand in the text. */
-const ofMail = { fields: written, right: 'user', bodyLimit: 40 * megabyte, changes: 'sets' } as const
+const ofMail = { fields: written, right: 'user', bodyLimit: 40 * megabyte, changes: 'again' } as const
 
 const readWritten = ({ data, savetype, ...keys }: ValuesOf<typeof written>): WrittenMail => ({
   mail: readMail(data),
@@ -50,7 +50,7 @@ export const writingOperations = [
   ),
   operation(
     'savetmp',
-    { fields: { data: record }, right: 'user', changes: 'sets', bodyLimit: 10 * megabyte },
+    { fields: { data: record }, right: 'user', changes: 'again', bodyLimit: 10 * megabyte },
     ({ data }, { db, user }) => {
       db.run(
         'insert or replace into mail_signatures (person, active, content) values (?, ?, ?)',

@@ -29,7 +29,7 @@ export const platformOperations = [
   ),
   operation(
     'SendWxMessage',
-    { fields: { usercode: required, msg: remark }, right: 'user', changes: 'adds' },
+    { fields: { usercode: required, msg: remark }, right: 'user', changes: 'once' },
     ({ usercode, msg }, { db, user, now }) => {
       if (!msg) refuse('消息内容为空')
       if (!db.one('select 1 from people where code = ?', usercode)) refuse(`用户[${usercode}]不存在`)

@@ -31,7 +31,7 @@ interface Call {
 }
 
 /** What is only read there is asked for anew each time. */
-const changed = (method: string) => (!method || method.toLowerCase() === 'get' ? undefined : 'adds')
+const changed = (method: string) => (!method || method.toLowerCase() === 'get' ? undefined : 'once')
 
 export const relayOperations = [
   // Something to ask for those who try out a data set.

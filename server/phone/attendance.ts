@@ -89,7 +89,7 @@ export const attendanceOperations = [
     if (!findStored(db, user, sent)) timeOfCheckIn(sent, now)
   }),
 
-  operation('sysrun_savecheck', { ...sentCheckIn, changes: 'sets' }, ({ data }, { db, user, now }) => {
+  operation('sysrun_savecheck', { ...sentCheckIn, changes: 'again' }, ({ data }, { db, user, now }) => {
     const sent = readCheckIn(db, user, data)
     const stored = findStored(db, user, sent)
     if (stored) return bringUpToDate(db, stored, sent, now)

@@ -8,7 +8,7 @@ export const deviceOperations = [
   operation('sysrun_appver', { right: 'open' }, () => version),
   operation(
     'sysrun_clearlogin',
-    { fields: { usercode: text }, right: 'user', changes: 'sets' },
+    { fields: { usercode: text }, right: 'user', changes: 'again' },
     ({ usercode }, { db, user, claim, setCookie }) => {
       checkSelf(user, usercode)
       endSession(db, claim.info)

@@ -61,7 +61,7 @@ export const phoneMessageOperations = [
   ),
   operation(
     'sysrun_setmsgread',
-    { ...byUserinfo, fields: { key: required }, changes: 'sets' },
+    { ...byUserinfo, fields: { key: required }, changes: 'again' },
     ({ key }, { db, user }) => {
       db.run(
         'update web_messages set read = 1, shown = 1 where person = ? and id = ?',
@@ -72,7 +72,7 @@ export const phoneMessageOperations = [
   ),
   operation(
     'sysrun_delwxmsg',
-    { ...byUserinfo, fields: { ids: commaList }, changes: 'sets' },
+    { ...byUserinfo, fields: { ids: commaList }, changes: 'again' },
     ({ ids }, { db, user }) => {
       db.run(
         'delete from web_messages where person = ? and id in (select value from json_each(?))',
@@ -83,7 +83,7 @@ export const phoneMessageOperations = [
   ),
   operation(
     'sysrun_saveappmsg',
-    { fields: { code: text, msg: remark }, right: 'user', changes: 'adds', plain: true },
+    { fields: { code: text, msg: remark }, right: 'user', changes: 'once', plain: true },
     ({ code, msg }, { db, user, now }) => {
       checkSelf(user, code)
       db.run(

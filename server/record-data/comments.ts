@@ -126,7 +126,7 @@ export const commentOperations = [
     {
       fields: { comment: record, ...making },
       right: 'user',
-      changes: 'adds',
+      changes: 'once',
       bodyLimit: 16 * 1024 * 1024,
     },
     ({ comment, ...tries }, context) => {

@@ -63,7 +63,7 @@ export const forwardingOperations = [
     {
       fields: { to: commaList, formid: required, keyid: required, vo: text, memo: requiredRemark, ...making },
       right: 'user',
-      changes: 'adds',
+      changes: 'once',
     },
     ({ to, formid, keyid, vo, memo, ...tries }, context) => {
       const { db, user } = context

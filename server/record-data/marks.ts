@@ -18,7 +18,7 @@ const viewsOf = ({ db }: CallContext, of: Place) => countOf(db, `record_views wh
 /** Pages name the state that they want, "1" or "0". Whoever names none gets the other one. */
 export const isOnAfterwards = (wanted: string, isOn: boolean): boolean => (wanted ? wanted === '1' : !isOn)
 /** Without the wish, a second press would turn it back. */
-export const turning = (wanted: string): Change => (wanted ? 'sets' : 'adds')
+export const turning = (wanted: string): Change => (wanted ? 'again' : 'once')
 
 function countOf(db: Db, rows: string, ...values: string[]): { count: number } {
   return { count: db.one<{ count: number }>(`select count(*) as count from ${rows}`, ...values)?.count ?? 0 }
@@ -69,7 +69,7 @@ export const markOperations = [
       setMark(context, of, 'like')
       return likesOf(context, of)
     },
-    'sets',
+    'again',
   ),
   markOperation('sysrun_getcount', viewsOf),
   markOperation('sysrun_getcountperson', ({ db, user }, of) =>
@@ -82,7 +82,7 @@ export const markOperations = [
   ),
   operation(
     'sysrun_savecount',
-    { fields: { ...targetFields, logtype: text }, right: 'user', changes: 'adds' },
+    { fields: { ...targetFields, logtype: text }, right: 'user', changes: 'once' },
     ({ target, keyid, logtype }, context) => {
       const { db, user, now } = context
       checkTarget(target, keyid, { db, user })

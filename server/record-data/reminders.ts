@@ -76,7 +76,7 @@ export const reminderOperations = [
   ),
   operation(
     'sysrun_saveschedule',
-    { fields: { data: record }, right: 'user', changes: 'sets' },
+    { fields: { data: record }, right: 'user', changes: 'again' },
     ({ data }, { db, user, now }) => {
       const { scheduletype, dtime, curl, ctitle, brepeat } = data
       if (typeof curl !== 'string' || !/^\/(?!\/)/.test(curl)) return refuse('订阅的页面无效')

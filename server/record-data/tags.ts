@@ -34,7 +34,7 @@ export const tagOperations = [
   ),
   operation(
     'sysrun_savedatatag',
-    { fields: { data: record }, right: 'user', changes: 'sets' },
+    { fields: { data: record }, right: 'user', changes: 'again' },
     ({ data }, { db, user, now }) => {
       const [target = '', key = '', code = '', name = '', style = ''] = [
         'ctarget',
@@ -67,7 +67,7 @@ export const tagOperations = [
   ),
   operation(
     'sysrun_deldatatag',
-    { fields: { ...targetFields, tagcode: required }, right: 'user', changes: 'sets' },
+    { fields: { ...targetFields, tagcode: required }, right: 'user', changes: 'again' },
     ({ target, keyid, tagcode }, { db, user }) => {
       checkTarget(target, keyid, { db, user })
       db.run(
