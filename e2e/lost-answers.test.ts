@@ -76,7 +76,7 @@ async function until(isThere: () => unknown): Promise<void> {
 /** For somebody on a page. `done` takes down what they do. */
 const loseIn =
   (own: Page, way: Way, done: string[]): Lose =>
-  async (operation, press, again = press) => {
+  async (operation, press, again: typeof press | null = press) => {
     done.push(operation)
     const before = look()
     const loss = proxy.lose(operation, way)
@@ -85,9 +85,10 @@ const loseIn =
     await until(() => loss.lost)
     if (way === 'gateway error') {
       await failure
-      // The page tells it.
-      await own.waitForTimeout(100)
-      await again()
+      // The page tells it, or finds out what has become of it.
+      await own.waitForTimeout(again ? 100 : 1000)
+      if (again && !loss.repeated) await again()
+      if (!again && loss.lost) loss.repeated ??= { ...loss.lost, state: look() }
     }
     await until(() => loss.repeated)
     judge(loss, before)

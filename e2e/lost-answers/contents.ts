@@ -16,7 +16,9 @@ export function readContents(folder: string): Map<string, readonly string[]> {
   const db = new Database(join(folder, 'platform.db'), { readonly: true })
   const all = <Row>(sql: string) => db.prepare(sql).all() as Row[]
   try {
-    const tables = all<{ name: string }>("select name from sqlite_schema where type = 'table'")
+    const tables = all<{ name: string }>(
+      "select name from sqlite_schema where type = 'table' and name <> 'sqlite_sequence'",
+    )
     const contents = tables.map(({ name: table }): [string, string[]] => {
       const columns = all<{ name: string }>(`select name from pragma_table_info('${table}')`)
       const row = columns

@@ -3,11 +3,12 @@ import { button, field } from '../walks'
 
 /**
  * Presses, and loses the answer of this operation. Who is told of a failure presses again, or does what `again` says.
+ * Where that is null, the page sees by itself that the work is done.
  */
 export type Lose = (
   operation: string,
   press: () => Promise<unknown>,
-  again?: () => Promise<unknown>,
+  again?: (() => Promise<unknown>) | null,
 ) => Promise<void>
 
 export interface Course {
@@ -54,12 +55,13 @@ async function writeOrder(page: Page, lose: Lose): Promise<void> {
 async function markOrder(page: Page, lose: Lose): Promise<void> {
   await page.getByRole('textbox', { name: '请输入评论内容' }).click()
   await page.locator('.ql-editor[contenteditable=true]').fill('请尽快发货')
-  await lose('sysrun_savecomment', () => button(page, '发送').click())
-  await lose('sysrun_savemystore', () => page.getByTitle('收藏').click())
-  await lose('sysrun_savedatatag', async () => {
+  await lose('sysrun_savecomment', () => button(page, '发送').click(), null)
+  await lose('sysrun_savemystore', () => page.getByTitle('收藏').click(), null)
+  const tag = async () => {
     await page.getByTitle('标签选择').click()
     await page.locator('.panel .tag').first().click()
-  })
+  }
+  await lose('sysrun_savedatatag', tag, null)
   await page.keyboard.press('Escape')
   await button(page, '工具').click()
   await button(page, '内容转发').click()
@@ -98,11 +100,9 @@ export const courses: Course[] = [
     person: 'sheji',
     route: '/formdesign?formid=customer_list',
     async walk(page, lose, time) {
-      await lose('sysrun_copyform', async () => {
-        await button(page, '拷贝').click()
-        await field(page, '请输入窗体名称').fill(`拷贝${time}`)
-        await page.keyboard.press('Enter')
-      })
+      await button(page, '拷贝').click()
+      await field(page, '请输入窗体名称').fill(`拷贝${time}`)
+      await lose('sysrun_copyform', () => field(page, '请输入窗体名称').press('Enter'))
       await page.getByText('现在打开拷贝吗').waitFor()
       await page.keyboard.press('Escape')
       await button(page.getByRole('toolbar', { name: '数据集' }), '数据集管理').click()

@@ -1,4 +1,5 @@
 import { isRefused } from '@common/reply'
+import { operations } from '../../server/operations'
 import { differences, type Contents } from './contents'
 import type { Loss } from './proxy'
 
@@ -11,6 +12,8 @@ const idle = ['execrespone', 'execrespone1', 'docompute', 'exreflection']
 
 /** The plug-in that sends documents names no requests. Each document takes the place of the one before. */
 const unnamed = ['savevodocument', 'sysrun_savevodocument']
+
+const changeOf = (operation: string) => operations.find(({ name }) => name === operation)?.declaration.changes
 
 const short = (text: string) => text.slice(0, 200)
 
@@ -34,13 +37,14 @@ function growth(before: Contents, after: Contents): string[] {
 }
 
 /** What is wrong with the way in which a lost answer was made up for; `before` is from before it all. */
-export function faultsOf({ operation, lost, repeated }: Loss<Contents>, before: Contents): string[] {
+export function faultsOf({ operation, way, lost, repeated }: Loss<Contents>, before: Contents): string[] {
   if (!lost) return ['no answer was lost']
   if (isDenied(lost.body)) return [`the first request was refused: ${short(lost.body)}`]
   if (!repeated) return ['nothing came again']
   const left = idle.includes(operation) ? [] : notes
+  const isDoneAgain = way === 'gateway error' && changeOf(operation) === 'again'
   const changed =
-    lost.asked === repeated.asked && !unnamed.includes(operation)
+    lost.asked === repeated.asked && !isDoneAgain && !unnamed.includes(operation)
       ? differences(lost.state, without(repeated.state, left))
       : growth(lost.state, repeated.state)
   return [

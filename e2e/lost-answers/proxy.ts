@@ -97,7 +97,11 @@ export class LossyProxy<State> {
 
   private lossOf(url: string): Loss<State> | undefined {
     const { loss } = this
-    return loss && !loss.repeated && operationAt(url) === loss.operation ? loss : undefined
+    if (!loss || loss.repeated) return undefined
+    const operation = operationAt(url)
+    // Some pages ask what has become of it before they tell anything.
+    const isQuestion = operation === 'sysrun_earlieranswer' && loss.lost
+    return isQuestion || operation === loss.operation ? loss : undefined
   }
 }
 

@@ -304,6 +304,10 @@ export const requests: Record<string, [person: string, Request]> = {
     'sunyue',
     (_, time) => ({ vo: 'customer', data: '[]', colref: `手机${time}>电话`, class: 'a' }),
   ],
+  savebatchImportdatapre: [
+    'sunyue',
+    (_, guid) => ({ vo: 'customer', data: [{ ccode: `N001${guid}`, cname: '书店' }], guid }),
+  ],
   savebatchimportdata: [
     'sunyue',
     (_, time) => ({ vo: 'customer', data: [{ ccode: `N000${time}`, cname: '书店' }], bfast: '0' }),
