@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { createRequestNames, requestHeader } from './request-names'
 
-test('only what follows a lost answer with the same content has the former name, for an hour', () => {
+test('only what follows a lost answer with the same content has the former name, for ten minutes', () => {
   let now = 0
   const nameRequest = createRequestNames(() => now)
   const ask = (content?: string) => {
-    const { headers, lose, hear } = nameRequest(content)
+    const { headers, ...request } = nameRequest(content)
     const [name, attempt] = headers[requestHeader]?.split(' ') ?? []
-    return { name, attempt, lose, hear }
+    return { name, attempt, ...request }
   }
   const first = ask('send')
   first.lose()
@@ -20,7 +20,9 @@ test('only what follows a lost answer with the same content has the former name,
   const third = ask('send')
   expect(third).toMatchObject({ attempt: '1' })
   third.lose()
-  now = 3_700_000
+  expect(third.isLost()).toBe(true)
+  now = 600_000
+  expect(third.isLost()).toBe(false)
   expect(ask('send')).toMatchObject({ attempt: '1' })
   ask().lose()
   expect(ask()).toMatchObject({ attempt: '1' })

@@ -2,7 +2,7 @@
 export const requestHeader = 'requestname'
 
 /** In milliseconds. Who does the same later than that wants it done anew. */
-const longestDoubt = 3_600_000
+const longestDoubt = 600_000
 /** While there is no connection, pages go on asking for what they show. */
 const mostLost = 200
 
@@ -19,6 +19,8 @@ export interface NamedRequest {
   headers: Record<string, string>
   /** No answer came, or none that could be read. */
   lose(): void
+  /** Who sends the same again would still do so under this name. */
+  isLost(): boolean
   /** The answer is known after all: who sends the same again means something new. */
   hear(): void
 }
@@ -33,10 +35,15 @@ export function createRequestNames(now = Date.now): (content?: string) => NamedR
   const page = Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('')
   let count = 0
 
-  function nameOf(content: string): Named {
+  function findLost(content: string): Lost | undefined {
     const former = lost.get(content)
+    return former && former.since > now() - longestDoubt ? former : undefined
+  }
+
+  function nameOf(content: string): Named {
+    const former = findLost(content)
     lost.delete(content)
-    return former && former.since > now() - longestDoubt
+    return former
       ? { name: former.name, attempt: former.attempt + 1 }
       : { name: `${page}-${++count}`, attempt: 1 }
   }
@@ -51,6 +58,7 @@ export function createRequestNames(now = Date.now): (content?: string) => NamedR
         const [oldest] = lost.keys()
         if (lost.size > mostLost && oldest !== undefined) lost.delete(oldest)
       },
+      isLost: () => findLost(content)?.name === name,
       hear() {
         if (lost.get(content)?.name === name) lost.delete(content)
       },

@@ -95,6 +95,15 @@ test('who has heard nothing learns the answer, or that nothing was done and noth
 
   expect([await earlier('q-6 1', 'lina'), await earlier('q-8 1')]).toEqual([null, null])
   expect((await ask('count', 'e', 'q-8 1')).msg).toContain('太晚')
-  expect((await ask('count', 'e', 'q-8 2')).result).toBe(3)
-  expect(await earlier('q-8 2')).toMatchObject({ result: 3 })
+  expect(await earlier('q-8 2')).toBe(null)
+  expect((await ask('count', 'e', 'q-8 2')).msg).toContain('太晚')
+  expect((await ask('count', 'e', 'q-8 3')).result).toBe(3)
+  expect(await earlier('q-8 3')).toMatchObject({ result: 3 })
+
+  // Nor is a second try on its way worked when its sender knows of the first.
+  await ask('end', 'f', 'q-9 1')
+  expect(await earlier('q-9 2')).toMatchObject({ bsuc: true })
+  await ask('count', 'f', 'q-10 1')
+  await ask('end', 'f', 'q-9 2')
+  expect((await ask('count', 'f', 'q-11 1')).result).toBe(2)
 })

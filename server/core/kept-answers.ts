@@ -79,9 +79,9 @@ export function createKeptAnswers(db: Db) {
     async findEarlier(request: NamedRequest): Promise<unknown> {
       const key = keyOf(request)
       while (underWay.has(key)) await underWay.get(key)
-      const kept = findAnswer(db, request)
-      if (!kept) store(db, request, '')
-      return kept?.answer && bodyOf(kept.answer)
+      endTries(db, request)
+      const answer = findAnswer(db, request)?.answer
+      return answer && bodyOf(answer)
     },
   }
 }
@@ -135,6 +135,18 @@ export function keepAnswer(db: Db, request: NamedRequest, answer: unknown): void
     : { body: bodyOf(answer) }
   const text = JSON.stringify(stored)
   if (text.length <= largestKept) store(db, request, text)
+}
+
+/** Neither this try nor an earlier one is worked any more. */
+function endTries(db: Db, { person, name, attempt, now }: NamedRequest): void {
+  db.run(
+    `insert into answers (person, request, attempt, answer, answered) values (?, ?, ?, '', ?)
+     on conflict do update set attempt = max(attempt, excluded.attempt)`,
+    person,
+    name,
+    attempt,
+    now.toISOString(),
+  )
 }
 
 function store(db: Db, { person, name, attempt, now }: NamedRequest, text: string): void {

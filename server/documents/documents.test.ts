@@ -2,6 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, expect, it, onTestFinished, test } from 'vitest'
+import { requestHeader } from '../../common/request-names'
 import { storeFormFile } from '../setup/form-files'
 import { mapRequest } from '../outside/maps'
 import { formsOf } from '../rights/stored-forms'
@@ -90,7 +91,9 @@ test.each([
 it('makes a document of a record', async () => {
   const order = server.db.one<{ keyid: string; ccode: string }>('select keyid, ccode from vo_order limit 1')
   const values = { keyid: order?.keyid ?? '', tempid: 'contract', path: '' }
-  const built = (await server.ask('sysrun_builddoc', values, lina)).json()
+  const build = async (attempt: number) =>
+    (await server.ask('sysrun_builddoc', values, { ...lina, [requestHeader]: `build ${attempt}` })).json()
+  const built = await build(1)
   expect(built.result1.ccode).toBe(order?.ccode)
   expect(built.result1[built.result2[0].cbodytitle]).toEqual(expect.arrayContaining([expect.anything()]))
   const { basepath, filename } = built.result
@@ -100,6 +103,9 @@ it('makes a document of a record', async () => {
   expect((await server.ask('sysrun_getdocid', { path: 'doc', filename: 'none' }, lina)).json().bsuc).toBe(
     false,
   )
+
+  server.db.run("update vo_order set cmemo = 'changed' where keyid = ?", values.keyid)
+  expect((await build(2)).result1.cmemo).toBe('changed')
 })
 
 async function saved(path: string, headers = lina) {

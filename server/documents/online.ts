@@ -35,9 +35,10 @@ export const onlineDocumentOperations = [
     },
   ),
 
+  // Whoever presses again gets a document of the record as it is now.
   operation(
     'sysrun_builddoc',
-    { fields: { keyid: required, tempid: required, path: text }, right: 'user', changes: 'once' },
+    { fields: { keyid: required, tempid: required, path: text }, right: 'user' },
     async ({ keyid, tempid, path }, context) => {
       const { db, settings } = context
       const template =

@@ -57,7 +57,7 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
   const { action, backNode = '', memo, stamp = '', notify = [], notice = '' } = decision
   act(db, name, actor, `${actionNames[action]}${memo && `：${memo}`}`, (instance, task, run) => {
     const stored = readHead(db, findModel(db, run.model), run.record_key)
-    if (stored) checkShown(db, stored, stamp, actor.person)
+    if (stored) checkShown(db, stored, stamp)
     if (isOn(nodeOf(instance.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
       refuse(`${run.title}的这一步需要签名，请打开单据审批`)
     }

@@ -244,22 +244,18 @@ export const definitionOperations = [
   ),
 
   // Takes a published flow up again: from now on it has a draft beside it, which changes nothing for other designers.
-  operation(
-    'editflow',
-    { fields: { key: required }, right: 'designer', changes: 'again' },
-    ({ key }, { db, user, now }) => {
-      const { title } = findModel(db, key)
-      if (draftOf(db, key)) return
-      db.run(
-        `insert into flow_drafts (model, graph, saved, saver) values (?, ?, ?, ?)
+  operation('editflow', { fields: { key: required }, right: 'designer' }, ({ key }, { db, user, now }) => {
+    const { title } = findModel(db, key)
+    if (draftOf(db, key)) return
+    db.run(
+      `insert into flow_drafts (model, graph, saved, saver) values (?, ?, ?, ?)
        on conflict do update set graph = excluded.graph`,
-        key,
-        publishedOf(db, key) ?? refuse(`${title}还没有审批流程`),
-        timeOf(now),
-        user.code,
-      )
-    },
-  ),
+      key,
+      publishedOf(db, key) ?? refuse(`${title}还没有审批流程`),
+      timeOf(now),
+      user.code,
+    )
+  }),
 
   operation(
     'sysrun_getflowdetail',

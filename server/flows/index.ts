@@ -295,7 +295,7 @@ export const flowOperations = [
     {
       fields: { vo: required, key: required, vtype: oneOf(['0', '1']), zolva_timstamp: text },
       right: 'user',
-      changes: 'once',
+      changes: 'again',
     },
     ({ vo, key, vtype, zolva_timstamp: stamp }, { db, user, now }) => {
       const isAudit = vtype === '1'
@@ -305,7 +305,7 @@ export const flowOperations = [
         const { head } = readRecord(db, model, key) ?? refuse(`这张${model.title}已被删除`)
         if (isAudit && head.cvery) refuse(`这张${model.title}已由${head.cvery}审核`)
         if (!isAudit && !head.cvery) refuse(`这张${model.title}还没有审核`)
-        if (isAudit) checkShown(db, head, stamp, user.code)
+        if (isAudit) checkShown(db, head, stamp)
         setState(db, model, key, { cvery: isAudit ? user.name : '' })
         const text = isAudit ? '审核' : '弃审'
         noteAction(db, { model: vo, key, kind: 'flow', text, person: user.code, now })

@@ -81,7 +81,7 @@ export function beginRun(
   if (settledStates.includes(String(stored.cstate))) {
     refuse(`这张${model.title}的审批状态是“${stored.cstate}”，不能再提交`)
   }
-  checkShown(db, stored, stamp, person)
+  checkShown(db, stored, stamp)
   const flow =
     db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
     refuse(`${model.title}还没有发布审批流程`)

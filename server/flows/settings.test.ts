@@ -452,7 +452,7 @@ it.each([
   expect(rows()).toEqual(refused ? before : [before[1], added])
 })
 
-it('nobody decides on content that somebody else has changed since it was shown', async () => {
+it('nobody decides on content that has changed since it was shown', async () => {
   const editinfo = [{ FieldName: 'itotal', IsHead: '是', Editable: true }]
   const veryperson = [{ copercode: 'huangbo' }, { copercode: 'lina' }]
   await publish(flowOf({ editinfo, veryperson, checkjoin: '1', passtype: 'all' }))
@@ -461,8 +461,10 @@ it('nobody decides on content that somebody else has changed since it was shown'
   const save = { vo: 'request', head: { keyid: key, itotal: 1 } }
   expect((await call('lina', 'sysrun_savevodata', save)).msg).toBe('')
   expect((await agree('huangbo', 'n1', shown)).msg).toMatch(/^数据已由李娜娜于 .* 修改，操作没有进行/)
-  // Lists show no content, and what people have changed themselves they know.
-  expect((await agree('lina', 'n1', shown)).msg).toBe('')
+  // A decision that was held up comes after a change of the same person.
+  expect((await agree('lina', 'n1', shown)).msg).toContain('操作没有进行')
+  // Lists show no content.
+  expect((await agree('lina', 'n1')).msg).toBe('')
   expect((await agree('huangbo', 'n1')).msg).toBe('')
 
   const audit = { vo: 'customer', key: 'customer-1', vtype: '1', zolva_timstamp: '0' }

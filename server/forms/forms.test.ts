@@ -1,4 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
+import { requestHeader } from '../../common/request-names'
 import { storeFormFile, type DataSet } from '../setup/form-files'
 import { startTestServer } from '../testing'
 
@@ -135,13 +136,16 @@ it('keeps one draft of an edit, whatever comes twice, late or from another windo
 
 it('lets one designer at a time edit a form', async () => {
   const form = { formid: 'inner' }
-  expect(await call('sysrun_editform', form, designer)).toMatchObject({ bsuc: true })
+  const edit = (attempt: number) =>
+    call('sysrun_editform', form, { ...designer, [requestHeader]: `edit ${attempt}` })
+  expect(await edit(1)).toMatchObject({ bsuc: true })
   expect(await call('sysrun_editform', form, otherDesigner)).toMatchObject({ msg: '沈若溪正在编辑这张表单' })
   expect(await call('sysrun_commitform', form, otherDesigner)).toMatchObject({ bsuc: false })
   // The second one is a press after a lost answer.
   for (const press of ['first', 'second'])
     expect(await call('sysrun_commitform', form, designer), press).toMatchObject({ bsuc: true })
   expect(await call('sysrun_editform', form, otherDesigner)).toMatchObject({ bsuc: true })
+  expect(await edit(2)).toMatchObject({ bsuc: false })
 })
 
 it('gives the components that forms share, and nothing for an unknown one', async () => {

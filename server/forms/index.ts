@@ -107,9 +107,10 @@ export const formOperations = [
   // Which fields a form shows: clients say it for installations that keep a register of them.
   operation('savetemp', { fields: { data: record }, right: 'user' }, () => undefined),
 
+  // These two do the same each time: whoever presses again hears who edits the form now.
   operation(
     'sysrun_editform',
-    { fields: { formid: required }, right: 'designer', changes: 'again' },
+    { fields: { formid: required }, right: 'designer' },
     ({ formid }, { db, user }) => {
       if (!mayUse(user, allowedForm(formid, { db, user }).rights)) refuse('没有使用这张表单的权限')
       const { person, name } = db.one<{ person: string; name: string }>(
@@ -124,7 +125,7 @@ export const formOperations = [
 
   operation(
     'sysrun_commitform',
-    { fields: { formid: required }, right: 'designer', changes: 'again' },
+    { fields: { formid: required }, right: 'designer' },
     ({ formid }, { db, user }) => {
       const { changes } = db.run('delete from design_edits where form = ? and person = ?', formid, user.code)
       const isHeld = !changes && db.one('select 1 from design_edits where form = ?', formid)

@@ -181,9 +181,9 @@ export function checkStamp(db: Db, stored: Row, sent: unknown): void {
   })
 }
 
-/** Nobody decides on content that they haven't seen; what they have changed themselves they know. */
-export function checkShown(db: Db, stored: Row, sent: string, person: string): void {
-  const change = sent && personIn(stored) !== person && changeSince(db, stored, sent)
+/** Nobody decides on content that they haven't seen. A decision that was held up may come after their own changes. */
+export function checkShown(db: Db, stored: Row, sent: string): void {
+  const change = sent && changeSince(db, stored, sent)
   if (change) refuse(`${change}，操作没有进行。请核对最新的内容后再操作`)
 }
 

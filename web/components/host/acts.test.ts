@@ -21,19 +21,21 @@ beforeEach(() => {
   events = []
 })
 
-const nameRequest = createRequestNames()
-function lose(status?: number): never {
-  throw Object.assign(new TransportError('status', status), { request: nameRequest('content') })
+const nameRequest = createRequestNames(() => Date.now())
+function lose(content: string, reason: TransportError['reason'], status?: number): never {
+  const request = nameRequest(content)
+  request.lose()
+  throw Object.assign(new TransportError(reason, status), { request })
 }
 const page = {}
 
 /** What the user reads in the end. */
-async function press(name: string, isLost = false): Promise<string> {
+async function press(name: string, loss?: 'status' | 'late', seen = 1): Promise<string> {
   const send = () => {
     events.push(`sent ${name}`)
-    return Promise.resolve().then(() => (isLost ? lose() : { bsuc: true }))
+    return Promise.resolve().then(() => (loss ? lose(name, loss) : { bsuc: true }))
   }
-  const work = carryOut(page, 'order', { name, send, done: () => events.push(`done ${name}`) })
+  const work = carryOut(page, 'order', { name, send, done: () => events.push(`done ${name}`), seen })
   const end = work.then(
     (finish) => finish().then(() => 'done'),
     (error: Error) => error.message,
@@ -45,23 +47,25 @@ async function press(name: string, isLost = false): Promise<string> {
 /** What is answered to the question for an earlier answer. */
 const earlier = (answer: unknown) =>
   vi.mocked(callOperation).mockImplementation(() => Promise.resolve({ bsuc: true, result: { answer } }))
-const outOfReach = (status: number) =>
-  vi.mocked(callOperation).mockImplementation(() => Promise.resolve().then(() => lose(status)))
+const outOfReach = (reason: TransportError['reason'], status?: number) =>
+  vi
+    .mocked(callOperation)
+    .mockImplementation(() => Promise.resolve().then(() => lose('question', reason, status)))
 
 test('what was done is told as done though its answer was lost, and what was not may be repeated', async () => {
   earlier({ bsuc: true })
-  expect(await press('同意', true)).toBe('done')
+  expect(await press('同意', 'status')).toBe('done')
   earlier(null)
-  expect(await press('驳回', true)).toContain('操作没有进行')
+  expect(await press('驳回', 'status')).toContain('操作没有进行')
   expect(await press('驳回')).toBe('done')
   expect(events).toEqual(['sent 同意', 'done 同意', 'sent 驳回', 'sent 驳回', 'done 驳回'])
   expect(alertBox).not.toHaveBeenCalled()
 })
 
 test('while nobody knows whether something was done, nothing else is, and the first one stands', async () => {
-  outOfReach(502)
-  expect(await press('同意', true)).toContain('还不知道')
-  expect(await press('驳回')).toContain('还不知道')
+  outOfReach('status', 502)
+  expect(await press('同意', 'status')).toContain('还不知道')
+  expect(await press('驳回')).toContain('“同意”是否完成')
   earlier({ bsuc: true })
   expect(await press('驳回')).toBe('done')
   expect(events).toEqual(['sent 同意', 'done 同意'])
@@ -69,8 +73,40 @@ test('while nobody knows whether something was done, nothing else is, and the fi
   expect(await press('加签')).toBe('done')
 })
 
-test('a server that keeps no answers leaves it to the user', async () => {
-  outOfReach(404)
-  expect(await press('同意', true)).toContain('请核对')
+test('who has seen the record since goes on when the earlier act is settled', async () => {
+  outOfReach('status', 502)
+  await press('提交', 'status')
+  expect(await press('撤销', undefined, 2)).toContain('“提交”是否完成')
+  earlier({ bsuc: true })
+  expect(await press('撤销', undefined, 2)).toBe('done')
+  expect(events).toEqual(['sent 提交', 'sent 撤销', 'done 撤销'])
+})
+
+test('who gives up waiting is told at once, and once for each press', async () => {
+  outOfReach('late')
+  expect(await press('同意', 'late')).toContain('还不知道')
+  expect(callOperation).not.toHaveBeenCalled()
+  expect(await press('同意')).toContain('还不知道')
+  expect(callOperation).toHaveBeenCalledOnce()
+  earlier(null)
+  expect(await press('同意')).toBe('done')
+})
+
+test.each<[string, () => unknown]>([
+  ['does not know the question', () => outOfReach('status', 404)],
+  ['answers with a page', () => outOfReach('garbled')],
+  ['says nothing about it', () => vi.mocked(callOperation).mockResolvedValue({ success: false })],
+  ['knows no session', () => vi.mocked(callOperation).mockResolvedValue({ bsuc: false, nosession: true })],
+])('a server that %s leaves it to the user, who can go on', async (_, answer) => {
+  answer()
+  expect(await press('同意', 'status')).toContain('请核对')
+  expect(await press('同意')).toBe('done')
+})
+
+test('a question that is never answered does not stand in the way for good', async () => {
+  outOfReach('status', 502)
+  await press('同意', 'status')
+  vi.setSystemTime(Date.now() + 600_000)
+  expect(await press('同意')).toContain('请核对')
   expect(await press('同意')).toBe('done')
 })

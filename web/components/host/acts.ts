@@ -11,6 +11,8 @@ export interface Act {
   send: () => Promise<unknown>
   /** What follows on the page. It may turn out late that the act was done, so this uses the values that were sent. */
   done: () => unknown
+  /** Changes when the page has read again what this is done to: the user knows then what has become of earlier acts. */
+  seen?: unknown
 }
 
 interface Doubt {
@@ -23,7 +25,7 @@ const doubts = new WeakMap<object, Map<string, Doubt>>()
 
 /**
  * Does something once and gives what follows. As long as nobody can say whether an earlier act on the same was done,
- * nothing else is done to it. If it was, it stands, whatever the user has changed since.
+ * nothing else is done to it. If it was, it stands, whatever the user has changed since, unless they have seen it.
  */
 export async function carryOut(page: object, on: string, act: Act): Promise<() => Promise<void>> {
   const open = doubts.get(page) ?? new Map<string, Doubt>()
@@ -31,21 +33,24 @@ export async function carryOut(page: object, on: string, act: Act): Promise<() =
   const earlier = open.get(on)
   let sent = earlier?.act ?? act
   try {
-    if (!earlier || !(await askEarlierAnswer(earlier.request))) {
+    const isDone = earlier && (await askEarlierAnswer(earlier.request))
+    if (!isDone || sent.seen !== act.seen) {
       sent = act
       accepted(await certain(act.send()))
     }
     open.delete(on)
   } catch (error) {
-    if (error instanceof Unknown && error.request) open.set(on, { act: sent, request: error.request })
-    else open.delete(on)
+    if (error instanceof Unknown && error.request) {
+      open.set(on, { act: sent, request: error.request })
+      if (sent !== act)
+        error.message = aboutEarlier('还不知道上一次的“{0}”是否完成，这次没有进行。请稍后再试', sent)
+    } else open.delete(on)
     throw error
   }
   return async () => {
-    if (sent !== act)
-      await alertBox(
-        getLang('上一次的“{0}”已经生效，这次没有再进行').replace('{0}', () => getLang(sent.name)),
-      )
+    if (sent !== act) await alertBox(aboutEarlier('上一次的“{0}”已经生效，这次没有再进行', sent))
     await sent.done()
   }
 }
+
+const aboutEarlier = (text: string, { name }: Act) => getLang(text).replace('{0}', () => getLang(name))

@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Params } from '@common/operations'
+import { createRequestNames } from '@common/request-names'
 import { decode } from '@/lib/encoding'
 import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
@@ -273,4 +274,17 @@ test('tasks picked in a list are decided together', async () => {
   })
   expect(host.loadListData).toHaveBeenCalledWith('grid_vi_bs_dsdj', {})
   expect([host.spvisible, host.userdata.verysel]).toEqual([false, []])
+})
+
+test('what became of a lost submission is asked also when the record was read again', async () => {
+  const request = createRequestNames()('submission')
+  request.lose()
+  answers.sysrun_flowcommit = () => Promise.reject(Object.assign(new TransportError('late'), { request }))
+  const host = formOf()
+  await host.commitVoucher(true)
+  Object.assign(host, { editkey: 'read again' })
+  answers = { sysrun_earlieranswer: { result: { answer: null } } }
+  await host.commitVoucher(false)
+  expect(sent('sysrun_earlieranswer')).toHaveLength(1)
+  expect(sent('sysrun_flowcommit')).toHaveLength(2)
 })

@@ -2,15 +2,16 @@ import type { OpReply } from '@common/reply'
 import { requestHeader, type NamedRequest } from '@common/request-names'
 import { getLang } from '../translation'
 import { TransportError } from './failure'
-import { accepted, callOperation, Refusal } from './operation'
+import { accepted, callOperation } from './operation'
 
-/** Nobody can say whether something was done. Only a request that the server knows by name can be asked about later. */
+/** Nobody can say whether something was done. With a `request` the server can be asked about it later. */
 export class Unknown extends TransportError {
   constructor(request?: NamedRequest) {
     super('lost')
-    this.request = request
+    // What is never answered must not stand in the way for good.
+    this.request = request?.isLost() ? request : undefined
     this.message = getLang(
-      request
+      this.request
         ? '没有收到服务器的应答，还不知道操作是否完成。请稍后再点一次，不会重复进行'
         : '没有收到服务器的应答，操作可能已经完成，请核对后再操作',
     )
@@ -19,13 +20,14 @@ export class Unknown extends TransportError {
 
 /**
  * Gives the reply to something that changes data. When the answer is lost, the server is asked for it before anybody hears
- * of a failure.
+ * of a failure. Who gives up waiting hears at once.
  */
 export async function certain<Reply>(reply: Promise<Reply>): Promise<Reply> {
   try {
     return await reply
   } catch (error) {
     if (!(error instanceof TransportError)) throw error
+    if (error.reason === 'late') throw new Unknown(error.request)
     const earlier = await askEarlierAnswer<Reply>(error.request)
     if (earlier) return earlier
     throw new Error(getLang('没有收到服务器的应答，操作没有进行，请重试'), { cause: error })
@@ -46,18 +48,18 @@ export async function askEarlierAnswer<Reply>(
     const { result } = accepted(
       await callOperation<OpReply<{ answer?: Reply | null }>>('sysrun_earlieranswer', question),
     )
+    // Other servers of the platform may not know the question.
+    if (result?.answer === undefined) throw new TransportError('garbled')
     request.hear()
-    return result?.answer ?? undefined
+    return result.answer ?? undefined
   } catch (error) {
-    if (!keepsAnswers(error)) throw new Unknown()
-    if (!pause) throw new Unknown(request)
+    const { reason, status = 0 } = error instanceof TransportError ? error : { reason: undefined }
+    const isOutOfReach = reason === 'lost' || gatewayErrors.includes(status)
+    if (!isOutOfReach || !pause) throw new Unknown(isOutOfReach || reason === 'late' ? request : undefined)
     await new Promise((goOn) => setTimeout(goOn, pause))
     return askEarlierAnswer(request, more)
   }
 }
 
-/** Other servers of the platform may not know the question. Gateways have statuses of their own. */
-function keepsAnswers(error: unknown): boolean {
-  if (error instanceof Refusal) return Boolean(error.reply.nosession)
-  return error instanceof TransportError && (!error.status || [502, 503, 504].includes(error.status))
-}
+/** The server behind the gateway has said nothing. */
+const gatewayErrors = [502, 503, 504]

@@ -5,7 +5,6 @@ import { workPages, type WorkTotals } from '@common/wire/inbox'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { TransportError, failureText } from '@/lib/request/failure'
-import { Unknown } from '@/lib/request/earlier-answer'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
@@ -193,9 +192,8 @@ export const workLists: HostFeature<WorkLists> = (host) => {
         try {
           return await carryOut(host, tasks, { ...act, done: () => undefined })
         } catch (error) {
-          if (!(error instanceof TransportError)) throw error
-          await load(true).catch(console.warn)
-          throw new Unknown()
+          if (error instanceof TransportError) void load(true).catch(console.warn)
+          throw error
         }
       })
       await finish?.()

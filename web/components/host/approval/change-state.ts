@@ -12,7 +12,7 @@ export async function changeState(host: Host, text: string, act: Act): Promise<v
   const { keyid } = host.data
   const finish = await busyOrAlert(text, async () => {
     try {
-      return await carryOut(host, `${keyid} ${host.editkey ?? ''}`, act)
+      return await carryOut(host, keyid, { ...act, seen: host.editkey })
     } catch (error) {
       const isRefused = error instanceof Refusal && !error.reply.nosession
       if (isRefused || (error instanceof Unknown && !error.request)) void host.loadVoucherData?.(keyid)
