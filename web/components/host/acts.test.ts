@@ -35,7 +35,8 @@ async function press(name: string, loss?: 'status' | 'late', seen = 1): Promise<
     events.push(`sent ${name}`)
     return Promise.resolve().then(() => (loss ? lose(name, loss) : { bsuc: true }))
   }
-  const work = carryOut(page, 'order', { name, send, done: () => events.push(`done ${name}`), seen })
+  const choice = name === '同意' ? '货齐再发' : ''
+  const work = carryOut(page, 'order', { name, choice, send, done: () => events.push(`done ${name}`), seen })
   const end = work.then(
     (finish) => finish().then(() => 'done'),
     (error: Error) => error.message,
@@ -65,11 +66,11 @@ test('what was done is told as done though its answer was lost, and what was not
 test('while nobody knows whether something was done, nothing else is, and the first one stands', async () => {
   outOfReach('status', 502)
   expect(await press('同意', 'status')).toContain('还不知道')
-  expect(await press('驳回')).toContain('“同意”是否完成')
+  expect(await press('驳回')).toContain('“同意: 货齐再发”是否完成')
   earlier({ bsuc: true })
   expect(await press('驳回')).toBe('done')
   expect(events).toEqual(['sent 同意', 'done 同意'])
-  expect(alertBox).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('“同意”已经生效'))
+  expect(alertBox).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('“同意: 货齐再发”已经生效'))
   expect(await press('加签')).toBe('done')
 })
 

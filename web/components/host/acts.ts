@@ -8,6 +8,8 @@ import { getLang } from '@/lib/translation'
 export interface Act {
   /** What people call it. */
   name: string
+  /** What they have written or chosen for it. */
+  choice?: string
   send: () => Promise<unknown>
   /** What follows on the page. It may turn out late that the act was done, so this uses the values that were sent. */
   done: () => unknown
@@ -53,4 +55,7 @@ export async function carryOut(page: object, on: string, act: Act): Promise<() =
   }
 }
 
-const aboutEarlier = (text: string, { name }: Act) => getLang(text).replace('{0}', () => getLang(name))
+function aboutEarlier(text: string, { name, choice }: Act): string {
+  const sent = [getLang(name), ...(choice ? [choice] : [])].join(': ')
+  return getLang(text).replace('{0}', () => sent)
+}

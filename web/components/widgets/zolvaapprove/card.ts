@@ -199,6 +199,7 @@ export function createApprovalCard(
       const { approvetype } = card
       await changeState(host, '审批处理中...', {
         name: decisionNames[approvetype],
+        choice: card.approvememo,
         send: async () => decided(await sendDecision()),
         async done() {
           keep('')
@@ -234,6 +235,7 @@ export function createApprovalCard(
     subClick(kind) {
       if (!isSaved()) return
       card.ck_memo = ''
+      card.personPicker.setSelPerson([])
       card.optype = kind
       card.personVisible = true
     },
@@ -260,7 +262,8 @@ export function createApprovalCard(
         }
         await card.closeWindow('handedOver')
       }
-      await changeState(host, busy, { name, send: () => callOperation(operation, request), done })
+      const choice = persons.map(({ copername }) => copername).join('、')
+      await changeState(host, busy, { name, choice, send: () => callOperation(operation, request), done })
     },
 
     async holdUp() {
