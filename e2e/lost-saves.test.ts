@@ -6,6 +6,7 @@ import { requestHeader } from '@common/request-names'
 import { confirm, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { commands } from '@/components/host/commands'
 import { drafts } from '@/components/host/drafts'
 import { edits } from '@/components/host/edits'
 import type { BodyRow, FormHost, Row } from '@/components/host/host'
@@ -60,7 +61,7 @@ function network() {
 function openPage(): FormHost {
   const items = (fields: string[]) =>
     Object.fromEntries(fields.map((field) => [field, { field, type: 'string', title: field }]))
-  const host = fakeHost([edits, record, save, drafts], {
+  const host = fakeHost([edits, record, save, drafts, commands], {
     formid: 'orders',
     voucherinfo: { voucherno: 'order', bodys: ['order_lines'], autocode: true, keyfield: 'ccode' },
     headitems: items(['ccode', 'ccontact', 'cmemo']),
@@ -71,6 +72,9 @@ function openPage(): FormHost {
     setApproveInfo: () => undefined,
     setButtonStatus: () => undefined,
     setRules: () => undefined,
+    setButtonName: () => undefined,
+    setReferFieldValues: () => Promise.resolve(),
+    addRow: () => Promise.resolve(undefined),
     getApproveData: () => Promise.resolve(),
   })
   const lineItems = { ...items(['cproduct', 'cmemo']), linekey: { field: 'linekey', iskey: 1 } }
@@ -129,28 +133,36 @@ async function walk(seed: number): Promise<void> {
   const { state, late } = network()
   const course: unknown[] = [seed]
   const told = () => JSON.stringify([...course, vi.mocked(toast.failure).mock.lastCall])
-  const records = count('vo_order')
+  let records = count('vo_order')
   let deleted: BodyRow[] = []
   let host = openPage()
+  const otherWindows: FormHost[] = []
 
   async function saveNow(): Promise<void> {
     host.savtimer = false
     await host.saveVoucher()
   }
-  /** Goes on with the draft on another page. */
+  /** Opens the draft in another window, and goes on in one of both. */
   async function leave(): Promise<void> {
     const [draft] = db.all<{ id: string; content: string }>('select * from drafts')
     if (!draft) return
-    host = openPage()
+    const other = openPage()
+    await other.loadTempData1({ id: draft.id, cdata: draft.content, ddate: '', cformid: 'orders' })
+    if (!pick(3)) return void otherWindows.push(other)
+    otherWindows.push(host)
+    host = other
     deleted = []
-    await host.loadTempData1({ id: draft.id, cdata: draft.content, ddate: '', cformid: 'orders' })
   }
 
   host.beginEdit('add')
   linesOf(host).push(newLine('P1'), newLine('P2'))
   if (pick(2)) {
     await saveNow()
-    host.beginEdit('edit')
+    if (pick(2)) host.beginEdit('edit')
+    else {
+      records++
+      await host.copyVoucher(host.data.keyid)
+    }
   }
   let shown = shownBy(host)
   for (let step = 0; host.vostate !== 'browse'; step++) {
@@ -173,9 +185,38 @@ async function walk(seed: number): Promise<void> {
     expect(step, told()).toBeLessThan(steps + 3)
   }
   for (const send of late) await send()
+  const { keyid } = host.data
+  for (host of otherWindows) {
+    linesOf(host).push(newLine('late'))
+    await saveNow()
+    expect(host.vostate, told()).not.toBe('browse')
+  }
   expect([count('vo_order') - records, count('drafts')], told()).toEqual([1, 0])
-  expect(storedUnder(host.data.keyid), told()).toEqual(shown)
+  expect(storedUnder(keyid), told()).toEqual(shown)
 }
+
+test('an unanswered save stays with its record when a script begins the next one at once', async () => {
+  const { state } = network()
+  const host = openPage()
+  const enter = (ccontact: string) => {
+    host.beginEdit('add')
+    host.data.ccontact = ccontact
+    linesOf(host).push(newLine('P1'))
+  }
+  const records = count('vo_order')
+  enter('甲')
+  state.fate = 'unheard'
+  const send = vi.mocked(callOperation).getMockImplementation()
+  vi.mocked(callOperation).mockImplementationOnce((...request) => {
+    enter('乙')
+    return send?.(...request) as never
+  })
+  await host.saveVoucher()
+  state.fate = 'answered'
+  host.savtimer = false
+  await host.saveVoucher()
+  expect(count('vo_order')).toBe(records + 2)
+})
 
 test('whatever is lost or late, a record is stored once, as its page showed it', async () => {
   for (let seed = 1; seed <= 250; seed++) await walk(seed)

@@ -191,6 +191,7 @@ create table saves (
   stamp text not null,
   added text not null, -- a JSON record: by body, the keys of the rows that the save made
   saved text not null,
+  content text not null default '', -- a hash of what was sent
   primary key (editkey, person, model, asked_key)
 );
 

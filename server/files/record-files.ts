@@ -108,6 +108,14 @@ export function removeFiles(
   }
 }
 
-/** For a record that is being deleted. */
-export const letGoOfRecord = (db: Db, { code }: DataModel, key: string): void =>
+/** For a record that is being deleted. The form that it was made in may still be open, and save it anew with its files. */
+export function letGoOfRecord(db: Db, { code }: DataModel, key: string): void {
+  db.run(
+    `update files set record_key = k.file_key from file_keys k
+     where files.model = ?1 and files.record_key = ?2
+     and k.model = ?1 and k.record_key = ?2 and k.person = files.maker`,
+    code,
+    key,
+  )
   letGo(db, db.all<FileRow>('select id from files where model = ? and record_key = ?', code, key))
+}

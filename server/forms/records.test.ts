@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { storeFormFile } from '../setup/form-files'
+import { readLimit } from '../rights/limits'
 import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 
@@ -198,6 +199,9 @@ it('files the attachments of a new record under its key, and only those of its w
   ])
   await call('sysrun_deletevo', { vo: 'order', key: KeyID }, 'admin')
   expect(db.all('select id from files where record_key = ?', KeyID)).toEqual([])
+  // The form is still open.
+  const anew = (await save({ vofileid: 'new-files' }, [line])).result
+  expect(db.all('select id from files where record_key = ?', anew.KeyID)).toEqual([{ id: 'own' }])
 
   // In the lines alone "cmemo" names a file.
   const fileOf = (field: string) => db.run('update files set field = ?', field)
@@ -272,6 +276,52 @@ it('stores a draft of an unanswered save in place of that, after any time and fr
   await send('on its way', '丙')
   expect((await send('other window', '丁', unanswered)).msg).toContain('已由陈海宁')
   expect((await load(KeyID)).head[0]?.ccontact).toBe('乙')
+})
+
+/** Saves as the windows of one form do, which count their saves together. */
+function windows(head: Values = {}) {
+  let attempt = 0
+  return (editkey: string, ccontact: string, unanswered: Values = {}) =>
+    call('sysrun_savevodata', {
+      ...{ vo: 'order', editkey, attempt: ++attempt, unanswered },
+      head: { ...head, ccontact },
+      body: { order_lines: [line] },
+    })
+}
+
+it.each([
+  ['stored by its first save', 1],
+  ['never saved', 0],
+])('makes one record of a draft that two windows go on with: %s', async (_, last) => {
+  const send = windows()
+  if (last) await send('first', '甲')
+  const { KeyID } = (await send('first', '乙')).result
+  for (const window of ['second', 'third']) {
+    const late = await send(window, '丙', { first: last })
+    expect(late).toMatchObject({ result: { KeyID } })
+    expect(late.msg).toMatch(/^这份暂存数据已经保存为单据，数据已由陈海宁于 .* 修改/)
+  }
+  expect((await load(KeyID)).head[0]?.ccontact).toBe('乙')
+})
+
+it('makes a new record for those who have deleted what an unanswered save had stored', async () => {
+  const send = windows()
+  const { KeyID } = (await send('e', '甲')).result
+  await call('sysrun_deletevo', { vo: 'order', key: KeyID }, 'admin')
+  const anew = (await send('e', '甲')).result.KeyID
+  expect(anew).not.toBe(KeyID)
+  expect((await load(anew)).head).toHaveLength(1)
+})
+
+it('knows a save that comes again when its writer has handed the record to somebody else', async () => {
+  const before = new Map(forms)
+  const records = new Map([['order', { condition: readLimit("ccontact = '我'") }]])
+  for (const [id, form] of before) forms.set(id, { ...form, limits: { ...form.limits, records } })
+  const { KeyID } = (await save({ ccontact: '我' }, [line])).result
+  const send = windows({ keyid: KeyID })
+  const answers = [await send('e', '他'), await send('e', '他'), await send('e', '她')]
+  for (const [id, form] of before) forms.set(id, form)
+  expect(answers.map(({ bsuc }) => bsuc)).toEqual([true, true, false])
 })
 
 it('wants lines where the model does', async () => {

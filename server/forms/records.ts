@@ -1,5 +1,6 @@
 import { awaitsNumber } from '../../common/awaits-number'
 import type { FieldLink } from '../../common/following-fields'
+import { findModel } from '../company/company'
 import { recordLimit, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
@@ -141,15 +142,17 @@ export const recordOperations = [
     (values, context) => {
       const { vo, formid, editkey, attempt, unanswered, head, body, bodydel, filedel } = values
       const { db, user, now, businessDate } = context
-      const model = allowedRecord(vo, String(head.keyid ?? ''), context)
+      const model = findModel(db, vo)
       for (const lists of [body, bodydel]) {
         checkRowCount(Object.values(lists).reduce((sum, { length }) => sum + length, 0))
       }
       const sent = { head, bodies: body, deleted: bodydel }
-      refuseLost(db, model, sent)
       const saver = { person: user.code, now, businessDate }
       const owner = { model, key: String(head.keyid || (head.vofileid ?? '')), isNew: !head.keyid }
       const save = (whole: SentRecord) => {
+        // A save may hand the record to somebody else: only who repeats it needs no right to it any more.
+        allowedRecord(vo, String(head.keyid ?? ''), context)
+        refuseLost(db, model, sent)
         removeFiles(db, user, owner, filedel)
         const share = approverShare(db, model, whole, {
           person: user.code,
@@ -163,13 +166,14 @@ export const recordOperations = [
         claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
         const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
         noteAction(db, { model: vo, key: saved, kind, text, person: user.code, now })
-        endDraft(values.tempkeyid, { newid: values.tempnewid, attempt: values.tempattempt }, context)
         return saved
       }
-      const key = db.transaction(() =>
-        saveOnce(db, model, sent, { ...saver, editkey, attempt: Number(attempt) || 0, unanswered }, save),
-      )
-      return { KeyID: key }
+      const edit = { editkey, attempt: Number(attempt) || 0, unanswered, removed: filedel }
+      return db.transaction(() => {
+        const key = saveOnce(db, model, sent, { ...saver, ...edit }, save)
+        endDraft(values.tempkeyid, { newid: values.tempnewid, attempt: values.tempattempt }, context)
+        return { KeyID: key }
+      })
     },
   ),
 

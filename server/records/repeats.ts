@@ -1,20 +1,25 @@
+import { createHash } from 'node:crypto'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
-import { readHead, rowKeysOf, type Saver, type SentRecord, type SentRow } from './store'
+import { checkStamp, readHead, rowKeysOf, type Saver, type SentRecord, type SentRow } from './store'
 
 /** A form names all its saves from 新增 or 修改 until one is answered by one key, and counts them. */
 export interface Attempt {
   editkey: string
   attempt: number
-  /** The record was put aside as a draft: earlier edits of it whose saves got no answer, each with its last attempt. */
+  /** The record was put aside as a draft: earlier edits of it, each with the last save that the draft knows of. */
   unanswered?: Record<string, unknown>
+  /** Files that the save removes. */
+  removed?: readonly string[]
 }
 
 interface EarlierSave {
   attempt: number
   record_key: string
+  /** Empty for a window that has not seen what is stored. */
   stamp: string
   added: string
+  content: string
 }
 
 type RowsByBody = Record<string, SentRow[]>
@@ -29,7 +34,7 @@ export function saveOnce(
   db: Db,
   model: DataModel,
   sent: SentRecord,
-  { editkey, attempt, unanswered = {}, person, now }: Attempt & Saver,
+  { editkey, attempt, unanswered = {}, removed = [], person, now }: Attempt & Saver,
   save: (sent: SentRecord) => string,
 ): string {
   if (!editkey) return save(sent)
@@ -39,12 +44,33 @@ export function saveOnce(
       'select * from saves where editkey = ? and person = ? and model = ? and asked_key = ?',
       ...[edit, person, model.code, asked],
     )
+  const storedBy = (save?: EarlierSave) =>
+    save && readHead(db, model, save.record_key, ['keyid', 'zolva_timstamp'])
+  const note = (edit: string, { attempt, record_key, stamp, added, content }: EarlierSave) =>
+    db.run(
+      'insert or replace into saves values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
+      ...[edit, person, model.code, asked],
+      ...[attempt, record_key, stamp, added, now.toISOString(), content],
+    )
+
   const own = saveOf(editkey)
   // An attempt that was held up on its way must not undo a later one.
   if (own && own.attempt >= attempt) return own.record_key
-  const others = own ? [] : Object.entries(unanswered).filter(([edit]) => edit !== editkey)
-  const former = others.map(([edit, last]) => ({ edit, last, save: saveOf(edit) }))
-  const earlier = own ?? former.filter(({ save }) => save).at(-1)?.save
+  const content = createHash('sha256')
+    .update(JSON.stringify([sent, removed]))
+    .digest('base64')
+  const repeated = own?.content === content && storedBy(own)
+  if (repeated) {
+    checkStamp(db, repeated, own.stamp)
+    note(editkey, { ...own, attempt })
+    return own.record_key
+  }
+  const former = Object.entries(unanswered)
+    .filter(([edit]) => edit !== editkey)
+    .map(([edit, last]) => ({ edit, last: Number(last) || 0, save: saveOf(edit) }))
+  const known = former.map(({ last, save }) => save && (save.attempt > last ? { ...save, stamp: '' } : save))
+  // Whoever has deleted what was stored wants it anew.
+  const earlier = [own, ...known.reverse()].find(storedBy)
 
   const before = (model.bodies ?? []).map(
     (body) => [body, new Set(rowKeysOf(db, body, earlier?.record_key ?? asked))] as const,
@@ -55,23 +81,16 @@ export function saveOnce(
     body.name,
     rowKeysOf(db, body, key).flatMap((linekey) => (known.has(linekey) ? [] : { linekey })),
   ])
-  const note = (edit: string, last: number, stored: Pick<EarlierSave, 'stamp' | 'added'>) =>
-    db.run(
-      'insert or replace into saves values (?, ?, ?, ?, ?, ?, ?, ?, ?)',
-      ...[edit, person, model.code, asked],
-      ...[last, key, stored.stamp, stored.added, now.toISOString()],
-    )
   db.run(
     `delete from saves where saved < ?
      and not exists (select 1 from drafts where unanswered <> '' and instr(unanswered, editkey))`,
     new Date(now.getTime() - keptDays * 86_400_000).toISOString(),
   )
-  note(editkey, attempt, {
-    stamp: String(head?.zolva_timstamp),
-    added: JSON.stringify(Object.fromEntries(added)),
-  })
+  const stored = { record_key: key, stamp: String(head?.zolva_timstamp), content }
+  note(editkey, { ...stored, attempt, added: JSON.stringify(Object.fromEntries(added)) })
   // What is still on its way comes too late, and a window that is still open has not seen this content.
-  for (const { edit, last, save } of former) note(edit, Number(last) || 0, save ?? { stamp: '', added: '{}' })
+  for (const { edit, last } of former)
+    note(edit, { ...stored, attempt: last, stamp: '', added: '{}', content: '' })
   return key
 }
 

@@ -175,8 +175,9 @@ export function neighbourOf(
 export function checkStamp(db: Db, stored: Row, sent: unknown): void {
   const change = changeSince(db, stored, sent)
   if (!change) return
+  const draft = sent === '' ? '这份暂存数据已经保存为单据，' : ''
   // The form of a new record whose save was not answered doesn't know where it is.
-  refuse(`${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`, {
+  refuse(`${draft}${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`, {
     result: { KeyID: stored.keyid },
   })
 }

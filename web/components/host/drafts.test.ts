@@ -3,12 +3,14 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { isLine } from '@/lib/lines'
 import * as messages from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import { drafts } from './drafts'
-import { edits } from './edits'
+import { edits, noteFailure } from './edits'
 import type { FormHost } from './host'
 import { fakeHost } from './testing'
+import { noteLeft } from './unanswered'
 
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
@@ -94,6 +96,24 @@ test('lines that nobody had entered are none in a draft either', async () => {
   ]
   await host.loadTempData1(draft('d', { keyid: '', lines }))
   expect((host.data.lines as object[]).map(isLine)).toEqual([false, true])
+})
+
+test('only the page that has sent a save tells that nobody has answered it', async () => {
+  const noteOf = (host: FormHost) => {
+    noteLeft(host)
+    const note = sessionStorage.getItem('unanswered_f')
+    sessionStorage.clear()
+    return note
+  }
+  const host = formOf()
+  noteFailure(host, { editkey: host.editkey, attempt: 1, head: '{}', bodies: [] }, new TransportError('lost'))
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: 'd1' })
+  await host.saveTempData()
+  const { data } = vi.mocked(callOperation).mock.lastCall?.[1] ?? {}
+  const other = formOf()
+  await other.loadTempData1(draft('d1', JSON.parse(String(data)) as object))
+  expect(other.unanswered.edits).toEqual({ [host.editkey]: 1 })
+  expect([noteOf(host), noteOf(other)]).toEqual(['1', null])
 })
 
 test('several drafts are listed; a deleted one is not stored again', async () => {

@@ -17,7 +17,7 @@ import { bodiesToSave } from './record/request'
 import type { FormFeature, Row } from './host'
 import { withParts } from './parts'
 import type { DocumentControl } from './registries'
-import { isUnanswered } from './unanswered'
+import { unansweredInDraft } from './unanswered'
 
 export interface StoredFile {
   name: string
@@ -78,7 +78,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
         vo: host.voucherinfo.voucherno,
         formid: host.formid,
         data: draftText(host, bodiesToSave(host)),
-        ...(isUnanswered(host) && { unanswered: JSON.stringify(host.unanswered.edits) }),
+        unanswered: JSON.stringify(unansweredInDraft(host).edits),
       }
       await withBusy('努力处理中...', async () => {
         await storeDraft(request)

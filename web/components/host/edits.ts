@@ -265,8 +265,9 @@ export function confirmLeaving(host: FormHost): Promise<boolean> {
   return question
 }
 
-/** A save has failed. Without an answer it may be stored all the same. */
+/** A save has failed. Without an answer it may be stored all the same. A script may have begun the next record since. */
 export function noteFailure(host: FormHost & EditState, sent: SentSave, error: unknown): void {
+  if (host.editkey !== sent.editkey) return
   if (error instanceof TransportError) host.unanswered = withSave(host, sent)
   // Somebody else has changed what an earlier save had stored: whoever gives up is led there.
   const stored = error instanceof Refusal ? (error.reply.result as { KeyID?: string } | undefined) : undefined

@@ -38,7 +38,7 @@ function open(replies: Replies, options: Partial<HostOptions> = {}, given: Parti
   const host = fakeHost([load], {
     setPublicFun: async () => undefined,
     setCustomHidden: vi.fn(),
-    setBodyDefValue: vi.fn(async () => undefined),
+    setBodyDefValue: vi.fn(async () => true),
     setButtonStatus: vi.fn(),
     loadVoucherData: vi.fn(async () => undefined),
     loadListData: vi.fn(),

@@ -27,7 +27,7 @@ import { isShown } from './shown'
 /** How a form comes to stand, and the scripts of its design that are there afterwards. */
 export interface FormLoad extends LoadState {
   /** Ends when the reference defaults of body items have brought their other fields. */
-  bodyDefaultsLoaded?: Promise<void>
+  bodyDefaultsLoaded?: Promise<unknown>
   /** Runs once, when the form is shown. */
   load(): Promise<void>
   loadAgain(): Promise<void>

@@ -31,7 +31,8 @@ export interface References {
     rows?: BodyRow[],
     unheard?: ReadonlyMap<BodyRow, readonly string[]>,
   ): Promise<void>
-  setBodyDefValue(): Promise<void>
+  /** Brings the other fields of the reference defaults of body items. False when the server has not answered for all. */
+  setBodyDefValue(): Promise<boolean>
   setAppReferData(): void
 }
 
@@ -77,8 +78,10 @@ export const references: FormFeature<References> = (host) => ({
     )
     // All at once. One may still bring the default of another, which is asked again then.
     for (const { find } of defaults) void find()
+    let isWhole = true
     for (const { items, pairs, find } of defaults) {
       const row = await find()
+      if (row === 'lost') isWhole = false
       if (!row || typeof row === 'string' || Array.isArray(row)) continue
       const values: Row = Object.fromEntries(Object.keys(items).map((name) => [name, undefined]))
       for (const name of fillFrom(values, pairs, row)) {
@@ -86,6 +89,7 @@ export const references: FormFeature<References> = (host) => ({
         if (item) item.value = values[name]
       }
     }
+    return isWhole
   },
   setAppReferData() {},
 })

@@ -16,7 +16,7 @@ import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
 import { classUploads, saveProblems } from './record/checks'
 import { bodiesToSave, saveRequest } from './record/request'
-import { noteLeft } from './unanswered'
+import { isUnanswered, noteLeft } from './unanswered'
 
 /** How the record is saved. */
 export interface Save {
@@ -145,11 +145,12 @@ async function masked<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-function saveFailure({ savesonce }: FormHost, error: unknown): string {
+function saveFailure(host: FormHost, error: unknown): string {
   // A refusal may quote what was typed; only its line breaks are markup.
   const text = asMarkup(getLang(failureText(error))).replace(/&lt;br\s*\/?>/gi, '<br/>')
   if (!(error instanceof TransportError)) return text
-  const advice = savesonce ? '填写的内容还在，请再次保存，不会重复' : '数据可能已经保存，请核对后再操作'
+  const mayRepeat = host.savesonce && isUnanswered(host)
+  const advice = mayRepeat ? '填写的内容还在，请再次保存，不会重复' : '数据可能已经保存，请核对后再操作'
   return `${text}<br/>${getLang(advice)}`
 }
 

@@ -7,11 +7,11 @@ import type { FormHost, Row } from './host'
 import type { SavedBody } from './record/request'
 
 /**
- * What an edit has sent in saves that got no answer. The server may have stored it, so the next save takes all of it
- * along, changed back or not. A draft keeps it.
+ * What an edit, and those before it that became its draft, have sent in saves that got no answer. The server may have
+ * stored it, so the next save takes all of it along, changed back or not.
  */
 export interface Unanswered {
-  /** The edits that sent it, each with its last attempt: those before the last one have become drafts. */
+  /** The edits that sent it, each with its last attempt: those before the last one have become drafts. 0 is none. */
   edits: Record<string, number>
   /** Fields of the head that held something. */
   fields: string[]
@@ -21,8 +21,18 @@ export interface Unanswered {
 
 export const noUnanswered = (): Unanswered => ({ edits: {}, fields: [], lines: {} })
 
-export const isUnanswered = ({ unanswered }: Pick<FormHost, 'unanswered'>): boolean =>
-  Object.keys(unanswered.edits).length > 0
+/** Whether this edit has sent such a save. What its draft knew of earlier ones is still in the draft. */
+export const isUnanswered = ({ unanswered, editkey }: Pick<FormHost, 'unanswered' | 'editkey'>): boolean =>
+  editkey in unanswered.edits
+
+/** For a draft. It names at least one edit, so that a second window doesn't make another record of it. */
+export function unansweredInDraft({
+  unanswered,
+  editkey,
+}: Pick<FormHost, 'unanswered' | 'editkey'>): Unanswered {
+  const isNamed = Object.keys(unanswered.edits).length > 0
+  return isNamed ? unanswered : { ...unanswered, edits: { [editkey]: 0 } }
+}
 
 export interface SentSave {
   editkey: string
@@ -51,7 +61,10 @@ export function withSave(host: FormHost, { editkey, attempt, head, bodies }: Sen
 }
 
 /** Asks before a record goes that isn't stored, or may be. */
-export const confirmLoss = (host: Pick<FormHost, 'unanswered'>, question: string): Promise<boolean> =>
+export const confirmLoss = (
+  host: Pick<FormHost, 'unanswered' | 'editkey'>,
+  question: string,
+): Promise<boolean> =>
   confirm(
     isUnanswered(host)
       ? '上次保存没有收到答复，数据可能已经保存。离开后请先核对，不要重复填写。确认离开吗？'

@@ -8,6 +8,7 @@ import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { batchImport } from './batch-import'
 import { edits } from '../edits'
+import { references } from '../references'
 import { fakeHost } from '../testing'
 
 vi.mock('@/lib/files', () => ({ uploadFile: vi.fn() }))
@@ -172,26 +173,37 @@ test('nothing is imported while the server has not answered for what records beg
     referfield: 'code,name',
     retfield: 'customer,name',
   }
-  const host = fakeHost([batchImport, edits], {
-    voucherinfo: { voucherno: 'order', bodys: [], autocode: false },
+  const product = { field: 'product', value: 'P1', brefer: '1', reftype: 'product' }
+  const items = {
+    product: { ...product, referfield: 'code,unit', retfield: 'product,unit' },
+    unit: { field: 'unit', value: '' },
+  }
+  const host = fakeHost([batchImport, edits, references], {
+    voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: false },
     transLateValue: (value) => value,
     inputControls: [{ type: 'refer', field: 'customer', options: refer }],
+    // Of lines that no grid shows.
+    bodyitems: { lines: { type: 'datamodel', dscode: '', items } },
   })
   host.data.customer = ''
   host.batchimportdata = rowsOf(1)
   const imports = () =>
     vi.mocked(callOperation).mock.calls.filter(([name]) => name === 'savebatchimportdata').length
-  vi.spyOn(console, 'error').mockImplementationOnce(() => undefined)
+  const silent = vi.spyOn(console, 'error').mockImplementation(() => undefined)
   vi.mocked(callOperation).mockImplementation((name) =>
     name === 'sysdesign_refercheck'
       ? Promise.reject(new TransportError('lost'))
       : Promise.resolve({ bsuc: true, result: [] }),
   )
+  host.bodyDefaultsLoaded = host.setBodyDefValue()
   await host.saveBatchImport()
+  silent.mockRestore()
   expect([imports(), host.pending.lost, host.batchimportdata.length]).toEqual([0, [], 1])
-  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [{ code: 'P1', unit: '件' }] })
   await host.saveBatchImport()
   expect(imports()).toBe(1)
+  const { defaults } = vi.mocked(callOperation).mock.lastCall?.[1] ?? {}
+  expect(JSON.parse(String(defaults))).toMatchObject({ lines: { product: 'P1', unit: '件' } })
 })
 
 test('the columns of a file may come as a record', () => {

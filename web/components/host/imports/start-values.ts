@@ -14,8 +14,12 @@ import { rowDefaults } from '../rows'
 export async function startValues(host: FormHost): Promise<Record<string, Row>> {
   const head = newHead(host)
   const fill = () => fillReferences(host, head, { isStart: true, savedBy: host })
-  await Promise.all([host.bquarnel || fill(), host.bodyDefaultsLoaded])
+  const [isWhole] = await Promise.all([host.bodyDefaultsLoaded, host.bquarnel || fill()])
   refuseLost(host, head)
+  if (isWhole === false) {
+    host.bodyDefaultsLoaded = host.setBodyDefValue()
+    if (!(await host.bodyDefaultsLoaded)) throw new TransportError('lost')
+  }
   const found: Record<string, Row> = { head: filled(head) }
   for (const body of host.voucherinfo.bodys) {
     const row = rowDefaults(host, host.bodyitems[body]?.items ?? {})

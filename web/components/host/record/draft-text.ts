@@ -1,7 +1,7 @@
 import { parseRecord } from '@common/record-text'
 import type { BodyRow, FormHost, FormRecord, Row } from '../host'
 import { withoutLists } from '../record-names'
-import { isUnanswered, noUnanswered, type Unanswered } from '../unanswered'
+import { noUnanswered, unansweredInDraft, type Unanswered } from '../unanswered'
 import { emptiedFields, inModelTerms } from './field-values'
 import type { SavedBody } from './request'
 import { storedRow } from './row-texts'
@@ -22,7 +22,7 @@ export function draftText(host: FormHost, bodies: readonly SavedBody[]): string 
     ...byName(rowsOf),
     sys_bodydel: { ...host.bodydeldata, ...byName(({ deleted }) => deleted) },
     sys_filedel: host.fileedits.removed,
-    ...(isUnanswered(host) && { sys_unanswered: host.unanswered }),
+    sys_unanswered: unansweredInDraft(host),
   }
   return JSON.stringify(record, (_key, value: unknown) =>
     Array.isArray(value) ? value.map(storedEntry) : value,

@@ -3,7 +3,6 @@ import { isOn, type TableDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf, shownGrid } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
-import { isUnanswered } from '../unanswered'
 import { changedRows, goneRows, type ChangedRow } from './changes'
 import { emptiedFields, inModelTerms } from './field-values'
 
@@ -62,7 +61,7 @@ export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
     tempkeyid: host.mytmpkeyid,
     tempnewid: draft?.newid,
     tempattempt: draft?.attempt,
-    ...(isUnanswered(host) && { unanswered: JSON.stringify(host.unanswered.edits) }),
+    unanswered: JSON.stringify(host.unanswered.edits),
     head: JSON.stringify(headToSave(host)),
     body: byName(({ rows }) => rows.map((row) => row.sent)),
     bodydel: byName(({ deleted }) => deleted),
