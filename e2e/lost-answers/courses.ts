@@ -113,7 +113,7 @@ export const courses: Course[] = [
       await field(editor, '请求地址(标准版)').fill('prices')
       await editor.locator('.monaco-editor').click()
       await page.keyboard.insertText('return obj')
-      await lose('sysrun_savedatacollection', () => button(editor, '确 定').click())
+      await lose('sysrun_savedatacollection', () => button(editor, '确 定').click(), null)
       await editor.waitFor({ state: 'hidden' })
       await button(dialog(page, '数据集管理'), '确 定').click()
     },
@@ -134,7 +134,7 @@ export const courses: Course[] = [
     route: '/workflow?voucherno=request',
     async walk(page, lose) {
       await page.getByRole('group', { name: /审批/ }).first().waitFor()
-      await lose('sysrun_saveflowdata', () => button(page, '保存').click())
+      await lose('sysrun_saveflowdata', () => button(page, '保存').click(), null)
       await lose('sysrun_pubflowdata', () => confirmed(page, '发布'))
     },
   },

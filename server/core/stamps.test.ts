@@ -154,6 +154,18 @@ it.each<[string, (known: Values) => Question]>([
   expect(await ask(save('theirs', seen), theirs)).toMatchObject({ bsuc: true })
   const refused = await ask(act(seen))
   expect(refused).toMatchObject({ bsuc: false, changed: { person: '林帆' } })
-  // Whoever saved it last knows it, whatever their page says.
-  expect((await ask(act(seen), theirs)).changed).toBeUndefined()
+  // So is what somebody has saved in another tab.
+  expect(await ask(act(seen), theirs)).toMatchObject({ changed: { person: '林帆' } })
+  expect((await ask(act(known(await ask(load))), theirs)).changed).toBeUndefined()
+})
+
+it('what a try has made gets another code only as long as nobody has gone on with it', async () => {
+  const attempt = (code: string, count: number) =>
+    ask(['sysrun_savepro', { code, name: 'new', stamp: '0', newid: 'renamed', attempt: count }])
+  for (const [count, code] of ['first', 'second'].entries()) await attempt(code, count + 1)
+  expect(await ask(process('first'))).toMatchObject({ bsuc: false })
+  await ask(['sysrun_saveprodata', { code: 'second', ...graph('drawn') }], theirs)
+  expect(await attempt('third', 3)).toMatchObject({ bsuc: true })
+  expect(JSON.stringify(await ask(process('second')))).toContain('drawn')
+  expect(JSON.stringify(await ask(process('third')))).not.toContain('drawn')
 })

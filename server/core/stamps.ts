@@ -43,15 +43,11 @@ function refuseUnseen(db: Db, { stamp, saved, saver }: ReturnType<typeof lastSav
   return refuse(`打开后，该内容已${event}。您的修改还在本页`, { changed })
 }
 
-/** Before something is deleted or published as it is stored: somebody else may have saved since the stamp that was sent. */
-export function checkSeen(
-  row: SharedRow,
-  sent: string,
-  { db, user }: Pick<CallContext, 'db' | 'user'>,
-): void {
+/** Before something is deleted or published as it is stored: another page may have saved since the stamp that was sent. */
+export function checkSeen(db: Db, row: SharedRow, sent: string): void {
   const stored = findRow(db, row)
   const last = lastSave(stored, row)
-  if (stored && sent && sent !== last.stamp && last.saver !== user.code) refuseUnseen(db, last)
+  if (stored && sent && sent !== last.stamp) refuseUnseen(db, last)
 }
 
 type Saver = Pick<CallContext, 'db' | 'user' | 'now'>
@@ -106,16 +102,24 @@ function saveOnce(
 const hasKey = ({ key }: SharedRow, save: OwnSave) =>
   Object.entries(key).every(([name, value]) => save.key[name] === value)
 
-/** Gives what a try has made the key that its designer has chosen since, if that is free. */
-function rename(db: Db, row: SharedRow, { key, isNew }: OwnSave): boolean {
-  if (!isNew || findRow(db, row)) return false
-  const { changes } = db.run(
+/** Gives what a try has made the key that its designer has chosen since, if that is free and nobody has gone on with it. */
+function rename(db: Db, row: SharedRow, { key, stamp, isNew }: OwnSave): boolean {
+  const made = findRow(db, { ...row, key })
+  if (!isNew || !made || savesOf(made) !== Number(stamp) || findRow(db, row)) return false
+  db.run(
     `update ${row.table} set ${equations(row.key).join()} where ${equations(key).join(' and ')}`,
     ...Object.values(row.key),
     ...Object.values(key),
   )
-  return changes > 0
+  return true
 }
+
+/** Those of all its parts. */
+const savesOf = (stored: Row): number =>
+  Object.entries(stored).reduce(
+    (sum, [name, value]) => (name.endsWith('stamp') ? sum + Number(value) : sum),
+    0,
+  )
 
 /** Without any known stamp the columns are stored in any case. */
 function storeSeen(

@@ -105,7 +105,7 @@ export const dataSetOperations = [
     {
       fields: { ds: record, ...making },
       right: 'designer',
-      changes: 'once',
+      changes: 'again',
       bodyLimit: designLimit,
     },
     async ({ ds: { stamp, ...ds }, ...tries }, { db, user, now }) => {
@@ -139,7 +139,7 @@ export const dataSetOperations = [
       checkDesigner(formid, { db, user })
       const id = String(ds.id ?? '')
       checkOwner(db, id, formid)
-      checkSeen(dataSetRow(id), String(ds.stamp ?? ''), { db, user })
+      checkSeen(db, dataSetRow(id), String(ds.stamp ?? ''))
       db.run('delete from form_data_sets where id = ?', id)
       rereadForm(db, formid)
     },

@@ -64,7 +64,7 @@ export const parameterOperations = [
     ({ formid, paraname, stamp }, { db, user }) => {
       checkDesigner(formid, { db, user })
       const { id = '' } = parametersOf(db, formid).find(({ cparaname }) => cparaname === paraname) ?? {}
-      checkSeen(parameterRow(id), stamp, { db, user })
+      checkSeen(db, parameterRow(id), stamp)
       db.run('delete from form_parameters where id = ?', id)
       rereadForm(db, formid)
     },

@@ -79,10 +79,10 @@ export async function saveProcessing(
 export function publishProcessing(
   kind: FlowKind,
   { code, stamp }: { code: string; stamp: string },
-  { db, user }: Pick<CallContext, 'db' | 'user'>,
+  db: Db,
 ): void {
   if (!findProcessing(db, kind, code).graph) refuse(`${titles[kind]}还没有保存过，不能发布`)
-  checkSeen(drawingRow(kind, code), stamp, { db, user })
+  checkSeen(db, drawingRow(kind, code), stamp)
   db.run(
     `update processing_flows set published_graph = graph, published_parameters = parameters
      where kind = ? and code = ?`,

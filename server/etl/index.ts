@@ -52,7 +52,7 @@ export const etlOperations = [
     {
       fields: { code: text, name: text, memo: remark, ...stamped },
       right: 'designer',
-      changes: 'once',
+      changes: 'again',
     },
     ({ code, name, memo, ...sent }, context) => {
       if (!code) refuse('编号不能为空')
@@ -74,7 +74,7 @@ export const etlOperations = [
   operation(
     'sysrun_processpub',
     { fields: { code: text, stamp: text }, right: 'designer', changes: 'again' },
-    (sent, context) => publishProcessing('process', sent, context),
+    (sent, { db }) => publishProcessing('process', sent, db),
   ),
 
   operation(
@@ -146,6 +146,6 @@ export const etlOperations = [
   operation(
     'sysrun_processflowpub',
     { fields: { code: text, stamp: text }, right: 'designer', changes: 'again' },
-    (sent, context) => publishProcessing('task', sent, context),
+    (sent, { db }) => publishProcessing('task', sent, db),
   ),
 ]

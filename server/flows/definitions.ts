@@ -230,7 +230,7 @@ export const definitionOperations = [
       const draft = draftOf(db, voucherno)
       // Who got no answer publishes again what has been published since.
       if (!draft) return { icount: Number(publishedOf(db, voucherno) !== undefined) }
-      checkSeen(draftRow(voucherno), stamp, { db, user })
+      checkSeen(db, draftRow(voucherno), stamp)
       const model = findModel(db, voucherno)
       const flow = await publishable({ db, user }, draft, model)
       db.transaction(() => {

@@ -107,7 +107,7 @@ export const draftOperations = [
     {
       fields: { vo: text, formid: required, keyid: text, data: recordText, unanswered: remark, ...making },
       right: 'user',
-      changes: 'once',
+      changes: ({ keyid }: { keyid: string }) => (keyid ? 'again' : 'once'),
       bodyLimit: recordLimit,
     },
     ({ vo, formid, keyid, data: content, unanswered, newid, attempt }, context) => {

@@ -1,4 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
+import { requestHeader } from '../../common/request-names'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
@@ -44,6 +45,22 @@ it('lets owners change their filter solutions and others use those that are shar
   expect(await save({ id, name: 'taken' }, zhangwei)).toMatchObject({ bsuc: false })
   expect(await call('sysrun_delfiltersolution', { key: id }, zhangwei)).toMatchObject({ bsuc: false })
   expect(await call('sysrun_delfiltersolution', { key: id })).toMatchObject({ bsuc: true })
+})
+
+it('saves a solution as it was once more, although it was something else meanwhile', async () => {
+  const save = async (name: string, id: string, request: string) => {
+    const data = JSON.stringify({ id, name, gridkey: 'again', items: [] })
+    const named = { ...chenhai, [requestHeader]: request }
+    return (await ask('sysrun_savefiltersolution', { data }, named)).json<{ result: string }>().result
+  }
+  const id = await save('new', '', 'p-1 1')
+  expect(await save('new', '', 'p-1 2')).toBe(id)
+  await save('a', id, 'p-2 1')
+  await save('b', id, 'p-3 1')
+  await save('a', id, 'p-2 2')
+  expect((await call('sysrun_getfiltersolution1', { gridkey: 'again' })).result).toMatchObject([
+    { id, cname: 'a' },
+  ])
 })
 
 it('keeps named filter values for their person alone', async () => {

@@ -90,7 +90,11 @@ export const filterOperations = [
   ),
   operation(
     'sysrun_savefiltersolution',
-    { fields: { data: record, name: text, formid: text, ...making }, right: 'user', changes: 'once' },
+    {
+      fields: { data: record, name: text, formid: text, ...making },
+      right: 'user',
+      changes: ({ data }: { data: Record<string, unknown> }) => (data.id ? 'again' : 'once'),
+    },
     ({ data, formid, newid, attempt }, context) => {
       const { db, user } = context
       const { id: known, name, gridkey, bpublic, items } = data

@@ -72,3 +72,24 @@ it('gives what was kept before to every form where it showed, unless something n
   })
   expect(await call('sysrun_formdata', { formid: 'devices' })).toMatchObject({ result2: { copied: '[2]' } })
 })
+
+it('a border that is dragged changes nothing that another tab has arranged', async () => {
+  const place = { gridkey: 'own', formid: 'clients' }
+  const store = (columns: object[], more = {}) =>
+    call('saveuserdefcolumndata', { ...place, data: JSON.stringify(columns), ...more })
+  const [a, b] = ['a', 'b'].map((field, sortindex) => ({ field, sortindex, width: 100 }))
+  await store([
+    { ...a, sortindex: 1 },
+    { field: 'added', sortindex: 0 },
+  ])
+  const dragged = [
+    { ...a, width: 150 },
+    { ...b, width: 160 },
+  ]
+  for (const resized of ['a', 'b']) await store(dragged, { resized })
+  expect(await call('getuserdefcolumndata', place)).toEqual([
+    { field: 'added', sortindex: 0 },
+    { field: 'a', sortindex: 1, width: 150 },
+    { field: 'b', sortindex: 1, width: 160 },
+  ])
+})

@@ -1,5 +1,5 @@
 import type { Db } from '../core/database'
-import { bare, operation, records, required, text } from '../core/operation'
+import { bare, operation, records, refuse, required, text } from '../core/operation'
 import { mapInPieces } from '../core/pace'
 import { checkQuota, type Quota } from '../core/quota'
 import { formOf } from './kept-for-grids'
@@ -24,6 +24,17 @@ export async function layoutsOf(db: Db, person: string, form: string): Promise<R
   )
 }
 
+type Layout = Record<string, unknown>[]
+
+/** The stored layout, with nothing but the width of one column as it was sent. */
+function withWidth(layout: string, sent: Layout, field: string): Layout {
+  const stored = JSON.parse(layout) as Layout
+  if (!stored.length) return sent
+  const resized = sent.find((column) => column.field === field) ?? refuse('参数 resized 无效')
+  const known = stored.find((column) => column.field === field)
+  return [...stored.filter((column) => column !== known), { ...resized, ...known, width: resized.width }]
+}
+
 export const quota: Quota = {
   title: '您保存的列表格式',
   column: 'layout',
@@ -41,14 +52,16 @@ export const layoutOperations = [
   operation(
     'saveuserdefcolumndata',
     {
-      fields: { gridkey: required, formid: text, data: records },
+      fields: { gridkey: required, formid: text, data: records, resized: text },
       right: 'user',
       changes: 'again',
       bodyLimit: 512 * 1024,
     },
-    ({ gridkey, formid, data }, { db, user }) => {
+    ({ gridkey, formid, data, resized }, { db, user }) => {
       const form = formOf(db, { formid, gridkey })
-      const layout = JSON.stringify(data)
+      const layout = JSON.stringify(
+        resized ? withWidth(layoutOf(db, user.code, form, gridkey), data, resized) : data,
+      )
       checkQuota(db, quota, layout, {
         text: 'grid_layouts where person = ? and (form, grid) <> (?, ?)',
         values: [user.code, form, gridkey],

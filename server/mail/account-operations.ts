@@ -32,7 +32,7 @@ export const accountOperations = [
   ),
   operation(
     'sysrun_savemailaccount',
-    { fields: { data: record, ...making }, right: 'user', changes: 'once' },
+    { fields: { data: record, ...making }, right: 'user', changes: 'again' },
     ({ data, ...sent }, context) => {
       const save = (made?: string) => {
         const account = readAccount(data, context, made)

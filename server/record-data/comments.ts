@@ -105,13 +105,6 @@ export const quota: Quota = {
 
 const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? `${value}` : '')
 
-/** What somebody has answered or liked keeps its words. */
-const hasEcho = (db: Db, id: string): boolean =>
-  db.one(
-    'select 1 from comments where parent = ?1 union all select 1 from comment_likes where comment = ?1',
-    Number(id),
-  ) !== undefined
-
 export const commentOperations = [
   operation(
     'sysrun_getcomment',
@@ -149,23 +142,20 @@ export const commentOperations = [
       if (answered) refuse('评论已不存在')
       const place = [target, key, parent ? Number(parent) : null, user.code]
       const id = madeOnce(tries, context, (made = '') => {
-        const first = db.one<{ content: string }>(
-          `select content from comments
-             where id = ? and target = ? and record_key = ? and parent is ? and writer = ?`,
+        // Other words are another comment: their writer may have seen the first one in the list.
+        const isSame = db.one(
+          `select 1 from comments
+           where id = ? and target = ? and record_key = ? and parent is ? and writer = ? and content = ?`,
           Number(made),
           ...place,
+          content,
         )
-        if (first?.content === content) return made
-        const replaced = first && !hasEcho(db, made) ? made : ''
+        if (isSame) return made
         checkQuota(db, quota, content, {
-          text: 'comments where target = ? and record_key = ? and writer = ? and id <> ?',
-          values: [target, key, user.code, Number(replaced)],
+          text: 'comments where target = ? and record_key = ? and writer = ?',
+          values: [target, key, user.code],
         })
         countWritten(user.code, now, Buffer.byteLength(target + key + content))
-        if (replaced) {
-          db.run('update comments set content = ? where id = ?', content, Number(replaced))
-          return replaced
-        }
         const written = db.run(
           'insert into comments (target, record_key, parent, writer, content, created) values (?, ?, ?, ?, ?, ?)',
           ...place,

@@ -47,7 +47,7 @@ test('comments are answered, liked and told apart by their record', async () => 
   expect((await like()).result).toEqual({ approve: 0, myapprove: '0' })
 })
 
-test('words that are changed after a lost answer take the place of the first, unless somebody has answered them', async () => {
+test('a comment that comes again is the same one, and other words are another', async () => {
   const place = { csourceid: 'order-3', ctarget: 'order' }
   const say = async (ccontent: string, newid: string, attempt: number) =>
     (await call<Comment>('sysrun_savecomment', { comment: { ...place, ccontent }, newid, attempt })).result.id
@@ -56,13 +56,10 @@ test('words that are changed after a lost answer take the place of the first, un
     return result.map(({ content }) => content)
   }
   const first = await say('one', 'a', 1)
-  expect(await say('one, or two', 'a', 2)).toBe(first)
-  await say('one, or two', 'b', 1)
-  expect(await said()).toEqual(['one, or two', 'one, or two'])
-  await call('sysrun_savecommentapprove', { keyid: first }, 'zhangwei')
-  expect(await say('one, or two', 'a', 3)).toBe(first)
-  expect(await say('none', 'a', 4)).not.toBe(first)
-  expect(await said()).toEqual(['none', 'one, or two', 'one, or two'])
+  expect(await say('one', 'a', 2)).toBe(first)
+  await say('one', 'b', 1)
+  expect(await say('next', 'a', 3)).not.toBe(first)
+  expect(await said()).toEqual(['next', 'one', 'one'])
 })
 
 test('nothing is kept for a record that still waits for its number', async () => {

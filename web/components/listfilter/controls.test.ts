@@ -246,8 +246,9 @@ test('the fields that count are those of the solution that is ticked, whatever b
 test('a solution that is changed and saved again after a lost answer is the same one, the next is another', async () => {
   const made: string[] = []
   let isLost = true
+  let stored: object[] = []
   vi.mocked(callOperation).mockImplementation(async (name, params) => {
-    if (name !== 'sysrun_savefiltersolution') return { bsuc: true, result: [] }
+    if (name !== 'sysrun_savefiltersolution') return { bsuc: true, result: stored }
     made.push(`${String(params?.newid)} ${String(params?.attempt)}`)
     if (isLost) throw new TransportError('status', 502)
     return { bsuc: true, result: 'id' }
@@ -262,6 +263,16 @@ test('a solution that is changed and saved again after a lost answer is the same
   isLost = false
   await save('b')
   await save('c')
-  const [first = ''] = made
+  const [first = '', , third = ''] = made
   expect(made).toEqual([first, first.replace(/1$/, '2'), expect.not.stringContaining(first.slice(0, -2))])
+  isLost = true
+  await save('d')
+  // What is unsaved stays in the editor, and may become something else.
+  await button.openSolutionSet()
+  await save('e')
+  stored = [{ id: 'e', data: { ...button.cursolution, id: 'e' } }]
+  await button.openSolutionSet()
+  expect(button.solution.map(({ id }) => id)).toEqual(['e'])
+  const names = made.slice(2).map((name) => name.split(' ')[0])
+  expect([new Set(names).size, third]).toEqual([3, expect.stringMatching(/ 1$/)])
 })

@@ -6,6 +6,7 @@ import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
+import { certain } from '@/lib/request/earlier-answer'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { newTries } from '@/lib/request/tries'
@@ -65,6 +66,8 @@ export interface Solutions {
   getMyFilterField(): void
 }
 
+const textOf = ({ data }: SolutionEntry) => JSON.stringify({ ...data, id: undefined })
+
 /** Milliseconds that the editor may take to open before the user is asked to wait. */
 const patience = 300
 
@@ -95,7 +98,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
   /** The reply, when the server has done it; otherwise the user reads why not. */
   const change = (operation: string, params: Params) =>
-    withBusy('数据处理中...', async () => accepted(await callOperation(operation, params)))
+    withBusy('数据处理中...', async () => accepted(await certain(callOperation(operation, params))))
 
   watch(
     () => filter.cursolutionid,
@@ -120,6 +123,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
     }),
 
     async openSolutionSet() {
+      tries = newTries()
       await withBusy('数据处理中...', () => filter.getSolution(), patience)
       filter.filterdefvisible = true
     },
@@ -130,8 +134,11 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
           'sysrun_getfiltersolution',
           listOf(filter),
         )
-        const unsaved = filter.solution.filter(({ data }) => !data.id)
-        filter.solution = [...resultRows(reply), ...unsaved]
+        const stored = resultRows(reply)
+        // What was saved without an answer is there already.
+        const texts = new Set(stored.map(textOf))
+        const unsaved = filter.solution.filter((entry) => !entry.data.id && !texts.has(textOf(entry)))
+        filter.solution = [...stored, ...unsaved]
         noteFault()
       } catch (error) {
         noteFault(error)

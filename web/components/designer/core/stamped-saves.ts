@@ -1,7 +1,10 @@
+import { shallowReactive } from 'vue'
 import { isRefused } from '@common/reply'
 import type { LaterSave, StampedReply } from '@common/wire/stamp'
 import { withBusy } from '@/lib/busy'
 import { confirmRisk } from '@/lib/messages'
+import { certain } from '@/lib/request/earlier-answer'
+import { TransportError } from '@/lib/request/failure'
 import { Refusal } from '@/lib/request/operation'
 import { newTries } from '@/lib/request/tries'
 import { getLang } from '@/lib/translation'
@@ -33,6 +36,8 @@ interface Access<Reply> {
 export interface StampedSaves<Reply> {
   /** What the page knows the stored content by. */
   readonly stamp: string | undefined
+  /** A save may have arrived that nobody has answered: until the next answer the page doesn't know what is stored. */
+  readonly isInDoubt: boolean
   /** What the page begins with. */
   loaded(stored: Stored): void
   /**
@@ -51,8 +56,8 @@ export function stampedSaves<Reply extends StampedReply>({
 }: Access<Reply>): StampedSaves<Reply> {
   let known: Stored = {}
   let tries = newTries()
-  /** Since the last accepted save. Without an answer they may have arrived all the same. */
-  const sent = new Set<string>()
+  /** Texts that may have arrived without an answer, since the last accepted save. */
+  const sent = shallowReactive(new Set<string>())
   const isOwn = ({ text }: Stored) => text !== undefined && sent.has(text)
 
   function loaded(stored: Stored): void {
@@ -69,8 +74,12 @@ export function stampedSaves<Reply extends StampedReply>({
       stamp = current.stamp
       if (current.text !== seen.text && !isOwn(current)) return { changed: { stamp, person: '', time: '' } }
     }
-    sent.add(text)
-    const reply = await write(text, { ...tries(), ...(stamp !== undefined && { stamp }) })
+    const reply = await certain(write(text, { ...tries(), ...(stamp !== undefined && { stamp }) })).catch(
+      (error: unknown) => {
+        if (error instanceof TransportError) sent.add(text)
+        throw error
+      },
+    )
     return reply.changed ? { changed: reply.changed } : { reply }
   }
 
@@ -78,6 +87,9 @@ export function stampedSaves<Reply extends StampedReply>({
     loaded,
     get stamp() {
       return known.stamp
+    },
+    get isInDoubt() {
+      return sent.size > 0
     },
     async save(text) {
       const attempt = (seen: Stored) => busily('数据保存中...', () => send(text, seen).catch(refusal<Reply>))

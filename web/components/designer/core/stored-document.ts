@@ -22,6 +22,8 @@ export interface StoredDocument {
   save(text: string): Promise<boolean>
   /** What the page knows the stored text by. */
   readonly stamp: string | undefined
+  /** As `StampedSaves` tells it: even a text that was put back may differ from what is stored. */
+  readonly isInDoubt: boolean
   /** For a page that knows without loading what is stored. */
   saved(text: string): void
 }
@@ -61,6 +63,9 @@ export function createStoredDocument({ read, take, write }: DocumentStore): Stor
     isSaving: false,
     get stamp() {
       return saves.stamp
+    },
+    get isInDoubt() {
+      return saves.isInDoubt
     },
 
     async load() {

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
+import { nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import type { Params } from '@common/operations'
 import { confirmRisk } from '@/lib/messages'
@@ -56,7 +57,26 @@ test('whoever got no answer for a new process may correct its name and save agai
       return { bsuc: true, stamp: String(stored.saves) }
     }) as typeof callOperation)
   const page = createProcessPage<EtlPage>(etlKind, [headerDialog, trial])
+  page.propVisible = true
   for (const name of ['新', '新的', '更新的']) await page.saveProccess({ code: 'new', name, memo: '' })
   expect([stored.name, page.headerStamp]).toEqual(['更新的', '3'])
   expect(confirmRisk).not.toHaveBeenCalled()
+})
+
+test('what is entered after the dialog was closed takes the place of nothing that was entered before', async () => {
+  const sent: unknown[] = []
+  vi.mocked(callOperation)
+    .mockReset()
+    .mockImplementation((async (name: string, { newid }: Params) => {
+      if (name === 'sysrun_getpro') return { bsuc: false, msg: '不存在' }
+      sent.push(newid)
+      throw new TransportError('lost')
+    }) as typeof callOperation)
+  const page = createProcessPage<EtlPage>(etlKind, [headerDialog, trial])
+  for (const code of ['a', 'b', 'c']) {
+    page.propVisible = code !== 'c'
+    await nextTick()
+    await page.saveProccess({ code, name: '新', memo: '' })
+  }
+  expect(sent.map((name) => name === sent[0])).toEqual([true, true, false])
 })

@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import type { ProcessHeader } from '@common/etl/process'
 import { isRefused } from '@common/reply'
 import type { StampedReply } from '@common/wire/stamp'
@@ -44,6 +45,12 @@ export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => 
       : undefined
   }
 
+  // What is typed into the next dialog may be another process.
+  watch(
+    () => page.propVisible,
+    () => (attempted = ''),
+  )
+
   return {
     propVisible: false,
     async saveProccess(header) {
@@ -53,7 +60,7 @@ export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => 
         const before = await replaced(header.code)
         if (!before) return
         // What a try without an answer has made gets the new code.
-        if (saves.stamp !== '0' || before.stamp !== '0') saves.loaded(before)
+        if (!attempted || saves.stamp !== '0' || before.stamp !== '0') saves.loaded(before)
         attempted = header.code
       }
       const reply = await saves.save(textOf(header))

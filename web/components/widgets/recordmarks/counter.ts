@@ -4,6 +4,7 @@ import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
+import { certain } from '@/lib/request/earlier-answer'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
@@ -47,7 +48,8 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
     const run = questions.start()
     const key = keyid.value
     const request = { keyid: key, target: target.value, ...more }
-    const reply = await callOperation<OpReply<{ count?: number | string }>>(name, request)
+    const asked = callOperation<OpReply<{ count?: number | string }>>(name, request)
+    const reply = await (name === kind.write ? certain(asked) : asked)
     if (key !== keyid.value) return
     const { result } = accepted(reply)
     if (run.isStale()) return
@@ -55,10 +57,11 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
     fault.value = ''
   }
 
-  /** The server may have done what it didn't answer for, so that what is stored tells whether anything has failed. */
-  async function turn(wanted: number, more: Params): Promise<void> {
+  /** When nobody can say whether it was done, the number is read anew. That of a switch tells it. */
+  async function write(more: Params): Promise<void> {
+    const wanted = kind.isSwitch ? Number(!count.value) : undefined
     try {
-      await ask(kind.write, { ...more, count: String(wanted) })
+      await ask(kind.write, wanted === undefined ? more : { ...more, count: String(wanted) })
     } catch (error) {
       if (error instanceof TransportError) await ask(kind.read).catch(console.error)
       if (count.value !== wanted) throw error
@@ -83,8 +86,7 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
     async toggle_like(more) {
       if (!keyid.value) return toast.warning(`标识字段[${keyField()}]值不能为空`)
       const { loginCode: usercode = '', loginName: username = '' } = host?.loginInfo ?? {}
-      const request = { ...more, usercode, username }
-      await (kind.isSwitch ? turn(count.value ? 0 : 1, request) : ask(kind.write, request)).catch(tell)
+      await write({ ...more, usercode, username }).catch(tell)
     },
   }
 

@@ -2,12 +2,13 @@
 import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { createRequestNames } from '@common/request-names'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { alertBox, confirm } from '@/lib/messages'
 import { toasts } from '@/lib/testing'
 import { formHost, show } from '@/components/host/testing'
-import { FavouriteMark, TagMarks, VisitMark } from '.'
+import { FavouriteMark, LikeMark, TagMarks, VisitMark } from '.'
 
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
@@ -106,6 +107,42 @@ test('a star shows what is stored, whatever answers are lost', async () => {
   expect(await press()).toEqual(['false', 1, 1])
   lost = []
   expect(await press()).toEqual(['true', 1, 1])
+})
+
+test('a like without an answer counts as the server says', async () => {
+  server.mockImplementation(async (name) => {
+    const answer = { bsuc: true, result: { count: 3 } }
+    if (name === 'sysrun_support')
+      throw Object.assign(new TransportError('status', 502), { request: createRequestNames()('like') })
+    return { bsuc: true, result: name === 'sysrun_earlieranswer' ? { answer } : { count: 0 } } as never
+  })
+  const host = formHost()
+  host.loginInfo.loginCode = 'me'
+  host.data.keyid = 'a'
+  const like = show(host, LikeMark, { config: { options } }).querySelector('button')
+  await settled()
+  like?.click()
+  await settled()
+  expect([like?.textContent, toasts()]).toEqual(['3', []])
+})
+
+test('who has gone on to the next record still reads that a tag could not be deleted', async () => {
+  const tag = { ctagcode: 't', ctagname: 'T', ctagstyle: 'primary' }
+  const host = formHost()
+  server.mockImplementation(async (name, values) => {
+    if (name === 'sysrun_deldatatag') {
+      host.data.keyid = 'b'
+      await settled()
+      return { bsuc: false, msg: 'no' }
+    }
+    return { bsuc: true, result: values?.keyid === 'a' ? [tag] : [] } as never
+  })
+  vi.mocked(confirm).mockResolvedValue(true)
+  host.data.keyid = 'a'
+  const element = show(host, TagMarks, { config: { keyfield: 'keyid', target: 'order', tagclass: 'c' } })
+  await settled()
+  element.querySelector<HTMLElement>('.remove')?.click()
+  await vi.waitFor(() => expect(alertBox).toHaveBeenCalledWith('no'))
 })
 
 test('tags that did not arrive can be loaded again, and a lost answer is looked up', async () => {

@@ -123,6 +123,8 @@ test('dragging a border stores every column and reloads nothing', async () => {
     ['k2', '50%', 1],
     ['k3', undefined, 2],
   ])
+  // The server takes no more of it than this.
+  expect(vi.mocked(callOperation).mock.lastCall?.[1]).toMatchObject({ resized: 'k1' })
   expect(shown()).toEqual(['A 120 ', 'B 50% left'])
   expect(host.loadListData).not.toHaveBeenCalled()
   await grid.clearDefCols()

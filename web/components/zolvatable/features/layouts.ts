@@ -29,8 +29,11 @@ export interface Layouts {
   loadFormat(): boolean
   /** The columns in their order, shown or hidden as the user has chosen: copies. */
   arrangedColumns(): GridColumn[]
-  /** Stores a layout and arranges the columns by it. */
-  saveDefData(list: ColumnRecord[], done?: () => void): Promise<void>
+  /**
+   * Stores a layout and arranges the columns by it. Where a column was only `resized`, the server leaves all else as it was
+   * stored last: another tab may have arranged it.
+   */
+  saveDefData(list: ColumnRecord[], done?: () => void, resized?: string): Promise<void>
   clearDefCols(): Promise<void>
   /** A column's border was dragged. */
   headerDrag(width: number, before: number, column: EventColumn | GridColumn): void
@@ -167,13 +170,13 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     },
     arrangedColumns: () =>
       inOrder(grid.config.cols).map((column) => ({ ...toRaw(column), visible: isShown(column) })),
-    async saveDefData(list, done) {
+    async saveDefData(list, done, resized = '') {
       if (isBlank(grid.config.key)) return
       if (isMissing) {
         await grid.loadLayout()
         return grid.setUserDefFields()
       }
-      if (!(await ask('saveuserdefcolumndata', { data: JSON.stringify(list) }))) return
+      if (!(await ask('saveuserdefcolumndata', { data: JSON.stringify(list), resized }))) return
       const before = addedFields()
       grid.commitCell()
       take(list)
@@ -198,7 +201,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
         cols.find(({ key }) => !isBlank(key) && textOf(key) === textOf(column.columnKey))
       if (!dragged || isOn(disabledefcol)) return
       dragged.width = width
-      void grid.saveDefData(layoutOf(grid.arrangedColumns()))
+      void grid.saveDefData(layoutOf(grid.arrangedColumns()), undefined, identityOf(dragged))
     },
   }
 }
