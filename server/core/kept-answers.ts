@@ -13,7 +13,7 @@ export interface NamedRequest {
 }
 
 const day = 86_400_000
-/** In characters. What answers more is done again. */
+/** In characters. Of a longer answer is kept that the work was done. */
 const largestKept = 256 * 1024
 
 /** Nothing when the sender has not named the request. */
@@ -134,7 +134,8 @@ export function keepAnswer(db: Db, request: NamedRequest, answer: unknown): void
     ? { body: answer.body, headers: answer.headers }
     : { body: bodyOf(answer) }
   const text = JSON.stringify(stored)
-  if (text.length <= largestKept) store(db, request, text)
+  const short: StoredAnswer = { ...stored, body: isRaw ? '' : { bsuc: true, msg: '' } }
+  store(db, request, text.length > largestKept ? JSON.stringify(short) : text)
 }
 
 /** Neither this try nor an earlier one is worked any more. */

@@ -114,7 +114,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
     async deleteTempData1({ id }) {
       await withBusy('努力处理中...', async () => {
         const reply = accepted(await callOperation<OpReply<Draft[]>>('sysrun_deletetempdata', { keyid: id }))
-        host.mytmpdata = reply.result ?? []
+        host.mytmpdata = reply.result ?? host.mytmpdata.filter((draft) => draft.id !== id)
         // The record on the page becomes a new draft when it is stored again.
         if (host.mytmpkeyid === id) host.mytmpkeyid = ''
       })
