@@ -57,7 +57,7 @@ export async function askEarlierAnswer<Reply>(
 }
 
 /** Other servers of the platform may not know the question. Gateways have statuses of their own. */
-function keepsAnswers(error: unknown): boolean {
+export function keepsAnswers(error: unknown): boolean {
   if (error instanceof Refusal) return Boolean(error.reply.nosession)
   return error instanceof TransportError && (!error.status || [502, 503, 504].includes(error.status))
 }
