@@ -93,6 +93,7 @@ export const courses: Course[] = [
     route: '/show?formid=request',
     async walk(page, lose, time) {
       const key = time === '1' ? 'request-49' : 'request-59'
+      await page.waitForFunction('window.activehost')
       await page.evaluate(`activehost.loadVoucherData('${key}')`)
       await page.getByRole('radio', { name: '同意' }).check()
       await lose('sysrun_flowvery', () => button(page, '提交').click())
