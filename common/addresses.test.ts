@@ -24,7 +24,7 @@ test.each<[Edition, string, Record<string, unknown>, string, string, string | un
 })
 
 test('addresses outside the operation table', () => {
-  expect(operationNames).toHaveLength(226)
+  expect(operationNames).toHaveLength(227)
   expect(signOnAddress('framework')).toBe('sysplat/dataget/data.ashx?type=sysrun_applogin')
   expect(fileAddress('core', 'userdefexportdown', 'fname=a')).toBe('plat/userdefexportdown?fname=a')
 })

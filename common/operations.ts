@@ -92,7 +92,11 @@ const groups: { method: HttpMethod; typeid: boolean; names: string }[] = [
     sysrun_precision sysrun_voucherdata vue_getdesignmodel vue_getdesignmodelpart`,
   },
   // These are this client's own: not every server of the platform knows them.
-  { method: 'post', typeid: false, names: 'sysrun_getdesigns sysrun_newdesign sysrun_earlieranswer' },
+  {
+    method: 'post',
+    typeid: false,
+    names: 'sysrun_getdesigns sysrun_newdesign sysrun_earlieranswer sysrun_calloffupload',
+  },
 ]
 
 const table = new Map(Object.entries(withOwnQuery))

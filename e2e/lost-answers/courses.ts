@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { button, field } from '../walks'
 
 /**
@@ -43,6 +43,10 @@ async function writeOrder(page: Page, lose: Lose): Promise<void> {
   }
   const file = { name: '报价.txt', mimeType: 'text/plain', buffer: Buffer.from('10') }
   const attach = () => page.getByLabel('点击、拖入或粘贴文件').setInputFiles(file)
+  const passUnheard = (route: Route) => route.fetch().then(() => route.fulfill({ status: 502 }))
+  await page.route(/sysrun_savefile/, passUnheard, { times: 1 })
+  await attach()
+  await lose('sysrun_calloffupload', () => button(page, '移除 报价.txt').click())
   await lose('sysrun_savefile', attach, () => button(page, '重试 报价.txt').click())
   await lose('sysrun_savetempdata', () => tool(page, '暂存数据'))
   const save = () => button(page, '保存').click()

@@ -150,6 +150,14 @@ function endTries(db: Db, { person, name, attempt, now }: NamedRequest): void {
   )
 }
 
+/** What is called off must not be done any more: it may still be on its way. */
+export const callOff = (db: Db, request: NamedRequest): void => store(db, request, '')
+
+export function isCalledOff(db: Db, request: NamedRequest): boolean {
+  const kept = findAnswer(db, request)
+  return kept !== undefined && !kept.answer
+}
+
 function store(db: Db, { person, name, attempt, now }: NamedRequest, text: string): void {
   db.run('delete from answers where answered < ?', new Date(now.getTime() - day).toISOString())
   db.run(

@@ -39,19 +39,19 @@ const slow = operation('slow', { fields: {}, right: 'user' }, async (_, { takeTu
 const server = startTestServer({}, { operations: [slow] })
 afterAll(server.stop)
 const address = await server.app.listen({ port: 0 })
-const ask = (milliseconds = 5000) =>
-  fetch(`${address}/plat/slow`, {
-    method: 'POST',
-    headers: server.signIn('sunyue'),
-    signal: AbortSignal.timeout(milliseconds),
-  }).then(
+const ask = (signal: AbortSignal | null = null) =>
+  fetch(`${address}/plat/slow`, { method: 'POST', headers: server.signIn('sunyue'), signal }).then(
     ({ status }) => status,
     () => 'gone',
   )
 
 test("a person's large requests are answered two at a time, also when their senders have gone", async () => {
-  const answers = await Promise.all([50, 50, 50, 50, 50, 5000].map(ask))
-  expect(answers).toEqual([...Array<string>(5).fill('gone'), 200])
+  const hangUp = new AbortController()
+  const answers = Array.from({ length: 5 }, () => ask(hangUp.signal))
+  await vi.waitFor(() => expect(state.running).toBe(2))
+  answers.push(ask())
+  hangUp.abort()
+  expect(await Promise.all(answers)).toEqual([...Array<string>(5).fill('gone'), 200])
   expect(state).toEqual({ running: 0, most: 2 })
 })
 

@@ -1,10 +1,11 @@
 import { Readable } from 'node:stream'
 import { companyOf } from '../company/company'
 import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
+import { callOff } from '../core/kept-answers'
 import { eachInPieces } from '../core/pace'
 import { mayRead, type Caller } from '../rights/forms'
 import { downloadHeaders } from './download'
-import { dropStored, sentFile, storeOf } from './index'
+import { dropStored, inTurn, requestOf, sentFile, storeOf, uploaded } from './index'
 import { fileNamed } from './holders'
 import { checkReader, checkRemover, currentKey, hasOwnRule, ownFiles, type FileRow } from './owners'
 import { letGo } from './record-files'
@@ -52,11 +53,22 @@ export const attachmentOperations = [
       if (file.field && companyOf(db).models.has(file.model)) return
       checkRemover(db, user, file)
       // The user may still give up the edit, whose save names the file.
-      if (withsave) return
-      if (file.model && !hasOwnRule(file)) return letGo(db, [file])
-      db.run('delete from files where id = ?', file.id)
-      await dropStored(context, [file])
+      if (!withsave) await removeFile(file, context)
     },
+  ),
+
+  // For senders who give up a file without having heard whether it arrived.
+  operation(
+    'sysrun_calloffupload',
+    { fields: { uploadid: required }, right: 'user', changes: 'once' },
+    ({ uploadid }, context) =>
+      inTurn(context, uploadid, async () => {
+        const { db, user } = context
+        const file = uploaded(context, uploadid)
+        if (file) checkRemover(db, user, file)
+        callOff(db, requestOf(context, uploadid))
+        if (file) await removeFile(file, context)
+      }),
   ),
 
   operation(
@@ -66,6 +78,13 @@ export const attachmentOperations = [
       sendAll(recordOf(keyid, context), classcode || attachmentClass, context),
   ),
 ]
+
+async function removeFile(file: FileRow, context: CallContext): Promise<void> {
+  const { db } = context
+  if (file.model && !hasOwnRule(file)) return letGo(db, [file])
+  db.run('delete from files where id = ?', file.id)
+  await dropStored(context, [file])
+}
 
 /** A reference may bring the file of the record that it found, such as the picture of a product. */
 function fileOfOther(key: string, caller: Caller): FileRow[] {

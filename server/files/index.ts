@@ -2,13 +2,15 @@ import { frameworkHandler } from '../../common/addresses'
 import { companyOf } from '../company/company'
 import { timeOf } from '../core/dates'
 import { decodeField } from '../core/fields'
+import { isCalledOff, type NamedRequest } from '../core/kept-answers'
 import type { CallContext, ValuesOf } from '../core/operation'
 import { operation, refuse, reply, required, text } from '../core/operation'
 import { checkSelf } from '../core/self'
+import { createTurns } from '../core/turns'
 import { recognise } from '../outside/recognition'
 import { sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
-import { checkHeld, checkReader, checkWriter, currentKey, documentClass, hasOwnRule } from './owners'
+import { checkHeld, checkReader, checkWriter, currentKey, documentClass } from './owners'
 import type { FileOwner, FileRow } from './owners'
 import { fileNamed } from './holders'
 import { indexFileFields } from './record-files'
@@ -26,32 +28,12 @@ export const fileOperations = [
     'sysrun_savefile',
     { fields: { ...uploadFields, ocrtype: text }, right: 'user', changes: 'once', plain: true },
     async (address, context) => {
-      const named = ownerOf(address, context)
       const ocrtype = decodeField(context, 'ocrtype', address.ocrtype)
-      // The phone app names the key in the form, behind the file's address.
-      if (named.record_key || !hasOwnRule(named)) checkWriter(context.db, context.user, named)
       const store = storeOf(context)
       await store.sweep(context.now)
-      const { whole, name, values } = await receiveFile(context, store)
-      const upload = values.get('uploadid')
-      const stored = (file: SentFile) => reply({ result: [file], result1: recognise(ocrtype) })
-      if (whole === undefined) {
-        // A piece that comes again when all were there finds the file stored.
-        const earlier = earlierUpload(context, upload)
-        return earlier ? stored(earlier) : reply({ result: [] })
-      }
-      let owner: UploadOwner
-      try {
-        owner = ownerOf(withForm(address, values, context), context)
-        if (!acceptsFile(context.db, owner, name)) refuse('不允许上传这种类型的文件')
-        if (values.get('late')) checkHeld(context.db, context.user, owner)
-      } catch (error) {
-        await store.drop(whole)
-        throw error
-      }
-      // The phone app sends nothing but the file.
-      const kind = values.get('atttype') || address.atttype
-      return stored(await keepFile(context, { owner, received: whole, name, kind, upload }))
+      const form = await readUpload(context.parts, store)
+      const file = await inTurn(context, form.values.get('uploadid'), () => takeFile(address, form, context))
+      return reply(file ? { result: [file], result1: recognise(ocrtype) } : { result: [] })
     },
   ),
   operation(
@@ -70,6 +52,50 @@ export const fileOperations = [
     ({ key }, context) => send(key, context, 'attachment'),
   ),
 ]
+
+const turns = createTurns({ atOnce: Infinity, forOne: 1 })
+
+/** What is sent again, or called off, waits until the earlier request has stored the file. */
+export const inTurn = <Result>({ user }: CallContext, upload = '', work: () => Promise<Result>) =>
+  turns.during(`${user.code} ${upload}`, work)
+
+/** How the answers to a person's requests name an upload that was called off. */
+export const requestOf = ({ user, now }: CallContext, upload: string): NamedRequest => ({
+  ...{ person: user.code, name: `upload ${upload}`, attempt: 1, now },
+})
+
+/** Stores an upload, or a piece of one. There is no file yet while pieces are missing. */
+async function takeFile(
+  address: ValuesOf<typeof uploadFields>,
+  form: UploadForm,
+  context: CallContext,
+): Promise<SentFile | undefined> {
+  const { db, user } = context
+  const { values, received, partName } = form
+  const upload = values.get('uploadid') ?? ''
+  const store = storeOf(context)
+  const name = values.get('filename') || partName || '未命名'
+  let owner: UploadOwner
+  try {
+    if (isCalledOff(db, requestOf(context, upload))) refuse('这个文件已被移除，请重新添加')
+    const earlier = uploaded(context, upload)
+    if (earlier) {
+      await store.drop(received)
+      return toSender(earlier, context)
+    }
+    owner = ownerOf(withForm(address, values, context), context)
+    checkWriter(db, user, owner)
+    if (!acceptsFile(db, owner, name)) refuse('不允许上传这种类型的文件')
+    if (values.get('late')) checkHeld(db, user, owner)
+  } catch (error) {
+    await store.drop(received)
+    throw error
+  }
+  const whole = await wholeOf(form, user.code, store)
+  // The phone app sends nothing but the file.
+  const kind = values.get('atttype') || address.atttype
+  return whole === undefined ? undefined : keepFile(context, { owner, received: whole, name, kind, upload })
+}
 
 /** What the address leaves out may stand in the form. */
 function withForm(
@@ -118,12 +144,6 @@ export async function keepFile(context: CallContext, upload: Upload): Promise<Se
   const { db, user, now } = context
   const { owner, received, name, kind, check = () => checkWriter(db, user, owner) } = upload
   const { id, storedName, size } = await storeOf(context).keep(received, name)
-  // Nothing may be awaited from here to the insert: both may be on their way at the same time.
-  const earlier = earlierUpload(context, upload.upload)
-  if (earlier) {
-    await dropStored(context, [{ stored_name: storedName }])
-    return earlier
-  }
   try {
     // The record may have been submitted while the file was on its way.
     check()
@@ -150,16 +170,20 @@ export async function keepFile(context: CallContext, upload: Upload): Promise<Se
   )
   const model = owner.field && companyOf(db).models.get(owner.model)
   if (model) indexFileFields(db, [model])
-  return { filename: storedName, name, makername: user.name, ...sentFile({ id, created }) }
+  return toSender({ id, stored_name: storedName, name, created }, context)
 }
 
-function earlierUpload({ db, user }: CallContext, upload = ''): SentFile | undefined {
-  const file =
-    upload && db.one<FileRow>('select * from files where maker = ? and upload = ?', user.code, upload)
-  return file
-    ? { filename: file.stored_name, name: file.name, makername: user.name, ...sentFile(file) }
-    : undefined
-}
+/** A file by the name that its sender has made up for it. */
+export const uploaded = ({ db, user }: CallContext, upload: string): FileRow | undefined =>
+  upload ? db.one('select * from files where maker = ? and upload = ?', user.code, upload) : undefined
+
+const toSender = (
+  file: Pick<FileRow, 'id' | 'stored_name' | 'name' | 'created'>,
+  { user }: CallContext,
+): SentFile => ({
+  ...{ filename: file.stored_name, name: file.name, makername: user.name },
+  ...sentFile(file),
+})
 
 /** Removes files from the store of which the database knows nothing any more. */
 export async function dropStored(
@@ -195,13 +219,11 @@ export function sentFile({ id, created }: Pick<FileRow, 'id' | 'created'>) {
 
 /** Takes an upload, whole or in pieces. There is no file yet while pieces are missing. */
 export async function receiveFile({ parts, user }: CallContext, store: FileStore) {
-  const form = await readUpload(parts, store)
-  const { values, received, partName } = form
-  const whole = values.has('chunks') ? await joinPiece(form, user.code, store) : received
-  return { whole, values, name: values.get('filename') || partName || '未命名' }
+  return wholeOf(await readUpload(parts, store), user.code, store)
 }
 
-async function joinPiece({ received, values }: UploadForm, person: string, store: FileStore) {
+async function wholeOf({ received, values }: UploadForm, person: string, store: FileStore) {
+  if (!values.has('chunks')) return received
   const count = Number(values.get('chunks'))
   const index = Number(values.get('chunk') || NaN)
   const upload = values.get('guid')

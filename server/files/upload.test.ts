@@ -98,10 +98,38 @@ it('names the file once more when a piece comes again', async () => {
     const piece = { chunkinfo: new Blob([chunk]), chunk, chunks: '2', filename: 'a.txt' }
     return upload({ ...piece, guid: 'unheard', uploadid: 'one' })
   }
-  const answers = [await send('0'), await send('0'), await send('1'), await send('1'), await send('0')]
+  const answers = [await send('0'), await send('0')]
+  // The last one comes twice at once, while the pieces are joined.
+  answers.push(...(await Promise.all([send('1'), send('1')])), await send('0'))
   const [file] = answers[2]?.result ?? []
   expect(file).toBeDefined()
   expect(answers.map(({ result }) => result)).toEqual([[], [], [file], [file], [file]])
+})
+
+it('keeps no file that its sender has called off, whenever it arrives', async () => {
+  const { db, cipher, ask } = server
+  const query = new URLSearchParams({ key: cipher.encode('off'), vo: cipher.encode('order') }).toString()
+  const send = (uploadid: string) => upload({ file: new Blob(['x']), filename: uploadid, uploadid }, query)
+  const callOff = async (uploadid: string, person = headers) =>
+    (await ask('sysrun_calloffupload', { uploadid }, person)).json<UploadReply>().bsuc
+  const kept = () => db.all<{ name: string }>("select name from files where record_key = 'off'")
+
+  for (const name of ['stored', 'other']) expect(await send(name)).toMatchObject({ bsuc: true })
+  expect(await callOff('other', server.signIn('chenhai'))).toBe(true)
+  expect([await callOff('stored'), await callOff('late')]).toEqual([true, true])
+  for (const name of ['stored', 'late']) expect(await send(name)).toMatchObject({ bsuc: false })
+  expect(kept()).toEqual([{ name: 'other' }])
+})
+
+it('tells of a stored file also when its record has been submitted meanwhile', async () => {
+  const { db, cipher } = server
+  const { keyid = '' } = db.one<{ keyid: string }>("select keyid from vo_order where cstate = ''") ?? {}
+  const query = new URLSearchParams({ key: cipher.encode(keyid), vo: cipher.encode('order') }).toString()
+  const send = (uploadid: string) => upload({ file: new Blob(['x']), uploadid, late: '1' }, query)
+  const first = await send('photo')
+  expect(first.bsuc).toBe(true)
+  db.run("update vo_order set cstate = '审批中' where keyid = ?", keyid)
+  expect([await send('photo'), (await send('another')).bsuc]).toEqual([first, false])
 })
 
 it.each([

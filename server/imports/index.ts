@@ -94,7 +94,7 @@ export const importOperations = [
       await context.takeTurn()
       const store = storeOf(context)
       await store.sweep(now)
-      const { whole } = await receiveFile(context, store)
+      const whole = await receiveFile(context, store)
       if (whole === undefined) return reply({ result: [] })
       try {
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')

@@ -7,7 +7,7 @@ import { companyTime } from '@shell/lib/company-time'
 import { getDateTime } from '@shell/lib/dates'
 import { encode } from '@shell/lib/encoding'
 import { getLang } from '@shell/lib/language'
-import { baseurl, failureOf, replyIn, succeeded, type Reply } from '@shell/lib/server'
+import { baseurl, failureOf, postasync, replyIn, succeeded, type Reply } from '@shell/lib/server'
 import { sessionToken, signInAgain } from '@shell/lib/sign-in'
 import { stored } from '@shell/lib/storage'
 
@@ -21,6 +21,8 @@ export interface KeptFile {
   user: string
   server: string
   time: string
+  /** Nobody wants it any more, but it may have arrived: the server has to hear of it. */
+  isCalledOff?: boolean
 }
 
 const outbox = createOutbox<KeptFile>({
@@ -59,6 +61,19 @@ export async function sendFile(
   return { reply: await replyIn(answer.then((body) => ({ body: (text = body) }))), text }
 }
 
+/** Rids the server of it too, as soon as that can be reached. */
+export async function callOff(file: KeptFile): Promise<void> {
+  const calledOff = { ...file, isCalledOff: true }
+  outbox.update(calledOff)
+  if (!isOurs(file.url) || (await tellCalledOff(calledOff))) await outbox.drop(file)
+}
+
+/** Whether the server has answered. Others don't know the operation, and keep what they have. */
+async function tellCalledOff({ id }: KeptFile): Promise<boolean> {
+  const reply = await postasync('sysrun_calloffupload', { uploadid: encode(id) })
+  return !(reply.data instanceof Error || reply.nosession)
+}
+
 /** Its page is gone. False when nobody has decided on it yet. */
 async function sendKept(file: KeptFile): Promise<boolean> {
   const endClaim = await device.storage.claim(file.id)
@@ -69,6 +84,11 @@ async function sendKept(file: KeptFile): Promise<boolean> {
     await signInAgain()
     // Another page of the app may have sent it, or somebody else have signed in.
     if (!outbox.has(file) || !outbox.isOwn(file)) return true
+    if (file.isCalledOff) {
+      if (!(await tellCalledOff(file))) return false
+      await outbox.drop(file)
+      return true
+    }
     const [path] = paths
     // The server refuses what no record waits for any more.
     const late = { late: '1', usercode: encode(file.user) }

@@ -73,13 +73,21 @@ test('what does not arrive is offered again, and goes when the user leaves witho
   upload.mockResolvedValue('{"bsuc":true}')
   uploads[0]?.decide?.(true)
   await vi.advanceTimersByTimeAsync(10)
+  request.mockClear().mockResolvedValue({ status: 502, body: '' })
   expect(answers()).toEqual([['{"bsuc":true}']])
   expect(uploads.map(({ file }) => file.name)).toEqual(['2.jpg'])
   giveUp()
   close()
   expect(release).toHaveBeenLastCalledWith(['2.jpg'])
   await vi.advanceTimersByTimeAsync(10)
-  expect(kept.size).toBe(0)
+  // It may have arrived. Until the server has heard that nobody wants it, the phone remembers that.
+  const calledOff = () => request.mock.calls.filter(([, address]) => address.includes('calloffupload')).length
+  expect([calledOff(), kept.size]).toEqual([1, 1])
+  request.mockResolvedValue({ status: 200, body: '{"bsuc":true,"info":"new"}' })
+  upload.mockClear()
+  followKeptFiles()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([calledOff(), kept.size, upload.mock.calls]).toEqual([2, 0, []])
 })
 
 test('what waits when the app is closed is sent later, under the same name, for its own user', async () => {

@@ -7,7 +7,7 @@ import { isConnected, whenConnected } from '@shell/lib/connection'
 import { getLang } from '@shell/lib/language'
 import { failureOf, succeeded } from '@shell/lib/server'
 import { signInAgain } from '@shell/lib/sign-in'
-import { dropKept, keepFile, newFile, sendFile, type KeptFile } from './kept-files'
+import { callOff, dropKept, keepFile, newFile, sendFile, type KeptFile } from './kept-files'
 
 /** A picture or a video that a control of the shown page waits for. */
 export interface Upload {
@@ -15,8 +15,8 @@ export interface Upload {
   path: string
   /** There while the user has to decide whether it is tried once more. */
   decide?: (isTriedAgain: boolean) => void
-  /** The server has decided on it, or the user was asked and leaves without it. */
-  isOver?: boolean
+  /** The server has decided on it, or the user goes on without it. */
+  end?: 'decided' | 'givenUp'
   endClaim?: Stop
 }
 
@@ -37,7 +37,7 @@ export function useUploads() {
         if (!uploads.includes(upload)) return leave(upload)
         const text = await send(upload)
         if (!uploads.includes(upload)) return
-        upload.isOver = true
+        upload.end ??= 'decided'
         remove(upload)
         await answer(keyobj, 'getAppFiles', [text]).catch((error: unknown) =>
           console.warn('getAppFiles', error),
@@ -53,7 +53,8 @@ export function useUploads() {
       if (succeeded(reply)) return text
       const isRefused = !(reply.data instanceof Error)
       const isAsking = !isRefused && (isConnected.value || tries % patience === 0)
-      if (isRefused || (isAsking && !(await askAgain(upload))))
+      if (isAsking && !(await askAgain(upload))) upload.end = 'givenUp'
+      if (isRefused || upload.end)
         return JSON.stringify({ bsuc: false, msg: `${upload.file.name}：${getLang(failureOf(reply))}` })
       await whenConnected()
       if (!uploads.includes(upload)) return ''
@@ -68,7 +69,7 @@ export function useUploads() {
     device.files.release(over.map(({ path }) => path))
   }
 
-  const giveUp = () => uploads.forEach((upload) => (upload.isOver = true))
+  const giveUp = () => uploads.forEach((upload) => (upload.end = 'givenUp'))
   /** The pages that wanted them are gone. */
   const leaveUploads = () => remove(...uploads)
   onScopeDispose(leaveUploads)
@@ -77,8 +78,9 @@ export function useUploads() {
 }
 
 /** What nobody wants any more goes; the rest may be sent by others now. */
-async function leave({ file, isOver, endClaim }: Upload): Promise<void> {
-  if (isOver) await dropKept(file)
+async function leave({ file, end, endClaim }: Upload): Promise<void> {
+  if (end === 'givenUp') await callOff(file)
+  else if (end) await dropKept(file)
   endClaim?.()
 }
 

@@ -1,4 +1,4 @@
-import { toRaw } from 'vue'
+import { onScopeDispose, toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { uuid } from '@/lib/format/keys'
 import { TransportError } from '@/lib/request/failure'
@@ -13,7 +13,7 @@ import { classUploads } from './record/checks'
 import { checkLateDefaults, keyOf, newHead } from './record/defaults'
 import { mapItems, numbersRead } from './record/read'
 import { bodiesToSave } from './record/request'
-import { noFileEdits, type FileEdits } from './record/uploads'
+import { callOffFailed, noFileEdits, type FileEdits } from './record/uploads'
 import { followParts, headInputsOf } from './parts'
 import { withoutLists } from './record-names'
 import {
@@ -102,6 +102,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     host.drafttries = undefined
     host.unanswered = unanswered
     host.bodydeldata = deleted
+    callOffFailed(host.fileedits.sending)
     host.fileedits = noFileEdits(removedFiles)
     host.editkey = uuid()
   }
@@ -156,6 +157,8 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     }
     lockKey(true)
   }
+
+  onScopeDispose(() => callOffFailed(host.fileedits.sending))
 
   return {
     oldkeyid: '',

@@ -105,7 +105,11 @@ test('a record is loaded, shown and emptied again', async () => {
   expect(onLoaded).toHaveBeenCalledWith('1')
   expect(host.afterVoucherLoad).toHaveBeenCalledWith('1')
 
+  const config = { type: 'upload' }
+  host.fileedits.sending = ['lost', ''].map((fault) => ({ id: fault, file: { name: 'a' }, fault, config }))
   await host.loadVoucherData('')
+  // It may have arrived, and was told as failed.
+  expect(requests().slice(1)).toEqual([['sysrun_calloffupload', { uploadid: 'lost' }]])
   const empty = {
     name: '',
     total: '',

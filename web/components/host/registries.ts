@@ -1,6 +1,7 @@
 import { onScopeDispose, toRaw } from 'vue'
 import type { ControlDescriptor, GridColumn } from '@common/design'
 import type { BodyRow, Host, Row } from './host'
+import type { SentFile } from './record/uploads'
 
 /** A grid as its host and scripts know it. The grid itself can do much more. */
 export interface GridHandle {
@@ -52,6 +53,8 @@ export interface UploadControl {
   /** Nothing for a single file. */
   readonly classCode?: string
   fileList: Row[]
+  /** Files on their way to the server, and those that did not get there. */
+  readonly sending?: readonly SentFile[]
   /** Whether the server was asked for the files of this key, and has none. */
   lacks?(key: unknown): boolean
   /** Whether the next change of its key reads the files again. */

@@ -2,7 +2,7 @@
 import '../test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { transport } from '../request/transport'
-import { completingReply, uploadChunks, uploadFile } from './index'
+import { callOffUpload, completingReply, uploadChunks, uploadFile } from './index'
 
 vi.mock('../request/transport', async (original) => ({ ...(await original()), transport: vi.fn() }))
 
@@ -73,4 +73,11 @@ test('uploads of the client carry the session token, whole or in chunks', async 
   ])
   answer.mockResolvedValue('<html>')
   await expect(uploadFile(address, fileOf(3))).rejects.toThrow('文件上传失败')
+})
+
+test.each(['core', 'framework'])('an upload is called off by its name in the edition %s', async (edition) => {
+  window.clientType = edition
+  vi.mocked(transport).mockResolvedValue({ data: { bsuc: true }, status: 200, headers: {} })
+  await callOffUpload('u')
+  expect(vi.mocked(transport).mock.lastCall?.[0].url).toContain('sysrun_calloffupload')
 })

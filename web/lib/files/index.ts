@@ -1,6 +1,8 @@
 import type { OpReply } from '@common/reply'
 import { uuid } from '../format/keys'
+import { isOutOfReach } from '../request/earlier-answer'
 import { tokenHeader } from '../request/http'
+import { accepted, callOperation } from '../request/operation'
 import { completingReply, storedReply, type UploadReply } from './reply'
 import { formOf, uploadChunks, uploadForm, type OnProgress } from './send'
 
@@ -30,4 +32,16 @@ export async function uploadFile<Reply extends OpReply = UploadReply>(
   }
   const chunked = { fileName: file.name, file, guid: uuid(), atttype, uploadid }
   return completingReply<Reply>(await uploadChunks(address, chunked, headers, onProgress))
+}
+
+/**
+ * Whoever gives up a file has to be rid of it, also when it has arrived and only the answer was lost. Rejects while the
+ * server can't be reached. Others of the platform don't know the operation.
+ */
+export async function callOffUpload(uploadid: string): Promise<void> {
+  try {
+    accepted(await callOperation('sysrun_calloffupload', { uploadid }))
+  } catch (error) {
+    if (isOutOfReach(error)) throw error
+  }
 }

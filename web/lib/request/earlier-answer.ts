@@ -53,13 +53,15 @@ export async function askEarlierAnswer<Reply>(
     request.hear()
     return result.answer ?? undefined
   } catch (error) {
-    const { reason, status = 0 } = error instanceof TransportError ? error : { reason: undefined }
-    const isOutOfReach = reason === 'lost' || gatewayErrors.includes(status)
-    if (!isOutOfReach || !pause) throw new Unknown(isOutOfReach || reason === 'late' ? request : undefined)
+    if (!isOutOfReach(error)) throw new Unknown()
+    // Who has given up waiting doesn't want to wait again.
+    if (!pause || error.reason === 'late') throw new Unknown(request)
     await new Promise((goOn) => setTimeout(goOn, pause))
     return askEarlierAnswer(request, more)
   }
 }
 
-/** The server behind the gateway has said nothing. */
-const gatewayErrors = [502, 503, 504]
+/** Neither the server nor the gateway before it has decided anything. */
+export const isOutOfReach = (error: unknown): error is TransportError =>
+  error instanceof TransportError &&
+  (['lost', 'late'].includes(error.reason) || [502, 503, 504].includes(error.status ?? 0))

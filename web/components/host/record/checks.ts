@@ -19,7 +19,7 @@ import type { UploadControl } from '../registries'
 import { cellSources } from './cell-sources'
 import { lineFaults } from './line-rules'
 import type { SavedBody } from './request'
-import { lacksFile, missingLineFiles, unsentFiles, uploadsOf } from './uploads'
+import { lacksFile, missingLineFiles, unsentFiles, uploadFaults, uploadsOf } from './uploads'
 
 type Check = (host: FormHost, bodies: readonly SavedBody[]) => Iterable<string>
 
@@ -28,7 +28,7 @@ const checks: readonly Check[] = [
   approverHead,
   savedBodies,
   longTexts,
-  brokenUploads,
+  (host, bodies) => uploadFaults(unsentFiles(host, bodies)),
   headAttachments,
   lineAttachments,
   attachmentClasses,
@@ -156,12 +156,6 @@ const lineAt = (place: number) => phrase(getLang('第'), String(place + 1), getL
 /** Chinese needs no spaces between the pieces of a message. */
 function phrase(...pieces: string[]): string {
   return pieces.join(getLang('不能为空') === '不能为空' ? '' : ' ')
-}
-
-/** The saved record would lack a file that the user sees on the page. */
-function* brokenUploads(host: FormHost, bodies: readonly SavedBody[]): Generator<string> {
-  for (const { file } of unsentFiles(host, bodies))
-    yield getLang('附件“{0}”没有上传成功，请重新上传或移除后再保存').replace('{0}', () => file.name)
 }
 
 function* headAttachments(host: FormHost): Generator<string> {

@@ -1,6 +1,8 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, rowControls, type ControlDescriptor } from '@common/design'
+import { callOffUpload } from '@/lib/files'
+import { getLang } from '@/lib/translation'
 import { isClosedToApprover } from '../approval/step-rules'
 import type { Host, Row } from '../host'
 import { hiddenInLines, identityOf, inputsOnPage } from '../on-page'
@@ -17,6 +19,8 @@ export interface FileEdits {
 
 /** A file and the control that sends it, which may leave the page meanwhile. */
 export interface SentFile {
+  /** By which the server knows it, also when it is sent again. */
+  id: string
   file: { name: string }
   /** What went wrong. */
   fault: string
@@ -113,6 +117,17 @@ export function missingLineFiles(
     })
   })
 }
+
+/** Files that failed leave the page with what they were picked for. */
+export function callOffFailed(files: readonly SentFile[]): void {
+  for (const { id, fault } of files) if (fault) void callOffUpload(id).catch(console.warn)
+}
+
+/** What is told in place of saving or sending: what goes would lack files that the user sees on the page. */
+export const uploadFaults = (files: readonly SentFile[] = []): string[] =>
+  files
+    .filter(({ fault }) => fault)
+    .map(({ file }) => getLang('附件“{0}”没有上传成功，请先重新上传或移除').replace('{0}', () => file.name))
 
 /** Files that did not reach the server. What is hidden, or stood in a line that is gone, holds up nothing. */
 export function unsentFiles(host: Host, bodies: readonly SavedBody[]): SentFile[] {

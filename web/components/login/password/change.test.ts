@@ -11,21 +11,27 @@ vi.mock('@/lib/messages')
 vi.mock('@/lib/session')
 vi.mock(import('@/lib/request/operation'))
 
-test('a change whose answer was lost is no wrong password when it is tried again', async () => {
+test('a change whose answer was lost is no wrong password when the next one follows', async () => {
   const change = passwordChange()
-  const save = (password: string) =>
-    change({
-      user: 'li',
-      typed: { old: 'old', password, confirmation: password },
-      rule: { PassCount: 1 },
-      kinds: 'fixed',
-    })
-  vi.mocked(signOn).mockResolvedValue({ bsuc: true, info: 'flag' })
-  vi.mocked(callOperation).mockResolvedValue({ bsuc: false, msg: '原始密码错误' })
-  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
-  expect(await save('New-1')).toBeUndefined()
-  expect(await save('Other-1')).toBeUndefined()
-  expect(toast.note).toHaveBeenCalledExactlyOnceWith('原始密码错误')
-  expect(signOn).not.toHaveBeenCalled()
-  expect(await save('New-1')).toBe('flag')
+  let current = 'old'
+  let isLost = false
+  vi.mocked(signOn).mockImplementation(async (_, password) =>
+    password === current ? { bsuc: true, info: 'flag' } : { bsuc: false, msg: '' },
+  )
+  vi.mocked(callOperation).mockImplementation(async (_, { oldpwd, pwd } = {}) => {
+    const fault = oldpwd !== current ? '原始密码错误' : pwd === 'weak' ? '太简单' : ''
+    if (!fault) current = String(pwd)
+    if (isLost) throw new TransportError('lost')
+    return fault ? { bsuc: false, msg: fault } : { bsuc: true, result: 'saved' }
+  })
+  const save = async (password: string, losesAnswer = false) => {
+    isLost = losesAnswer
+    const typed = { old: 'old', password, confirmation: password }
+    return [await change({ user: 'li', typed, rule: { PassCount: 1 }, kinds: 'fixed' }), current]
+  }
+  expect(await save('New-1', true)).toEqual([undefined, 'New-1'])
+  expect(await save('weak')).toEqual([undefined, 'New-1'])
+  expect(toast.note).toHaveBeenCalledExactlyOnceWith('上次填写的新密码已经生效。太简单')
+  expect(await save('Refused-1', true)).toEqual([undefined, 'New-1'])
+  expect(await save('New-1')).toEqual(['flag', 'New-1'])
 })

@@ -5,6 +5,7 @@ import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { signOn } from '@/lib/session'
 import { store } from '@/lib/store'
+import { getPhrase } from '@/lib/translation'
 import { fetchRule, lacksSpecial, newPasswordFault, type CharacterKinds, type PasswordRule } from './rule'
 
 /** What the user typed. */
@@ -23,8 +24,8 @@ export interface PasswordChange {
 
 /** Changes passwords for one form, as often as it takes. */
 export function passwordChange() {
-  /** The new password of a try without an answer: the server may have it already. */
-  let unheard = ''
+  /** The new passwords of tries without an answer: the server may have one of them already. */
+  const unheard = new Set<string>()
 
   /** Saves a new password and gives the new session flag; nothing when it was refused, which the user has read. */
   return ({ user, typed, rule, kinds }: PasswordChange): Promise<string | undefined> =>
@@ -33,18 +34,24 @@ export function passwordChange() {
       const current = rule.PassCount === undefined ? await fetchRule() : rule
       const fault = newPasswordFault({ ...typed, rule: current, kinds })
       if (fault) return tell(fault)
-      const { old: oldpwd, password: pwd } = typed
-      const reply = await callOperation<OpReply<string>>('savepwd', { oldpwd, user, pwd }).catch(
-        (failure) => {
-          unheard = pwd
+      const pwd = typed.password
+      const save = (oldpwd: string) =>
+        callOperation<OpReply<string>>('savepwd', { oldpwd, user, pwd }).catch((failure) => {
+          unheard.add(pwd)
           throw failure
-        },
-      )
-      // The old password is wrong then, and the new one signs in.
-      const outcome = isRefused(reply) && pwd === unheard ? await signOn(user, pwd) : undefined
-      if (isRefused(reply) && !outcome?.bsuc) return tell(reply.msg || '操作失败')
+        })
+      let reply = await save(typed.old)
+      for (const earlier of isRefused(reply) ? unheard : []) {
+        const outcome = await signOn(user, earlier)
+        if (!outcome.bsuc) continue
+        // The old password is wrong because that one has taken its place.
+        reply = earlier === pwd ? { bsuc: true, result: outcome.info } : await save(earlier)
+        if (isRefused(reply)) reply.msg = getPhrase('上次填写的新密码已经生效。', reply.msg || '操作失败')
+        break
+      }
+      if (isRefused(reply)) return tell(reply.msg || '操作失败')
       tellApp(user, pwd)
-      return outcome?.bsuc ? outcome.info : String(reply.result ?? '')
+      return String(reply.result ?? '')
     })
 }
 

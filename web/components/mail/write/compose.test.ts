@@ -159,6 +159,23 @@ test('what is written after the mail has gone out unheard is saved and sent as a
   expect(new Set(asked.slice(0, 3).map(({ editkey }) => editkey)).size).toBe(3)
 })
 
+test('no mail goes without a file that its writer sees', async () => {
+  const host = await open()
+  Object.assign(host.mailinfo, { innermail: '1', mailto: ['[li]李'], title: 'a', content: '<p>b</p>' })
+  const failed = { file: { name: '工资表.txt' }, fault: '断开' }
+  host.attachment.upload_01 = { sending: [failed] } as never
+  expect([await host.send(), host.sendingFault, asked]).toEqual([
+    false,
+    expect.stringContaining('工资表.txt'),
+    [],
+  ])
+  // Who leaves a saved draft is asked all the same.
+  await host.saveDraft()
+  expect(host.isChanged).toBe(true)
+  host.attachment.upload_01 = { sending: [] } as never
+  expect([host.isChanged, await host.send()]).toEqual([false, true])
+})
+
 test('a stored mail that could not be read is not written over', async () => {
   answers.maildata = () => Promise.reject(new TransportError('lost'))
   const host = await open({ keyid: 'draft', type: '' })

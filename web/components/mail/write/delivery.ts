@@ -13,6 +13,7 @@ import type { HostFeature } from '@/components/host'
 import { callMail } from '../request'
 import type { DraftState } from './draft'
 import type { People } from './people'
+import { fileFaults } from './files'
 import { faultOf, type RuledField, ruledFields } from './rules'
 
 /** Saving and sending. */
@@ -120,6 +121,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
     isSending: false,
     sendingFault: '',
     async send() {
+      if ((await host.pending.settled()) !== 'whole') return false
       ruledFields.forEach(host.check)
       if (ruledFields.some((field) => host.faults[field])) return false
       host.sendingFault = ''
@@ -127,6 +129,8 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
       const isSent = await withBusy('发送中...', async () => {
         try {
           await storing
+          const [fault] = fileFaults(host)
+          if (fault) throw new Error(fault)
           const reply = await callMail('sendmail', request())
           if (hasGone(reply)) {
             startAnew()

@@ -4,6 +4,7 @@ import { uuid } from '@/lib/format/keys'
 import { askBeforeUnload } from '@/lib/unsaved'
 import type { HostFeature } from '@/components/host'
 import { split } from './entries'
+import { fileFaults } from './files'
 import { quoted } from './quote'
 
 export interface Draft extends Pick<MailMessage, 'mailfrom' | 'title' | 'content'> {
@@ -49,7 +50,9 @@ export const draft: HostFeature<DraftState> = (host) => {
     basekey: '',
     kept: messageOf(mailinfo),
     hasLooseFiles: false,
-    isChanged: computed(() => host.hasLooseFiles || differs(host.kept, host.message)),
+    isChanged: computed(
+      () => host.hasLooseFiles || fileFaults(host).length > 0 || differs(host.kept, host.message),
+    ),
   }
 }
 

@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { pictureTypes } from '@/kit/richtext/mail-settings'
 import type { Host, HostFeature } from '@/components/host'
+import { uploadFaults } from '@/components/host/record/uploads'
 import type { Upload } from '@/components/widgets/zolvaupload/upload'
 import type { Delivery } from './delivery'
 import type { DraftState } from './draft'
@@ -26,6 +27,9 @@ export const uploadConfig: ControlDescriptor = {
 }
 
 const uploadOf = (host: Host) => host.attachment.upload_01 as Upload | undefined
+
+/** What keeps the mail from being sent. */
+export const fileFaults = (host: Host) => uploadFaults(uploadOf(host)?.sending)
 
 /**
  * Until a copy is stored, its page shows the files of the copied mail. Those stay as they are: before the first change

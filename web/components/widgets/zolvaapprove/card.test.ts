@@ -168,7 +168,7 @@ test('what fails is told and leaves the card as it was', async () => {
   expect(call).not.toHaveBeenCalled()
 })
 
-test('nothing happens to the task while its approver edits the record', async () => {
+test('nothing happens to the task while its approver edits the record, or a file of theirs has failed', async () => {
   const { card, host } = cardOf()
   card.subClick('redirect')
   card.personPicker.handleSelectionChange([li])
@@ -182,6 +182,12 @@ test('nothing happens to the task while its approver edits the record', async ()
   await card.spClick()
   expect(toasts()).toEqual(Array.from({ length: 5 }, () => ['warning', '请先保存数据']))
   expect([card.personVisible, card.flowvisible, call.mock.calls]).toEqual([false, false, []])
+
+  host.vostate = 'browse'
+  const sending = [{ id: '', file: { name: '合同.pdf' }, fault: '断开', config: { type: 'upload' } }]
+  host.attachment.upload_zolva_approve_upload = { sending, loadImageList() {} } as never
+  await card.spClick()
+  expect([toasts().at(-1), call.mock.calls]).toEqual([['warning', expect.stringContaining('合同.pdf')], []])
 })
 
 test('who agrees is led to what their step requires, ready to fill it', async () => {

@@ -1,5 +1,6 @@
 import { reactive, ref, watch } from 'vue'
 import { isOn } from '@common/design'
+import { asMarkup } from '@/kit/escape'
 import { encode } from '@/lib/encoding'
 import { taskText } from '@/lib/actions/flow'
 import { confirm, toast } from '@/lib/messages'
@@ -12,9 +13,12 @@ import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
 import { decided } from '@/components/host/approval/batch'
 import { changeState, shownContent } from '@/components/host/approval/change-state'
 import { leadToGap } from '@/components/host/approval/gaps'
+import { uploadOf } from '@/components/host/bodies'
 import { runCallback } from '@/components/host/callbacks'
+import { uploadFaults } from '@/components/host/record/uploads'
 import { createPersonPicker, type Person, type PersonPickerState } from '@/components/widgets/zolvapersonsel'
 import { closeCard, type Undecided } from './close'
+import { attachmentClass } from './controls'
 import {
   decisionNames,
   memoFor,
@@ -136,11 +140,12 @@ export function createApprovalCard(
     })
   }
 
-  /** Once the task has gone, nothing that was typed into the record could be saved any more. */
+  /** Once the task has gone, nothing that was typed into the record or attached to the decision could be saved any more. */
   function isSaved(): boolean {
-    if (host.vostate === 'browse') return true
-    toast.warning('请先保存数据')
-    return false
+    const { sending } = uploadOf(host, attachmentClass) ?? {}
+    const [fault] = host.vostate === 'browse' ? uploadFaults(sending) : ['请先保存数据']
+    if (fault) toast.warning(asMarkup(fault))
+    return !fault
   }
 
   const card: ApprovalCard = reactive<ApprovalCard>({

@@ -1,12 +1,14 @@
 import type { ControlDescriptor } from '@common/design'
 
+export const attachmentClass = 'zolva_approve_upload'
+
 /** What an approver attaches to the decision. */
 export const attachments: ControlDescriptor = {
   type: 'upload',
   name: 'upload_1685416686859',
   title: '附件',
   options: {
-    classcode: 'zolva_approve_upload',
+    classcode: attachmentClass,
     classname: '流程附件',
     multiple: true,
     listtype: 'default',

@@ -4,8 +4,6 @@ import type { SentFile } from '@/components/host/record/uploads'
 
 /** A file on its way to the server, or one that did not get there. */
 export interface Sending extends SentFile {
-  /** Stays the same when it is sent again. */
-  id: string
   file: File
   /** The key that it is stored under, whatever is shown when it arrives. */
   key: string

@@ -1,6 +1,6 @@
 import { computed, nextTick, reactive, toRaw, type ComputedRef } from 'vue'
 import { asMarkup } from '@/kit/escape'
-import { UnfinishedUpload, uploadFile, type UploadReply } from '@/lib/files'
+import { callOffUpload, UnfinishedUpload, uploadFile, type UploadReply } from '@/lib/files'
 import { compressPicture, pictureText } from '@/lib/files/pictures'
 import { getFileType } from '@/lib/format/files'
 import { uuid } from '@/lib/format/keys'
@@ -8,6 +8,7 @@ import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
+import { callOffFailed } from '@/components/host/record/uploads'
 import { aboutFile, pictureFaults, pictureQuality, refusalOf } from './checks'
 import { pictureEntry, uploadedEntry, type FileEntry } from './entries'
 import { beginUpload, endUpload, tellProgress, type Sending } from './progress'
@@ -22,8 +23,9 @@ export interface SendingFiles {
   /** Takes files that were picked, dropped or pasted. */
   pick(files: readonly File[]): Promise<void>
   retry(sending: Sending): Promise<void>
-  dismiss(sending: Sending): void
-  /** Forgets what did not arrive. */
+  /** Gives up a file that failed. It may have arrived all the same: it stays on the page until the server has heard. */
+  dismiss(sending: Sending): Promise<void>
+  /** Gives up all that failed, together with what it was picked for. */
   dropFailed(): void
 }
 
@@ -39,7 +41,7 @@ export function sending(
     beginUpload(one)
     try {
       const entry = await store(upload, one)
-      upload.dismiss(one)
+      forget(one)
       if (!upload.add(entry, one.key)) return
       await nextTick()
       await upload.afterupload?.(entry, upload.fileList, upload.filecount)
@@ -49,10 +51,20 @@ export function sending(
       one.fault = failureText(error)
       toast.warning(asMarkup(getLang(one.fault)))
       // Another record is shown by now, which the file was not meant for.
-      if (one.key !== upload.ownKey()) upload.dismiss(one)
+      if (one.key !== upload.ownKey()) giveUp([one])
     } finally {
       endUpload(one)
     }
+  }
+
+  function forget(sent: Sending): void {
+    const { edits } = self()
+    edits.sending = edits.sending.filter((one) => toRaw(one) !== toRaw(sent))
+  }
+
+  function giveUp(failed: readonly Sending[]): void {
+    callOffFailed(failed)
+    failed.forEach(forget)
   }
 
   /** Lines share a descriptor, or have copies of one. Their controls come and go with the pages of a card. */
@@ -92,12 +104,16 @@ export function sending(
     async retry(one) {
       if (!self().isReadOnly) await send(one)
     },
-    dismiss(sending) {
-      const { edits } = self()
-      edits.sending = edits.sending.filter((one) => toRaw(one) !== toRaw(sending))
+    async dismiss(one) {
+      try {
+        await callOffUpload(one.id)
+        forget(one)
+      } catch (error) {
+        tellFailure(error)
+      }
     },
     dropFailed() {
-      for (const one of self().sending) if (one.fault) self().dismiss(one)
+      giveUp(self().sending.filter(({ fault }) => fault))
     },
   }
 }

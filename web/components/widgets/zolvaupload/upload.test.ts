@@ -5,6 +5,7 @@ import { createApp, h, nextTick, shallowReactive } from 'vue'
 import * as environment from '@/lib/environment'
 import { uploadFile } from '@/lib/files'
 import { alertBox, confirm, toast } from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { FormHost } from '@/components/host'
@@ -124,6 +125,26 @@ test.each<[string, () => Promise<unknown>, string]>([
   expect([names(upload), upload.sending]).toEqual([['a.txt'], []])
   const [sent, again] = store.mock.calls.map(([, , options]) => options?.uploadid)
   expect([sent, again]).toEqual([expect.any(String), sent])
+})
+
+test('a file that failed stays on the page until the server has heard that nobody wants it', async () => {
+  const { upload } = await controlOf({})
+  store.mockRejectedValue(new TransportError('lost'))
+  await upload.pick([file('a.txt'), file('b.txt')])
+  const [one, other] = [...upload.sending]
+  call.mockRejectedValueOnce(new TransportError('lost'))
+  await upload.dismiss(first(upload.sending))
+  expect([upload.sending.length, toasts().length]).toEqual([2, 3])
+  call.mockResolvedValueOnce({ bsuc: true })
+  await upload.dismiss(first(upload.sending))
+  // Another server of the platform, which knows no such operation.
+  call.mockResolvedValueOnce({ bsuc: false })
+  await upload.dismiss(first(upload.sending))
+  expect(upload.sending).toEqual([])
+  expect(call.mock.calls).toEqual(
+    [one, one, other].map((sent) => ['sysrun_calloffupload', { uploadid: sent?.id }]),
+  )
+  store.mockReset()
 })
 
 test('a file that arrives late stays with the record that it was picked for', async () => {

@@ -202,7 +202,11 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     // The record may be there before its controls are.
     if (first && upload.value === first) void upload.loadImageList()
   })
-  onBeforeUnmount(() => leave())
+  onBeforeUnmount(() => {
+    leave()
+    // Those of a record wait for the next control of their field.
+    if (!upload.isOfRecord) upload.dropFailed()
+  })
   return upload
 }
 

@@ -6,7 +6,7 @@ import { asMarkup } from '@/kit/escape'
 import { postAppMessage } from '@/lib/bridge'
 import { withBusy } from '@/lib/busy'
 import { phoneReply, storedReply } from '@/lib/files/reply'
-import { uploadFile, type UploadReply } from '@/lib/files'
+import { callOffUpload, uploadFile, type UploadReply } from '@/lib/files'
 import { uploadAddress } from '@/lib/files/addresses'
 import { pictureText } from '@/lib/files/pictures'
 import { uuid } from '@/lib/format/keys'
@@ -67,8 +67,14 @@ export async function takeFile(edited: EditedFile, file: File): Promise<void> {
   }
   const send = async () => {
     if (isPictureText) return write(edited, await pictureText(file, inCell ? 1 : pictureQuality(file.size)))
+    const uploadid = uuid()
     const reply = await uploadFile<UploadReply & { result1?: unknown }>(addressOf(edited), file, {
       atttype: textOf(settings.atttype),
+      uploadid,
+    }).catch((error: unknown) => {
+      // Nobody sends it again: whoever still wants one picks it anew.
+      void callOffUpload(uploadid).catch(console.warn)
+      throw error
     })
     const stored = reply.result?.[0]
     if (!stored?.filename) throw new Error(getLang('文件上传失败'))

@@ -85,6 +85,8 @@ test('what is refused or lost on its way leaves the cell alone', async () => {
   vi.mocked(uploadFile).mockRejectedValue(new Error('断开'))
   await takeFile(edited(), fileNamed('a.DOC'))
   expect(uploadFile).toHaveBeenCalledOnce()
+  const { uploadid } = vi.mocked(uploadFile).mock.lastCall?.[2] ?? {}
+  expect(callOperation).toHaveBeenCalledExactlyOnceWith('sysrun_calloffupload', { uploadid })
 
   vi.mocked(confirm).mockResolvedValue(true)
   vi.mocked(callOperation).mockResolvedValue({ bsuc: false, msg: '不允许' })

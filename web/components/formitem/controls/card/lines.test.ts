@@ -95,9 +95,9 @@ test('each line answers for its own file', async () => {
   Object.assign(lines[1] ?? {}, { file: 'b' })
   const [{ config } = {}] = uploadsOf(host)
   host.fileedits.sending = [
-    { file: { name: 'c.png' }, fault: '上传失败', config: config ?? {}, row: lines[0] },
+    { id: '', file: { name: 'c.png' }, fault: '上传失败', config: config ?? {}, row: lines[0] },
   ]
-  expect(problems()).toEqual(['附件“c.png”没有上传成功，请重新上传或移除后再保存'])
+  expect(problems()).toEqual(['附件“c.png”没有上传成功，请先重新上传或移除'])
   lines.shift()
   await vi.waitFor(() => expect(problems()).toEqual([]))
 })
