@@ -12,7 +12,8 @@ export interface NamedRequest {
   now: Date
 }
 
-const day = 86_400_000
+/** In milliseconds. Pages ask again within minutes. */
+const longestKept = 3_600_000
 /** In characters. Of a longer answer is kept that the work was done. */
 const largestKept = 256 * 1024
 
@@ -35,6 +36,7 @@ export const keptAnswerOperations = [
   ),
 ]
 
+const tooLong = { bsuc: false, msg: '操作已经完成，但应答太长，没有保留' }
 const tooLate = new Reply({ bsuc: false, msg: '请求到达得太晚，操作没有进行' })
 
 export function createKeptAnswers(db: Db) {
@@ -134,7 +136,7 @@ export function keepAnswer(db: Db, request: NamedRequest, answer: unknown): void
     ? { body: answer.body, headers: answer.headers }
     : { body: bodyOf(answer) }
   const text = JSON.stringify(stored)
-  const short: StoredAnswer = { ...stored, body: isRaw ? '' : { bsuc: true, msg: '' } }
+  const short: StoredAnswer = { ...stored, body: isRaw ? JSON.stringify(tooLong) : { bsuc: true, msg: '' } }
   store(db, request, text.length > largestKept ? JSON.stringify(short) : text)
 }
 
@@ -159,7 +161,7 @@ export function isCalledOff(db: Db, request: NamedRequest): boolean {
 }
 
 function store(db: Db, { person, name, attempt, now }: NamedRequest, text: string): void {
-  db.run('delete from answers where answered < ?', new Date(now.getTime() - day).toISOString())
+  db.run('delete from answers where answered < ?', new Date(now.getTime() - longestKept).toISOString())
   db.run(
     'insert or replace into answers (person, request, attempt, answer, answered) values (?, ?, ?, ?, ?)',
     person,

@@ -77,7 +77,7 @@ it('a border that is dragged changes nothing that another tab has arranged', asy
   const place = { gridkey: 'own', formid: 'clients' }
   const store = (columns: object[], more = {}) =>
     call('saveuserdefcolumndata', { ...place, data: JSON.stringify(columns), ...more })
-  const [a, b] = ['a', 'b'].map((field, sortindex) => ({ field, sortindex, width: 100 }))
+  const [a, b] = ['a', 7].map((field, sortindex) => ({ field, sortindex, width: 100 }))
   await store([
     { ...a, sortindex: 1 },
     { field: 'added', sortindex: 0 },
@@ -86,10 +86,10 @@ it('a border that is dragged changes nothing that another tab has arranged', asy
     { ...a, width: 150 },
     { ...b, width: 160 },
   ]
-  for (const resized of ['a', 'b']) await store(dragged, { resized })
+  for (const resized of ['a', '7', '7']) await store(dragged, { resized })
   expect(await call('getuserdefcolumndata', place)).toEqual([
     { field: 'added', sortindex: 0 },
     { field: 'a', sortindex: 1, width: 150 },
-    { field: 'b', sortindex: 1, width: 160 },
+    { field: 7, sortindex: 1, width: 160 },
   ])
 })

@@ -30,8 +30,10 @@ type Layout = Record<string, unknown>[]
 function withWidth(layout: string, sent: Layout, field: string): Layout {
   const stored = JSON.parse(layout) as Layout
   if (!stored.length) return sent
-  const resized = sent.find((column) => column.field === field) ?? refuse('参数 resized 无效')
-  const known = stored.find((column) => column.field === field)
+  // Designers' own columns have numbers for names.
+  const columnIn = (layout: Layout) => layout.find((column) => String(column.field) === field)
+  const resized = columnIn(sent) ?? refuse('参数 resized 无效')
+  const known = columnIn(stored)
   return [...stored.filter((column) => column !== known), { ...resized, ...known, width: resized.width }]
 }
 

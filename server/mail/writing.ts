@@ -31,7 +31,8 @@ export const writingOperations = [
     return sent.isCopy ? key : reply({})
   }),
 
-  operation('sendmail', ofMail, async (values, context) => {
+  // No answer is kept: whoever sends it again may be told that nobody knows whether it went out.
+  operation('sendmail', { ...ofMail, changes: undefined }, async (values, context) => {
     const sent = readWritten(values)
     const key = keyOf(sent, context)
     const own = ownMail(context.db, context.user, key)

@@ -83,7 +83,9 @@ export function saveOnce(
   ])
   db.run(
     `delete from saves where saved < ?
-     and not exists (select 1 from drafts where unanswered <> '' and instr(unanswered, editkey))`,
+     and editkey not in (
+       select edit.key from drafts, json_each(iif(json_valid(unanswered), unanswered, '{}')) as edit
+     )`,
     new Date(now.getTime() - keptDays * 86_400_000).toISOString(),
   )
   const stored = { record_key: key, stamp: String(head?.zolva_timstamp), content }

@@ -65,6 +65,17 @@ test('the token goes to the own server alone, and a session that has ended is re
   expect(upload.mock.lastCall?.[2]?.headers).toBeUndefined()
 })
 
+test('a file that arrives when its user has stayed after all is kept', async () => {
+  request.mockClear()
+  upload.mockReset().mockImplementation(() => {
+    giveUp()
+    return Promise.resolve('{"bsuc":true}')
+  })
+  await photoFor(url, '1.jpg')
+  await vi.advanceTimersByTimeAsync(10)
+  expect(request.mock.calls.filter(([, address]) => address.includes('calloffupload'))).toEqual([])
+})
+
 test('what does not arrive is offered again, and goes when the user leaves without it', async () => {
   answer.mockClear()
   upload.mockReset().mockResolvedValue('<html>502 Bad Gateway</html>')

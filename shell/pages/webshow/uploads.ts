@@ -50,7 +50,11 @@ export function useUploads() {
   async function send(upload: Upload): Promise<string> {
     for (let tries = 1; ; tries++) {
       const { reply, text } = await attempt(upload)
-      if (succeeded(reply)) return text
+      if (succeeded(reply)) {
+        // Whoever was about to leave may have stayed.
+        upload.end = 'decided'
+        return text
+      }
       const isRefused = !(reply.data instanceof Error)
       const isAsking = !isRefused && (isConnected.value || tries % patience === 0)
       if (isAsking && !(await askAgain(upload))) upload.end = 'givenUp'

@@ -114,7 +114,10 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
 
     async loadComment() {
       const sourceid = String(thread.souceid ?? '')
-      if (sourceid !== listed) thread.isLoaded = false
+      if (sourceid !== listed) {
+        thread.isLoaded = false
+        thread.commentList = []
+      }
       const answer = sourceid.trim()
         ? callOperation<OpReply<Comment[]>>('sysrun_getcomment', { sourceid, target: target().trim() })
         : Promise.resolve({ bsuc: true, msg: '', result: [] })

@@ -16,7 +16,7 @@ import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
 import { classUploads, saveProblems } from './record/checks'
 import { bodiesToSave, saveRequest } from './record/request'
-import { isUnanswered, noteLeft } from './unanswered'
+import { forgetLeft, isUnanswered, noteLeft } from './unanswered'
 
 /** How the record is saved. */
 export interface Save {
@@ -45,15 +45,21 @@ export const save: FormFeature<Save> = (host) => {
   /** The last save that was begun; it ends with the record's key when it succeeds. */
   let underWay: Promise<string | undefined> | undefined
 
-  /** What the user has read of the last save that failed. */
-  let failure = ''
-  const tell = (text: string) => toast.failure((failure = text), 8000)
+  /** What the user has read of saves that failed. */
+  const failures = new Set<string>()
+  function tell(text: string): void {
+    failures.add(text)
+    toast.failure(text, 8000)
+  }
 
   async function saveAndShow(isQuiet: boolean, onSaved?: OnKey): Promise<string | undefined> {
     host.saving = true
     const key = await checkAndSave(host, tell).finally(() => (host.saving = false))
     if (key === undefined) return undefined
-    takeBack(failure)
+    failures.forEach(takeBack)
+    failures.clear()
+    // The page may be gone by now.
+    forgetLeft(host)
     host.showStored(key)
     // Briefly: people work on in what lies below it.
     if (!isQuiet) notice.done(getLang('操作提示'), getLang('保存成功'), 1500)

@@ -79,9 +79,11 @@ export function noteLeft(host: FormHost): void {
     sessionStorage.setItem(noteKey(host), '1')
 }
 
+export const forgetLeft = (host: FormHost): void => sessionStorage.removeItem(noteKey(host))
+
 export function tellLeft(host: FormHost): void {
   if (!sessionStorage.getItem(noteKey(host))) return
-  sessionStorage.removeItem(noteKey(host))
+  forgetLeft(host)
   const text = '离开页面前的保存没有收到答复，数据可能已经保存，请先核对，不要重复填写'
   void alertBox(getLang(text))
 }

@@ -39,8 +39,10 @@ export function sending(
     const upload = self()
     Object.assign(one, { part: 0, fault: '' })
     beginUpload(one)
+    let isStored = false
     try {
       const entry = await store(upload, one)
+      isStored = true
       forget(one)
       if (!upload.add(entry, one.key)) return
       await nextTick()
@@ -51,7 +53,7 @@ export function sending(
       one.fault = failureText(error)
       toast.warning(asMarkup(getLang(one.fault)))
       // Another record is shown by now, which the file was not meant for.
-      if (one.key !== upload.ownKey()) giveUp([one])
+      if (!isStored && one.key !== upload.ownKey()) giveUp([one])
     } finally {
       endUpload(one)
     }
