@@ -15,7 +15,7 @@ export interface NamedRequest {
 /** In milliseconds. Pages ask again within minutes. */
 const longestKept = 3_600_000
 /** In characters. Of a longer answer is kept that the work was done. */
-const largestKept = 256 * 1024
+const largestKept = 64 * 1024
 
 /** Nothing when the sender has not named the request. */
 export function readName(

@@ -129,6 +129,9 @@ it('a flow that was published and a data set that was deleted meanwhile are not 
       bsuc: true,
       result: { icount: 1 },
     })
+  expect(await ask(['sysrun_pubflowdata', { voucherno: 'order', ...known(opened) }])).toMatchObject({
+    changed: { person: '林帆' },
+  })
   expect(await ask(save('mine', known(opened)))).toMatchObject({ changed: { person: '林帆' } })
 
   const sets = everything['data set'] as Shared

@@ -227,10 +227,10 @@ export const definitionOperations = [
     'sysrun_pubflowdata',
     { fields: { voucherno: required, stamp: text }, right: 'designer', changes: 'again' },
     async ({ voucherno, stamp }, { db, user, now }) => {
+      checkSeen(db, draftRow(voucherno), stamp)
       const draft = draftOf(db, voucherno)
       // Who got no answer publishes again what has been published since.
       if (!draft) return { icount: Number(publishedOf(db, voucherno) !== undefined) }
-      checkSeen(db, draftRow(voucherno), stamp)
       const model = findModel(db, voucherno)
       const flow = await publishable({ db, user }, draft, model)
       db.transaction(() => {

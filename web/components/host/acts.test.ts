@@ -30,10 +30,13 @@ function lose(content: string, reason: TransportError['reason'], status?: number
 const page = {}
 
 /** What the user reads in the end. */
-async function press(name: string, loss?: 'status' | 'late', seen = 1): Promise<string> {
+async function press(name: string, loss?: 'status' | 'late' | 413, seen = 1): Promise<string> {
   const send = () => {
     events.push(`sent ${name}`)
-    return Promise.resolve().then(() => (loss ? lose(name, loss) : { bsuc: true }))
+    return Promise.resolve().then(() => {
+      if (loss === 413) lose(name, 'status', loss)
+      return loss ? lose(name, loss) : { bsuc: true }
+    })
   }
   const choice = name === '同意' ? '货齐再发' : ''
   const work = carryOut(page, 'order', { name, choice, send, done: () => events.push(`done ${name}`), seen })
@@ -102,6 +105,11 @@ test.each<[string, () => unknown]>([
   answer()
   expect(await press('同意', 'status')).toContain('请核对')
   expect(await press('同意')).toBe('done')
+})
+
+test('what a gateway has refused to pass on is told as that', async () => {
+  expect(await press('同意', 413)).toContain('(413)')
+  expect(callOperation).not.toHaveBeenCalled()
 })
 
 test('a question that is never answered does not stand in the way for good', async () => {

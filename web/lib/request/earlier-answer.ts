@@ -26,7 +26,9 @@ export async function certain<Reply>(reply: Promise<Reply>): Promise<Reply> {
   try {
     return await reply
   } catch (error) {
-    if (!(error instanceof TransportError)) throw error
+    // A gateway has refused to pass it on, such as what is too large.
+    const isBarred = error instanceof TransportError && Math.floor((error.status ?? 0) / 100) === 4
+    if (!(error instanceof TransportError) || isBarred) throw error
     if (error.reason === 'late') throw new Unknown(error.request)
     const earlier = await askEarlierAnswer<Reply>(error.request)
     if (earlier) return earlier

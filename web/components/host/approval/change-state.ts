@@ -2,7 +2,7 @@ import { Unknown } from '@/lib/request/earlier-answer'
 import { Refusal } from '@/lib/request/operation'
 import { carryOut, type Act } from '../acts'
 import { busyOrAlert } from '../busy-or-alert'
-import type { Host } from '../host'
+import type { FormHost, Host } from '../host'
 
 /**
  * Has the server submit, decide on, audit or delete the shown record. A refusal reads it again: mostly the record is
@@ -23,4 +23,7 @@ export async function changeState(host: Host, text: string, act: Act): Promise<v
 }
 
 /** Tells the server which content the user has seen, so that nobody decides on another. */
-export const shownContent = ({ data }: Host) => ({ zolva_timstamp: data.zolva_timstamp ?? '' })
+export const shownContent = ({ data, outdated }: Host & Partial<Pick<FormHost, 'outdated'>>) => ({
+  // Who has just saved knows the content, though the page could not load it again.
+  zolva_timstamp: outdated ? '' : (data.zolva_timstamp ?? ''),
+})
