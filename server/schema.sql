@@ -197,7 +197,7 @@ create table saves (
 
 create index saves_by_time on saves (saved);
 
--- What was answered to those who changed something, for an hour: whoever did not hear it asks again.
+-- What was answered to those who changed something, for a day: whoever did not hear it asks again.
 create table answers (
   person text not null references people,
   request text not null, -- the name that its sender gave it

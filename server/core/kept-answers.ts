@@ -12,10 +12,11 @@ export interface NamedRequest {
   now: Date
 }
 
-/** In milliseconds. Pages ask again within minutes. */
-const longestKept = 3_600_000
+const day = 86_400_000
 /** In characters. Of a longer answer is kept that the work was done. */
 const largestKept = 64 * 1024
+/** Of another server's. Some pages read from there all day. */
+const largestRaw = 8 * 1024
 
 /** Nothing when the sender has not named the request. */
 export function readName(
@@ -137,7 +138,7 @@ export function keepAnswer(db: Db, request: NamedRequest, answer: unknown): void
     : { body: bodyOf(answer) }
   const text = JSON.stringify(stored)
   const short: StoredAnswer = { ...stored, body: isRaw ? JSON.stringify(tooLong) : { bsuc: true, msg: '' } }
-  store(db, request, text.length > largestKept ? JSON.stringify(short) : text)
+  store(db, request, text.length > (isRaw ? largestRaw : largestKept) ? JSON.stringify(short) : text)
 }
 
 /** Neither this try nor an earlier one is worked any more. */
@@ -161,7 +162,7 @@ export function isCalledOff(db: Db, request: NamedRequest): boolean {
 }
 
 function store(db: Db, { person, name, attempt, now }: NamedRequest, text: string): void {
-  db.run('delete from answers where answered < ?', new Date(now.getTime() - longestKept).toISOString())
+  db.run('delete from answers where answered < ?', new Date(now.getTime() - day).toISOString())
   db.run(
     'insert or replace into answers (person, request, attempt, answer, answered) values (?, ?, ?, ?, ?)',
     person,

@@ -272,7 +272,7 @@ test('a solution that is changed and saved again after a lost answer is the same
   await save('e')
   stored = [{ id: 'e', data: { ...button.cursolution, id: 'e' } }]
   await button.openSolutionSet()
-  expect(button.solution.map(({ id }) => id)).toEqual(['e'])
+  expect([button.solution.map(({ id }) => id), button.cursolution?.id]).toEqual([['e'], 'e'])
   const names = made.slice(2).map((name) => name.split(' ')[0])
   expect([new Set(names).size, third]).toEqual([3, expect.stringMatching(/ 1$/)])
 })

@@ -66,7 +66,7 @@ export interface Solutions {
   getMyFilterField(): void
 }
 
-const textOf = ({ data }: SolutionEntry) => JSON.stringify({ ...data, id: undefined })
+const textOf = ({ data }: Pick<SolutionEntry, 'data'>) => JSON.stringify({ ...data, id: undefined })
 
 /** Milliseconds that the editor may take to open before the user is asked to wait. */
 const patience = 300
@@ -139,6 +139,10 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
         const texts = new Set(stored.map(textOf))
         const unsaved = filter.solution.filter((entry) => !entry.data.id && !texts.has(textOf(entry)))
         filter.solution = [...stored, ...unsaved]
+        const { cursolution: shown } = filter
+        const shownEntry =
+          shown && !shown.id && stored.find((entry) => textOf(entry) === textOf({ data: shown }))
+        if (shownEntry) filter.setCurrentSolution(shownEntry)
         noteFault()
       } catch (error) {
         noteFault(error)
