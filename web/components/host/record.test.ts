@@ -194,6 +194,16 @@ function editing(members: Partial<FormHost> = {}, data: Row = {}): FormHost {
   return host
 }
 
+test('what was said of a save that failed goes with its record', async () => {
+  const host = editing()
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await host.saveVoucher()
+  const [[, failure] = []] = toasts()
+  host.beginEdit('add')
+  await nextTick()
+  expect(messages.takeBack).toHaveBeenCalledExactlyOnceWith(failure)
+})
+
 test('changes and deletions are sent, then the stored record is shown', async () => {
   const host = editing({ bodydeldata: { lines: [{ id: '9' }] } }, { zolva_timstamp: 't1' })
   host.data.lines = [{ goods: '' }, row({ qty: undefined })]

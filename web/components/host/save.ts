@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
@@ -51,13 +51,18 @@ export const save: FormFeature<Save> = (host) => {
     failures.add(text)
     toast.failure(text, 8000)
   }
+  function takeBackFailures(): void {
+    for (const text of failures) takeBack(text)
+    failures.clear()
+  }
+  // They say nothing of the next record.
+  watch(() => host.editkey, takeBackFailures)
 
   async function saveAndShow(isQuiet: boolean, onSaved?: OnKey): Promise<string | undefined> {
     host.saving = true
     const key = await checkAndSave(host, tell).finally(() => (host.saving = false))
     if (key === undefined) return undefined
-    failures.forEach(takeBack)
-    failures.clear()
+    takeBackFailures()
     // The page may be gone by now.
     forgetLeft(host)
     host.showStored(key)
