@@ -32,8 +32,17 @@ export function getLang(text: string): string {
   rows ??= readStoredTable()
   // On a first visit the table is still on its way: there is no answer to keep yet.
   if (!rows) return text
-  if (!found.has(text)) found.set(text, rows.get(text))
+  if (!found.has(text)) found.set(text, rows.get(text) ?? rowWithStatus(text))
   return found.get(text)?.[lang]?.trim() || text
+}
+
+/** Failures end with the status that was answered: "… (502)". */
+function rowWithStatus(text: string): TextRow | undefined {
+  const [, failure = '', status = ''] = /^(.+)( \(\d{3}\))$/.exec(text) ?? []
+  const row = rows?.get(failure)
+  return (
+    row && Object.fromEntries(Object.entries(row).map(([lang, translated]) => [lang, translated + status]))
+  )
 }
 
 /** A text in every language, the one that it is written in first: files may come from people who read another one. */

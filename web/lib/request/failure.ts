@@ -1,6 +1,5 @@
 import { requestFaults } from '@common/request-faults'
 import type { NamedRequest } from '@common/request-names'
-import { getLang } from '../translation'
 
 /** No usable answer came: the connection was lost, the time ran out, or what came is an error status or no reply. */
 export class TransportError extends Error {
@@ -30,9 +29,5 @@ export function isMissingCode({ message }: Error): boolean {
 /** What a user reads when a request, or the work around it, failed. */
 export function failureText(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
-  if (error instanceof TransportError) {
-    const fault = requestFaults[error.reason]
-    return error.message.replace(fault, () => getLang(fault))
-  }
   return isMissingCode(error) ? '页面加载失败，请检查网络后重试' : error.message
 }

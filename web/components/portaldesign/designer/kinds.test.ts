@@ -36,6 +36,8 @@ const water = { show: false, fontsize: '16px', width: 100, height: 60, text: 'é˜
 const form = { type: 'form', labelWidth: '100px', uiSize: 'small', labelPosition: 'left', headChange: '' }
 const design = { form: { odd: [1] }, list: [{ type: 'text', odd: null }], more: true }
 
+const tries = { newid: expect.any(String) as string, attempt: 1 }
+
 test.each([
   ['nothing', '', '[]'],
   ['null', 'null', '[]'],
@@ -50,12 +52,13 @@ test.each([
       formctl: { ...design, form: { odd: [1], water } },
       btnstatus: states,
       stamp: '3',
+      ...tries,
     })
   },
 )
 
 test('a part travels as its design alone, and becomes "ispart" by its tool only', async () => {
-  const stored = { formid: 'board', stamp: '3' }
+  const stored = { formid: 'board', stamp: '3', ...tries }
   expect(await sentAfter(partDesigner, JSON.stringify(design))).toEqual({ ...stored, formctl: design })
   expect(await sentAfter(partDesigner, JSON.stringify(design), 'selForm')).toMatchObject({
     formctl: { form: { odd: [1], water: {}, headChange: '', ispart: true } },

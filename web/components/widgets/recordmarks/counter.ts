@@ -61,7 +61,7 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
   async function write(more: Params): Promise<void> {
     const wanted = kind.isSwitch ? Number(!count.value) : undefined
     try {
-      await ask(kind.write, wanted === undefined ? more : { ...more, count: String(wanted) })
+      await ask(kind.write, { ...more, ...(wanted !== undefined && { count: String(wanted) }) })
     } catch (error) {
       if (error instanceof TransportError) await ask(kind.read).catch(console.error)
       if (count.value !== wanted) throw error
