@@ -92,7 +92,7 @@ export function returnTo(instance: FlowInstance, task: Task, nodeId: string, opi
   const before = wayTo(instance, task).filter(
     (other) => other.node === nodeId && isAsked(other) && other.state === 'agreed',
   )
-  if (!node || !before.length) return refuse('只能退回到已经通过的节点')
+  if (!node || !before.length) return refuse('只能退回到前面已经通过的审批节点')
   close(instance, task, 'returned', opinion)
   finish(instance)
   // People of a later step may have acted before signers were put in front of it: the return comes behind all.
