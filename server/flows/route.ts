@@ -3,12 +3,14 @@ import type { RecordCondition } from './conditions'
 import {
   branchCondition,
   entryCondition,
+  isBranch,
   nodeOf,
   nodesAfter,
   nodeName,
   type Flow,
   type FlowNode,
 } from './flow'
+import { faultIn } from './matching'
 
 /** A node on a record's way, with the people who act there together. */
 export interface Step {
@@ -52,7 +54,8 @@ export function stepsFrom(flow: Flow, first: FlowNode, world: World): Step[] {
   const steps: Step[] = []
   let tasks = 0
   for (let node = first; node.meta.prop !== 'end'; node = nextNode(flow, node.id, world)) {
-    if (!world.meets(entryCondition(node.meta.data ?? {}))) continue
+    const isEntered = answerAt(node, '入口条件', () => world.meets(entryCondition(node.meta.data ?? {})))
+    if (!isEntered) continue
     for (const people of world.peopleAt(node)) {
       const crowded = crowdFault(node.meta, people.length)
       if (crowded) refuse(`流程节点“${nodeName(node)}”${crowded}`)
@@ -64,10 +67,23 @@ export function stepsFrom(flow: Flow, first: FlowNode, world: World): Step[] {
   return steps
 }
 
+/** What can't be answered, because the company has lost what the node names, stops the record and is told. */
+export function answerAt<Answer>(node: FlowNode, setting: string, ask: () => Answer): Answer {
+  const answers: Answer[] = []
+  const fault = faultIn(() => answers.push(ask()))
+  if (fault) {
+    refuse(
+      `流程节点“${nodeName(node)}”的${setting}无法判断：${fault}。请联系流程设计人员修改流程；重新发布后，审批中的单据需要退回并重新提交`,
+    )
+  }
+  return answers[0] as Answer
+}
+
 /** The first branch whose condition holds, or else the way without a condition. */
 function nextNode(flow: Flow, id: string, { meets }: World): FlowNode {
   const choices = nodesAfter(flow, id)
-  const isOpen = ({ meta }: FlowNode) => meta.prop === 'condition' && meets(branchCondition(meta.data ?? {}))
+  const isOpen = (node: FlowNode) =>
+    isBranch(node) && answerAt(node, '转入条件', () => meets(branchCondition(node.meta.data ?? {})))
   const from = nodeOf(flow, id)
   return (
     choices.find(isOpen) ??

@@ -11,7 +11,7 @@ import { nodeName } from './flow'
 import { rememberedLookups } from './lookups'
 import { matcherOf } from './matching'
 import { once } from './once'
-import type { World } from './route'
+import { answerAt, type World } from './route'
 import type { Actor, Run } from './runs'
 
 /** What a flow asks about the record of a run. Each answer is looked up once, until something may have changed it. */
@@ -37,7 +37,7 @@ export function worldOf(
     peopleAt(node) {
       const { prop, data = {} } = node.meta
       if (prop === 'auto') return [[person]]
-      const lists = approversOf(data, known.asked())
+      const lists = answerAt(node, '审批人', () => approversOf(data, known.asked()))
       // Whoever answers to nobody needs no superior's approval, and copies may find nobody.
       if (!lists.length || lists.some((people) => people.length) || prop === 'cc') return lists
       return refuse(`流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`)
