@@ -29,7 +29,7 @@ interface Subject {
 }
 
 type Settings = Record<string, unknown>
-type Found = [title: string, owner: Settings, place: ConditionPlace, subject: Subject]
+type Found<About> = [title: string, owner: Settings, place: ConditionPlace, about: About]
 
 /**
  * Designers write what they see: "补充库存" where records hold "stock". Such names become what is stored. What a field can
@@ -41,7 +41,7 @@ export function readCaptions(caller: Caller, flow: Flow, model: DataModel, looku
     titleOf: (body, field) => fieldsOf(model, body)?.get(field)?.title ?? field,
   }
   for (const node of flow.nodeList) {
-    for (const [title, ...where] of conditionsOf(node, record)) {
+    for (const [title, ...where] of conditionsOf(node, { record, people, departments })) {
       const fault = faultIn(() => readPlace(lookups, ...where))
       if (fault) refuse(`审批流程“${model.title}”：节点“${nodeName(node)}”的${title}无效：${fault}`)
     }
@@ -54,13 +54,26 @@ const titleOfPerson = (_: string, field: string) =>
 const people: Subject = { valuesOf: personValues, titleOf: titleOfPerson }
 const departments: Subject = { valuesOf: departmentValues, titleOf: titleOfPerson }
 
-/** The conditions of a node that are in force. */
-function conditionsOf(node: FlowNode, record: Subject): Found[] {
+/** The conditions of a node that are in force, each with what it is about. */
+export function conditionsOf<About>(
+  node: FlowNode,
+  { record, people, departments }: Record<'record' | 'people' | 'departments', About>,
+): Found<About>[] {
   const data = (node.meta.data ?? {}) as Settings
-  const written = (text: string): Found => ['部门条件', data, { form: '', rows: '', text }, departments]
+  const written = (text: string): Found<About> => [
+    '部门条件',
+    data,
+    { form: '', rows: '', text },
+    departments,
+  ]
   const chosen = (list: string) =>
-    ((data[list] ?? []) as Settings[]).map((entry): Found => ['审批人条件', entry, approverCondition, record])
-  const asked: Record<string, () => Found[]> = {
+    ((data[list] ?? []) as Settings[]).map((entry): Found<About> => [
+      '审批人条件',
+      entry,
+      approverCondition,
+      record,
+    ])
+  const asked: Record<string, () => Found<About>[]> = {
     2: () => chosen('veryperson'),
     3: () => chosen('veryrole'),
     8: () => chosen('verygroup'),
@@ -71,7 +84,7 @@ function conditionsOf(node: FlowNode, record: Subject): Found[] {
   }
   return [
     ['入口条件', data, entryCondition, record],
-    ...(isBranch(node) ? [['转入条件', data, branchCondition, record] satisfies Found] : []),
+    ...(isBranch(node) ? [['转入条件', data, branchCondition, record] satisfies Found<About>] : []),
     ...(asked[String(data.pertype)]?.() ?? []),
   ]
 }

@@ -3,12 +3,14 @@ import type { RecordCondition } from './conditions'
 import {
   branchCondition,
   entryCondition,
+  isBranch,
   nodeOf,
   nodesAfter,
   nodeName,
   type Flow,
   type FlowNode,
 } from './flow'
+import { faultIn } from './matching'
 
 /** A node on a record's way, with the people who act there together. */
 export interface Step {
@@ -53,7 +55,8 @@ export function stepsAfter(flow: Flow, id: string, world: World): Step[] {
     node.meta.prop !== 'end';
     node = nextNode(flow, node.id, world)
   ) {
-    if (world.meets(entryCondition(node.meta.data ?? {}))) steps.push(...stepsAt(node, world.peopleAt(node)))
+    const isEntered = answerAt(node, '入口条件', () => world.meets(entryCondition(node.meta.data ?? {})))
+    if (isEntered) steps.push(...stepsAt(node, peopleAt(node, world)))
     if (tasksIn(steps) > mostTasks) refuse(tooManyTasks)
   }
   return steps
@@ -64,10 +67,12 @@ export function stepsAfter(flow: Flow, id: string, world: World): Step[] {
  * record names nobody for it any more, those who have decided there `before`.
  */
 export function stepsBackTo(flow: Flow, node: FlowNode, before: string[], world: World): Step[] {
-  const people = world.peopleAt(node)
+  const people = peopleAt(node, world)
   const isNamed = people.some((list) => list.length)
   return [...stepsAt(node, isNamed ? people : [world.stillHere(before)]), ...stepsAfter(flow, node.id, world)]
 }
+
+const peopleAt = (node: FlowNode, world: World) => answerAt(node, '审批人', () => world.peopleAt(node))
 
 /** Whoever answers to nobody needs no superior's approval, and copies may find nobody. */
 function stepsAt(node: FlowNode, lists: string[][]): Step[] {
@@ -83,10 +88,23 @@ function stepsAt(node: FlowNode, lists: string[][]): Step[] {
 
 const tasksIn = (steps: Step[]): number => steps.reduce((sum, { people }) => sum + people.length, 0)
 
+/** What can't be answered, because the company has lost what the node names, stops the record and is told. */
+function answerAt<Answer>(node: FlowNode, setting: string, ask: () => Answer): Answer {
+  const answers: Answer[] = []
+  const fault = faultIn(() => answers.push(ask()))
+  if (fault) {
+    refuse(
+      `流程节点“${nodeName(node)}”的${setting}无法判断：${fault}。请联系流程设计人员修改流程；重新发布后，审批中的单据需要退回并重新提交`,
+    )
+  }
+  return answers[0] as Answer
+}
+
 /** The first branch whose condition holds, or else the way without a condition. */
 function nextNode(flow: Flow, id: string, { meets }: World): FlowNode {
   const choices = nodesAfter(flow, id)
-  const isOpen = ({ meta }: FlowNode) => meta.prop === 'condition' && meets(branchCondition(meta.data ?? {}))
+  const isOpen = (node: FlowNode) =>
+    isBranch(node) && answerAt(node, '转入条件', () => meets(branchCondition(node.meta.data ?? {})))
   const from = nodeOf(flow, id)
   return (
     choices.find(isOpen) ??
