@@ -447,6 +447,15 @@ create index flow_tasks_by_day on flow_tasks (person, done, kind, state); -- emp
 create index flow_notices on flow_tasks (person, arrived, id) where kind = 'notice';
 create index unread_notices on flow_tasks (person) where state = '未读';
 
+-- What automatic nodes have done, so that it is not done again: also where the decision that led there was undone.
+create table flow_actions (
+  record_key text not null,
+  node text not null,
+  submission integer not null, -- of the record, from 1
+  content text not null, -- a digest of the record for which it was done
+  primary key (record_key, node)
+) without rowid;
+
 -- Where tasks have ever reached a person: that opens these forms to them.
 create table task_forms (
   person text not null references people,

@@ -30,7 +30,11 @@ export function worldOf(
     })
     return { asked, content: once(() => ({ text: contentOf(db, model, key) })) }
   }
-  let known = read()
+  const first = read()
+  let known = first
+  const content = () => known.content().text
+  /** The record has changed, and nothing else. */
+  const renew = () => void (known = read())
 
   return {
     meets: (condition) => known.asked().meets(condition),
@@ -42,15 +46,10 @@ export function worldOf(
       if (!lists.length || lists.some((people) => people.length) || prop === 'cc') return lists
       return refuse(`流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`)
     },
-    act(node) {
-      const isChanged = act(db, node, run, { outside, now })
-      if (isChanged) known = read()
-      return isChanged
-    },
-    content: () => known.content().text,
+    act: (node) => act(db, node, run, { outside, now, stored: first.content().text, content, renew }),
+    content,
     nameOf: (code) => personName(db, code),
-    /** The record has changed, and nothing else. */
-    renew: () => (known = read()),
+    renew,
   }
 }
 
