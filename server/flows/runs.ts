@@ -12,6 +12,7 @@ import { noteTasks } from '../rights/task-access'
 import * as engine from './engine'
 import type { FlowInstance, Outcome } from './engine'
 import { checkFlow } from './check'
+import { runNumber } from './done-actions'
 import type { Flow } from './flow'
 import type { Lookups } from './lookups'
 import { sendNotifications } from './notifications'
@@ -87,8 +88,9 @@ export function beginRun(
     db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
     refuse(`${model.title}还没有发布审批流程`)
   const { id } = db.run(
-    `insert into flow_runs (flow, model, record_key, title, form, submitter, submitted, urgent)
-     values (?, ?, ?, ?, ?, ?, ?, ?)`,
+    `insert into flow_runs (id, flow, model, record_key, title, form, submitter, submitted, urgent)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    runNumber(db, key),
     flow.id,
     model.code,
     key,

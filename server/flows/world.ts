@@ -28,7 +28,11 @@ export function worldOf(
     })
     return { asked, content: once(() => ({ text: contentOf(db, model, key) })) }
   }
-  let record = read()
+  const first = read()
+  let record = first
+  const content = () => record.content().text
+  /** The record has changed, and nothing else. */
+  const renew = () => void (record = read())
 
   return {
     meets: (condition) => record.asked().meets(condition),
@@ -37,15 +41,10 @@ export function worldOf(
       return prop === 'auto' ? [[person]] : approversOf(data, record.asked())
     },
     stillHere: (people) => known(lookups, 'code', people),
-    act(node) {
-      const isChanged = act(db, node, run, { outside, now })
-      if (isChanged) record = read()
-      return isChanged
-    },
-    content: () => record.content().text,
+    act: (node) => act(db, node, run, { outside, now, stored: first.content().text, content, renew }),
+    content,
     nameOf: (code) => personName(db, code),
-    /** The record has changed, and nothing else. */
-    renew: () => (record = read()),
+    renew,
   }
 }
 
