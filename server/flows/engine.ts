@@ -135,6 +135,8 @@ export function takeBack(instance: FlowInstance, task: Task): void {
   const step = stepOf(instance, task.grade)
   // Signers may have been put in front of the step meanwhile.
   const isReached = !instance.tasks.some((other) => isWaiting(other) && other.grade < task.grade)
+  // What counts no more behind it was said by nobody there: it was taken from an earlier step.
+  instance.tasks = instance.tasks.filter(({ grade, state }) => grade <= task.grade || state !== 'agreedBefore')
   const behind = instance.tasks.filter(({ grade }) => grade > task.grade)
   const colleagues = step.filter(
     (other) =>
@@ -185,7 +187,7 @@ export function handOver(instance: FlowInstance, task: Task, people: string[], n
   )
   instance.tasks = instance.tasks.filter((other) => !behind.includes(other))
   instance.tasks.push(...added, ...behind.map((other) => ({ ...other, id: undefined })))
-  for (const other of added) become(other, 'waiting', instance.time)
+  summon(instance, stepOf(instance, grade))
 }
 
 /** Adds people who decide before this person, behind, or at the same time. */
