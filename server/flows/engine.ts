@@ -136,7 +136,9 @@ export function takeBack(instance: FlowInstance, task: Task): void {
   // Signers may have been put in front of the step meanwhile.
   const isReached = !instance.tasks.some((other) => isWaiting(other) && other.grade < task.grade)
   // What counts no more behind it was said by nobody there: it was taken from an earlier step.
-  instance.tasks = instance.tasks.filter(({ grade, state }) => grade <= task.grade || state !== 'agreedBefore')
+  instance.tasks = instance.tasks.filter(
+    ({ grade, state }) => grade <= task.grade || state !== 'agreedBefore',
+  )
   const behind = instance.tasks.filter(({ grade }) => grade > task.grade)
   const colleagues = step.filter(
     (other) =>
