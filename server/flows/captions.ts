@@ -17,10 +17,17 @@ import { refuse } from '../core/operation'
 import type { Caller } from '../rights/forms'
 import { readFlowCondition } from './conditions'
 import { isBranch, nodeName, type Flow, type FlowNode } from './flow'
-import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
+import {
+  departmentValues,
+  personValues,
+  valuesOfModel,
+  type HeldColumn,
+  type HeldValues,
+  type ValuesOf,
+} from './held-values'
 import type { Lookups } from './lookups'
 import { faultIn, fieldsOf, holdsPlaceholder } from './matching'
-import { storedConstant, storedConstants } from './stored-constant'
+import { storedConstant, storedLike } from './stored-constant'
 
 /** What a condition is about. */
 interface Subject {
@@ -124,10 +131,10 @@ function readRow(db: Lookups, row: ConditionRow, subject: Subject): ConditionRow
 const withStored = (db: Lookups, condition: Condition, subject: Subject): Condition =>
   mapTests(condition, (test) => {
     const { field } = test
-    const comparison = test.kind === 'compare' ? test.comparison : '='
+    const comparison = test.kind === 'compare' ? test.comparison : test.kind
     if (comparison === 'like')
       for (const value of constantsOf(test)) checkPart(db, { body: '', field, value }, subject)
-    if (comparison !== '=' && comparison !== '!=') return test
+    if (!['=', '!=', 'in'].includes(comparison)) return test
     return withConstants(test, (value) => storedValue(db, { body: '', field, value }, subject))
   })
 
@@ -149,12 +156,12 @@ function storedValue(db: Lookups, { body, field, value }: Constant, subject: Sub
 /** Refuses a part of a text that is in none of those that the field can hold. */
 function checkPart(db: Lookups, { body, field, value }: Constant, subject: Subject): void {
   const held = subject.valuesOf(body, field)
-  if (!held?.isClosed || holdsPlaceholder(value) || storedConstants(db, held, value, 'like').length) return
+  if (!held?.isClosed || holdsPlaceholder(value) || storedLike(db, held, value).length) return
   const title = subject.titleOf(body, field)
-  refuse(`“${title}”的值都不含“${shortened(value.replace(/^%|%$/g, ''))}”${offered(db, held)}`)
+  refuse(`“${title}”的值都不含“${shortened(value.replace(/^%|%$/g, ''))}”${offered(db, held, held.shown[0])}`)
 }
 
-function offered(db: Lookups, { rows }: HeldValues): string {
-  const names = db.all<{ name: string }>(`select name from ${rows.text} limit 9`, ...rows.values)
-  return names.length < 9 ? `，可以是：${names.map(({ name }) => name).join('、')}` : ''
+function offered(db: Lookups, { rows }: HeldValues, column: HeldColumn = 'name'): string {
+  const texts = db.all<{ text: string }>(`select ${column} as text from ${rows.text} limit 9`, ...rows.values)
+  return texts.length < 9 ? `，可以是：${texts.map(({ text }) => text).join('、')}` : ''
 }

@@ -179,6 +179,11 @@ it.each<[string, Node, people: string]>([
   ['such names in a text', { incond: "itotal > 5 and ctypecode in ('办公自用', '项目专用')" }, ''],
   ['a department by its name', { pertype: '6', cond: "cdepcode = '采购部'" }, 'hezuo,wufang,zhaolei'],
   [
+    'codes between two that nobody has',
+    { pertype: '6', cond: "copercode between 'hua' and 'hub'" },
+    'huangbo',
+  ],
+  [
     'colleagues of the submitter, whom the record names',
     { pertype: '6', cond: 'cdepcode = {cdept} and copercode != {cperson}' },
     'huangbo',
@@ -244,6 +249,8 @@ it.each<[string, Node]>([
     '“申请类型”的值都不含“生产”',
     { incondguide: 'guide', arrincond: [row('ctypecode', "like '%*%'", '生产')] },
   ],
+  ['“申请人”的值都不含“deng”', { incond: "cperson like 'deng%'" }],
+  ['“人员编号”的值都不含“黄”', { pertype: '6', cond: "copercode like '黄%'" }],
   ['转入条件', { prop: 'condition', ifcondguide: 'guide', arrifcond: [row('itotal', ">'*'", '')] }],
   ['表决', { prop: 'work', checkjoin: '1' }],
   ['通过人数', { ipasscount: 0 }],
