@@ -47,7 +47,7 @@ function filledCondition(
   })
 }
 
-const isPart = (test: Test) => test.kind === 'compare' && test.comparison === 'like'
+export const isPart = (test: Test) => test.kind === 'compare' && test.comparison === 'like'
 const isBelow = (test: Test) => test.kind === 'compare' && test.comparison.startsWith('<')
 /** A missing text is the empty one, which comes before all others. */
 const isFilled = ({ field }: Test): Condition => ({ kind: 'not', part: { kind: 'null', field } })

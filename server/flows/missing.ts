@@ -4,18 +4,22 @@ import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import { findField } from '../company/where'
 import type { Db } from '../core/database'
+import { guest } from '../core/operation'
 import { componentOf } from './automatic'
 import { conditionsOf } from './captions'
 import { conditionAt, type RecordCondition } from './conditions'
 import type { ApproverEntry, FlowNode } from './flow'
-import { faultIn, fieldsOf, holdsPlaceholder } from './matching'
+import { departmentValues, personValues, valuesOfModel, type HeldValues } from './held-values'
+import { faultIn, fieldsOf, holdsPlaceholder, isPart } from './matching'
 import { once } from './once'
+import { storedLike } from './stored-constant'
 
 type StaffKind = 'person' | 'position' | 'role' | 'department' | 'company'
 
 /** Something that a node of a flow names, and the company doesn't have. */
 export interface Missing {
-  kind: StaffKind | 'field' | 'body' | 'choice' | 'component'
+  /** "part": a part of a code that none has. */
+  kind: StaffKind | 'field' | 'body' | 'choice' | 'component' | 'part'
   name: string
   /** Which setting of the node names it. */
   setting: string
@@ -74,18 +78,28 @@ export function missingAt(db: Db, node: FlowNode, model: DataModel, staff: Known
   )
   return [
     ...(approvers[String(data.pertype)]?.() ?? []),
-    ...missingInConditions(node, model, staff),
+    ...missingInConditions(db, node, model, staff),
     ...rights.map(({ FieldName }): Missing => ({ kind: 'field', name: FieldName, setting: '修改设定' })),
   ]
 }
 
 type Found = Omit<Missing, 'setting'>
 
-function missingInConditions(node: FlowNode, model: DataModel, staff: KnownStaff): Missing[] {
+function missingInConditions(db: Db, node: FlowNode, model: DataModel, staff: KnownStaff): Missing[] {
+  const valuesOf = once(() => ({ at: valuesOfModel({ db, user: guest }, model) }))
   const subjects = {
-    record: (test: Test, body: string) => missingInRecord(test, fieldsOf(model, body), body),
-    people: (test: Test) => missingStaff(test, staff),
-    departments: (test: Test) => missingStaff(test, staff),
+    record: (test: Test, body: string) => {
+      const lost = missingInRecord(test, fieldsOf(model, body), body)
+      return lost.length || !isPart(test) ? lost : missingParts(db, test, valuesOf().at(body, test.field))
+    },
+    people: (test: Test) => [
+      ...missingStaff(test, staff),
+      ...missingParts(db, test, personValues('', test.field)),
+    ],
+    departments: (test: Test) => [
+      ...missingStaff(test, staff),
+      ...missingParts(db, test, departmentValues('', test.field)),
+    ],
   }
   return conditionsOf(node, subjects).flatMap(([setting, owner, place, missingIn]) => {
     let tests: RecordCondition['tests'] = []
@@ -127,6 +141,18 @@ const staffFields: Partial<Record<string, StaffKind>> = {
 function missingStaff(test: Test, staff: KnownStaff): Found[] {
   const kind = staffFields[test.field]
   return kind ? strangersIn(test, staff[kind]()).map((name) => ({ kind, name })) : []
+}
+
+/** Codes are looked for by themselves, whatever those are called that have them. */
+function missingParts(db: Db, test: Test, held: HeldValues | undefined): Found[] {
+  const isKnown =
+    !held?.isClosed ||
+    held.shown[0] !== 'code' ||
+    !db.one(`select 1 from ${held.rows.text}`, ...held.rows.values)
+  if (!isPart(test) || isKnown) return []
+  return constantsOf(test)
+    .filter((value) => !holdsPlaceholder(value) && !storedLike(db, held, value).length)
+    .map((name) => ({ kind: 'part', name }))
 }
 
 /** The values that a test asks for whole, where they are none of these. */

@@ -53,6 +53,7 @@ function faultsIn(db: Db, { graph }: FlowInUse, model: DataModel, staff: KnownSt
 }
 
 function descriptionOf({ kind, name }: Missing, { code }: DataModel): string {
+  if (kind === 'part') return `a code like "${name}", which there is none of,`
   const file = {
     field: `models/${code}.json`,
     body: `models/${code}.json`,

@@ -195,7 +195,7 @@ it('names the flows that the files have left behind, and lets no record pass by 
     { pertype: '2', veryperson: [{ copercode: 'ana' }, { copercode: 'ben', cond: "cmood = 'wild'" }] },
     { pertype: '3', veryrole: [{ cposcode: 'Keeper' }] },
     { pertype: '8', verygroup: [{ cgroupcode: 'admin' }] },
-    { pertype: '6', cond: "cdepcode = 'D2' or copername = '{cplace}'" },
+    { pertype: '6', cond: "cdepcode = 'D2' or cdepcode like '%2' or copername = '{cplace}'" },
     {
       ...asksSubmitter,
       incondguide: 'guide',
@@ -229,6 +229,7 @@ it('names the flows that the files have left behind, and lets no record pass by 
     'position "Keeper" | company/people.json | Step 1',
     'role "admin" | company/people.json | Step 2',
     'department "D2" | company/departments.json | Step 3',
+    expect.stringContaining('names a code like "%2", which there is none of, at the node "Step 3"'),
     'field "cplace" | models/loan.json | Step 3',
     'body "parts" | models/loan.json | Step 4',
     'field "cplace" | models/loan.json | Step 4',
