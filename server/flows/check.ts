@@ -4,6 +4,7 @@ import { bodyOf } from '../../common/flow/approval'
 import { sizeFault } from '../../common/flow/graph'
 import { fieldPath, followingFields } from '../../common/following-fields'
 import { safeUrl } from '../../common/safe-url'
+import { colleagues } from '../company/colleagues'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
@@ -95,7 +96,10 @@ interface Facts {
 function factsOf(db: Db, model: DataModel): Facts {
   const column = (name: 'code' | 'position') =>
     once(
-      () => new Set(db.all(`select distinct ${name} as value from people`).map(({ value }) => String(value))),
+      () =>
+        new Set(
+          db.all(`select distinct ${name} as value from ${colleagues}`).map(({ value }) => String(value)),
+        ),
     )
   const links = once(() => formsWithModel(db, model.code).flatMap(({ uses }) => uses.links))
   const followers = new Map<string, ReadonlySet<string>>()
@@ -238,7 +242,7 @@ function entriesFault(
 
 /** Roles are the rights that people have. */
 export function rolesOf(db: Db): string[] {
-  const rights = db.all<{ rights: string }>('select distinct rights from people')
+  const rights = db.all<{ rights: string }>(`select distinct rights from ${colleagues}`)
   return [...new Set(rights.flatMap((person) => person.rights.split(',')))].filter(Boolean).sort()
 }
 
