@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { createApp } from './app'
+import { colleagues } from './company/colleagues'
 import { openCompany } from './company/company'
 import type { Db } from './core/database'
 import { timeOf } from './core/dates'
@@ -92,7 +93,8 @@ function endWith(app: FastifyInstance): void {
 function somePeople(db: Db): string {
   return db
     .all<{ code: string; rights: string }>(
-      `select code, rights, min(rowid) from people where kind <> 'gone' group by rights order by length(rights)`,
+      `select code, rights, min(rowid) from people where code in (select code from ${colleagues})
+       group by rights order by length(rights)`,
     )
     .map(({ code, rights }) => `${code} (${rights.split(',').at(-1)})`)
     .join(', ')

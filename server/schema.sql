@@ -3,7 +3,8 @@
 create table companies (
   code text primary key,
   name text not null,
-  head text not null default '' -- the person to whom the heads of its departments answer
+  head text not null default '', -- the person to whom the heads of its departments answer
+  closed integer not null default 0
 );
 
 create table departments (
@@ -12,7 +13,8 @@ create table departments (
   parent text not null default '',
   company text not null references companies,
   head text not null default '',
-  leader text not null default '' -- the leader in charge of it, who need not belong to it
+  leader text not null default '', -- the leader in charge of it, who need not belong to it
+  closed integer not null default 0 -- 1: only those belong to it who have left
 );
 
 create table people (

@@ -1,3 +1,4 @@
+import { colleagues } from '../company/colleagues'
 import { readDay } from '../core/dates'
 import { flag, longText, operation, refuse, reply, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
@@ -130,7 +131,7 @@ function checkCode({ db, now, cookie }: Context, person: string, typed: string):
 
 function findPerson({ db }: Context, code: string): Person {
   const found = db.one<Person>(
-    "select code, kind, mobile, sms_check, must_change from people where code = ? and kind <> 'gone'",
+    `select code, kind, mobile, sms_check, must_change from ${colleagues} where code = ?`,
     code,
   )
   return found ?? refuse('用户名或密码错误')

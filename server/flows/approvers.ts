@@ -1,4 +1,5 @@
 import dayjs from 'dayjs'
+import { colleagues } from '../company/colleagues'
 import { tableOf, type DataModel } from '../company/model'
 import type { SqlValue } from '../core/database'
 import { conditionOfRows } from '../../common/flow/conditions'
@@ -121,7 +122,7 @@ export function known(db: Lookups, column: 'code' | 'position', values: string[]
     .all<{
       code: string
     }>(
-      `select code from people where ${column} in (select value from json_each(?)) and kind <> 'gone' order by code`,
+      `select code from ${colleagues} where ${column} in (select value from json_each(?)) order by code`,
       JSON.stringify(values),
     )
     .map(({ code }) => code)
@@ -130,7 +131,7 @@ export function known(db: Lookups, column: 'code' | 'position', values: string[]
 function withRights(db: Lookups, rights: string[]): string[] {
   const wanted = new Set(rights)
   return db
-    .all<{ code: string; rights: string }>('select code, rights from people order by code')
+    .all<{ code: string; rights: string }>(`select code, rights from ${colleagues} order by code`)
     .filter((person) => person.rights.split(',').some((right) => wanted.has(right)))
     .map(({ code }) => code)
 }
@@ -140,6 +141,10 @@ interface Place {
   company: string
   superior: string
 }
+
+/** The one whom a column names, unless they have left. */
+const present = (column: string) =>
+  `coalesce((select p.code from ${colleagues} p where p.code = ${column}), '')`
 
 /** The heads, or the leaders in charge, of a person's department and those above it, up to the company's head. */
 export function superiorsOf(db: Lookups, person: string, kind: 'head' | 'leader'): Superior[] {
@@ -153,7 +158,7 @@ export function superiorsOf(db: Lookups, person: string, kind: 'head' | 'leader'
   while (code && !passed.has(code)) {
     passed.add(code)
     const place = db.one<Place>(
-      `select parent, company, ${kind} as superior from departments where code = ?`,
+      `select parent, company, ${present(kind)} as superior from departments where code = ?`,
       code,
     )
     if (place) chain.push({ person: place.superior, department: code })
@@ -161,7 +166,9 @@ export function superiorsOf(db: Lookups, person: string, kind: 'head' | 'leader'
     code = place?.parent
   }
   chain.push({
-    person: db.one<{ head: string }>('select head from companies where code = ?', company)?.head ?? '',
+    person:
+      db.one<{ head: string }>(`select ${present('head')} as head from companies where code = ?`, company)
+        ?.head ?? '',
   })
   // Heads answer to those above them, and nobody is asked twice.
   const above = chain.slice(chain.map((each) => each.person).lastIndexOf(person) + 1)

@@ -1,4 +1,5 @@
 import { isOn } from '../../common/design'
+import { colleagues, hasLeft } from '../company/colleagues'
 import { findModel } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
@@ -37,17 +38,18 @@ const actionNames: Record<Decision['action'], string> = {
   return: '退回',
 }
 
-/** Runs something that a person does with a task, after a look whether the task is theirs now. */
+/** Runs something that a person does with a task, after a look whether the task is theirs, or the approver's, now. */
 function act(
   db: Db,
   name: TaskName,
   actor: Actor,
   event: string,
   happen: (instance: FlowInstance, task: Task, run: Run) => Result,
+  approver = actor.person,
 ): void {
   db.transaction(() => {
     const run = findRun(db, name.version)
-    const found = findTask(db, run, name.node, actor.person)
+    const found = findTask(db, run, name.node, approver)
     change(db, run, actor, event, (instance) => happen(instance, taskIn(instance, found.id), run))
   })
 }
@@ -86,12 +88,23 @@ function checkRequired(db: Db, run: Run, rights: FieldRight[] = []): void {
   if (missing) refuse(`${run.title}的[${missing}]不能为空，请打开单据填写`)
 }
 
-export function handOver(db: Db, name: TaskName, people: string[], note: string, actor: Actor): void {
+/** Gives a task to others: the actor's own, or that of an approver who has left. */
+export function handOver(
+  db: Db,
+  name: TaskName,
+  people: string[],
+  note: string,
+  actor: Actor,
+  approver = actor.person,
+): void {
   const chosen = chosenPeople(db, people)
-  act(db, name, actor, `转审给${namesOf(db, chosen)}${note && `：${note}`}`, (instance, task) => {
+  const whose = approver === actor.person ? '' : `把${personName(db, approver)}的审批`
+  const event = `${whose}转审给${namesOf(db, chosen)}${note && `：${note}`}`
+  const happen = (instance: FlowInstance, task: Task): Result => {
     engine.handOver(instance, task, chosen, note)
     return 'running'
-  })
+  }
+  act(db, name, actor, event, happen, approver)
 }
 
 export function addSigners(
@@ -141,6 +154,7 @@ export function urge(
   { person, now }: Actor,
 ): Task {
   const task = findTask(db, run, node, approver)
+  if (hasLeft(db, approver)) refuse(`${personName(db, approver)}已离职，不能催办，请转审给其他人`)
   db.run('update flow_tasks set urged = ?, urge_memo = ? where id = ?', level, memo, task.id ?? 0)
   log(db, run, timeOf(now), `${personName(db, person)}催办${personName(db, approver)}：${memo}`)
   return task
@@ -150,7 +164,7 @@ export function urge(
 export function knownPeople(db: Db, codes: string[]): string[] {
   return db
     .all<{ code: string }>(
-      'select code from json_each(?) join people on code = value group by code order by min(key)',
+      `select code from json_each(?) join ${colleagues} on code = value group by code order by min(key)`,
       JSON.stringify(codes),
     )
     .map(({ code }) => code)

@@ -9,6 +9,7 @@ import { mayUse } from '../core/rights'
 import { checkSeen, saveShared, stamped, stampOf, type SharedRow } from '../core/stamps'
 import { inputsOf } from '../rights/field-inputs'
 import { allowedModel, allowedRecord, formsWithModel, namedModel, type Caller } from '../rights/forms'
+import { colleagues } from '../company/colleagues'
 import { tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
 import { findModel } from '../company/company'
 import { setState } from '../records/store'
@@ -156,7 +157,7 @@ export async function trialOf(
 ): Promise<string> {
   const model = findModel(db, vo)
   if (!model.flow) refuse(`${model.title}不需要审批`)
-  if (userid && !db.one('select 1 from people where code = ?', userid)) refuse(`人员[${userid}]不存在`)
+  if (userid && !db.one(`select 1 from ${colleagues} where code = ?`, userid)) refuse(`人员[${userid}]不存在`)
   const trial = await tryFlow({ db, user }, model, keyOf(db, model, key), userid || user.code, now)
   await yieldToOthers()
   return JSON.stringify(trial)
@@ -286,7 +287,7 @@ export const definitionOperations = [
 
   operation('sysrun_getposition', { fields: { filter: text }, right: 'user' }, ({ filter }, { db }) => {
     const data = db.all(
-      `select distinct position as cposcode, position_name as cposname from people
+      `select distinct position as cposcode, position_name as cposname from ${colleagues}
        where position <> '' and (instr(lower(position), lower(?)) > 0 or instr(lower(position_name), lower(?)) > 0)
        order by position`,
       filter,

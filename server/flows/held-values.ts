@@ -1,6 +1,8 @@
 import { foldCase } from '../../common/fold-case'
 import { fieldPath } from '../../common/following-fields'
+import { colleagues } from '../company/colleagues'
 import { companyOf } from '../company/company'
+import { openCompanies, openDepartments } from '../company/departments'
 import { columnFor, type DataModel } from '../company/model'
 import { bindParameters } from '../company/parameters'
 import type { Source } from '../company/source'
@@ -79,25 +81,27 @@ const rowsOf = (table: string): { codes: HeldValues; names: HeldValues } => {
   })
   return { codes: closed('code', 'null'), names: closed('name', 'code') }
 }
-const people = rowsOf('people')
-const departments = rowsOf('departments')
-const companies = rowsOf('companies')
-const positions = "(select distinct position as code, position_name as name from people where position <> '')"
+const positions = `(select distinct position as code, position_name as name from ${colleagues} where position <> '')`
 
 /** What is known of people and of departments, for conditions that look for some. */
 const aboutPeople = new Map([
-  ['copercode', people.codes],
-  ['copername', people.names],
-  ['cdepcode', departments.codes],
-  ['ccorpcode', companies.codes],
+  ['copercode', rowsOf(colleagues).codes],
+  ['copername', rowsOf(colleagues).names],
+  ['cdepcode', rowsOf(openDepartments).codes],
+  ['ccorpcode', rowsOf(openCompanies).codes],
   ['cposition', rowsOf(positions).codes],
 ])
 const aboutDepartments = new Map([
-  ['cdepcode', departments.codes],
-  ['cdepname', departments.names],
-  ['ccorpcode', companies.codes],
+  ['cdepcode', rowsOf(openDepartments).codes],
+  ['cdepname', rowsOf(openDepartments).names],
+  ['ccorpcode', rowsOf(openCompanies).codes],
 ])
-/** Where a new record begins with its writer, or with their department, others of their kind can stand. */
+/**
+ * Where a new record begins with its writer, or with their department, others of their kind can stand, also those who have
+ * left since.
+ */
+const people = rowsOf('people')
+const departments = rowsOf('departments')
 const macroValues: Record<string, HeldValues> = {
   '@@opercode': people.codes,
   '@@maker': people.names,

@@ -15,6 +15,7 @@ interface Person {
   code: string
   name: string
   position_name: string
+  kind: string
 }
 
 /** All steps of a record's way as clients show them. */
@@ -23,7 +24,7 @@ export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db
   const people = new Map(
     db
       .all<Person>(
-        `select code, name, position_name from people
+        `select code, name, position_name, kind from people
          where code in (select value from json_each(?))`,
         JSON.stringify([...new Set(tasks.map(({ person }) => person))]),
       )
@@ -56,6 +57,8 @@ export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db
       bcheckjoin: task.kind === 'approval' && !task.panel && isVote(node?.meta.data ?? {}) ? '1' : '0',
       bdelegate: '0',
       bready: String(task.ready),
+      /** It waits for somebody who has left. */
+      bleft: String(Number(task.ready === 1 && people.get(task.person)?.kind === 'gone')),
       bpass: task.passed ? String(task.passed) : '',
       cverytype: task.kind === 'notice' ? 'notice' : 'sp',
       cimgurl: '',

@@ -28,6 +28,7 @@ import { personOperations } from './people'
 import { faultIn } from './matching'
 import { mostTasks } from './route'
 import { findRun, submit, withdraw, type Run } from './runs'
+import { checkHandOver, withHandOver } from './stranded'
 
 function oneOf<Choice extends string>(choices: readonly Choice[]): Field<Choice> {
   return (value, name) => choices.find((choice) => choice === value) ?? refuse(`参数 ${name} 无效`)
@@ -212,9 +213,18 @@ export const flowOperations = [
 
   operation(
     'sysrun_saveflowredirect',
-    { fields: { ...taskFields, percode: commaList, memo: remark }, right: 'user', changes: 'again' },
-    ({ version, nodeid, percode, memo }, context) =>
-      withOutside(context, (actor) => handOver(context.db, { version, node: nodeid }, percode, memo, actor)),
+    {
+      fields: { ...taskFields, percode: commaList, memo: remark, veryoper: text },
+      right: 'user',
+      changes: 'again',
+    },
+    ({ version, nodeid, percode, memo, veryoper }, context) =>
+      withOutside(context, (actor) => {
+        const { db, user } = context
+        const approver = veryoper || user.code
+        if (approver !== user.code) checkHandOver(findRun(db, version), approver, context)
+        handOver(db, { version, node: nodeid }, percode, memo, actor, approver)
+      }),
   ),
 
   operation(
@@ -232,7 +242,7 @@ export const flowOperations = [
       const { db } = context
       const run = allowedRun(vo, version, context)
       return reply({
-        result: approvalRecords(db, run),
+        result: withHandOver(approvalRecords(db, run), run, context),
         result1: db.all(
           'select time as ddate, text as cmemo from flow_log where run = ? order by id',
           run.id,

@@ -5,6 +5,7 @@ import { personFields } from '../../common/flow/approval'
 import { ConditionFault, type Condition } from '../../common/condition/parse'
 import { literal } from '../../common/condition/print'
 import { RowsFault } from '../../common/flow/conditions'
+import { colleagues } from '../company/colleagues'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import { whereOf, type Fields } from '../company/where'
 import type { Db, Sql, SqlValue } from '../core/database'
@@ -139,7 +140,7 @@ export function peopleWho(db: Lookups, condition: Condition, values: FlowValues)
       `select copercode from (
          select p.code as copercode, p.name as copername, d.code as cdepcode, d.company as ccorpcode,
            p.position as cposition
-         from people p join departments d on d.code = p.department
+         from ${colleagues} p join departments d on d.code = p.department
        ) where ${where.text} order by copercode`,
       ...where.values,
     )

@@ -1,5 +1,6 @@
 import { testsOf, constantsOf, type Test } from '../../common/condition/tests'
 import { bodyOf } from '../../common/flow/approval'
+import { colleagues } from '../company/colleagues'
 import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import { findField } from '../company/where'
@@ -31,12 +32,7 @@ export type KnownStaff = Record<StaffKind, () => ReadonlySet<string>>
 export function knownStaff(db: Db): KnownStaff {
   const { companies, departments } = companyOf(db).staff
   const valuesIn = (columns: string) => () =>
-    new Set(
-      db
-        .all(`select distinct ${columns} from people where kind <> 'gone'`)
-        .flatMap(Object.values)
-        .map(String),
-    )
+    new Set(db.all(`select distinct ${columns} from ${colleagues}`).flatMap(Object.values).map(String))
   const namesOf = (entries: { code: string; name: string }[]) => () =>
     new Set(entries.flatMap(({ code, name }) => [code, name]))
   return {
@@ -50,7 +46,7 @@ export function knownStaff(db: Db): KnownStaff {
 
 /** Roles are the rights that people have. */
 export function rolesOf(db: Db): string[] {
-  const rights = db.all<{ rights: string }>('select distinct rights from people')
+  const rights = db.all<{ rights: string }>(`select distinct rights from ${colleagues}`)
   return [...new Set(rights.flatMap((person) => person.rights.split(',')))].filter(Boolean).sort()
 }
 

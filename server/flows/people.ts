@@ -1,5 +1,5 @@
 import type { Department } from '../../common/wire/approval'
-import { departmentsWithin } from '../company/departments'
+import { departmentsWithin, openCompanies, openDepartments } from '../company/departments'
 import type { Db } from '../core/database'
 import { count } from '../core/fields'
 import { operation, text } from '../core/operation'
@@ -7,7 +7,7 @@ import { operation, text } from '../core/operation'
 /** Companies with their departments, for choosing people. */
 function departmentTree(db: Db): Department[] {
   const departments = db.all<{ code: string; name: string; parent: string; company: string }>(
-    'select code, name, parent, company from departments order by code',
+    `select code, name, parent, company from ${openDepartments} order by code`,
   )
   const companyOfCode = new Map(departments.map(({ code, company }) => [code, company]))
   const nodeOf = ({ code, name }: (typeof departments)[number]): Department => ({
@@ -21,7 +21,7 @@ function departmentTree(db: Db): Department[] {
       (department) => department.company === company && companyOfCode.get(department.parent) !== company,
     )
   return db
-    .all<{ code: string; name: string }>('select code, name from companies order by code')
+    .all<{ code: string; name: string }>(`select code, name from ${openCompanies} order by code`)
     .map(({ code, name }) => ({ value: companyMark + code, label: name, items: topOf(code).map(nodeOf) }))
 }
 

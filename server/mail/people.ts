@@ -1,4 +1,5 @@
 import { foldCase } from '../../common/fold-case'
+import { colleagues } from '../company/colleagues'
 import { operation } from '../core/operation'
 import { megabyte } from '../core/quota'
 import { accountsOf } from './accounts'
@@ -20,14 +21,14 @@ export const peopleOperations = [
 
   operation('person', { right: 'user' }, (_, { db }) =>
     db
-      .all<{ code: string; name: string }>("select code, name from people where kind <> 'gone' order by code")
+      .all<{ code: string; name: string }>(`select code, name from ${colleagues} order by code`)
       // Recipients are joined by ",".
       .map(({ code, name }) => ({ code, name: name.replaceAll(',', ' ') })),
   ),
 
   // Colleagues, and everybody with whom the user has exchanged mails.
   operation('mycontact', { right: 'user' }, (_, { db, user }) => {
-    const colleagues = db.all<Contact>("select email, name from people where email <> '' order by code")
+    const staff = db.all<Contact>(`select email, name from ${colleagues} where email <> '' order by code`)
     const senders = db
       .all<Contact>(
         `select sender as email, max(sender_name) as name from mails
@@ -47,7 +48,7 @@ export const peopleOperations = [
       .flatMap(({ addresses }) => addressesIn(addresses))
       .map((email): Contact => ({ email, name: '' }))
     const contacts = new Map<string, Contact>()
-    for (const { email, name } of [...senders, ...recipients, ...colleagues]) {
+    for (const { email, name } of [...senders, ...recipients, ...staff]) {
       const known = contacts.get(foldCase(email))
       contacts.set(foldCase(email), { email, name: known?.name || name })
     }

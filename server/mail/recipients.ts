@@ -1,4 +1,5 @@
 import { domainToASCII, domainToUnicode } from 'node:url'
+import { colleagues } from '../company/colleagues'
 import type { Db } from '../core/database'
 import { refuse, type User } from '../core/operation'
 
@@ -55,7 +56,7 @@ export function usersIn(db: Db, text: string): Person[] {
     .filter((entry) => entry.trim())
     .map((entry) => {
       const [, code = ''] = /^\s*\[([^\]]*)\]/.exec(entry) ?? []
-      const person = db.one<Person>('select code, name from people where code = ?', code.trim())
+      const person = db.one<Person>(`select code, name from ${colleagues} where code = ?`, code.trim())
       return person ?? refuse(`找不到收件人 ${entry.trim().slice(0, 100)}`)
     })
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { colleagues } from '../company/colleagues'
 import type { Db } from '../core/database'
 
 /** "code": the authorisation page vouches for the visitor; "openid": the visitor may be bound to a person. */
@@ -25,7 +26,10 @@ export function takeTicket(db: Db, kind: TicketKind, ticket: string, now: Date):
 }
 
 export function personOfWeChatUser(db: Db, identity: string): string | undefined {
-  return db.one<{ person: string }>('select person from wechat_users where identity = ?', identity)?.person
+  return db.one<{ person: string }>(
+    `select person from wechat_users join ${colleagues} on code = person where identity = ?`,
+    identity,
+  )?.person
 }
 
 /** Lets the WeChat user behind the ticket sign in as this person from now on, unless the ticket is spent. */

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { hashPassword } from '../accounts/password-check'
 import { newPasswordFault } from '../accounts/password-rule'
+import { colleagues } from '../company/colleagues'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { assignToForms } from '../forms/kept-for-grids'
@@ -43,12 +44,15 @@ export async function prepareCompany(
 ): Promise<FirstPassword | undefined> {
   const { isNew } = takeCompany(db, now)
   const people = db
-    .all<{ code: string }>("select code from people where password = '' and kind <> 'gone' order by rowid")
+    .all<{ code: string }>(
+      `select code from people where password = '' and code in (select code from ${colleagues}) order by rowid`,
+    )
     .map(({ code }) => code)
   if (!people.length && !givenPassword) return undefined
   const password = givenPassword || makePassword()
   db.run(
-    "update people set password = ? where demo_password = 1 and kind <> 'gone' and (? or password = '')",
+    `update people set password = ?
+     where demo_password = 1 and (? or password = '') and code in (select code from ${colleagues})`,
     await hashPassword(password),
     Number(Boolean(givenPassword)),
   )

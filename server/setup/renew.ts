@@ -28,18 +28,19 @@ export function renewStaff(db: Db): void {
     renewPerson(db, { ...person, department, position }, positions[position] ?? position, index)
   })
   const codes = JSON.stringify(people.map(({ code }) => code))
-  db.run('delete from sessions where person not in (select value from json_each(?))', codes)
+  // Nobody else could end them, or give back the forms that they were designing.
+  for (const table of ['sessions', 'design_edits'])
+    db.run(`delete from ${table} where person not in (select value from json_each(?))`, codes)
   db.run(
     `update people set kind = 'gone', rights = '', position = '', position_name = '', email = '', mobile = '',
        password = '', demo_password = 1 where code not in (select value from json_each(?))`,
     codes,
   )
-  const kept = JSON.stringify(departments.map(({ code }) => code))
-  db.run(
-    `delete from departments where code not in (select value from json_each(?))
-       and code not in (select department from people)`,
-    kept,
-  )
+  for (const [table, places] of Object.entries({ companies, departments })) {
+    const open = JSON.stringify(places.map(({ code }) => code))
+    db.run(`update ${table} set closed = code not in (select value from json_each(?))`, open)
+  }
+  db.run('delete from departments where closed = 1 and code not in (select department from people)')
 }
 
 function renewPerson(db: Db, person: Person, positionName: string, index: number): void {

@@ -4,6 +4,7 @@ import { recordFields } from '../company/tables'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import { outdatedFlows } from '../flows/outdated'
+import { strandedTasks } from '../flows/stranded'
 import { formsOf, type Form } from '../rights/stored-forms'
 import { missingPages } from './first-pages'
 
@@ -17,6 +18,7 @@ export function slipsIn(db: Db): string[] {
       (id) => `A menu names the form "${id}", but there is no form, list or data model of that name`,
     ),
     ...[...models.values()].flatMap((model) => hiddenValues(db, model)),
+    ...strandedTasks(db),
     ...forms.flatMap((form) => {
       const used = form.models.flatMap((code) => models.get(code) ?? [])
       return used.flatMap((model) => [...lostFields(db, form, model), ...lostLines(form, model)])

@@ -20,6 +20,7 @@ export const pageDialogs: PageDialog[] = [
   { isOpen: (host) => toRef(host, 'flowvisible'), load: () => import('./dialogs/FlowProgress.vue') },
   { isOpen: (host) => toRef(host, 'flowlogvisible'), load: () => import('./dialogs/FlowLog.vue') },
   { isOpen: (host) => toRef(host, 'urgingshow'), load: () => import('./dialogs/Urging.vue') },
+  { isOpen: (host) => toRef(host, 'handovershow'), load: () => import('./dialogs/HandOver.vue') },
   { isOpen: (host) => toRef(host, 'spvisible'), load: () => import('./dialogs/BatchApproval.vue') },
   { isOpen: (host) => toRef(host, 'importVisible'), load: () => import('./dialogs/DataImport.vue') },
   { isOpen: (host) => toRef(host, 'batchvisible'), load: () => import('./dialogs/BatchImport.vue') },

@@ -253,6 +253,26 @@ test('urging sends a readable note and shows at once; a failure keeps the dialog
   expect([record.curgtype, record.curgmemo, host.urgingshow]).toEqual(['紧急', '急用', false])
 })
 
+test('what waits for somebody who has left is handed to others, unless the record is being edited', async () => {
+  const host = formOf({}, { vostate: 'edit' })
+  const record = step(0, { copercode: 'li', cversion: 'v1', cnodeid: 'n' })
+  host.sendHandOver(record)
+  expect([toasts().at(-1), host.handovershow]).toEqual([['warning', '请先保存数据'], false])
+  host.vostate = 'browse'
+  host.sendHandOver(record)
+  await host.saveHandOver([])
+  expect(toasts().at(-1)).toEqual(['failure', '请选择人员'])
+  await host.saveHandOver([
+    { copercode: 'wu', copername: 'Wu' },
+    { copercode: 'ma', copername: 'Ma' },
+  ])
+  expect(sent('sysrun_saveflowredirect')).toEqual([
+    { version: 'v1', nodeid: 'n', veryoper: 'li', percode: 'wu,ma', memo: '' },
+  ])
+  expect(host.handovershow).toBe(false)
+  expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('7')
+})
+
 test('tasks picked in a list are decided together', async () => {
   const host = formOf()
   await host.doSp1()

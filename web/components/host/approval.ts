@@ -1,5 +1,6 @@
 import { batchApproval } from './approval/batch'
 import { flowFiles } from './approval/files'
+import { handingOver } from './approval/handing-over'
 import { approvalRecords } from './approval/records'
 import { submitting } from './approval/submitting'
 import { approvalTask } from './approval/task'
@@ -22,6 +23,10 @@ export interface ApprovalRecord extends Row {
   bcheckjoin: string
   bdelegate: string
   bready: string
+  /** The step waits for somebody who has left the company. */
+  bleft?: string
+  /** The user may hand it to others. */
+  bredirect?: string
   bpass: string
   cverytype: string
   cimgurl: string
@@ -79,6 +84,8 @@ export interface ApprovalState {
   commiting: boolean
   urgingshow: boolean
   urginfo: { memo: string; urgtype: UrgencyLevel; data?: ApprovalRecord }
+  handovershow: boolean
+  handoverinfo: { memo: string; data?: ApprovalRecord }
   signdata_approve: string
   spvisible: boolean
   batchapprovetype: string
@@ -114,6 +121,8 @@ export interface ApprovalState {
   showFlow(): void
   sendUrging(record: ApprovalRecord): void
   saveUrging(): Promise<void>
+  sendHandOver(record: ApprovalRecord): void
+  saveHandOver(people: readonly Pick<ApprovalRecord, 'copercode' | 'copername'>[]): Promise<void>
   statechange(): void
   doSp1(): Promise<void>
   spClose(): void
@@ -136,6 +145,7 @@ export const approval: FormFeature<ApprovalState> = (host) => ({
   ...approvalTask(host),
   ...submitting(host),
   ...urging(host),
+  ...handingOver(host),
   ...batchApproval(host),
   ...flowFiles(host),
   getApproveIcon: (state) => stateIcons[state] ?? 'el-icon-time',

@@ -1,0 +1,50 @@
+/** Tasks that wait for people who have left: somebody else has to hand them over. */
+import { colleagues, hasLeft } from '../company/colleagues'
+import type { Db } from '../core/database'
+import { refuse, type CallContext } from '../core/operation'
+import { personName } from '../core/person-name'
+import { mayUse } from '../core/rights'
+import type { approvalRecords } from './history'
+import type { Run } from './runs'
+
+type Caller = Pick<CallContext, 'db' | 'user'>
+
+/** Administrators may, and everybody whom this flow has asked to decide on the record. */
+const mayHandOver = (run: Run, { db, user }: Caller): boolean =>
+  mayUse(user, 'admin') ||
+  db.one(
+    `select 1 from flow_tasks where run = ? and person = ? and kind in ('approval', 'work') and arrived <> ''`,
+    run.id,
+    user.code,
+  ) !== undefined
+
+export function checkHandOver(run: Run, approver: string, caller: Caller): void {
+  if (!hasLeft(caller.db, approver)) refuse(`${personName(caller.db, approver)}没有离职，只能由本人转审`)
+  if (!mayHandOver(run, caller)) refuse('只有管理员和这张单据的审批人可以转审离职人员的任务')
+}
+
+/** The steps of a record's way, which say where the caller may hand one over. */
+export function withHandOver(steps: ReturnType<typeof approvalRecords>, run: Run, caller: Caller) {
+  const isStranded = steps.some(({ bleft }) => bleft === '1')
+  const may = isStranded && mayHandOver(run, caller)
+  return steps.map((step) => ({ ...step, bredirect: may ? step.bleft : '0' }))
+}
+
+const mostNamed = 10
+
+/** Whoever reads the start's messages can see to it that these records go on. */
+export function strandedTasks(db: Db): string[] {
+  const found = db.all<{ name: string; titles: string; count: number }>(
+    `select p.name || ' (' || p.code || ')' as name, json_group_array(r.title) as titles
+     from (select distinct run, person from flow_tasks where ready = 1 and kind <> 'notice') t
+       join flow_runs r on r.id = t.run join people p on p.code = t.person
+     where r.running = 1 and p.code not in (select code from ${colleagues})
+     group by p.code order by p.code`,
+  )
+  return found.map(({ name, titles }) => {
+    const records = JSON.parse(titles) as string[]
+    const others = records.length - mostNamed
+    const named = records.slice(0, mostNamed).join(', ') + (others > 0 ? ` and ${others} more` : '')
+    return `${name} has left, and approvals wait for them: ${named}. An administrator hands each over on the record's page: "转审" beside the name`
+  })
+}
