@@ -184,6 +184,18 @@ it.each<[string, Node[], moves: string, waiting: string]>([
   ['whoever takes back waits for signers in front', [{ people: 'AB', ipasscount: 2 }], 'A B^X A-', 'X'],
   ['and is asked behind them', [{ people: 'AB', ipasscount: 2 }], 'A B^X A- X', 'AB'],
   [
+    'who was to be asked again as a step ended is asked when that is taken back',
+    [{ people: 'B' }, { people: 'E' }, { people: 'FEB' }, { people: 'A' }],
+    '=3 B E B- =4 F F-',
+    'FBE',
+  ],
+  [
+    'the last word counts for later steps, not one that a vote has overruled',
+    [{ people: 'A' }, { people: 'AB', checkjoin: '1', notpassway: 'next' }, { people: 'A' }],
+    'A a B',
+    'A',
+  ],
+  [
     'a return may lead on to earlier steps',
     [{ people: 'A' }, { people: 'B' }, { people: 'C' }],
     'A B C<n2 B<n1',

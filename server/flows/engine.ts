@@ -306,16 +306,15 @@ function mergeApprovals(instance: FlowInstance, step: Task[]): void {
     ...instance.tasks.filter(({ state }) => state === 'returned').map(({ grade }) => grade),
   )
   const now = instance.world.content()
-  const agreed = instance.tasks.filter(
-    (task) =>
-      task.state === 'agreed' &&
-      task.kind === 'approval' &&
-      task.grade > returned &&
-      task.grade < first.grade &&
-      task.content === now &&
-      takesPart(task),
-  )
-  const people = peopleOf(agreed)
+  const agrees = (task: Task) =>
+    task.state === 'agreed' && task.kind === 'approval' && task.content === now && takesPart(task)
+  const people = new Set<string>()
+  for (const task of stepsOf(instance).flat()) {
+    if (task.grade <= returned || task.grade >= first.grade) continue
+    if (agrees(task)) people.add(task.person)
+    // The last word counts: a vote may have gone against it.
+    if (task.state === 'refused') people.delete(task.person)
+  }
   for (const task of step) {
     const isOwn = isWaiting(task) && !task.origin && task.kind === 'approval'
     if (isOwn && people.has(task.person)) close(instance, task, 'agreed', { memo: mergedMemo, signature: '' })
@@ -332,10 +331,8 @@ function judge(instance: FlowInstance, grade: number): Outcome {
   )
   if (isRefused) return 'rejected'
   askAgain(instance, grade)
-  if (panelsAt(instance, grade).some((panel) => verdictOf(panel, votes(panel)) === 'open')) {
-    summon(instance, stepOf(instance, grade))
-    return 'running'
-  }
+  summon(instance, stepOf(instance, grade))
+  if (panelsAt(instance, grade).some((panel) => verdictOf(panel, votes(panel)) === 'open')) return 'running'
   dismiss(instance, stepOf(instance, grade))
 
   // Signers behind the node belong to it, and so do the heads above the first one.
