@@ -454,7 +454,7 @@ create table flow_actions (
   record_key text not null,
   node text not null,
   run integer not null, -- its number, even if there is no such run yet
-  content text not null, -- a digest of the record that it was about
+  told text not null, -- the address, and a digest of the record; empty until the other server has agreed
   primary key (record_key, node)
 ) without rowid;
 

@@ -3,7 +3,7 @@ import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
-import { carryOver, forget, isDone, noteDone } from './done-actions'
+import { isDone, noteDone, type Action } from './done-actions'
 import { nodeName, type FlowNode, type NodeSettings } from './flow'
 import { nowhere, type Outside } from './outside'
 import { log, type Run } from './runs'
@@ -12,49 +12,46 @@ import { log, type Run } from './runs'
 export const componentOf = (db: Db, { assmname = '', classname = '' }: NodeSettings) =>
   companyOf(db).flowComponents.get(`${assmname.trim()}/${classname.trim()}`)
 
-/** The record as the flow knows it. */
-interface Known {
-  /** What it said before this work changed anything, as other servers can read it. */
+interface Moment {
+  outside: Outside | undefined
+  now: Date
+  /** What the record says for others until this work is stored, and what it says at its end: see `World.content`. */
   stored: string
-  content: () => string
-  renew: () => void
+  latest: () => string
 }
 
 /**
  * Does what an automatic node is there for, and tells whether the record may be another one now. What is refused here
- * undoes the decision that led to it. Components run each time that a record comes by; other servers are told once.
+ * undoes the decision that led to it. Components run each time that a record comes by, other servers are told once.
  */
-export function act(
-  db: Db,
-  node: FlowNode,
-  run: Run,
-  { outside, now, stored, content, renew }: Known & { outside: Outside | undefined; now: Date },
-): boolean {
+export function act(db: Db, node: FlowNode, run: Run, { outside, now, stored, latest }: Moment): boolean {
   const { data = {} } = node.meta
   if (outside === nowhere) return false
   if (data.eventtype === 'calldll') {
     const component = componentOf(db, data) ?? refuse(`流程节点“${nodeName(node)}”的构件不存在`)
-    const before = content()
     component({ db, key: run.record_key, model: run.model, now })
-    renew()
-    carryOver(db, run.record_key, before, content())
     return true
   }
-  const action = { record_key: run.record_key, node: node.id, run: run.id, content: content() }
-  if (isDone(db, action)) return false
+  const address = data.weburl?.trim() ?? ''
+  const actionFor = (content: string): Action => ({
+    record_key: run.record_key,
+    node: node.id,
+    run: run.id,
+    told: `${address} ${content}`,
+  })
+  if (isDone(db, actionFor(stored))) return false
   const call = {
+    record: run.title,
     node: nodeName(node),
-    address: data.weburl?.trim() ?? '',
+    address,
     fields: { nodeid: node.id, voucherno: run.model, keyid: run.record_key, version: String(run.id) },
   }
   if (!outside) refuse(`流程节点“${nodeName(node)}”现在不能调用外部服务`)
-  if (isOn(data.webapiwait)) {
-    outside.ask(call, { ...action, content: stored })
-  } else {
-    noteDone(db, action)
-    outside.send(call, (reason) => {
-      forget(db, action)
-      log(db, run, timeOf(now), reason)
+  if (isOn(data.webapiwait)) outside.ask({ call, action: actionFor(stored) })
+  else {
+    outside.send(call, {
+      done: () => noteDone(db, actionFor(latest())),
+      failed: (reason) => log(db, run, timeOf(now), reason),
     })
   }
   return false

@@ -6,37 +6,31 @@ export interface Action {
   node: string
   /** The run's number: the other server knows the submission by it. */
   run: number
-  /** See `World.content`. */
-  content: string
+  /** The address, and what the record said. */
+  told: string
 }
 
-export const isDone = (db: Db, { record_key, node, run, content }: Action): boolean =>
+export const isDone = (db: Db, { record_key, node, run, told }: Action): boolean =>
   db.one(
-    'select 1 from flow_actions where record_key = ? and node = ? and run = ? and content = ?',
+    'select 1 from flow_actions where record_key = ? and node = ? and run = ? and told = ?',
     record_key,
     node,
     run,
-    content,
+    told,
   ) !== undefined
 
-export function noteDone(db: Db, { record_key, node, run, content }: Action): void {
+export function noteDone(db: Db, { record_key, node, run, told }: Action): void {
   db.run(
-    'insert or replace into flow_actions (record_key, node, run, content) values (?, ?, ?, ?)',
+    'insert or replace into flow_actions (record_key, node, run, told) values (?, ?, ?, ?)',
     record_key,
     node,
     run,
-    content,
+    told,
   )
 }
 
-export function forget(db: Db, { record_key, node }: Action): void {
-  db.run('delete from flow_actions where record_key = ? and node = ?', record_key, node)
-}
-
-/** What was done for a record holds for what a component has made of it, too. */
-export function carryOver(db: Db, key: string, before: string, now: string): void {
-  db.run('update flow_actions set content = ? where record_key = ? and content = ?', now, key, before)
-}
+/** Before another server hears a run's number, so that no other record gets it, whatever becomes of the answer. */
+export const noteAsked = (db: Db, action: Action): void => noteDone(db, { ...action, told: '' })
 
 /** A number for a new run. One that was undone leaves its own to its record, as other servers have been told of it. */
 export function runNumber(db: Db, key: string): number {

@@ -253,9 +253,10 @@ function plan(instance: FlowInstance, from: number, steps: Step[]): void {
   instance.isPlanned = true
 }
 
-/** Whether a stored task is the same as a new one. */
+/** Whether a stored task is the same as a new one. It may have been reached once, before an agreement was taken back. */
 const isAlike = (task: Task, fresh: Task | undefined): boolean =>
-  fresh !== undefined && (Object.keys(fresh) as (keyof Task)[]).every((name) => task[name] === fresh[name])
+  fresh !== undefined &&
+  (Object.keys(fresh) as (keyof Task)[]).every((name) => name === 'arrived' || task[name] === fresh[name])
 
 function approvalsNeeded(data: NodeSettings, people: number): number {
   if (isVote(data) && data.passtype === 'all') return 0

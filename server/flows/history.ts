@@ -69,7 +69,8 @@ export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db
       cfiles: own.length
         ? JSON.stringify(own.map(({ name, fileid, title }) => ({ name, fileid, title })))
         : '',
-      ddate: task.arrived,
+      // One that has to wait again is still to come.
+      ddate: task.state || task.passed ? task.arrived : '',
       dcompdate: task.done,
       cversion: String(run.id),
       cvoucherno: run.model,

@@ -23,7 +23,7 @@ import { definitionOperations, trialOf } from './definitions'
 import { approvalRecords } from './history'
 import { inboxOperations } from './inbox'
 import { addressOf } from './notifications'
-import { withOutside } from './outside'
+import { Unanswered, withOutside, type Question } from './outside'
 import { personOperations } from './people'
 import { faultIn } from './matching'
 import { mostTasks } from './route'
@@ -74,9 +74,20 @@ const mostFaults = 10
 
 /** Whoever decides on several records at once reads which ones stand in the way. */
 function allOrNone<Task>(tasks: Task[], decideOn: (task: Task) => void): void {
-  const faults = tasks.flatMap((task) => faultIn(() => decideOn(task)) ?? [])
+  const questions: Question[] = []
+  const faults = tasks.flatMap((task) => {
+    try {
+      return faultIn(() => decideOn(task)) ?? []
+    } catch (error) {
+      if (!(error instanceof Unanswered)) throw error
+      questions.push(...error.questions)
+      return []
+    }
+  })
   const more = faults.length > mostFaults ? `；另外还有 ${faults.length - mostFaults} 项` : ''
   if (faults.length) refuse(faults.slice(0, mostFaults).join('；') + more)
+  // Others are asked when nothing here stands in the way.
+  if (questions.length) throw new Unanswered(questions)
 }
 
 /** More records than anybody decides on at once. */

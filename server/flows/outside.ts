@@ -1,43 +1,47 @@
 import { isOn } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
 import { shortened } from '../../common/shortened'
+import { failureLine } from '../core/log'
 import { eachInPieces, yieldToOthers } from '../core/pace'
 import type { ServerSettings } from '../core/settings'
 import { fetchOutside } from '../outside/fetch'
 import { writeOutbox, type Outbox } from '../outside/outbox'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { pushIdsOf } from '../core/sessions'
-import { noteDone, type Action } from './done-actions'
+import { noteAsked, noteDone, type Action } from './done-actions'
 import { Pause, rememberedLookups } from './lookups'
 import type { Actor } from './runs'
 
 /** What an automatic node asks another server. */
-export interface WebCall {
-  /** The node's name, for whoever is told of a failure. */
+interface WebCall {
+  /** The record's name, for whoever is told of a failure. */
+  record: string
   node: string
   address: string
   fields: Record<string, string>
 }
 
+export interface Question {
+  call: WebCall
+  action: Action
+}
+
 /** What a flow does beyond this server. Nothing of it may happen while a transaction is open. */
 export interface Outside {
   /** Undoes the work, and begins it anew once the other server has agreed; its refusal is one here. */
-  ask(call: WebCall, action: Action): void
-  /** Goes on at once; what fails is told to `onFailure`. */
-  send(call: WebCall, onFailure: (reason: string) => void): void
+  ask(question: Question): void
+  /** Goes on at once, and tells later what has come of it. */
+  send(call: WebCall, end: { done: () => void; failed: (reason: string) => void }): void
   remind(outbox: Outbox, to: string, text: string): void
 }
 
 /** A trial reaches nobody. */
 export const nowhere: Outside = { ask: () => undefined, send: () => undefined, remind: () => undefined }
 
-/** Ends the transaction at a call that must be made first. */
-class Unanswered extends Error {
-  constructor(
-    readonly call: WebCall,
-    readonly action: Action,
-  ) {
-    super(call.address)
+/** Ends the transaction where others must be asked first. */
+export class Unanswered extends Error {
+  constructor(readonly questions: Question[]) {
+    super(questions.map(({ call }) => call.address).join())
   }
 }
 
@@ -59,11 +63,13 @@ export async function withOutside<Result>(
   for (;;) {
     const later: (() => unknown)[] = []
     const outside: Outside = {
-      ask(call, action) {
-        throw new Unanswered(call, action)
+      ask(question) {
+        throw new Unanswered([question])
       },
-      send(call, onFailure) {
-        later.push(() => post(settings, call).catch((error: unknown) => onFailure((error as Error).message)))
+      send(call, { done, failed }) {
+        later.push(() =>
+          post(settings, call).then(done, (error: unknown) => failed((error as Error).message)),
+        )
       },
       remind(outbox, to, text) {
         later.push(() => {
@@ -78,8 +84,7 @@ export async function withOutside<Result>(
         keepAnswer?.(result)
         return result
       })
-      // Thousands may have to be reminded.
-      await eachInPieces(later, (each) => void each())
+      await sendAll(later)
       return result
     } catch (error) {
       if (error instanceof Pause) {
@@ -87,24 +92,47 @@ export async function withOutside<Result>(
         continue
       }
       if (!(error instanceof Unanswered)) throw error
-      await agreement({ db, settings }, error)
+      await agreements({ db, settings }, error.questions)
     }
   }
 }
 
+/** Thousands may have to be reminded. What can't go out keeps nothing else back: the decision is stored. */
+const sendAll = (later: (() => unknown)[]): Promise<void> =>
+  eachInPieces(later, (each) => {
+    try {
+      void each()
+    } catch (error) {
+      console.error(failureLine('reminder', error, new Date()))
+    }
+  })
+
+type Asker = Pick<CallContext, 'db' | 'settings'>
+
+const askedAtOnce = 10
+
+/** Whoever decides on many records at once reads which of them others refuse. After a refusal nobody else is asked. */
+async function agreements(asker: Asker, questions: Question[]): Promise<void> {
+  for (const { action } of questions) noteAsked(asker.db, action)
+  for (let first = 0; first < questions.length; first += askedAtOnce) {
+    const asked = questions.slice(first, first + askedAtOnce)
+    const answers = await Promise.allSettled(asked.map((question) => agreement(asker, question)))
+    const faults = answers.flatMap((answer) => (answer.status === 'rejected' ? [answer.reason as Error] : []))
+    for (const fault of faults) if (!(fault instanceof Refused)) throw fault
+    if (faults.length) refuse(faults.map(({ message }) => message).join('；'))
+  }
+}
+
 /** A yes is noted at once: it holds even if the work fails after all, or this server stops before it is stored. */
-function agreement(
-  { db, settings }: Pick<CallContext, 'db' | 'settings'>,
-  { call, action }: Unanswered,
-): Promise<void> {
+function agreement({ db, settings }: Asker, { call, action }: Question): Promise<void> {
   const name = JSON.stringify(action)
-  const question =
+  const answer =
     questions.get(name) ??
     post(settings, call)
       .then(() => noteDone(db, action))
       .finally(() => questions.delete(name))
-  questions.set(name, question)
-  return question
+  questions.set(name, answer)
+  return answer
 }
 
 /** Asks another server, which has to agree. */
@@ -113,7 +141,7 @@ async function post(settings: ServerSettings, call: WebCall): Promise<void> {
     await ask(settings, call)
   } catch (error) {
     if (!(error instanceof Refused)) throw error
-    refuse(`节点“${call.node}”调用外部服务失败：${error.message}`)
+    refuse(`${call.record}的节点“${call.node}”调用外部服务失败：${error.message}`)
   }
 }
 

@@ -353,7 +353,8 @@ it('tells other servers once of each submission and content, whatever is undone 
   }
   expect(await goOn()).toEqual(['n6', 'n4'])
   await returnToFirst('n7')
-  expect(await goOn()).toEqual([])
+  // Who was waited for has not seen yet what the components wrote.
+  expect(await goOn()).toEqual(['n3', 'n6'])
   await returnToFirst('n7')
   db.run("update vo_request set creason = '别的' where keyid = ?", key)
   expect(await goOn()).toEqual(['n3', 'n6', 'n4'])
@@ -373,6 +374,48 @@ it('a submission that is undone keeps the number by which another server knows i
   expect((await commit()).msg).toBe('')
   expect(calledNodes()).toEqual(['n2'])
   expect(db.one("select id || '' as id from flow_runs where record_key = ?", key)).toEqual({ id: version })
+})
+
+it('records that are submitted at once are each told once, by numbers of their own', async () => {
+  await publish(flowOf(api('/slow'), {}))
+  const others = db.all<{ keyid: string }>(
+    "select keyid from vo_request where cstate = '' and keyid <> ? limit 2",
+    key,
+  )
+  const release = holdAnswer()
+  const submissions = [key, ...others.map(({ keyid }) => keyid)].map((record) => commit(record))
+  await expect.poll(() => calls.length).toBe(3)
+  release()
+  expect((await Promise.all(submissions)).map(({ msg }) => msg)).toEqual(['', '', ''])
+  expect(new Set(calls.map((body) => new URLSearchParams(body).get('version'))).size).toBe(3)
+  expect(calls).toHaveLength(3)
+})
+
+it("of a batch that is refused here nobody else is told, and another server's refusal names its record", async () => {
+  await publish(flowOf({}, api('/no'), lina))
+  const infoOf = (record: string) => {
+    const run = db.one<{ id: number }>('select max(id) as id from flow_runs where record_key = ?', record)
+    return `request^${record}^n1^${run?.id}^sp^`
+  }
+  const other = String(db.one("select keyid from vo_request where cstate = '' and keyid <> ?", key)?.keyid)
+  for (const record of [key, other]) await commit(record)
+  const decideBoth = () =>
+    call('huangbo', 'sysrun_flowvery', { info: [key, other].map(infoOf).join(), ispass: '1' })
+  const title = db.one('select title from flow_runs where record_key = ?', other)?.title
+  expect((await decideBoth()).msg).toContain(`${String(title)}的节点`)
+  calls.length = 0
+  await call('huangbo', 'sysrun_flowvery', { info: infoOf(key), ispass: '0' })
+  expect((await decideBoth()).msg).toContain('已由黄柏处理')
+  expect(calls).toEqual([])
+})
+
+it('whoever puts a signer in front can still open the record', async () => {
+  await publish(flowOf({}))
+  await commit()
+  const version = String(db.one('select max(id) as id from flow_runs')?.id)
+  const signer = { percode: 'lina', memo: '', cktype: 'pre', verytype: 'all' }
+  expect((await call('huangbo', 'sysrun_saveflowcheck', { version, nodeid: 'n1', ...signer })).msg).toBe('')
+  expect(hasTask(db, 'huangbo', { model: 'request', key })).toBe(true)
 })
 
 it('another server is asked again when the record has changed before it answered', async () => {

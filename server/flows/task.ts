@@ -102,7 +102,8 @@ export const unreached = {
 
 export function become(task: Task, state: TaskState, time: string): void {
   if (!successors[task.state]?.includes(state)) throw new Error(`${task.state} tasks can't be ${state}`)
-  if (state === 'coming') Object.assign(task, unreached)
+  // Whoever was asked already may go on looking at the record.
+  if (state === 'coming') Object.assign(task, unreached, task.kind !== 'notice' && { arrived: task.arrived })
   else if (state === 'waiting' || state === 'unread') task.arrived = time
   else if (state === 'acted') task.arrived = task.done = time
   else if (decisions.has(state)) task.done = time

@@ -30,9 +30,6 @@ export function worldOf(
   }
   const first = read()
   let record = first
-  const content = () => record.content().text
-  /** The record has changed, and nothing else. */
-  const renew = () => void (record = read())
 
   return {
     meets: (condition) => record.asked().meets(condition),
@@ -41,10 +38,16 @@ export function worldOf(
       return prop === 'auto' ? [[person]] : approversOf(data, record.asked())
     },
     stillHere: (people) => known(lookups, 'code', people),
-    act: (node) => act(db, node, run, { outside, now, stored: first.content().text, content, renew }),
-    content,
+    act(node) {
+      const contents = { stored: first.content().text, latest: () => record.content().text }
+      const isChanged = act(db, node, run, { outside, now, ...contents })
+      if (isChanged) record = read()
+      return isChanged
+    },
+    content: () => record.content().text,
     nameOf: (code) => personName(db, code),
-    renew,
+    /** The record has changed, and nothing else. */
+    renew: () => (record = read()),
   }
 }
 

@@ -1,6 +1,6 @@
 import type { Db } from '../core/database'
 
-const tables = ['comments', 'record_marks', 'record_views', 'record_tags', 'file_keys', 'flow_actions']
+const tables = ['comments', 'record_marks', 'record_views', 'record_tags', 'file_keys']
 
 /** What people left with a record goes with it. The log stays: it tells who deleted the record. */
 export function removeRecordData(db: Db, key: string): void {
