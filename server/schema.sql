@@ -447,6 +447,17 @@ create index flow_tasks_by_day on flow_tasks (person, done, kind, state); -- emp
 create index flow_notices on flow_tasks (person, arrived, id) where kind = 'notice';
 create index unread_notices on flow_tasks (person) where state = '未读';
 
+-- What automatic nodes have told other servers, so that none is told twice: also where the decision behind it was undone.
+create table flow_actions (
+  record_key text not null,
+  node text not null,
+  run integer not null, -- its number, even if there is no such run yet
+  content text not null, -- a digest of the record that it was about
+  primary key (record_key, node)
+) without rowid;
+
+create index flow_actions_of_run on flow_actions (run);
+
 -- Where tasks have ever reached a person: that opens these forms to them.
 create table task_forms (
   person text not null references people,

@@ -14,7 +14,7 @@ export const printField = (field: string, isOwn: boolean): string =>
   isOwn && isWord(field) ? `m.${field}` : `{${field}}`
 
 /** Letters that stand for others in a pattern stand for themselves in brackets. */
-const literal = (value: string) => value.replace(/[[%_]/g, '[$&]')
+export const literal = (value: string) => value.replace(/[[%_]/g, '[$&]')
 
 /** Fills a comparison such as "like N'%*%'": the value takes the place of "*", letter by letter. */
 export const printComparison = (template: string, value: string): string =>

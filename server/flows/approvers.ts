@@ -115,7 +115,8 @@ function inDepartment(
 const codesOf = (entries: ApproverEntry[] = [], name: 'copercode' | 'cposcode' | 'cgroupcode') =>
   entries.flatMap((entry) => entry[name] ?? [])
 
-function known(db: Lookups, column: 'code' | 'position', values: string[]): string[] {
+/** Those of the people who have not left. */
+export function known(db: Lookups, column: 'code' | 'position', values: string[]): string[] {
   return db
     .all<{
       code: string

@@ -17,10 +17,17 @@ import { refuse } from '../core/operation'
 import type { Caller } from '../rights/forms'
 import { readFlowCondition } from './conditions'
 import { isBranch, nodeName, type Flow, type FlowNode } from './flow'
-import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
+import {
+  departmentValues,
+  personValues,
+  valuesOfModel,
+  type HeldColumn,
+  type HeldValues,
+  type ValuesOf,
+} from './held-values'
 import type { Lookups } from './lookups'
 import { faultIn, fieldsOf, holdsPlaceholder } from './matching'
-import { storedConstant, storedConstants } from './stored-constant'
+import { storedConstant, storedLike } from './stored-constant'
 
 /** What a condition is about. */
 interface Subject {
@@ -29,7 +36,7 @@ interface Subject {
 }
 
 type Settings = Record<string, unknown>
-type Found = [title: string, owner: Settings, place: ConditionPlace, subject: Subject]
+type Found<About> = [title: string, owner: Settings, place: ConditionPlace, about: About]
 
 /**
  * Designers write what they see: "补充库存" where records hold "stock". Such names become what is stored. What a field can
@@ -41,7 +48,7 @@ export function readCaptions(caller: Caller, flow: Flow, model: DataModel, looku
     titleOf: (body, field) => fieldsOf(model, body)?.get(field)?.title ?? field,
   }
   for (const node of flow.nodeList) {
-    for (const [title, ...where] of conditionsOf(node, record)) {
+    for (const [title, ...where] of conditionsOf(node, { record, people, departments })) {
       const fault = faultIn(() => readPlace(lookups, ...where))
       if (fault) refuse(`审批流程“${model.title}”：节点“${nodeName(node)}”的${title}无效：${fault}`)
     }
@@ -54,13 +61,26 @@ const titleOfPerson = (_: string, field: string) =>
 const people: Subject = { valuesOf: personValues, titleOf: titleOfPerson }
 const departments: Subject = { valuesOf: departmentValues, titleOf: titleOfPerson }
 
-/** The conditions of a node that are in force. */
-function conditionsOf(node: FlowNode, record: Subject): Found[] {
+/** The conditions of a node that are in force, each with what it is about. */
+export function conditionsOf<About>(
+  node: FlowNode,
+  { record, people, departments }: Record<'record' | 'people' | 'departments', About>,
+): Found<About>[] {
   const data = (node.meta.data ?? {}) as Settings
-  const written = (text: string): Found => ['部门条件', data, { form: '', rows: '', text }, departments]
+  const written = (text: string): Found<About> => [
+    '部门条件',
+    data,
+    { form: '', rows: '', text },
+    departments,
+  ]
   const chosen = (list: string) =>
-    ((data[list] ?? []) as Settings[]).map((entry): Found => ['审批人条件', entry, approverCondition, record])
-  const asked: Record<string, () => Found[]> = {
+    ((data[list] ?? []) as Settings[]).map((entry): Found<About> => [
+      '审批人条件',
+      entry,
+      approverCondition,
+      record,
+    ])
+  const asked: Record<string, () => Found<About>[]> = {
     2: () => chosen('veryperson'),
     3: () => chosen('veryrole'),
     8: () => chosen('verygroup'),
@@ -71,7 +91,7 @@ function conditionsOf(node: FlowNode, record: Subject): Found[] {
   }
   return [
     ['入口条件', data, entryCondition, record],
-    ...(isBranch(node) ? [['转入条件', data, branchCondition, record] satisfies Found] : []),
+    ...(isBranch(node) ? [['转入条件', data, branchCondition, record] satisfies Found<About>] : []),
     ...(asked[String(data.pertype)]?.() ?? []),
   ]
 }
@@ -111,10 +131,10 @@ function readRow(db: Lookups, row: ConditionRow, subject: Subject): ConditionRow
 const withStored = (db: Lookups, condition: Condition, subject: Subject): Condition =>
   mapTests(condition, (test) => {
     const { field } = test
-    const comparison = test.kind === 'compare' ? test.comparison : '='
+    const comparison = test.kind === 'compare' ? test.comparison : test.kind
     if (comparison === 'like')
       for (const value of constantsOf(test)) checkPart(db, { body: '', field, value }, subject)
-    if (comparison !== '=' && comparison !== '!=') return test
+    if (!['=', '!=', 'in'].includes(comparison)) return test
     return withConstants(test, (value) => storedValue(db, { body: '', field, value }, subject))
   })
 
@@ -136,12 +156,12 @@ function storedValue(db: Lookups, { body, field, value }: Constant, subject: Sub
 /** Refuses a part of a text that is in none of those that the field can hold. */
 function checkPart(db: Lookups, { body, field, value }: Constant, subject: Subject): void {
   const held = subject.valuesOf(body, field)
-  if (!held?.isClosed || holdsPlaceholder(value) || storedConstants(db, held, value, 'like').length) return
+  if (!held?.isClosed || holdsPlaceholder(value) || storedLike(db, held, value).length) return
   const title = subject.titleOf(body, field)
-  refuse(`“${title}”的值都不含“${shortened(value.replace(/^%|%$/g, ''))}”${offered(db, held)}`)
+  refuse(`“${title}”的值都不含“${shortened(value.replace(/^%|%$/g, ''))}”${offered(db, held, held.shown[0])}`)
 }
 
-function offered(db: Lookups, { rows }: HeldValues): string {
-  const names = db.all<{ name: string }>(`select name from ${rows.text} limit 9`, ...rows.values)
-  return names.length < 9 ? `，可以是：${names.map(({ name }) => name).join('、')}` : ''
+function offered(db: Lookups, { rows }: HeldValues, column: HeldColumn = 'name'): string {
+  const texts = db.all<{ text: string }>(`select ${column} as text from ${rows.text} limit 9`, ...rows.values)
+  return texts.length < 9 ? `，可以是：${texts.map(({ text }) => text).join('、')}` : ''
 }

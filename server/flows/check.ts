@@ -10,7 +10,6 @@ import { refuse } from '../core/operation'
 import { inputsOf } from '../rights/field-inputs'
 import { formsWithModel } from '../rights/forms'
 import { mostApprovers, personCondition } from './approvers'
-import { componentOf } from './automatic'
 import { readFlowCondition, type RecordCondition } from './conditions'
 import {
   approverCondition,
@@ -27,6 +26,7 @@ import {
 import { rememberedLookups, type Lookups } from './lookups'
 import { crowdFault } from './route'
 import { checkCondition, faultIn, fieldsOf, type Subject } from './matching'
+import { knownStaff, missingAt, type KnownStaff, type Missing } from './missing'
 import { once } from './once'
 
 /** Every decision walks through the nodes that are left. */
@@ -84,26 +84,18 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
 /** What all nodes of a flow are held against, read when it is first asked for. */
 interface Facts {
   lookups: Lookups
-  people: () => ReadonlySet<string>
-  positions: () => ReadonlySet<string>
-  roles: () => ReadonlySet<string>
+  staff: KnownStaff
   inputs: () => ReturnType<typeof inputsOf>
   /** All fields that change with this one. */
   followersOf: (path: string) => ReadonlySet<string>
 }
 
 function factsOf(db: Db, model: DataModel): Facts {
-  const column = (name: 'code' | 'position') =>
-    once(
-      () => new Set(db.all(`select distinct ${name} as value from people`).map(({ value }) => String(value))),
-    )
   const links = once(() => formsWithModel(db, model.code).flatMap(({ uses }) => uses.links))
   const followers = new Map<string, ReadonlySet<string>>()
   return {
     lookups: rememberedLookups(db),
-    people: column('code'),
-    positions: column('position'),
-    roles: once(() => new Set(rolesOf(db))),
+    staff: knownStaff(db),
     inputs: once(() => inputsOf(db, model)),
     followersOf(path) {
       const found = followers.get(path) ?? followingFields(links(), [path])
@@ -113,17 +105,33 @@ function factsOf(db: Db, model: DataModel): Facts {
   }
 }
 
+const nouns: Record<Missing['kind'], string> = {
+  field: '字段',
+  body: '表体',
+  choice: '选项',
+  person: '人员',
+  position: '职位',
+  role: '角色',
+  department: '部门',
+  company: '组织',
+  component: '构件',
+  part: '含有这一部分的编码',
+}
+
 /** What the node asks for and the server can't do, or doesn't understand. */
-function nodeFault(db: Db, { meta }: FlowNode, model: DataModel, known: Facts): string | undefined {
+function nodeFault(db: Db, node: FlowNode, model: DataModel, known: Facts): string | undefined {
+  const { meta } = node
   const { prop, data = {} } = meta
-  if (prop === 'auto') return automaticFault(db, data)
+  const [missing] = missingAt(db, node, model, known.staff)
+  if (missing) return `的${missing.setting}中，${nouns[missing.kind]}[${missing.name}]不存在`
+  if (prop === 'auto') return automaticFault(data)
   return (
-    approverFault(data, model, known) ??
+    approverFault(data, model) ??
     crowdFault(meta, certainApprovers(known.lookups, data)) ??
     conditionFault(() => entryCondition(data), '入口条件', model) ??
     (prop === 'condition' ? branchFault(data, model) : undefined) ??
     (prop === 'cc' ? undefined : decisionFault(known.lookups, prop, data)) ??
-    rightsFault(data, model, known)
+    rightsFault(data, known)
   )
 }
 
@@ -135,14 +143,14 @@ function certainApprovers(db: Lookups, data: NodeSettings): number {
   return isCertain && entries.length ? (mostApprovers(db, data) ?? 0) : 0
 }
 
-function automaticFault(db: Db, data: NodeSettings): string | undefined {
+function automaticFault(data: NodeSettings): string | undefined {
   switch (data.eventtype) {
     case 'callapi':
       return /^https?:/i.test(data.weburl ?? '') && safeUrl(data.weburl ?? '')
         ? undefined
         : '的WebAPI地址无效'
     case 'calldll':
-      return componentOf(db, data) ? undefined : '的构件在服务器上不存在'
+      return undefined
     default:
       return '的自动处理方式不能执行'
   }
@@ -177,16 +185,16 @@ function conditionFault(read: () => RecordCondition, title: string, model: DataM
   return fault && `的${title}无效：${fault}`
 }
 
-function approverFault(data: NodeSettings, model: DataModel, known: Facts): string | undefined {
+function approverFault(data: NodeSettings, model: DataModel): string | undefined {
   switch (data.pertype) {
     case '1':
       return undefined
     case '2':
-      return entriesFault(data.veryperson, 'copercode', '人员', model, known.people)
+      return entriesFault(data.veryperson, '人员', model)
     case '3':
-      return entriesFault(data.veryrole, 'cposcode', '职位', model, known.positions)
+      return entriesFault(data.veryrole, '职位', model)
     case '8':
-      return entriesFault(data.verygroup, 'cgroupcode', '角色', model, known.roles)
+      return entriesFault(data.verygroup, '角色', model)
     case '4':
       return levelFault(data.depzg, data.depzgcond, model)
     case '7':
@@ -221,51 +229,35 @@ function searchFault(
 
 function entriesFault(
   entries: NodeSettings['veryperson'] = [],
-  code: 'copercode' | 'cposcode' | 'cgroupcode',
   title: string,
   model: DataModel,
-  known: () => ReadonlySet<string>,
 ): string | undefined {
   if (!entries.length) return `没有选择${title}`
   for (const entry of entries) {
-    const value = entry[code] ?? ''
-    if (!known().has(String(value))) return `的${title}[${value}]不存在`
     const fault = conditionFault(() => approverCondition(entry), `${title}条件`, model)
     if (fault) return fault
   }
   return undefined
 }
 
-/** Roles are the rights that people have. */
-export function rolesOf(db: Db): string[] {
-  const rights = db.all<{ rights: string }>('select distinct rights from people')
-  return [...new Set(rights.flatMap((person) => person.rights.split(',')))].filter(Boolean).sort()
-}
-
-function rightsFault(
-  { editinfo = [] }: NodeSettings,
-  model: DataModel,
-  { inputs, followersOf }: Facts,
-): string | undefined {
+function rightsFault({ editinfo = [] }: NodeSettings, { inputs, followersOf }: Facts): string | undefined {
   const isOpen = (path: string) =>
     inputs()
       .get(path)
       ?.some((input) => input.isOpen)
-  const isThere = (right: FieldRight) => fieldsOf(model, bodyOf(right))?.has(right.FieldName)
-  const changed = new Set(editinfo.filter((right) => isOn(right.Editable) && isThere(right)).map(pathOf))
+  const changed = new Set(editinfo.filter((right) => isOn(right.Editable)).map(pathOf))
   /** A field that nobody can write into may follow from those that the approver changes. */
   const isFilled = (path: string) =>
     [...changed].some((other) => other !== path && isAmong(followersOf(other), path))
   for (const right of editinfo) {
     const path = pathOf(right)
-    const fault = !isThere(right)
-      ? '不存在'
-      : // Nobody could agree any more.
-        isOn(right.Notnull) &&
-        ((!isOn(right.Editable) && '是必填项，审批人却不能修改') ||
-          (isOn(right.Hidden) && '是必填项，审批人却看不到') ||
-          (!inputs().has(path) && '是必填项，窗体上却没有该字段') ||
-          (!isOpen(path) && !isFilled(path) && '是必填项，窗体上却不能填写'))
+    // Nobody could agree any more.
+    const fault =
+      isOn(right.Notnull) &&
+      ((!isOn(right.Editable) && '是必填项，审批人却不能修改') ||
+        (isOn(right.Hidden) && '是必填项，审批人却看不到') ||
+        (!inputs().has(path) && '是必填项，窗体上却没有该字段') ||
+        (!isOpen(path) && !isFilled(path) && '是必填项，窗体上却不能填写'))
     if (fault) return `的修改设定中，字段[${right.FieldTitle ?? right.FieldName}]${fault}`
   }
   return undefined

@@ -6,11 +6,12 @@ import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { checkShown, readHead } from '../records/store'
 import * as engine from './engine'
-import type { FlowInstance, Opinion, SignerPlace, SignerRule, Task } from './engine'
+import type { FlowInstance, Opinion, SignerPlace, SignerRule } from './engine'
 import { nodeOf, type FieldRight } from './flow'
 import { missingField } from './matching'
 import { mostDeciding } from './route'
 import { change, findRun, findTask, log, type Actor, type Result, type Run } from './runs'
+import type { Task } from './task'
 
 /** Which of a person's tasks is meant. */
 export interface TaskName {
@@ -47,11 +48,12 @@ function act(
   db.transaction(() => {
     const run = findRun(db, name.version)
     const found = findTask(db, run, name.node, actor.person)
-    change(db, run, actor, event, (instance) =>
-      happen(instance, instance.tasks.find(({ id }) => id === found.id) ?? found, run),
-    )
+    change(db, run, actor, event, (instance) => happen(instance, taskIn(instance, found.id), run))
   })
 }
+
+const taskIn = ({ tasks }: FlowInstance, id: number | undefined): Task =>
+  tasks.find((task) => task.id === id) ?? refuse('没有这项审批记录')
 
 export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor): void {
   const { action, backNode = '', memo, stamp = '', notify = [], notice = '' } = decision
@@ -110,25 +112,25 @@ export function addSigners(
 export function takeBack(db: Db, id: string, actor: Actor): void {
   db.transaction(() => {
     const found =
-      db.one<Task & { run: number }>(
-        'select * from flow_tasks where id = ? and person = ?',
+      db.one<{ id: number; run: number }>(
+        'select id, run from flow_tasks where id = ? and person = ?',
         Number(id) || 0,
         actor.person,
       ) ?? refuse('没有这项审批记录')
     const run = findRun(db, String(found.run))
     if (!run.running) refuse(`${run.title}的审批已经结束，不能取回`)
     change(db, run, actor, '取回审批', (instance) => {
-      engine.takeBack(instance, instance.tasks.find((task) => task.id === found.id) ?? found)
+      engine.takeBack(instance, taskIn(instance, found.id))
       return 'running'
     })
   })
 }
 
-export function holdUp(db: Db, name: TaskName, { person, now }: Actor): void {
-  const run = findRun(db, name.version)
-  const { id = 0 } = findTask(db, run, name.node, person)
-  db.run("update flow_tasks set held = 1, state = '挂起' where id = ?", id)
-  log(db, run, timeOf(now), `${personName(db, person)}挂起`)
+export function holdUp(db: Db, name: TaskName, actor: Actor): void {
+  act(db, name, actor, '挂起', (instance, task) => {
+    engine.holdUp(instance, task)
+    return 'running'
+  })
 }
 
 /** Keeps how somebody asked an approver to hurry. */

@@ -13,12 +13,14 @@ import { tableOf, type DataModel, type ModelBody, type ModelField } from '../com
 import { findModel } from '../company/company'
 import { setState } from '../records/store'
 import { readCaptions } from './captions'
-import { checkFlow, checkSize, rolesOf } from './check'
-import { agree, agreeAll, finish, start, type FlowInstance, type Outcome, type Task } from './engine'
+import { checkFlow, checkSize } from './check'
+import { agree, agreeAll, finish, start, type FlowInstance, type Outcome } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
 import { Pause, rememberedLookups } from './lookups'
+import { rolesOf } from './missing'
 import { nowhere } from './outside'
+import { isWaiting, storedTask, type StoredTask } from './task'
 import { worldOf } from './world'
 import { beginRun, flowOf, noteState, storeFlow, type Actor, type Run } from './runs'
 
@@ -55,7 +57,7 @@ const lastRunOf = (db: Db, model: string, key: string) =>
 const storedFlow = (db: Db, model: DataModel): string =>
   draftOf(db, model.code) ?? publishedOf(db, model.code) ?? refuse(`${model.title}还没有审批流程`)
 
-const detailsOf = (db: Db, run: Run, tasks?: Task[]): FlowDetail[] =>
+const detailsOf = (db: Db, run: Run, tasks?: StoredTask[]): FlowDetail[] =>
   approvalRecords(db, run, tasks).map(({ cgrade, ...row }) => ({ ...row, igrade: cgrade }))
 
 interface Trial {
@@ -121,7 +123,7 @@ function tryRun(db: Db, run: Run, flow: Flow, actor: Actor): Trial {
   const instance: FlowInstance = { flow, tasks: [], time: timeOf(actor.now), world }
   let outcome = start(instance)
   if (outcome !== 'running') finish(instance)
-  const flowdetail = detailsOf(db, run, instance.tasks)
+  const flowdetail = detailsOf(db, run, instance.tasks.map(storedTask))
 
   // Conditions may name the record's state, which the first agreement is the last to change.
   for (const goOn of [agreeFirst, agreeAll]) {
@@ -134,7 +136,7 @@ function tryRun(db: Db, run: Run, flow: Flow, actor: Actor): Trial {
 }
 
 function agreeFirst(instance: FlowInstance): Outcome {
-  const waiting = instance.tasks.find(({ ready }) => ready)
+  const waiting = instance.tasks.find(isWaiting)
   return waiting ? agree(instance, waiting, { memo: '', signature: '' }) : 'running'
 }
 

@@ -7,10 +7,12 @@ import {
   reject,
   returnTo,
   start,
+  takeBack,
   tell,
   type FlowInstance,
 } from './engine'
 import type { Flow, FlowNode, NodeSettings } from './flow'
+import { isWaiting } from './task'
 
 const opinion = { memo: '', signature: '' }
 let instance: FlowInstance
@@ -35,23 +37,27 @@ function begin(...nodes: Node[]): string {
   }
   const world = {
     meets: () => true,
-    peopleAt: ({ meta }: FlowNode) => [[...((meta.data as Node | undefined)?.people ?? '')]],
+    peopleAt: ({ meta }: FlowNode) => {
+      const people = (meta.data as Node | undefined)?.people
+      return people ? [[...people]] : []
+    },
     act: () => false,
     content: () => content,
     nameOf: (person: string) => person,
+    stillHere: (people: string[]) => people,
   }
   instance = { flow, tasks: [], world, time: 'now' }
   return start(instance)
 }
 
 function taskOf(person: string) {
-  const task = instance.tasks.find((one) => one.person === person && one.ready)
+  const task = instance.tasks.find((one) => one.person === person && isWaiting(one))
   if (!task) throw new Error(`${person} has nothing to do`)
   return task
 }
 
 const says = (person: string, yes = true) => (yes ? agree : reject)(instance, taskOf(person), opinion)
-const waiting = () => instance.tasks.flatMap(({ ready, person }) => (ready ? person : [])).join('')
+const waiting = () => instance.tasks.flatMap((task) => (isWaiting(task) ? task.person : [])).join('')
 
 it.each<[string, Node[], moves: string, outcome: string, waiting: string]>([
   ['one agreement is enough', [{ people: 'AB' }, { people: 'C' }], 'A', 'running', 'C'],
@@ -120,6 +126,112 @@ it.each<[string, Node[], moves: string, outcome: string, waiting: string]>([
   }
   expect(last).toBe(outcome)
   if (outcome === 'running') expect(waiting()).toBe(open)
+})
+
+/**
+ * "A" agrees, "a" refuses, "A<n1" returns to a node, "A-" takes back, "A>X" hands over, "A^X", "A|X" and "A/X" put X in front,
+ * beside and behind, and "=4" writes that into the record.
+ */
+function go(move: string): string {
+  const [person = '', act = '', other = ''] = /^(\w?)(\W?)(.*)$/.exec(move)?.slice(1) ?? []
+  const signed = { '^': 'pre', '|': 'cur', '/': 'next' } as const
+  if (act === '=') content = other
+  else if (act === '<') return returnTo(instance, taskOf(person), other, opinion)
+  else if (act === '>') handOver(instance, taskOf(person), [other], '')
+  else if (act === '-') takeBack(instance, agreementOf(person))
+  else if (act === '^' || act === '|' || act === '/')
+    addSigners(instance, taskOf(person), [...other], { place: signed[act], rule: 'all', note: '' })
+  else return says(person.toUpperCase(), person === person.toUpperCase())
+  return 'running'
+}
+
+function agreementOf(person: string) {
+  const task = instance.tasks.filter((one) => one.person === person && one.state === 'agreed').at(-1)
+  if (!task) throw new Error(`${person} has not agreed`)
+  return task
+}
+
+const vote = { checkjoin: '1', passtype: 'all' } as const
+
+it.each<[string, Node[], moves: string, waiting: string]>([
+  [
+    'who agreed to another content has no voice, even behind a colleague who took over',
+    [{ people: 'AB', ...vote }, { people: 'D' }],
+    '=3 A =4 B A>X X',
+    'D',
+  ],
+  ['nor does a signer who did', [{ people: 'A' }, { people: 'D' }], '=3 A^XY X =4 Y X>Z Z', 'A'],
+  [
+    'parallel signers are asked again for another content',
+    [{ people: 'AB', ipasscount: 2 }, { people: 'D' }],
+    '=3 B A|X X =30 A',
+    'BX',
+  ],
+  ['and so is a vote against it', [{ people: 'AB', ...vote }], '=3 a =30 B', 'A'],
+  ['signers in front may change it, too', [{ people: 'AB', ipasscount: 2 }], '=3 B A^X =30 X A', 'B'],
+  [
+    'signers come before the end that a vote brings',
+    [{ people: 'AB', ...vote, passway: 'end' }, { people: 'D' }],
+    'B/X A B',
+    'X',
+  ],
+  [
+    'an agreement that takes no part in merging closes no later step',
+    [{ people: 'A', notcombine: '1' }, { people: 'B' }, { people: 'A' }],
+    'A B',
+    'A',
+  ],
+  ['whoever takes back waits for signers in front', [{ people: 'AB', ipasscount: 2 }], 'A B^X A-', 'X'],
+  ['and is asked behind them', [{ people: 'AB', ipasscount: 2 }], 'A B^X A- X', 'AB'],
+  [
+    'a return may lead on to earlier steps',
+    [{ people: 'A' }, { people: 'B' }, { people: 'C' }],
+    'A B C<n2 B<n1',
+    'A',
+  ],
+])('%s', (_, nodes, moves, open) => {
+  content = ''
+  begin(...nodes)
+  for (const move of moves.split(' ')) go(move)
+  expect(waiting()).toBe(open)
+})
+
+it.each<[string, Node[], moves: string, refused: string, message: string]>([
+  [
+    'to a later step',
+    [{ people: 'A' }, { people: 'B' }, { people: 'C' }, { people: 'D' }],
+    'A B C D<n1',
+    'A<n3',
+    '已经通过',
+  ],
+  [
+    'to what no people decide',
+    [{ people: 'A' }, { people: 'S', prop: 'auto' }, { people: 'B' }],
+    'A',
+    'B<n2',
+    '已经通过',
+  ],
+  [
+    'an agreement on which a colleague has acted',
+    [{ people: 'A' }, { people: 'BC', ipasscount: 2 }],
+    'A B C<n1',
+    'B-',
+    '不能取回',
+  ],
+])('nobody gives or takes back %s', (_, nodes, moves, refused, message) => {
+  begin(...nodes)
+  for (const move of moves.split(' ')) go(move)
+  expect(() => go(refused)).toThrow(message)
+})
+
+it('asks whoever is sent the record back, whatever the node wants to know of it', () => {
+  begin({ people: 'A' }, { people: 'B' })
+  go('A')
+  instance.world.meets = () => false
+  go('B<n1')
+  expect(waiting()).toBe('A')
+  instance.world.peopleAt = () => []
+  expect([go('A'), waiting()]).toEqual(['passed', ''])
 })
 
 it.each<[place: 'pre' | 'cur' | 'next', rule: 'all' | 'one' | 'onebyone', steps: string]>([
@@ -225,7 +337,7 @@ it('returns to a passed node and asks everybody anew', () => {
   says('B')
   says('C')
   expect(says('D')).toBe('passed')
-  const grades = instance.tasks.filter(({ passed }) => passed === 1).map(({ grade }) => grade)
+  const grades = instance.tasks.filter(({ state }) => state === 'agreed').map(({ grade }) => grade)
   expect(grades).toEqual([...grades].sort((a, b) => a - b))
 })
 
@@ -233,8 +345,8 @@ it('gives the record back, but not from a vote or from people who only help', ()
   tell(instance, taskOf('A'), ['N'], '')
   giveBack(instance, taskOf('A'), opinion)
   expect(instance.tasks.map(({ person, state }) => [person, state])).toEqual([
-    ['A', '退回'],
-    ['N', '未读'],
+    ['A', 'returned'],
+    ['N', 'unread'],
   ])
   begin({ people: 'A', checkjoin: '1' })
   expect(() => giveBack(instance, taskOf('A'), opinion)).toThrow('会签')

@@ -1,40 +1,8 @@
 import { isOn } from '../../common/design'
 import { refuse } from '../core/operation'
 import { isVote, nodeOf, type Flow, type FlowNode, type NodeSettings } from './flow'
-import { stepsAfter, stepsFrom, type Step, type World } from './route'
-
-/** What one person has to do, or is told, in a step of a flow instance. */
-export interface Task {
-  /** Missing until the task is stored. */
-  id?: number
-  /** The step's place, from 0. */
-  grade: number
-  node: string
-  /** "auto" is what the server did by itself; it stands under the submitter's name. */
-  kind: 'approval' | 'work' | 'notice' | 'auto'
-  person: string
-  /** Tasks with one number are decided together; a node's own people have 0. */
-  panel: number
-  /** How many of the panel must agree; 0: all. */
-  need: number
-  /** 1: the panel's people act one after another. */
-  in_turn: number
-  /** How people came in who are none of the node's own: handed over, or added as signers. */
-  origin: '' | 'redirect' | 'checkjoin'
-  /** Why they came in. */
-  note: string
-  ready: number
-  held: number
-  /** 1: agreed, -1: not needed any more. */
-  passed: number
-  state: string
-  memo: string
-  signature: string
-  /** What the record said when this person agreed: see `World.content`. */
-  content: string
-  arrived: string
-  done: string
-}
+import { stepsAfter, stepsBackTo, type Step, type World } from './route'
+import { become, isWaiting, unreached, type Task, type TaskState } from './task'
 
 /** A record on its way. The functions below change its tasks. */
 export interface FlowInstance {
@@ -58,12 +26,10 @@ export type SignerPlace = 'next' | 'pre' | 'cur'
 export type SignerRule = 'all' | 'one' | 'onebyone'
 
 /** People decide on it. */
-const isAsked = ({ kind }: Task): boolean => kind !== 'notice' && kind !== 'auto'
-const isOpen = (task: Task): boolean => isAsked(task) && task.passed === 0 && !task.done
-/** With a yes or a no of their own. */
-const hasDecided = (task: Task): boolean => isAsked(task) && (task.passed === 1 || task.state === '驳回')
-
-export const waiting = '待审批'
+const isAsked = ({ kind }: Task): boolean => kind === 'approval' || kind === 'work'
+const isOpen = (task: Task): boolean => isAsked(task) && (task.state === 'coming' || isWaiting(task))
+/** With a word that counts. */
+const hasDecided = ({ state }: Task): boolean => state === 'agreed' || state === 'refused'
 
 function newTask(given: Pick<Task, 'grade' | 'node' | 'kind' | 'person'> & Partial<Task>): Task {
   return {
@@ -85,9 +51,17 @@ export function start(instance: FlowInstance): Outcome {
 }
 
 export function agree(instance: FlowInstance, task: Task, opinion: Opinion): Outcome {
+  return decide(instance, task, 'agreed', opinion)
+}
+
+export function reject(instance: FlowInstance, task: Task, opinion: Opinion): Outcome {
+  if (task.kind === 'work') refuse('会办事项只能同意')
+  return decide(instance, task, 'refused', opinion)
+}
+
+function decide(instance: FlowInstance, task: Task, state: 'agreed' | 'refused', opinion: Opinion): Outcome {
   instance.isPlanned = false
-  pass(instance, task, opinion)
-  askAgain(instance, task)
+  close(instance, task, state, opinion)
   return judge(instance, task.grade)
 }
 
@@ -95,114 +69,127 @@ export function agree(instance: FlowInstance, task: Task, opinion: Opinion): Out
 export function agreeAll(instance: FlowInstance): Outcome {
   instance.isPlanned = false
   for (;;) {
-    const waiting = instance.tasks.filter(({ ready }) => ready)
-    const [first] = waiting
+    const asked = instance.tasks.filter(isWaiting)
+    const [first] = asked
     if (!first) return 'running'
-    for (const task of waiting) pass(instance, task, { memo: '', signature: '' })
+    for (const task of asked) close(instance, task, 'agreed')
     const outcome = judge(instance, first.grade)
     if (outcome !== 'running') return outcome
   }
 }
 
-/** Whoever has agreed together with this person to what the record said before has not agreed to what it says now. */
-function askAgain(instance: FlowInstance, { grade, panel, in_turn, content }: Task): void {
-  if (in_turn) return
-  const outdated = stepOf(instance, grade).filter(
-    (other) => other.panel === panel && other.passed === 1 && isAsked(other) && other.content !== content,
-  )
-  for (const other of outdated) {
-    // What they said stays to be read.
-    other.passed = -1
-    const { node, kind, person, need, origin } = other
-    const again = newTask({ grade, node, kind, person, panel, need, origin, note: changedNote })
-    instance.tasks.push(again)
-    arrive(instance, again)
-  }
-}
-
-export function reject(instance: FlowInstance, task: Task, opinion: Opinion): Outcome {
-  if (task.kind === 'work') refuse('会办事项只能同意')
-  instance.isPlanned = false
-  close(instance, task, '驳回', opinion)
-  return judge(instance, task.grade)
-}
-
 /** Gives the record back to its submitter: this instance is over. */
 export function giveBack(instance: FlowInstance, task: Task, opinion: Opinion): void {
   checkReturn(instance, task)
-  close(instance, task, '退回', opinion)
+  close(instance, task, 'returned', opinion)
   finish(instance)
 }
 
-/** Sends the record back to a node that it has passed; the way begins anew there. */
+/** Sends the record back to an earlier step; the way begins anew there. */
 export function returnTo(instance: FlowInstance, task: Task, nodeId: string, opinion: Opinion): Outcome {
   checkReturn(instance, task)
   const node = nodeOf(instance.flow, nodeId)
-  const isPassed = instance.tasks.some(
-    (other) => other.node === nodeId && other.passed === 1 && other.grade < task.grade,
+  const before = wayTo(instance, task).filter(
+    (other) => other.node === nodeId && isAsked(other) && other.state === 'agreed',
   )
-  if (!node || !isPassed) return refuse('只能退回到已经通过的节点')
-  close(instance, task, '退回', opinion)
+  if (!node || !before.length) return refuse('只能退回到前面已经通过的审批节点')
+  close(instance, task, 'returned', opinion)
   finish(instance)
   // People of a later step may have acted before signers were put in front of it: the return comes behind all.
   task.grade = Math.max(...instance.tasks.map((other) => other.grade))
-  plan(instance, task.grade + 1, stepsFrom(instance.flow, node, instance.world))
+  const steps = stepsBackTo(instance.flow, node, [...peopleOf(before)], instance.world)
+  plan(instance, task.grade + 1, steps)
   return enter(instance, task.grade + 1)
+}
+
+/** What happened before the step. What came before a return to its node or to an earlier one is no part of the way any more. */
+function wayTo(instance: FlowInstance, { grade }: Task): Task[] {
+  let way: Task[][] = []
+  let isBack = false
+  for (const step of stepsOf(instance)) {
+    const [{ node, grade: place } = { node: '', grade }] = step
+    if (isBack)
+      way = way.slice(
+        0,
+        way.findIndex(([first]) => first?.node === node),
+      )
+    if (place >= grade) break
+    way.push(step)
+    isBack = step.some(({ state }) => state === 'returned')
+  }
+  return way.flat()
 }
 
 /** Takes the record back on its submitter's wish. */
 export function withdraw(instance: FlowInstance): void {
-  for (const task of instance.tasks.filter(({ ready }) => ready)) {
-    close(instance, task, '撤销', { memo: '', signature: '' })
-  }
+  for (const task of instance.tasks.filter(isWaiting)) close(instance, task, 'withdrawn')
   finish(instance)
 }
 
-/** Takes an agreement back, as long as nothing has come of it. */
+/** Takes an agreement back, as long as nobody has acted on it. */
 export function takeBack(instance: FlowInstance, task: Task): void {
-  if (task.passed !== 1 || !isAsked(task)) refuse('只能取回已经同意的审批')
-  const later = instance.tasks.filter(({ grade }) => grade > task.grade)
-  const isSettled = ({ kind, done, memo }: Task) => kind !== 'notice' && done && memo !== mergedMemo
-  if (later.some(isSettled)) refuse('后面的步骤已经处理，不能取回')
-  for (const other of later) Object.assign(other, unreached)
-  // Colleagues who were not needed any more are asked again.
-  const dismissed = stepOf(instance, task.grade).filter(({ passed, done }) => passed === -1 && !done)
-  for (const other of [task, ...dismissed]) {
-    Object.assign(other, unreached)
-    arrive(instance, other)
+  if (!isAsked(task) || task.state !== 'agreed') refuse('只能取回已经同意的审批')
+  if (instance.tasks.some((other) => hasFollowed(other, task, instance.tasks))) {
+    refuse('后面的步骤已经处理，不能取回')
   }
+  const step = stepOf(instance, task.grade)
+  // Signers may have been put in front of the step meanwhile.
+  const isReached = !instance.tasks.some((other) => isWaiting(other) && other.grade < task.grade)
+  // What counts no more behind it was said by nobody there: it was taken from an earlier step.
+  instance.tasks = instance.tasks.filter(
+    ({ grade, state }) => grade <= task.grade || state !== 'agreedBefore',
+  )
+  const behind = instance.tasks.filter(({ grade }) => grade > task.grade)
+  const colleagues = step.filter(
+    (other) =>
+      other.state === 'notNeeded' || (task.in_turn && other.panel === task.panel && isWaiting(other)),
+  )
+  for (const other of [...behind, ...colleagues, task]) reset(instance, other)
+  if (!isReached) return
+  become(task, 'waiting', instance.time)
+  summon(instance, step)
+}
+
+/** Whether somebody has acted because of this person's agreement. */
+function hasFollowed(other: Task, task: Task, tasks: Task[]): boolean {
+  if (other.grade < task.grade) return false
+  if (other.state === 'returned') return true
+  if (other.grade === task.grade) {
+    const isBehind = task.in_turn && other.panel === task.panel && tasks.indexOf(other) > tasks.indexOf(task)
+    return Boolean(isBehind) && !isOpen(other)
+  }
+  if (other.state === 'acted') return true
+  if (!isAsked(other)) return false
+  const isSigner = other.origin === 'checkjoin' && other.node !== task.node
+  return isSigner || !(isOpen(other) || other.state === 'notNeeded' || other.memo === mergedMemo)
 }
 
 const mergedMemo = '已在前面的步骤同意'
 const changedNote = '单据已修改，请重新审批'
-const unreached = {
-  ready: 0,
-  held: 0,
-  passed: 0,
-  state: '',
-  memo: '',
-  signature: '',
-  content: '',
-  arrived: '',
-  done: '',
-} satisfies Partial<Task>
 
 /** Ends the instance with what has happened so far. */
 export function finish(instance: FlowInstance): void {
-  dismiss(instance.tasks)
-  dropUnreached(instance, 0)
+  dismiss(instance, instance.tasks)
 }
+
+/** The task goes on to wait, apart from the others. */
+export const holdUp = ({ time }: FlowInstance, task: Task): void => become(task, 'held', time)
 
 /** Somebody else decides in this person's place. */
 export function handOver(instance: FlowInstance, task: Task, people: string[], note: string): void {
   const chosen = newcomers(instance, task, people)
-  close(instance, task, '转发', { memo: '', signature: '' })
+  close(instance, task, 'handedOver')
   const { grade, node, kind, panel, need, in_turn } = task
-  for (const person of chosen) {
-    const added = newTask({ grade, node, kind, person, panel, need, in_turn, origin: 'redirect', note })
-    instance.tasks.push(added)
-    arrive(instance, added)
-  }
+  const added = chosen.map((person) =>
+    newTask({ grade, node, kind, person, panel, need, in_turn, origin: 'redirect', note }),
+  )
+  // The order of tasks is the order in which people act: those behind this person get new ones.
+  const behind = stepOf(instance, grade).filter(
+    (other) => in_turn && other.panel === panel && other.state === 'coming',
+  )
+  instance.tasks = instance.tasks.filter((other) => !behind.includes(other))
+  instance.tasks.push(...added, ...behind.map((other) => ({ ...other, id: undefined })))
+  summon(instance, stepOf(instance, grade))
 }
 
 /** Adds people who decide before this person, behind, or at the same time. */
@@ -213,6 +200,7 @@ export function addSigners(
   { place, rule, note }: { place: SignerPlace; rule: SignerRule; note: string },
 ): void {
   const chosen = newcomers(instance, task, people, place === 'next')
+  const step = stepOf(instance, task.grade)
   const grade = { pre: task.grade, cur: task.grade, next: task.grade + 1 }[place]
   if (place !== 'cur') for (const later of instance.tasks) if (later.grade >= grade) later.grade++
   const panel = 1 + Math.max(...stepOf(instance, grade).map((other) => other.panel), 0)
@@ -231,22 +219,16 @@ export function addSigners(
   )
   instance.tasks.push(...signers)
   if (place === 'next') return
-  if (place === 'pre') {
-    // The people of this step wait until the signers have agreed.
-    for (const other of stepOf(instance, task.grade).filter(isOpen)) {
-      Object.assign(other, { ready: 0, held: 0, state: '', arrived: '' })
-    }
-  }
-  for (const signer of signers.slice(0, rule === 'onebyone' ? 1 : undefined)) arrive(instance, signer)
+  // The people of this step wait until those in front of them have agreed.
+  if (place === 'pre') for (const other of step.filter(isWaiting)) reset(instance, other)
+  summon(instance, signers)
 }
 
 /** People who are told and need not answer. */
 export function tell(instance: FlowInstance, { grade, node }: Task, people: string[], note: string): void {
-  for (const person of people) {
-    const notice = newTask({ grade, node, kind: 'notice', person, note })
-    instance.tasks.push(notice)
-    arrive(instance, notice)
-  }
+  const notices = people.map((person) => newTask({ grade, node, kind: 'notice', person, note }))
+  instance.tasks.push(...notices)
+  summon(instance, notices)
 }
 
 const taskKinds: Partial<Record<FlowNode['meta']['prop'], Task['kind']>> = {
@@ -256,13 +238,8 @@ const taskKinds: Partial<Record<FlowNode['meta']['prop'], Task['kind']>> = {
 }
 
 function plan(instance: FlowInstance, from: number, steps: Step[]): void {
-  const before = new Map<number, Task[]>()
-  for (const task of instance.tasks) {
-    const step = before.get(task.grade)
-    if (step) step.push(task)
-    else before.set(task.grade, [task])
-  }
-  dropUnreached(instance, from)
+  const before = new Map(stepsOf(instance).map((step) => [step[0]?.grade, step]))
+  instance.tasks = instance.tasks.filter(({ grade, state }) => grade < from || state !== 'coming')
   steps.forEach(({ node: { id, meta }, people }, index) => {
     const grade = from + index
     const kind = taskKinds[meta.prop] ?? 'approval'
@@ -292,28 +269,24 @@ function approvalsNeeded(data: NodeSettings, people: number): number {
 function enter(instance: FlowInstance, grade: number): Outcome {
   const step = stepOf(instance, grade)
   if (!step.length) return 'passed'
-  for (const task of step.filter(({ kind, passed }) => kind === 'auto' && !passed)) {
+  for (const task of step.filter(({ kind, state }) => kind === 'auto' && state === 'coming')) {
     const node = nodeOf(instance.flow, task.node)
     if (node && instance.world.act(node)) instance.isPlanned = false
-    Object.assign(task, { passed: 1, state: '已执行', arrived: instance.time, done: instance.time })
+    become(task, 'acted', instance.time)
   }
-  const open = step.filter((task) => (task.kind === 'notice' ? !task.arrived : isOpen(task)))
-  const firsts = new Set(open.filter((task) => task.in_turn).map((task) => task.panel))
-  for (const task of open) {
-    // Of people who act one after another, the first begins.
-    if (!task.in_turn || firsts.delete(task.panel)) arrive(instance, task)
-  }
+  summon(instance, step)
   mergeApprovals(instance, step)
   return judge(instance, grade)
 }
 
-function arrive({ time }: FlowInstance, task: Task): void {
-  const isNotice = task.kind === 'notice'
-  Object.assign(task, {
-    ready: Number(!isNotice),
-    state: isNotice ? '未读' : waiting,
-    arrived: time,
-  })
+/** Calls all of a step whose turn it is. */
+function summon({ time }: FlowInstance, step: Task[]): void {
+  const busy = new Set(step.filter((task) => task.in_turn && isWaiting(task)).map(({ panel }) => panel))
+  for (const task of step.filter(({ state }) => state === 'coming')) {
+    if (task.in_turn && busy.has(task.panel)) continue
+    if (task.in_turn) busy.add(task.panel)
+    become(task, task.kind === 'notice' ? 'unread' : 'waiting', time)
+  }
 }
 
 /**
@@ -321,102 +294,154 @@ function arrive({ time }: FlowInstance, task: Task): void {
  * the step wants more of them than their word.
  */
 function mergeApprovals(instance: FlowInstance, step: Task[]): void {
-  const data = nodeOf(instance.flow, step[0]?.node ?? '')?.meta.data ?? {}
+  const settingsOf = ({ node }: Task) => nodeOf(instance.flow, node)?.meta.data ?? {}
+  const takesPart = (task: Task) => !isOn(settingsOf(task).notcombine)
+  const [first] = step.filter((task) => isWaiting(task) && !task.origin && task.kind === 'approval')
+  if (!first || !takesPart(first)) return
+  const data = settingsOf(first)
   const wantsMore = isOn(data.bsign) || data.editinfo?.some(({ Notnull }) => isOn(Notnull))
-  if (isOn(data.notcombine) || wantsMore || isVote(data)) return
+  if (wantsMore || isVote(data)) return
   const returned = Math.max(
     -1,
-    ...instance.tasks.filter(({ state }) => state === '退回').map(({ grade }) => grade),
+    ...instance.tasks.filter(({ state }) => state === 'returned').map(({ grade }) => grade),
   )
-  const mergeable = step.filter(({ ready, origin, kind }) => ready && !origin && kind === 'approval')
-  const [first] = mergeable
-  if (!first) return
   const now = instance.world.content()
   const agreed = instance.tasks.filter(
-    ({ passed, kind, grade, content }) =>
-      passed === 1 && kind === 'approval' && grade > returned && grade < first.grade && content === now,
+    (task) =>
+      task.state === 'agreed' &&
+      task.kind === 'approval' &&
+      task.grade > returned &&
+      task.grade < first.grade &&
+      task.content === now &&
+      takesPart(task),
   )
   const people = peopleOf(agreed)
-  for (const task of mergeable) {
-    if (people.has(task.person)) pass(instance, task, { memo: mergedMemo, signature: '' })
+  for (const task of step) {
+    const isOwn = isWaiting(task) && !task.origin && task.kind === 'approval'
+    if (isOwn && people.has(task.person)) close(instance, task, 'agreed', { memo: mergedMemo, signature: '' })
   }
+}
+
+/** Looks whether a step is decided and, if so, goes on to the next one. */
+function judge(instance: FlowInstance, grade: number): Outcome {
+  const node = stepOf(instance, grade)[0]?.node ?? ''
+  const data = nodeOf(instance.flow, node)?.meta.data ?? {}
+  const votes = (panel: Task[]) => isVote(data) && panel[0]?.panel === 0
+  const isRefused = panelsAt(instance, grade).some(
+    (panel) => !votes(panel) && panel.some(({ state }) => state === 'refused'),
+  )
+  if (isRefused) return 'rejected'
+  askAgain(instance, grade)
+  if (panelsAt(instance, grade).some((panel) => verdictOf(panel, votes(panel)) === 'open')) {
+    summon(instance, stepOf(instance, grade))
+    return 'running'
+  }
+  dismiss(instance, stepOf(instance, grade))
+
+  // Signers behind the node belong to it, and so do the heads above the first one.
+  let last = grade
+  while (stepOf(instance, last + 1)[0]?.node === node) last++
+  const polls = ownSteps(instance, grade).filter(votes)
+  const isLost = polls.some((poll) => verdictOf(poll, true) === 'failed')
+  const endsFlow = polls.length > 0 && !isLost && data.passway === 'end'
+  if (endsFlow && last === grade) return 'passed'
+  // The rest of the way depends on the record as it is now.
+  if (!instance.isPlanned && !endsFlow && (last === grade || isLost)) {
+    plan(instance, last + 1, stepsAfter(instance.flow, node, instance.world))
+  }
+  if (isLost) {
+    const isUnanimous = polls.some((poll) => !poll.some(({ state }) => state === 'agreed'))
+    const isLast = !instance.tasks.some((task) => task.grade > last && isAsked(task))
+    if ((isUnanimous && data.allreject !== '0') || data.notpassway !== 'next' || isLast) return 'rejected'
+  }
+  return enter(instance, grade + 1)
+}
+
+/** Whoever has decided together with others on what the record said before has not decided on what it says now. */
+function askAgain(instance: FlowInstance, grade: number): void {
+  const decided = stepOf(instance, grade).filter(
+    (task) => isAsked(task) && hasDecided(task) && task.content && !task.in_turn,
+  )
+  if (!decided.length) return
+  const now = instance.world.content()
+  for (const task of decided.filter(({ content }) => content !== now)) {
+    become(task, task.state === 'agreed' ? 'agreedBefore' : 'refusedBefore', instance.time)
+    const { node, kind, person, panel, need, origin } = task
+    instance.tasks.push(newTask({ grade, node, kind, person, panel, need, origin, note: changedNote }))
+  }
+}
+
+/** The node's own people who have been asked so far, step by step, since the record last came to it. */
+function ownSteps(instance: FlowInstance, grade: number): Task[][] {
+  const [last] = stepOf(instance, grade)
+  const found: Task[][] = []
+  for (let place = grade; place >= 0; place--) {
+    const step = stepOf(instance, place)
+    const isOther =
+      step[0]?.node !== last?.node || (place < grade && step.some(({ state }) => state === 'returned'))
+    if (isOther) break
+    const own = step.filter((task) => isAsked(task) && task.panel === 0)
+    if (own.length) found.push(own)
+  }
+  return found
 }
 
 type Verdict = 'open' | 'passed' | 'failed'
 
-/** Looks whether a step is decided and, if so, goes on to the next one. */
-function judge(instance: FlowInstance, grade: number): Outcome {
-  const step = stepOf(instance, grade)
-  const node = step[0]?.node ?? ''
-  const data = nodeOf(instance.flow, node)?.meta.data ?? {}
-  const asked = step.filter(({ kind }) => kind !== 'notice')
-  const verdicts = [...new Set(asked.map(({ panel }) => panel))].map((panel) => {
-    const tasks = asked.filter((task) => task.panel === panel)
-    const votes = panel === 0 && isVote(data)
-    return { tasks, votes, verdict: verdictOf(tasks, votes) }
-  })
-  if (verdicts.some(({ verdict, votes }) => verdict === 'failed' && !votes)) return 'rejected'
-  if (verdicts.some(({ verdict }) => verdict === 'open')) {
-    for (const { tasks } of verdicts) callNext(instance, tasks)
-    return 'running'
-  }
-
-  const vote = verdicts.find(({ votes }) => votes)
-  const isRefused = vote?.tasks.every((task) => task.passed !== 1) && data.allreject !== '0'
-  if (vote?.verdict === 'failed' && (isRefused || data.notpassway !== 'next')) return 'rejected'
-  if (vote?.verdict === 'passed' && data.passway === 'end') return 'passed'
-
-  dismiss(step)
-  // Signers who were added behind this node come first; the rest of the way depends on the record as it is now.
-  if (!instance.isPlanned && stepOf(instance, grade + 1)[0]?.node !== node) {
-    plan(instance, grade + 1, stepsAfter(instance.flow, node, instance.world))
-  }
-  const isLast = !instance.tasks.some((task) => task.grade > grade && isAsked(task))
-  if (vote?.verdict === 'failed' && isLast) return 'rejected'
-  return enter(instance, grade + 1)
-}
-
+/** Words that were outdated or handed over count neither as voices nor as heads. */
 function verdictOf(panel: Task[], votes: boolean): Verdict {
-  const voters = panel.filter(({ state }) => state !== '转发')
+  const voters = panel.filter((task) => isOpen(task) || hasDecided(task) || task.state === 'notNeeded')
   const asked = countPeople(voters)
   const need = Math.min(panel[0]?.need || asked, asked)
-  const hasAgreed = countPeople(voters.filter(({ passed }) => passed === 1)) >= need
-  if (votes) return voters.some(isOpen) ? 'open' : hasAgreed ? 'passed' : 'failed'
-  if (voters.some(({ state }) => state === '驳回')) return 'failed'
-  return hasAgreed ? 'passed' : 'open'
+  const hasAgreed = countPeople(voters.filter(({ state }) => state === 'agreed')) >= need
+  if (votes && voters.some(isOpen)) return 'open'
+  return hasAgreed ? 'passed' : votes ? 'failed' : 'open'
 }
 
 /** Nobody counts twice, whatever brought them a second task. */
 const countPeople = (tasks: Task[]): number => peopleOf(tasks).size
 const peopleOf = (tasks: Task[]) => new Set(tasks.map(({ person }) => person))
 
-function callNext(instance: FlowInstance, panel: Task[]): void {
-  const open = panel.filter(isOpen)
-  if (open[0]?.in_turn && !open.some(({ ready }) => ready)) arrive(instance, open[0])
+function close(
+  { time, world }: FlowInstance,
+  task: Task,
+  state: TaskState,
+  { memo, signature }: Opinion = { memo: '', signature: '' },
+): void {
+  become(task, state, time)
+  Object.assign(task, { memo, signature })
+  if (hasDecided(task)) task.content = world.content()
 }
 
-function pass(instance: FlowInstance, task: Task, opinion: Opinion): void {
-  close(instance, task, '通过', opinion)
-  Object.assign(task, { passed: 1, content: instance.world.content() })
-}
-
-function close({ time }: FlowInstance, task: Task, state: string, { memo, signature }: Opinion): void {
-  Object.assign(task, { state, memo, signature, ready: 0, held: 0, done: time })
+const reset = ({ time }: FlowInstance, task: Task): void => {
+  if (task.state !== 'coming') become(task, 'coming', time)
 }
 
 /** Whoever has not decided is not asked any more. */
-function dismiss(tasks: Task[]): void {
-  for (const task of tasks.filter(isOpen)) {
-    if (task.arrived) Object.assign(task, { ready: 0, held: 0, passed: -1, state: '' })
-  }
-}
-
-function dropUnreached(instance: FlowInstance, from: number): void {
-  instance.tasks = instance.tasks.filter(({ grade, arrived }) => grade < from || arrived)
+function dismiss(instance: FlowInstance, tasks: Task[]): void {
+  for (const task of tasks.filter(isWaiting)) become(task, 'notNeeded', instance.time)
+  const unseen = new Set(tasks.filter(({ state }) => state === 'coming'))
+  if (unseen.size) instance.tasks = instance.tasks.filter((task) => !unseen.has(task))
 }
 
 const stepOf = ({ tasks }: FlowInstance, grade: number): Task[] =>
   tasks.filter((task) => task.grade === grade)
+
+const stepsOf = ({ tasks }: FlowInstance): Task[][] => groupsBy(tasks, 'grade')
+
+/** Those who decide together, in a step. */
+const panelsAt = (instance: FlowInstance, grade: number): Task[][] =>
+  groupsBy(stepOf(instance, grade).filter(isAsked), 'panel')
+
+function groupsBy(tasks: Task[], number: 'grade' | 'panel'): Task[][] {
+  const groups = new Map<number, Task[]>()
+  for (const task of tasks) {
+    const group = groups.get(task[number])
+    if (group) group.push(task)
+    else groups.set(task[number], [task])
+  }
+  return [...groups].sort(([one], [other]) => one - other).map(([, group]) => group)
+}
 
 /** Who of the chosen people is not asked already, in this step or among the signers behind it. */
 function newcomers(

@@ -1,3 +1,4 @@
+import { foldCase } from '../../common/fold-case'
 import { fieldPath } from '../../common/following-fields'
 import { companyOf } from '../company/company'
 import { columnFor, type DataModel } from '../company/model'
@@ -9,17 +10,23 @@ import type { Choice } from '../rights/design-uses'
 import { choicesOf, inputsOf, referencesOf, type FieldInput } from '../rights/field-inputs'
 import type { Caller } from '../rights/forms'
 
+export type HeldColumn = 'code' | 'name' | 'other'
+
 /**
  * What a field can hold: rows of "code", as it is stored, and "name", as people know it. "other" is what people also call
  * it: the key of somebody whose name is stored.
  */
 export interface HeldValues {
   rows: Sql
+  /** Where a part of a text is looked for: in what forms show, and in the next column where nothing there has it. */
+  shown: readonly HeldColumn[]
   /** Nothing else can stand there. */
   isClosed: boolean
+  /** Records hold several of them, joined by "," in any order. */
+  isMany?: boolean
 }
 
-/** By body, which is empty for the head, and field. Nothing where any text, number or date may stand. */
+/** By body, which is empty for the head, and field, in any case. Nothing where any text, number or date may stand. */
 export type ValuesOf = (body: string, field: string) => HeldValues | undefined
 
 const yesOrNo = [
@@ -30,7 +37,8 @@ const yesOrNo = [
 export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
   const inputs = inputsOf(caller.db, model)
   const known = new Map<string, HeldValues | undefined>()
-  return (body, name) => {
+  return (body, written) => {
+    const name = foldCase(written)
     const path = fieldPath(body, name)
     if (!known.has(path)) known.set(path, heldBy(body, name))
     return known.get(path)
@@ -40,13 +48,14 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
     const { fields } = model.bodies?.find((each) => each.name === body) ?? model
     const field = fields.find((each) => each.name === name)
     if (!field) return undefined
-    if (field.choices) return listed(field.choices, true)
+    const isMany = field.type === 'list'
+    if (field.choices) return { ...listed(field.choices, true), isMany }
     if (field.type === 'flag') return listed(yesOrNo, true)
 
     const inputsAt = (other: string) => inputs.get(fieldPath(body, other)) ?? []
     const own = inputsAt(name)
     const choices = own.flatMap((input) => input.choices ?? [])
-    if (choices.length) return listed(choices, choicesOf(own) !== undefined)
+    if (choices.length) return { ...listed(choices, choicesOf(own) !== undefined), isMany }
     if (!holdsText(field)) return undefined
 
     const reference = referencesOf(fields, inputsAt).find(({ refer }) => refer.to.split(',').includes(name))
@@ -65,6 +74,7 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
 const rowsOf = (table: string): { codes: HeldValues; names: HeldValues } => {
   const closed = (code: string, other: string): HeldValues => ({
     rows: { text: `(select ${code} as code, name, ${other} as other from ${table})`, values: [] },
+    shown: ['code'],
     isClosed: true,
   })
   return { codes: closed('code', 'null'), names: closed('name', 'code') }
@@ -75,34 +85,36 @@ const companies = rowsOf('companies')
 const positions = "(select distinct position as code, position_name as name from people where position <> '')"
 
 /** What is known of people and of departments, for conditions that look for some. */
-const aboutPeople: Record<string, HeldValues> = {
-  copercode: people.codes,
-  copername: people.names,
-  cdepcode: departments.codes,
-  ccorpcode: companies.codes,
-  cposition: rowsOf(positions).codes,
-}
-const aboutDepartments: Record<string, HeldValues> = {
-  cdepcode: departments.codes,
-  cdepname: departments.names,
-  ccorpcode: companies.codes,
-}
+const aboutPeople = new Map([
+  ['copercode', people.codes],
+  ['copername', people.names],
+  ['cdepcode', departments.codes],
+  ['ccorpcode', companies.codes],
+  ['cposition', rowsOf(positions).codes],
+])
+const aboutDepartments = new Map([
+  ['cdepcode', departments.codes],
+  ['cdepname', departments.names],
+  ['ccorpcode', companies.codes],
+])
 /** Where a new record begins with its writer, or with their department, others of their kind can stand. */
 const macroValues: Record<string, HeldValues> = {
   '@@opercode': people.codes,
   '@@maker': people.names,
   '@@depcode': departments.codes,
-  '@@depname': departments.names,
+  // Their codes tell by their beginnings which of them belong together.
+  '@@depname': { ...departments.names, shown: ['code', 'other'] },
 }
 
-export const personValues: ValuesOf = (_, field) => aboutPeople[field]
-export const departmentValues: ValuesOf = (_, field) => aboutDepartments[field]
+export const personValues: ValuesOf = (_, field) => aboutPeople.get(foldCase(field))
+export const departmentValues: ValuesOf = (_, field) => aboutDepartments.get(foldCase(field))
 
 const listed = (choices: readonly Choice[], isClosed: boolean): HeldValues => ({
   rows: {
     text: "(select value ->> 'code' as code, value ->> 'name' as name, value ->> 'other' as other from json_each(?))",
     values: [JSON.stringify(choices)],
   },
+  shown: ['name'],
   isClosed,
 })
 
@@ -147,5 +159,5 @@ function columnValues(
   const other = name === code && key ? columnOf(key) : 'null'
   const columns = `${columnOf(code)} as code, ${columnOf(name)} as name, ${other} as other`
   const text = `(select distinct ${columns} from ${rows.text} m where ${columnOf(code)} <> '')`
-  return { rows: { text, values: rows.values }, isClosed }
+  return { rows: { text, values: rows.values }, shown: [label ? 'name' : 'code'], isClosed }
 }

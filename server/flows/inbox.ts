@@ -6,8 +6,8 @@ import { count, day } from '../core/fields'
 import { commaList, flag, operation, refuse, reply, required, text, type Field } from '../core/operation'
 import { eachInPieces, mapInPieces } from '../core/pace'
 import { takeBack } from './decisions'
-import type { Task } from './engine'
 import { withOutside } from './outside'
+import type { Task } from './task'
 import { describeRecord, taskColumns, tasks, type WorkItem } from './work-items'
 
 /** What the inbox calls the kinds of tasks. */

@@ -1,8 +1,9 @@
-import { isBlank } from '../../common/blank'
+import { isBlank, isEmptyText } from '../../common/blank'
 import { userMacros } from '../../common/condition/macros'
-import { constantsOf, mapTests, testsOf, withConstants } from '../../common/condition/tests'
+import { constantsOf, mapTests, testsOf, withConstants, type Test } from '../../common/condition/tests'
 import { personFields } from '../../common/flow/approval'
 import { ConditionFault, type Condition } from '../../common/condition/parse'
+import { literal } from '../../common/condition/print'
 import { RowsFault } from '../../common/flow/conditions'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import { whereOf, type Fields } from '../company/where'
@@ -12,7 +13,7 @@ import { quoteName } from '../core/quote-name'
 import type { RecordCondition } from './conditions'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
 import type { Lookups } from './lookups'
-import { storedTest } from './stored-constant'
+import { storedPart, storedTest } from './stored-constant'
 
 /** What "{field}" and "@@macro" stand for in a flow's conditions. */
 export type FlowValues = ReadonlyMap<string, SqlValue>
@@ -29,23 +30,35 @@ function filledCondition(
   values: FlowValues,
   heldBy: HeldByField,
 ): Condition {
-  const fill = (constant: string) =>
-    constant.replace(placeholder, (name, field?: string) => {
-      if (!values.has(field ?? name)) refuse(`流程条件中的[${name}]无法识别`)
-      return String(values.get(field ?? name) ?? '')
-    })
-  return mapTests(condition, (test) => storedTest(db, heldBy(test.field), withConstants(test, fill)))
+  const valueOf = (name: string, field = name): string =>
+    values.has(field) ? String(values.get(field) ?? '') : refuse(`流程条件中的[${name}]无法识别`)
+  const isGap = (constant: string) =>
+    [...constant.matchAll(placeholder)].some(([name, field]) => isEmptyText(valueOf(name, field)))
+
+  return mapTests(condition, (written) => {
+    const test = withoutGaps(written, isGap)
+    if (!test) return { kind: 'nothing' }
+    const held = heldBy(test.field)
+    const fill = (name: string, field?: string) =>
+      isPart(test) ? literal(storedPart(db, held, valueOf(name, field))) : valueOf(name, field)
+    const filled = withConstants(test, (constant) => constant.replace(placeholder, fill))
+    const stored = storedTest(db, held, filled)
+    return isBelow(test) ? { kind: 'and', parts: [stored, isFilled(test)] } : stored
+  })
 }
 
-/** Whoever's name holds what the record leaves empty is nobody, not everybody. */
-const withoutGaps = (condition: Condition, values: FlowValues): Condition =>
-  mapTests(condition, (test) => {
-    if (test.kind !== 'compare' || test.comparison !== 'like') return test
-    const isGap = [...test.value.matchAll(placeholder)].some(([name, field]) =>
-      isBlank(values.get(field ?? name)),
-    )
-    return isGap ? { kind: 'nothing' } : test
-  })
+export const isPart = (test: Test) => test.kind === 'compare' && test.comparison === 'like'
+const isBelow = (test: Test) => test.kind === 'compare' && test.comparison.startsWith('<')
+/** A missing text is the empty one, which comes before all others. */
+const isFilled = ({ field }: Test): Condition => ({ kind: 'not', part: { kind: 'null', field } })
+
+/** What the record leaves empty is no value to compare with, but what is equal to it is empty, too. */
+function withoutGaps(test: Test, isGap: (constant: string) => boolean): Test | undefined {
+  if (test.kind === 'compare' && /^!?=$/.test(test.comparison)) return test
+  if (test.kind !== 'in') return constantsOf(test).some(isGap) ? undefined : test
+  const values = test.values.filter((value) => !isGap(value))
+  return values.length ? { ...test, values } : undefined
+}
 
 export function fieldsOf(model: DataModel, body: string): Fields | undefined {
   const owner = body ? model.bodies?.find(({ name }) => name === body) : model
@@ -116,8 +129,7 @@ function searchOf(
   fields: Fields,
   valuesOf: ValuesOf,
 ): Sql {
-  const known = withoutGaps(condition, values)
-  return whereOf([filledCondition(db, known, values, (field) => valuesOf('', field))], fields)
+  return whereOf([filledCondition(db, condition, values, (field) => valuesOf('', field))], fields)
 }
 
 export function peopleWho(db: Lookups, condition: Condition, values: FlowValues): string[] {

@@ -2,11 +2,11 @@ import type { Db } from '../core/database'
 import { sendMessage } from '../core/messages'
 import { personName } from '../core/person-name'
 import { isOn } from '../../common/design'
-import type { Task } from './engine'
 import { nodeOf, type Flow } from './flow'
 import { once } from './once'
 import type { Outside } from './outside'
 import type { Result, Run } from './runs'
+import type { Task } from './task'
 
 interface FlowEvent {
   run: Run

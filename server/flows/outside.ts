@@ -7,6 +7,7 @@ import { fetchOutside } from '../outside/fetch'
 import { writeOutbox, type Outbox } from '../outside/outbox'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { pushIdsOf } from '../core/sessions'
+import { noteDone, type Action } from './done-actions'
 import { Pause, rememberedLookups } from './lookups'
 import type { Actor } from './runs'
 
@@ -20,8 +21,8 @@ export interface WebCall {
 
 /** What a flow does beyond this server. Nothing of it may happen while a transaction is open. */
 export interface Outside {
-  /** Goes on once the other server has agreed; its refusal is one here. */
-  ask(call: WebCall): void
+  /** Undoes the work, and begins it anew once the other server has agreed; its refusal is one here. */
+  ask(call: WebCall, action: Action): void
   /** Goes on at once; what fails is told to `onFailure`. */
   send(call: WebCall, onFailure: (reason: string) => void): void
   remind(outbox: Outbox, to: string, text: string): void
@@ -32,46 +33,34 @@ export const nowhere: Outside = { ask: () => undefined, send: () => undefined, r
 
 /** Ends the transaction at a call that must be made first. */
 class Unanswered extends Error {
-  constructor(readonly call: WebCall) {
+  constructor(
+    readonly call: WebCall,
+    readonly action: Action,
+  ) {
     super(call.address)
   }
 }
 
 const longestWait = 20_000
 
-/** What work that has not ended was told. Two people who decide at the same moment, or one who does so twice, share it. */
-const answers = new Map<string, Promise<void>>()
-
-/** Runs work that may ask other servers, and gives the operation's answer. Until it ends, nobody else asks the same. */
-export async function withOutside<Result>(
-  context: CallContext,
-  work: (actor: Actor) => Result,
-): Promise<Result> {
-  const asked: string[] = []
-  try {
-    return await askingOutside(context, work, asked)
-  } finally {
-    for (const name of asked) answers.delete(name)
-  }
-}
+/** What other servers are being asked. Two people who decide at the same moment, or one who does so twice, share it. */
+const questions = new Map<string, Promise<void>>()
 
 /**
- * Transactions can't wait: at a question the work is undone, the question asked, and the work run again with its answer.
- * It makes way for others in the same manner when it looks much up. Whatever nobody waits for goes out when the work is
- * stored.
+ * Runs work that may ask other servers, and gives the operation's answer. Transactions can't wait: at a question the work
+ * is undone, the question asked, and the work run again, which finds noted what was agreed to. It makes way for others in
+ * the same manner when it looks much up. Whatever nobody waits for goes out when the work is stored.
  */
-async function askingOutside<Result>(
+export async function withOutside<Result>(
   { db, settings, now, user, keepAnswer }: CallContext,
   work: (actor: Actor) => Result,
-  asked: string[],
 ): Promise<Result> {
-  const agreed = new Set<string>()
   const lookups = rememberedLookups(db, true)
   for (;;) {
     const later: (() => unknown)[] = []
     const outside: Outside = {
-      ask(call) {
-        if (!agreed.has(JSON.stringify(call))) throw new Unanswered(call)
+      ask(call, action) {
+        throw new Unanswered(call, action)
       },
       send(call, onFailure) {
         later.push(() => post(settings, call).catch((error: unknown) => onFailure((error as Error).message)))
@@ -98,15 +87,24 @@ async function askingOutside<Result>(
         continue
       }
       if (!(error instanceof Unanswered)) throw error
-      const name = JSON.stringify(error.call)
-      if (!answers.has(name)) {
-        asked.push(name)
-        answers.set(name, post(settings, error.call))
-      }
-      await answers.get(name)
-      agreed.add(name)
+      await agreement({ db, settings }, error)
     }
   }
+}
+
+/** A yes is noted at once: it holds even if the work fails after all, or this server stops before it is stored. */
+function agreement(
+  { db, settings }: Pick<CallContext, 'db' | 'settings'>,
+  { call, action }: Unanswered,
+): Promise<void> {
+  const name = JSON.stringify(action)
+  const question =
+    questions.get(name) ??
+    post(settings, call)
+      .then(() => noteDone(db, action))
+      .finally(() => questions.delete(name))
+  questions.set(name, question)
+  return question
 }
 
 /** Asks another server, which has to agree. */

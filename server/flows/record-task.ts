@@ -16,9 +16,9 @@ import { settleMessages } from '../core/messages'
 import { refuse } from '../core/operation'
 import { checkStamp, readRecord, type SentRecord, type SentRow, type StoredRecord } from '../records/store'
 import { sentValue, storedValue } from '../records/values'
-import type { Task } from './engine'
 import { isVote, nodeOf, type FieldRight, type Flow, type NodeSettings } from './flow'
 import { taskTypes } from './notifications'
+import { isWaiting, readTask, type StoredTask, type Task } from './task'
 
 /** What a person may do with a record because of its approval, as forms take it. */
 export interface RecordTask {
@@ -35,7 +35,7 @@ interface Found {
 /** The person's task on a record; of several, the one at the node that is asked for, then what must be decided. */
 function findOwn(db: Db, model: DataModel, key: string, person: string, node = ''): Found | undefined {
   if (!model.flow || !key) return undefined
-  const task = db.one<Task & { graph: string }>(
+  const found = db.one<StoredTask & { graph: string }>(
     `select t.*, f.graph from flow_runs r cross join flow_tasks t on t.run = r.id join flows f on f.id = r.flow
      where r.model = ? and r.record_key = ? and t.person = ? and (t.ready = 1 or t.kind = 'notice' and t.arrived <> '')
      order by t.ready desc, t.node = ? desc, t.id desc limit 1`,
@@ -44,18 +44,23 @@ function findOwn(db: Db, model: DataModel, key: string, person: string, node = '
     person,
     node,
   )
-  return task && { task, data: nodeOf(JSON.parse(task.graph) as Flow, task.node)?.meta.data ?? {} }
+  if (!found) return undefined
+  const { graph, ...task } = found
+  return { task: readTask(task), data: nodeOf(JSON.parse(graph) as Flow, task.node)?.meta.data ?? {} }
 }
 
 /** Whether a record waits for this person's approval. */
 export function isApprover(db: Db, model: DataModel, key: string, person: string): boolean {
-  return Boolean(findOwn(db, model, key, person)?.task.ready)
+  const found = findOwn(db, model, key, person)
+  return found !== undefined && isWaiting(found.task)
 }
 
 /** Whether the step at which a record waits for this person lets them change anything. */
 export function mayChange(db: Db, model: DataModel, key: string, person: string): boolean {
   const found = findOwn(db, model, key, person)
-  return Boolean(found?.task.ready && found.data.editinfo?.some(({ Editable }) => isOn(Editable)))
+  return Boolean(
+    found && isWaiting(found.task) && found.data.editinfo?.some(({ Editable }) => isOn(Editable)),
+  )
 }
 
 export function taskOnRecord(
@@ -69,7 +74,7 @@ export function taskOnRecord(
   if (!found) return { approveset: {}, fieldinfo: { head: [], body: [] }, task: null }
   const { task, data } = found
   // Whoever opens the record has taken notice.
-  if (task.state === '未读') {
+  if (task.state === 'unread') {
     db.run("update flow_tasks set state = '已读', done = ? where id = ?", timeOf(now), task.id ?? 0)
   }
   const votes = task.kind === 'approval' && isVote(data) ? '1' : '0'
@@ -83,7 +88,7 @@ export function taskOnRecord(
       sign: isOn(data.bsign) ? '1' : '0',
       battch: '1',
     },
-    fieldinfo: task.ready ? fieldInfo(data.editinfo ?? []) : { head: [], body: [] },
+    fieldinfo: isWaiting(task) ? fieldInfo(data.editinfo ?? []) : { head: [], body: [] },
     task: {
       verytype: taskTypes[task.kind],
       node: task.node,
@@ -127,7 +132,7 @@ export function approverShare(
 ): { model: DataModel; sent: SentRecord } | undefined {
   const key = String(sent.head.keyid ?? '')
   const found = findOwn(db, model, key, person)
-  const rights = (found?.task.ready && found.data.editinfo) || []
+  const rights = (found && isWaiting(found.task) && found.data.editinfo) || []
   const opened = rights.filter(({ Editable }) => isOn(Editable))
   const stored = opened.length ? readRecord(db, model, key) : undefined
   if (!stored) return undefined

@@ -3,12 +3,14 @@ import type { RecordCondition } from './conditions'
 import {
   branchCondition,
   entryCondition,
+  isBranch,
   nodeOf,
   nodesAfter,
   nodeName,
   type Flow,
   type FlowNode,
 } from './flow'
+import { faultIn } from './matching'
 
 /** A node on a record's way, with the people who act there together. */
 export interface Step {
@@ -33,6 +35,8 @@ export interface World {
   meets: (condition: RecordCondition) => boolean
   /** One list of people for each step that the node takes. */
   peopleAt: (node: FlowNode) => string[][]
+  /** Those of the people who have not left. */
+  stillHere: (people: string[]) => string[]
   /**
    * Does what an automatic node is there for, and tells whether the record may be another one now. When that fails,
    * nothing of what led to it happens.
@@ -44,30 +48,63 @@ export interface World {
 }
 
 /** The steps behind a node, as the record stands now. */
-export const stepsAfter = (flow: Flow, id: string, world: World): Step[] =>
-  stepsFrom(flow, nextNode(flow, id, world), world)
-
-/** The steps from a node on, whether its entry condition holds or not. */
-export function stepsFrom(flow: Flow, first: FlowNode, world: World): Step[] {
+export function stepsAfter(flow: Flow, id: string, world: World): Step[] {
   const steps: Step[] = []
-  let tasks = 0
-  for (let node = first; node.meta.prop !== 'end'; node = nextNode(flow, node.id, world)) {
-    if (!world.meets(entryCondition(node.meta.data ?? {}))) continue
-    for (const people of world.peopleAt(node)) {
-      const crowded = crowdFault(node.meta, people.length)
-      if (crowded) refuse(`流程节点“${nodeName(node)}”${crowded}`)
-      tasks += people.length
-      if (people.length) steps.push({ node, people })
-    }
-    if (tasks > mostTasks) refuse(tooManyTasks)
+  for (
+    let node = nextNode(flow, id, world);
+    node.meta.prop !== 'end';
+    node = nextNode(flow, node.id, world)
+  ) {
+    const isEntered = answerAt(node, '入口条件', () => world.meets(entryCondition(node.meta.data ?? {})))
+    if (isEntered) steps.push(...stepsAt(node, peopleAt(node, world)))
+    if (tasksIn(steps) > mostTasks) refuse(tooManyTasks)
   }
   return steps
+}
+
+/**
+ * The way from a node that somebody has sent the record back to. It is asked whatever its entry condition says; where the
+ * record names nobody for it any more, those who have decided there `before`.
+ */
+export function stepsBackTo(flow: Flow, node: FlowNode, before: string[], world: World): Step[] {
+  const people = peopleAt(node, world)
+  const isNamed = people.some((list) => list.length)
+  return [...stepsAt(node, isNamed ? people : [world.stillHere(before)]), ...stepsAfter(flow, node.id, world)]
+}
+
+const peopleAt = (node: FlowNode, world: World) => answerAt(node, '审批人', () => world.peopleAt(node))
+
+/** Whoever answers to nobody needs no superior's approval, and copies may find nobody. */
+function stepsAt(node: FlowNode, lists: string[][]): Step[] {
+  if (lists.length && lists.every((people) => !people.length) && node.meta.prop !== 'cc') {
+    refuse(`流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`)
+  }
+  return lists.flatMap((people) => {
+    const crowded = crowdFault(node.meta, people.length)
+    if (crowded) refuse(`流程节点“${nodeName(node)}”${crowded}`)
+    return people.length ? { node, people } : []
+  })
+}
+
+const tasksIn = (steps: Step[]): number => steps.reduce((sum, { people }) => sum + people.length, 0)
+
+/** What can't be answered, because the company has lost what the node names, stops the record and is told. */
+function answerAt<Answer>(node: FlowNode, setting: string, ask: () => Answer): Answer {
+  const answers: Answer[] = []
+  const fault = faultIn(() => answers.push(ask()))
+  if (fault) {
+    refuse(
+      `流程节点“${nodeName(node)}”的${setting}无法判断：${fault}。请联系流程设计人员修改流程；重新发布后，审批中的单据需要退回并重新提交`,
+    )
+  }
+  return answers[0] as Answer
 }
 
 /** The first branch whose condition holds, or else the way without a condition. */
 function nextNode(flow: Flow, id: string, { meets }: World): FlowNode {
   const choices = nodesAfter(flow, id)
-  const isOpen = ({ meta }: FlowNode) => meta.prop === 'condition' && meets(branchCondition(meta.data ?? {}))
+  const isOpen = (node: FlowNode) =>
+    isBranch(node) && answerAt(node, '转入条件', () => meets(branchCondition(node.meta.data ?? {})))
   const from = nodeOf(flow, id)
   return (
     choices.find(isOpen) ??

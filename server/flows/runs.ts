@@ -10,13 +10,15 @@ import { noteAction } from '../records/log'
 import { checkShown, readHead, setState, settledStates } from '../records/store'
 import { noteTasks } from '../rights/task-access'
 import * as engine from './engine'
-import type { FlowInstance, Outcome, Task } from './engine'
+import type { FlowInstance, Outcome } from './engine'
 import { checkFlow } from './check'
+import { runNumber } from './done-actions'
 import type { Flow } from './flow'
 import type { Lookups } from './lookups'
 import { sendNotifications } from './notifications'
 import type { Outside } from './outside'
 import { mostTasks, tooManyTasks } from './route'
+import { isWaiting, readTask, storedTask, type StoredTask, type Task } from './task'
 import { worldOf } from './world'
 
 export interface Run {
@@ -86,8 +88,9 @@ export function beginRun(
     db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
     refuse(`${model.title}还没有发布审批流程`)
   const { id } = db.run(
-    `insert into flow_runs (flow, model, record_key, title, form, submitter, submitted, urgent)
-     values (?, ?, ?, ?, ?, ?, ?, ?)`,
+    `insert into flow_runs (id, flow, model, record_key, title, form, submitter, submitted, urgent)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    runNumber(db, key),
     flow.id,
     model.code,
     key,
@@ -131,13 +134,13 @@ export function flowOf(db: Db, run: Run): Flow {
 
 /** What a person can act on at a node now. */
 export function findTask(db: Db, run: Run, node: string, person: string): Task {
-  const task = db.one<Task & { id: number }>(
+  const task = db.one<StoredTask>(
     `select * from flow_tasks where run = ? and node = ? and person = ? and ready = 1 order by id limit 1`,
     run.id,
     node,
     person,
   )
-  return task ?? refuse(missingText(db, run, node, person))
+  return task ? readTask(task) : refuse(missingText(db, run, node, person))
 }
 
 /** Two people look at one task, or one person in two windows: the later one reads what they did, or who was first. */
@@ -173,19 +176,19 @@ export function change(
   event: string,
   happen: (instance: FlowInstance) => Result,
 ): Result {
+  const stored = storedTasks(db, run)
   const instance: FlowInstance = {
     flow: flowOf(db, run),
-    tasks: storedTasks(db, run),
+    tasks: stored.map(readTask),
     time: timeOf(now),
     world: worldOf(db, run, { now, outside, lookups }),
   }
-  const before = new Map(instance.tasks.map((task) => [task.id, { ...task }]))
-  const known = new Set(instance.tasks.filter(({ ready }) => ready).map(({ id }) => id))
-  const seen = new Set(instance.tasks.filter(({ arrived }) => arrived).map(({ id }) => id))
-  const notices = new Set(instance.tasks.filter(({ kind, arrived }) => kind === 'notice' && arrived))
+  const before = new Map(stored.map((task) => [task.id, task]))
+  const known = new Set(instance.tasks.filter(isWaiting).map(({ id }) => id))
 
   const result = happen(instance)
   if (result !== 'running') engine.finish(instance)
+  else if (!instance.tasks.some(isWaiting)) throw new Error(`run ${run.id} would wait for nobody`)
   if (instance.tasks.length > Math.max(mostTasks, before.size)) refuse(tooManyTasks)
   storeTasks(db, run, instance.tasks, before)
   log(db, run, instance.time, `${personName(db, person)}${event}`)
@@ -196,14 +199,14 @@ export function change(
 
   // Nobody is reminded of what does not wait for them any more.
   for (const task of instance.tasks) {
-    if (known.has(task.id) && !task.ready) settleMessages(db, task.person, run.record_key)
+    if (known.has(task.id) && !isWaiting(task)) settleMessages(db, task.person, run.record_key)
   }
-  const newTasks = instance.tasks.filter((task) =>
-    task.kind === 'notice'
-      ? task.arrived && !notices.has(task)
-      : // Nobody needs to be told of what they have just taken back.
-        task.ready && !known.has(task.id) && !(task.person === person && seen.has(task.id)),
-  )
+  const newTasks = instance.tasks.filter((task) => {
+    const isSeen = Boolean(before.get(task.id)?.arrived)
+    if (task.kind === 'notice') return task.arrived && !isSeen
+    // Nobody needs to be told of what they have just taken back.
+    return isWaiting(task) && !known.has(task.id) && !(task.person === person && isSeen)
+  })
   const decided = instance.tasks.find((task) => known.has(task.id) && task.person === person && task.done)
   const { flow } = instance
   sendNotifications(db, { run, flow, result, newTasks, now, person, memo: decided?.memo ?? '', outside })
@@ -229,7 +232,7 @@ const columns = [
   'content',
   'arrived',
   'done',
-] as const satisfies (keyof Task)[]
+] as const satisfies (keyof StoredTask)[]
 
 /** Writes into the record how far it is. */
 export function noteState(db: Db, run: Run, result: Result, tasks: Task[]): void {
@@ -241,17 +244,17 @@ export function noteState(db: Db, run: Run, result: Result, tasks: Task[]): void
 }
 
 /** With how its person was urged, as only people want to know. */
-export type ToldTask = Task & { urged?: string; urge_memo?: string }
+export type ToldTask = StoredTask & { urged?: string; urge_memo?: string }
 
 export const tasksOf = (db: Db, run: Run): ToldTask[] =>
   readTasks(db, run, [...columns, 'urged', 'urge_memo'])
 
 /** Pictures are large, and no decision depends on them: their beginning tells that there is one. */
-const storedTasks = (db: Db, run: Run): Task[] =>
+const storedTasks = (db: Db, run: Run): StoredTask[] =>
   readTasks(db, run, columns, { signature: 'substr(signature, 1, 9)' })
 
 /** As one text: a run may have thousands of tasks, and the driver takes ten times as long for as many rows. */
-function readTasks<Found extends Task>(
+function readTasks<Found extends StoredTask>(
   db: Db,
   run: Run,
   names: readonly (keyof Found & string)[],
@@ -274,7 +277,7 @@ function readTasks<Found extends Task>(
 const insertion = `insert into flow_tasks (run, ${columns.join(', ')}) values (?, ${columns.map(() => '?').join(', ')})`
 
 /** Writes what differs from before. Tasks keep their keys, because attachments hang on them. */
-function storeTasks(db: Db, run: Run, tasks: Task[], before: ReadonlyMap<Task['id'], Task>): void {
+function storeTasks(db: Db, run: Run, tasks: Task[], before: ReadonlyMap<Task['id'], StoredTask>): void {
   const gone = new Set(before.keys())
   for (const task of tasks) gone.delete(task.id)
   if (gone.size)
@@ -283,13 +286,14 @@ function storeTasks(db: Db, run: Run, tasks: Task[], before: ReadonlyMap<Task['i
   const changes = new Map<string, { names: string[]; values: SqlValue[]; ids: number[] }>()
   for (const task of tasks) {
     const stored = before.get(task.id)
+    const now = storedTask(task)
     if (!task.id || !stored) {
-      task.id = db.run(insertion, run.id, ...columns.map((name) => task[name])).id
+      task.id = db.run(insertion, run.id, ...columns.map((name) => now[name])).id
       continue
     }
-    const names = columns.filter((name) => task[name] !== stored[name])
+    const names = columns.filter((name) => now[name] !== stored[name])
     if (!names.length) continue
-    const values = names.map((name) => task[name])
+    const values = names.map((name) => now[name])
     const change = JSON.stringify([names, values])
     const same = changes.get(change) ?? { names, values, ids: [] }
     same.ids.push(task.id)

@@ -1,9 +1,11 @@
+import { randomUUID } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import type { ApproverEntry, FlowInUse, NodeKind, NodeSettings } from '../../common/flow/approval'
 import type { ConditionRow } from '../../common/flow/conditions'
+import { demoCompany } from '../demo'
 import { outboxFile } from '../outside/outbox'
 import { fieldLinks } from '../rights/field-links'
 import { formsOf } from '../rights/stored-forms'
@@ -26,7 +28,14 @@ const neighbour = createServer((request, response) => {
 await new Promise<void>((ready) => neighbour.listen(0, '127.0.0.1', ready))
 const neighbourAt = `http://127.0.0.1:${(neighbour.address() as AddressInfo).port}`
 
-const server = startTestServer({ RELAY_HOSTS: '127.0.0.1' })
+/** Writes something else into the record each time. */
+const flowComponents: typeof demoCompany.flowComponents = new Map([
+  [
+    'Test/Number',
+    ({ db, key }) => db.run('update vo_request set cmemo = ? where keyid = ?', randomUUID(), key),
+  ],
+])
+const server = startTestServer({ RELAY_HOSTS: '127.0.0.1' }, {}, { ...demoCompany, flowComponents })
 const { db } = server
 afterAll(async () => {
   await server.stop()
@@ -98,13 +107,15 @@ beforeEach(async () => {
   key = result.KeyID
 })
 
-const commit = () =>
-  call('dengtao', 'sysrun_flowcommit', { vo: 'request', key, comtype: '1', formid: 'request' })
-const agree = async (person: string, node: string, zolva_timstamp = '') => {
+const commit = (record = key) =>
+  call('dengtao', 'sysrun_flowcommit', { vo: 'request', key: record, comtype: '1', formid: 'request' })
+const decide = async (person: string, node: string, decision: Record<string, string>) => {
   const run = db.one<{ id: number }>('select max(id) as id from flow_runs where record_key = ?', key)
   const info = `request^${key}^${node}^${run?.id}^sp^`
-  return call(person, 'sysrun_flowvery', { info, ispass: '1', zolva_timstamp })
+  return call(person, 'sysrun_flowvery', { info, ...decision })
 }
+const agree = (person: string, node: string, zolva_timstamp = '') =>
+  decide(person, node, { ispass: '1', zolva_timstamp })
 const asked = () =>
   db
     .all<{ person: string }>(
@@ -169,6 +180,11 @@ it.each<[string, Node, people: string]>([
   ],
   ['such names in a text', { incond: "itotal > 5 and ctypecode in ('办公自用', '项目专用')" }, ''],
   ['a department by its name', { pertype: '6', cond: "cdepcode = '采购部'" }, 'hezuo,wufang,zhaolei'],
+  [
+    'codes between two that nobody has',
+    { pertype: '6', cond: "copercode between 'hua' and 'hub'" },
+    'huangbo',
+  ],
   [
     'colleagues of the submitter, whom the record names',
     { pertype: '6', cond: 'cdepcode = {cdept} and copercode != {cperson}' },
@@ -235,6 +251,8 @@ it.each<[string, Node]>([
     '“申请类型”的值都不含“生产”',
     { incondguide: 'guide', arrincond: [row('ctypecode', "like '%*%'", '生产')] },
   ],
+  ['“申请人”的值都不含“deng”', { incond: "cperson like 'deng%'" }],
+  ['“人员编号”的值都不含“黄”', { pertype: '6', cond: "copercode like '黄%'" }],
   ['转入条件', { prop: 'condition', ifcondguide: 'guide', arrifcond: [row('itotal', ">'*'", '')] }],
   ['表决', { prop: 'work', checkjoin: '1' }],
   ['通过人数', { ipasscount: 0 }],
@@ -297,11 +315,17 @@ const api = (path: string): Node => ({
   webapiwait: true,
 })
 
+/** "/slow" answers when the returned function is called. */
+function holdAnswer(): () => void {
+  let release: (value?: unknown) => void = () => undefined
+  held = new Promise((goOn) => (release = goOn))
+  return () => release()
+}
+
 it('who decides again while the second of two servers is asked does not ask the first one again', async () => {
   await publish(flowOf({}, api('/yes'), api('/slow')))
   await commit()
-  let release: (value?: unknown) => void = () => undefined
-  held = new Promise((goOn) => (release = goOn))
+  const release = holdAnswer()
   const first = agree('huangbo', 'n1')
   await expect.poll(() => calls.length).toBe(2)
   const second = agree('huangbo', 'n1')
@@ -309,6 +333,76 @@ it('who decides again while the second of two servers is asked does not ask the 
   release()
   expect([(await first).msg, (await second).msg]).toEqual(['', expect.stringContaining('已由黄柏处理')])
   expect(calls).toHaveLength(2)
+})
+
+const lina: Node = { veryperson: [{ copercode: 'lina' }] }
+const returnToFirst = (node: string) => decide('lina', node, { ispass: '3', backnodeid: 'n1' })
+const calledNodes = () => calls.splice(0).map((body) => new URLSearchParams(body).get('nodeid'))
+
+it('tells other servers once of each submission and content, whatever is undone or returned', async () => {
+  const component: Node = { prop: 'auto', eventtype: 'calldll', assmname: 'Test', classname: 'Number' }
+  const unawaited = { ...api('/yes'), webapiwait: false }
+  expect(await publish(flowOf({}, component, api('/yes'), unawaited, component, api('/no'), lina))).toBe('')
+  await commit()
+  expect((await agree('huangbo', 'n1')).msg).toContain('库存不足')
+  expect(calledNodes()).toEqual(['n3', 'n6'])
+  db.run("update flows set graph = replace(graph, '/no', '/yes')")
+  const goOn = async () => {
+    expect((await agree('huangbo', 'n1')).msg).toBe('')
+    // What nobody waits for may still be on its way.
+    await new Promise((ready) => setTimeout(ready, 100))
+    return calledNodes()
+  }
+  expect(await goOn()).toEqual(['n6', 'n4'])
+  await returnToFirst('n7')
+  expect(await goOn()).toEqual([])
+  await returnToFirst('n7')
+  db.run("update vo_request set creason = '别的' where keyid = ?", key)
+  expect(await goOn()).toEqual(['n3', 'n6', 'n4'])
+  await decide('lina', 'n7', { ispass: '2' })
+  await commit()
+  expect(await goOn()).toEqual(['n3', 'n6', 'n4'])
+})
+
+it('a submission that is undone keeps the number by which another server knows it', async () => {
+  await publish(flowOf(api('/yes'), api('/no'), {}))
+  expect((await commit()).msg).toContain('库存不足')
+  const version = new URLSearchParams(calls[0]).get('version')
+  db.run("update flows set graph = replace(graph, '/no', '/yes')")
+  const other = db.one("select keyid from vo_request where cstate = '' and keyid <> ?", key)
+  expect((await commit(String(other?.keyid))).msg).toBe('')
+  expect(calledNodes()).toEqual(['n1', 'n2', 'n1', 'n2'])
+  expect((await commit()).msg).toBe('')
+  expect(calledNodes()).toEqual(['n2'])
+  expect(db.one("select id || '' as id from flow_runs where record_key = ?", key)).toEqual({ id: version })
+})
+
+it('another server is asked again when the record has changed before it answered', async () => {
+  await publish(flowOf({}, api('/slow'), lina))
+  await commit()
+  const release = holdAnswer()
+  const decision = agree('huangbo', 'n1')
+  await expect.poll(() => calls.length).toBe(1)
+  db.run("update vo_request set creason = '别的' where keyid = ?", key)
+  release()
+  expect((await decision).msg).toBe('')
+  expect(calls).toHaveLength(2)
+})
+
+it('a call that nobody waited for is made again after a failure, when the record comes by', async () => {
+  await publish(flowOf({}, { ...api('/no'), webapiwait: false }, lina))
+  await commit()
+  for (const count of [1, 2]) {
+    expect((await agree('huangbo', 'n1')).msg).toBe('')
+    await expect
+      .poll(() =>
+        db.all(
+          "select 1 from flow_log where text like '%库存不足' and run = (select max(id) from flow_runs)",
+        ),
+      )
+      .toHaveLength(count)
+    await returnToFirst('n3')
+  }
 })
 
 it('an automatic node asks another server, whose refusal undoes the decision', async () => {
@@ -322,7 +416,8 @@ it('an automatic node asks another server, whose refusal undoes the decision', a
   const twice = await Promise.all([agree('huangbo', 'n1'), agree('huangbo', 'n1')])
   expect(twice.map(({ msg }) => msg)).toEqual(['', expect.stringContaining('已由黄柏处理')])
   expect(calls).toHaveLength(2)
-  expect(db.one("select person from flow_tasks where ready = 1 and node = 'n3'")).toEqual({ person: 'lina' })
+  const waiting = 'select person from flow_tasks where ready = 1 and run = (select max(id) from flow_runs)'
+  expect(db.one(waiting)).toEqual({ person: 'lina' })
   // What the server did stands under the submitter's name, and is no task that would open the record to them.
   expect(asked()).toEqual(['huangbo', 'dengtao', 'lina'])
   expect(hasTask(db, 'dengtao', { model: 'request', key })).toBe(false)

@@ -2,12 +2,10 @@ import { createHash } from 'node:crypto'
 import { findModel } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
-import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { readRecord } from '../records/store'
-import { approversOf, valuesOf } from './approvers'
+import { approversOf, known, valuesOf } from './approvers'
 import { act } from './automatic'
-import { nodeName } from './flow'
 import { rememberedLookups } from './lookups'
 import { matcherOf } from './matching'
 import { once } from './once'
@@ -30,27 +28,23 @@ export function worldOf(
     })
     return { asked, content: once(() => ({ text: contentOf(db, model, key) })) }
   }
-  let known = read()
+  const first = read()
+  let record = first
+  const content = () => record.content().text
+  /** The record has changed, and nothing else. */
+  const renew = () => void (record = read())
 
   return {
-    meets: (condition) => known.asked().meets(condition),
+    meets: (condition) => record.asked().meets(condition),
     peopleAt(node) {
       const { prop, data = {} } = node.meta
-      if (prop === 'auto') return [[person]]
-      const lists = approversOf(data, known.asked())
-      // Whoever answers to nobody needs no superior's approval, and copies may find nobody.
-      if (!lists.length || lists.some((people) => people.length) || prop === 'cc') return lists
-      return refuse(`流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`)
+      return prop === 'auto' ? [[person]] : approversOf(data, record.asked())
     },
-    act(node) {
-      const isChanged = act(db, node, run, { outside, now })
-      if (isChanged) known = read()
-      return isChanged
-    },
-    content: () => known.content().text,
+    stillHere: (people) => known(lookups, 'code', people),
+    act: (node) => act(db, node, run, { outside, now, stored: first.content().text, content, renew }),
+    content,
     nameOf: (code) => personName(db, code),
-    /** The record has changed, and nothing else. */
-    renew: () => (known = read()),
+    renew,
   }
 }
 

@@ -5,6 +5,9 @@ import { expect, it, onTestFinished } from 'vitest'
 import { walkControls, type FormDesign } from '../../common/design'
 import { findModel, openCompany } from '../company/company'
 import type { Db } from '../core/database'
+import { decide } from '../flows/decisions'
+import type { Flow, NodeSettings } from '../flows/flow'
+import { publishFlow, submit } from '../flows/runs'
 import { readRecord, refuseLost, saveRecord } from '../records/store'
 import { formsOf } from '../rights/stored-forms'
 import { checkSources } from './check-sources'
@@ -39,6 +42,9 @@ function newFolder() {
     return { company, db }
   }
   return {
+    remove(path: string) {
+      rmSync(join(folder, path))
+    },
     write(contents: Record<string, unknown>) {
       for (const [path, content] of Object.entries(contents)) {
         mkdirSync(dirname(join(folder, path)), { recursive: true })
@@ -141,6 +147,101 @@ it('lets made pages follow their model, and tells which designed ones ask for wh
   }
   expect(() => save('here')).toThrow('cplace')
   save('')
+})
+
+const flowThrough = (...steps: NodeSettings[]): Flow => {
+  const nodeList: Flow['nodeList'] = [
+    { id: 'start', meta: { prop: 'start' } },
+    ...steps.map((data, at) => ({
+      id: `n${at}`,
+      meta: { prop: 'approval' as const, desc: `Step ${at}`, data: { ipasscount: 1, ...data } },
+    })),
+    { id: 'end', meta: { prop: 'end' } },
+  ]
+  const linkList = nodeList.slice(1).map(({ id }, at) => ({ startId: nodeList[at]?.id ?? '', endId: id }))
+  return { nodeList, linkList }
+}
+
+it('names the flows that the files have left behind, and lets no record pass by them', async () => {
+  const { write, remove, restart } = newFolder()
+  const [ana, ben] = files['company/people.json']
+  const moods = ['calm', 'wild'].map((code) => ({ code, name: code }))
+  const lines = { name: 'parts', title: 'Parts', fields: [text('cpart')] }
+  const departments = ['D1', 'D2'].map((code) => ({ code, name: code }))
+  write({
+    'models/loan.json': {
+      ...loan,
+      flow: true,
+      fields: [...loan.fields, text('cplace'), text('cmood', { choices: moods })],
+      bodies: [lines],
+    },
+    'models/spare.json': { ...loan, flow: true },
+    'company/departments.json': departments,
+    'company/people.json': [ana, { ...ben, position: 'Keeper', rights: 'user,admin' }],
+  })
+  const before = await restart()
+  const now = new Date()
+  const row = (more: object) => ({ and: 'and', compare: "='*'", ...more })
+  const [asksAna, asksSubmitter] = [{ pertype: '2', veryperson: [{ copercode: 'ana' }] }, { pertype: '1' }]
+  const send = (code: string, flow: Flow) => {
+    const model = findModel(before, code)
+    publishFlow(before, model, flow, now)
+    before.run(`insert into vo_${code} (keyid, ccode) values ('1', 'EL1')`)
+    submit(before, model, { key: '1', form: code, urgent: false }, { person: 'ana', now })
+  }
+  send('spare', flowThrough(asksAna))
+  send('loan', flowThrough(asksAna, { ...asksSubmitter, incond: "cplace = 'here'" }))
+  const current = flowThrough(
+    { pertype: '2', veryperson: [{ copercode: 'ana' }, { copercode: 'ben', cond: "cmood = 'wild'" }] },
+    { pertype: '3', veryrole: [{ cposcode: 'Keeper' }] },
+    { pertype: '8', verygroup: [{ cgroupcode: 'admin' }] },
+    { pertype: '6', cond: "cdepcode = 'D2' or cdepcode like '%2' or copername = '{cplace}'" },
+    {
+      ...asksSubmitter,
+      incondguide: 'guide',
+      arrincond: [row({ field: 'cpart', value: 'x', head: '0', table: 'parts' })],
+      editinfo: [{ FieldName: 'cplace', IsHead: '是' }],
+    },
+  )
+  publishFlow(before, findModel(before, 'loan'), current, now)
+  expect(slipsIn(before)).toEqual([])
+  before.close()
+
+  remove('models/spare.json')
+  write({
+    'models/loan.json': {
+      ...loan,
+      flow: true,
+      fields: [...loan.fields, text('cmood', { choices: moods.slice(0, 1) })],
+    },
+    'company/departments.json': departments.slice(0, 1),
+    'company/people.json': [ana],
+  })
+  const db = await restart()
+  const named = slipsIn(db).map(
+    (line) =>
+      /names the (.*), which (.*) has no more, at the node "(.*)"/.exec(line)?.slice(1).join(' | ') ?? line,
+  )
+  expect(named).toEqual([
+    expect.stringContaining('no models/spare.json any more, but 1 record'),
+    'person "ben" | company/people.json | Step 0',
+    'choice "wild" | models/loan.json | Step 0',
+    'position "Keeper" | company/people.json | Step 1',
+    'role "admin" | company/people.json | Step 2',
+    'department "D2" | company/departments.json | Step 3',
+    expect.stringContaining('names a code like "%2", which there is none of, at the node "Step 3"'),
+    'field "cplace" | models/loan.json | Step 3',
+    'body "parts" | models/loan.json | Step 4',
+    'field "cplace" | models/loan.json | Step 4',
+    // By the flow that a record took before.
+    'field "cplace" | models/loan.json | Step 1',
+  ])
+  const answer = (action: 'agree' | 'back') => {
+    decide(db, { version: '2', node: 'n0' }, { action, memo: '', signature: '' }, { person: 'ana', now })
+  }
+  expect(() => answer('agree')).toThrow(/“Step 1”的入口条件.*cplace.*请联系流程设计人员/)
+  answer('back')
+  db.close()
 })
 
 it('says which entry no longer fits the data', () => {

@@ -3,6 +3,7 @@ import { recordColumns, tableOf, type DataModel } from '../company/model'
 import { recordFields } from '../company/tables'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
+import { outdatedFlows } from '../flows/outdated'
 import { formsOf, type Form } from '../rights/stored-forms'
 import { missingPages } from './first-pages'
 
@@ -20,6 +21,7 @@ export function slipsIn(db: Db): string[] {
       const used = form.models.flatMap((code) => models.get(code) ?? [])
       return used.flatMap((model) => [...lostFields(db, form, model), ...lostLines(form, model)])
     }),
+    ...outdatedFlows(db),
   ]
 }
 

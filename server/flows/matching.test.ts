@@ -1,0 +1,34 @@
+import { afterAll, expect, it } from 'vitest'
+import { findModel } from '../company/company'
+import { startOddServer } from '../testing'
+import { valuesOf } from './approvers'
+import { readFlowCondition } from './conditions'
+import { matcherOf } from './matching'
+
+const server = startOddServer()
+const { db } = server
+afterAll(server.stop)
+db.run(`update vo_trip set hours = null, "order" = 'S%t' where keyid = 'trip-1'`)
+
+it.each([
+  ["place like 'B%'", false, 'the code is shown, "Berlin" is its name'],
+  ["place like '{place_name}%'", true, 'a name from the record stands for its code'],
+  ["ctypecode like '%1%'", true, 'a choice that was picked'],
+  ["ctypecode like '%1%'", false, 'another choice, whose code has it', 'trip-10'],
+  ["CTYPECODE = 'Day, short'", true, 'fields are known in any case'],
+  ["name like '{order}'", false, 'a value is no pattern'],
+  ['cols > {hours}', false, 'nothing to compare with'],
+  ['cols between {hours} and 9', false, 'nothing to begin with'],
+  ['cols in ({hours}, 4)', true, 'the other value'],
+  ['name > {group}', false, 'no text to compare with'],
+  ["name like '{group}%'", false, 'no text to look for'],
+  ['hours = {group} and cols != {hours}', true, 'empty, and filled'],
+  ["group < 'M'", false, 'a missing text'],
+  ["langs = '11,1'", true, 'choices in another order', 'guide-1'],
+])('%s is %s: %s', (text, isMet, _, key = 'trip-1') => {
+  const model = findModel(db, key.replace(/-.*/, ''))
+  const condition = readFlowCondition(text)
+  const values = valuesOf(db, { model, key, person: 'ada', now: new Date() })
+  const meets = matcherOf({ db, lookups: db, model, key, values })
+  expect(meets({ mode: 'all', tests: condition ? [{ body: '', condition }] : [] })).toBe(isMet)
+})

@@ -1,0 +1,166 @@
+import { testsOf, constantsOf, type Test } from '../../common/condition/tests'
+import { bodyOf } from '../../common/flow/approval'
+import { companyOf } from '../company/company'
+import type { DataModel } from '../company/model'
+import { findField } from '../company/where'
+import type { Db } from '../core/database'
+import { guest } from '../core/operation'
+import { componentOf } from './automatic'
+import { conditionsOf } from './captions'
+import { conditionAt, type RecordCondition } from './conditions'
+import type { ApproverEntry, FlowNode } from './flow'
+import { departmentValues, personValues, valuesOfModel, type HeldValues } from './held-values'
+import { faultIn, fieldsOf, holdsPlaceholder, isPart } from './matching'
+import { once } from './once'
+import { storedLike } from './stored-constant'
+
+type StaffKind = 'person' | 'position' | 'role' | 'department' | 'company'
+
+/** Something that a node of a flow names, and the company doesn't have. */
+export interface Missing {
+  /** "part": a part of a code that none has. */
+  kind: StaffKind | 'field' | 'body' | 'choice' | 'component' | 'part'
+  name: string
+  /** Which setting of the node names it. */
+  setting: string
+}
+
+/** Who and what there is to be named, by codes and names. */
+export type KnownStaff = Record<StaffKind, () => ReadonlySet<string>>
+
+export function knownStaff(db: Db): KnownStaff {
+  const { companies, departments } = companyOf(db).staff
+  const valuesIn = (columns: string) => () =>
+    new Set(
+      db
+        .all(`select distinct ${columns} from people where kind <> 'gone'`)
+        .flatMap(Object.values)
+        .map(String),
+    )
+  const namesOf = (entries: { code: string; name: string }[]) => () =>
+    new Set(entries.flatMap(({ code, name }) => [code, name]))
+  return {
+    person: once(valuesIn('code, name')),
+    position: once(valuesIn('position, position_name')),
+    role: once(() => new Set(rolesOf(db))),
+    department: once(namesOf(departments)),
+    company: once(namesOf(companies)),
+  }
+}
+
+/** Roles are the rights that people have. */
+export function rolesOf(db: Db): string[] {
+  const rights = db.all<{ rights: string }>('select distinct rights from people')
+  return [...new Set(rights.flatMap((person) => person.rights.split(',')))].filter(Boolean).sort()
+}
+
+/** All that this node names in vain. */
+export function missingAt(db: Db, node: FlowNode, model: DataModel, staff: KnownStaff): Missing[] {
+  const data = node.meta.data ?? {}
+  if (node.meta.prop === 'auto') {
+    const isLost = data.eventtype === 'calldll' && !componentOf(db, data)
+    return isLost
+      ? [{ kind: 'component', name: `${data.assmname}/${data.classname}`, setting: '自动处理' }]
+      : []
+  }
+  const chosen = (kind: StaffKind, entries: ApproverEntry[] = [], code: keyof ApproverEntry): Missing[] =>
+    entries
+      .map((entry) => String(entry[code] ?? ''))
+      .filter((name) => !staff[kind]().has(name))
+      .map((name) => ({ kind, name, setting: '审批人' }))
+  const approvers: Record<string, () => Missing[]> = {
+    2: () => chosen('person', data.veryperson, 'copercode'),
+    3: () => chosen('position', data.veryrole, 'cposcode'),
+    8: () => chosen('role', data.verygroup, 'cgroupcode'),
+  }
+  const rights = (data.editinfo ?? []).filter(
+    (right) => !fieldsOf(model, bodyOf(right))?.has(right.FieldName),
+  )
+  return [
+    ...(approvers[String(data.pertype)]?.() ?? []),
+    ...missingInConditions(db, node, model, staff),
+    ...rights.map(({ FieldName }): Missing => ({ kind: 'field', name: FieldName, setting: '修改设定' })),
+  ]
+}
+
+type Found = Omit<Missing, 'setting'>
+
+function missingInConditions(db: Db, node: FlowNode, model: DataModel, staff: KnownStaff): Missing[] {
+  const valuesOf = once(() => ({ at: valuesOfModel({ db, user: guest }, model) }))
+  const subjects = {
+    record: (test: Test, body: string) => {
+      const lost = missingInRecord(test, fieldsOf(model, body), body)
+      return lost.length || !isPart(test) ? lost : missingParts(db, test, valuesOf().at(body, test.field))
+    },
+    people: (test: Test) => [
+      ...missingStaff(test, staff),
+      ...missingParts(db, test, personValues('', test.field)),
+    ],
+    departments: (test: Test) => [
+      ...missingStaff(test, staff),
+      ...missingParts(db, test, departmentValues('', test.field)),
+    ],
+  }
+  return conditionsOf(node, subjects).flatMap(([setting, owner, place, missingIn]) => {
+    let tests: RecordCondition['tests'] = []
+    // What can't be read names nothing.
+    faultIn(() => (tests = conditionAt(owner, place).tests))
+    return tests
+      .flatMap(({ body, condition }) => testsOf(condition).map((test) => ({ test, body })))
+      .flatMap(({ test, body }) => [...missingIn(test, body), ...missingValues(test, model)])
+      .map((found) => ({ ...found, setting }))
+  })
+}
+
+function missingInRecord(test: Test, fields: ReturnType<typeof fieldsOf>, body: string): Found[] {
+  if (!fields) return [{ kind: 'body', name: body }]
+  const field = findField(fields, test.field)
+  if (!field) return [{ kind: 'field', name: test.field }]
+  const { choices } = field
+  if (!choices) return []
+  const known = new Set(choices.flatMap(({ code, name }) => [code, name]))
+  return strangersIn(test, known).map((name) => ({ kind: 'choice', name }))
+}
+
+/** "{field}" is a value of the record's head. */
+const missingValues = (test: Test, model: DataModel): Found[] =>
+  constantsOf(test)
+    .flatMap((constant) => [...constant.matchAll(/\{(\w+)\}/g)].map(([, name = '']) => name))
+    .filter((name) => !fieldsOf(model, '')?.has(name))
+    .map((name) => ({ kind: 'field', name }))
+
+const staffFields: Partial<Record<string, StaffKind>> = {
+  copercode: 'person',
+  copername: 'person',
+  cposition: 'position',
+  cdepcode: 'department',
+  cdepname: 'department',
+  ccorpcode: 'company',
+}
+
+function missingStaff(test: Test, staff: KnownStaff): Found[] {
+  const kind = staffFields[test.field]
+  return kind ? strangersIn(test, staff[kind]()).map((name) => ({ kind, name })) : []
+}
+
+/** Codes are looked for by themselves, whatever those are called that have them. */
+function missingParts(db: Db, test: Test, held: HeldValues | undefined): Found[] {
+  const isKnown =
+    !held?.isClosed ||
+    held.shown[0] !== 'code' ||
+    !db.one(`select 1 from ${held.rows.text}`, ...held.rows.values)
+  if (!isPart(test) || isKnown) return []
+  return constantsOf(test)
+    .filter((value) => !holdsPlaceholder(value) && !storedLike(db, held, value).length)
+    .map((name) => ({ kind: 'part', name }))
+}
+
+/** The values that a test asks for whole, where they are none of these. */
+function strangersIn(test: Test, known: ReadonlySet<string>): string[] {
+  const isWhole = test.kind === 'in' || (test.kind === 'compare' && /^!?=$/.test(test.comparison))
+  if (!isWhole) return []
+  return constantsOf(test)
+    .filter((value) => !known.has(value) && !holdsPlaceholder(value))
+    .flatMap((value) => value.split(','))
+    .filter((value) => value.trim() && !known.has(value))
+}

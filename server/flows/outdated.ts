@@ -1,0 +1,79 @@
+import { companyOf } from '../company/company'
+import type { DataModel } from '../company/model'
+import type { Db } from '../core/database'
+import { nodeName, type Flow } from './flow'
+import { knownStaff, missingAt, type KnownStaff, type Missing } from './missing'
+
+interface FlowInUse {
+  model: string
+  graph: string
+  /** 1: new records take it. */
+  newest: number
+  /** How many records are on their way by it. */
+  running: number
+}
+
+/** What flows name and the company's files have no more, each in a line. */
+export function outdatedFlows(db: Db): string[] {
+  const { models } = companyOf(db)
+  const staff = knownStaff(db)
+  /** One fault may stand in several versions of a flow. */
+  const faults = new Map<string, Pick<FlowInUse, 'newest' | 'running'>>()
+  const lost: string[] = []
+  for (const flow of flowsInUse(db)) {
+    const model = models.get(flow.model)
+    if (!model && flow.running) lost.push(lostModel(flow))
+    for (const fault of model?.flow ? faultsIn(db, flow, model, staff) : []) {
+      const { newest = 0, running = 0 } = faults.get(fault) ?? {}
+      faults.set(fault, { newest: newest || flow.newest, running: running + flow.running })
+    }
+  }
+  return [...lost, ...Array.from(faults, ([fault, use]) => `${fault}: ${remedyFor(use)}`)]
+}
+
+const flowsInUse = (db: Db) =>
+  db.all<FlowInUse>(
+    `with newest as (select max(id) as id from flows group by model),
+       running as (select flow, count(*) as records from flow_runs where running = 1 group by flow)
+     select model, graph, id in newest as newest, coalesce(records, 0) as running
+     from flows left join running on flow = id where id in newest or records > 0 order by model, id desc`,
+  )
+
+const lostModel = ({ model, running }: FlowInUse) =>
+  `There is no models/${model}.json any more, but ${countOf(running)} on the way through an approval: nobody can decide or withdraw until the file is back`
+
+function faultsIn(db: Db, { graph }: FlowInUse, model: DataModel, staff: KnownStaff): Set<string> {
+  const faults = (JSON.parse(graph) as Flow).nodeList.flatMap((node) =>
+    missingAt(db, node, model, staff).map(
+      (missing) =>
+        `The approval flow of "${model.title}" names ${descriptionOf(missing, model)} at the node "${nodeName(node)}"`,
+    ),
+  )
+  return new Set(faults)
+}
+
+function descriptionOf({ kind, name }: Missing, { code }: DataModel): string {
+  if (kind === 'part') return `a code like "${name}", which there is none of,`
+  const file = {
+    field: `models/${code}.json`,
+    body: `models/${code}.json`,
+    choice: `models/${code}.json`,
+    person: 'company/people.json',
+    position: 'company/people.json',
+    role: 'company/people.json',
+    department: 'company/departments.json',
+    company: 'company/companies.json',
+    component: 'the server',
+  }[kind]
+  return `the ${kind} "${name}", which ${file} has no more,`
+}
+
+const countOf = (records: number) => (records === 1 ? '1 record is' : `${records} records are`)
+
+/** Records on their way keep their flow, whatever is published. */
+function remedyFor({ newest, running }: Pick<FlowInUse, 'newest' | 'running'>): string {
+  const resubmit = `${countOf(running)} on the way by it, to be returned and submitted again if one stops there`
+  const publish = 'change it in the flow designer and publish it'
+  if (!newest) return `no new record takes it, but ${resubmit}`
+  return running ? `${publish}; ${resubmit}` : publish
+}
