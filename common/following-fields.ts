@@ -1,8 +1,7 @@
 /**
  * Fields that a form writes by itself when others change. A field goes by its path in the record: "itotal" in the head,
  * "order_lines.iamount" in a row. "*" and "order_lines.*" stand for all that are there, "order_lines." for the rows
- * themselves, which come and go. What begins with "*." counts in every body. A script may write a field whose name shows
- * only when it runs: "irate*" is one that begins so.
+ * themselves, which come and go. What begins with "*." counts in every body.
  */
 export interface FieldLink {
   from: ReadonlySet<string>
@@ -13,17 +12,13 @@ export interface FieldLink {
 
 export const fieldPath = (body: string, field: string): string => (body ? `${body}.${field}` : field)
 
-function matches(path: string, pattern: string): boolean {
-  const begin = pattern.slice(0, pattern.indexOf('*'))
-  const end = pattern.slice(pattern.lastIndexOf('*') + 1)
-  const middle = path.slice(begin.length, path.length - end.length)
-  return path === `${begin}${middle}${end}` && !middle.includes('.') && !path.endsWith('.')
-}
+/** "*" of the head or of the same body. */
+const anyBeside = (path: string): string => path.replace(/[^.]+$/, '*')
 
-export const isPattern = (path: string): boolean => path.includes('*')
+export const isAnyField = (path: string): boolean => path.endsWith('*')
 
 export const isAmong = (paths: ReadonlySet<string>, path: string): boolean =>
-  paths.has(path) || [...paths].some((other) => isPattern(other) && matches(path, other))
+  paths.has(path) || paths.has(anyBeside(path))
 
 type LinksByTrigger = ReadonlyMap<string, readonly FieldLink[]>
 const triggered = new WeakMap<readonly FieldLink[], LinksByTrigger>()
@@ -53,8 +48,8 @@ export function followingFields(links: readonly FieldLink[], changed: readonly s
   for (const path of reached) {
     const [body, field] = path.includes('.') ? path.split('.', 2) : []
     const triggers = body === undefined ? [path, '*'] : [path, `${body}.*`, `*.${field}`, '*.*']
-    if (isPattern(path)) {
-      const isMet = (trigger: string) => matches(trigger.replace(/^\*(?=\.)/, body ?? ''), path)
+    if (isAnyField(path)) {
+      const isMet = (trigger: string) => anyBeside(trigger.replace(/^\*(?=\.)/, body ?? '')) === path
       triggers.push(...[...linksAt.keys()].filter(isMet))
     }
     for (const link of triggers.flatMap((trigger) => linksAt.get(trigger) ?? [])) {

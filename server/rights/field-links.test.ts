@@ -135,16 +135,15 @@ test.each([
 
 test.each<[headChange: string, following: string[]]>([
   ["for (const name of ['a', 'b']) this.data[name] = 1", ['a', 'b']],
-  ["const all = ['a']; all.push('b'); all.forEach((name) => { this.data[name] = 1 })", ['a', 'b']],
+  ["const all = ['a']; all.push('b'); all.forEach((name) => { this.data[name] = 1 })", ['*']],
   ['for (const [name, value] of Object.entries({ a: data.x, b: 2 })) data[name] = value', ['a', 'b']],
-  ["const { one, two = 'b' } = { one: 'a' }; [data[one], data[two]] = [1, 2]", ['a', 'b']],
-  ["put(`a${'b'}`); function put(name, row = data) { row[name] = 1 }", ['ab']],
-  [
-    "const a = {}; for (const line of lines) a[line.goods] = 1; 'a,b'.split(',').map((b) => data[b]++)",
-    ['a', 'b'],
-  ],
+  ["const { one, two = 'b' } = { one: 'a' }; [data[one], data[two]] = [1, 2]", ['*']],
+  ["put(`a`); put('b'); function put(name, row = data) { row[name] = 1 }", ['a', 'b']],
+  ["const all = ['a', 'b']; for (const name of all) data[name] = 1", ['a', 'b']],
+  ["if (x) { const name = 'a' } data[name] = 1", ['*']],
+  ["const a = {}; for (const line of lines) a[line.goods] = 1; ['a', 'b'].map((b) => data[b]++)", ['a', 'b']],
   ["this.fill(this.data, 'a')", ['a']],
-  ['for (let i = 1; i < 4; i++) data[`rate${i}`] = i', ['rate1', 'rate*']],
+  ['for (let i = 1; i < 4; i++) data[`rate${i}`] = i', ['*']],
   ['Object.assign(data, await this.ask())', ['*']],
   ["if (field.startsWith('x')) data.a = 1", ['a']],
   ["if (field && field === 'rate') data.a = 1", []],
@@ -155,17 +154,13 @@ test.each<[headChange: string, following: string[]]>([
   expect([...followingFields(links, ['x'])].sort()).toEqual(following.sort())
 })
 
-test('what follows from a field without a known name follows from those that it may be', () => {
-  const watchs = [
-    { field: 'data.rate2', code: 'this.data.a = 1' },
-    { field: 'data.price', code: 'this.data.b = 1' },
-  ]
-  const links = fieldLinks([], { headChange: "if (field === 'x') data[`rate${value}`] = 1", watchs })
+test('what follows from any field of the head follows from a script that may write it', () => {
+  const watchs = [{ field: 'data.rate', code: 'this.data.a = 1' }]
+  const lines = { type: 'table', datasource: 'lines', valuechanged: 'this.form.data.b = 1' }
+  const links = fieldLinks([lines], { headChange: "if (field === 'x') data[`rate${value}`] = 1", watchs })
   const following = followingFields(links, ['x'])
-  expect(['rate1', 'a', 'b', 'lines.rate1'].filter((path) => isAmong(following, path))).toEqual([
-    'rate1',
-    'a',
-  ])
+  expect([...following]).toEqual(['*', 'a'])
+  expect(['rate', 'lines.rate'].filter((path) => isAmong(following, path))).toEqual(['rate'])
 })
 
 test('a card edits rows as a grid does', () => {

@@ -3,13 +3,28 @@ import { isOn, recordsIn, rowControls, type ControlDescriptor, type GridColumn }
 import { fieldPath, type FieldLink } from '../../common/following-fields'
 import { formulaTriggers, namesIn } from '../../common/formula-fields'
 import type { PublicFunction } from '../../common/wire/frame'
-import { parseScript, readScript, type Script, type ScriptReading } from './scripts/read-script'
+import { readScript, Script } from './script-writes'
 
 /** More than any record has. */
 const mostBodies = 50
 
-/** The changes that a script follows. */
-type Triggers = (script: ScriptReading) => readonly string[]
+/** Nothing for what no browser would run, and for texts that do nothing: designs have many. */
+function scriptsIn(text: unknown): Script[] {
+  try {
+    return typeof text === 'string' && /[=(]|\+\+|--|delete/.test(text) ? [new Script(text)] : []
+  } catch {
+    return []
+  }
+}
+
+const asking =
+  /((field|colname)\s*&&\s*)?\b(field|colname)\s*[!=]==?\s*['"]|\]\.includes\((field|colname)\)|switch\s*\((field|colname)\)/g
+/** Whether a script only asks if the changed field is this one or that. */
+const asksForFields = (script = '') =>
+  script.search(asking) >= 0 && !/\b(field|colname)\b/.test(script.replace(asking, ''))
+
+/** The changes that a script follows: it comes first, then what it calls. */
+type Triggers = (texts: readonly string[]) => readonly string[]
 
 /**
  * Reads from the controls of a form, grids and columns among them, and from its settings what it writes when. Stored
@@ -30,30 +45,28 @@ export function fieldLinks(
   const functions = new Map<string, Script[]>()
   const keep = (name: string, script: Script) => functions.set(name, [...(functions.get(name) ?? []), script])
   for (const { cfunname, cpara, cbody } of publicFunctions) {
-    const script = parseScript(`function ${cfunname}(${cpara ?? ''}) {\n${cbody ?? ''}\n}`)
-    if (script) keep(cfunname, script)
+    const text = `function ${cfunname}(${cpara ?? ''}) {\n${cbody ?? ''}\n}`
+    for (const script of scriptsIn(text)) keep(cfunname, script)
   }
-  for (const text of Object.values(formScripts)) {
-    const script = parseScript(text)
-    if (script) for (const name of readScript(script).functions) keep(name, script)
-  }
+  const scripts = Object.values(formScripts).flatMap(scriptsIn)
+  for (const script of scripts) for (const name of script.functions) keep(name, script)
 
-  const named: Triggers = ({ words }) => [...words].flatMap((name) => [name, fieldPath('*', name)])
+  const named: Triggers = (texts) =>
+    [...new Set(texts.join(' ').match(/[\w$]+/g))].flatMap((name) => [name, fieldPath('*', name)])
   /** A script that asks which field has changed is about those that it names. */
   const anyOf =
     (all: string): Triggers =>
-    (script) =>
-      script.asksForFields ? named(script) : [all]
+    (texts) =>
+      asksForFields(texts[0]) ? named(texts) : [all]
 
   function written(text: unknown, triggers: Triggers, anytime = true): FieldLink {
-    const script = parseScript(text)
-    if (!script) return { from: new Set(), to: [] }
-    const reading = readScript(script, functions)
-    const to = reading.writes.flatMap(({ owner, field }) => [
+    const [script] = text instanceof Script ? [text] : scriptsIn(text)
+    const { writes = [], texts = [] } = script ? readScript(script, functions) : {}
+    const to = writes.flatMap(({ owner = '', field }) => [
       ...(owner === 'row' ? [] : [field]),
-      ...(owner === 'head' ? [] : inRows(field)),
+      ...(/^(form)?data$/.test(owner) ? [] : inRows(field)),
     ])
-    return { from: new Set(to.length ? triggers(reading) : []), to, anytime }
+    return { from: new Set(to.length ? triggers(texts) : []), to, anytime }
   }
 
   /** Runs when what it looks at in the record changes: "data.itotal", "data.order_lines.length", or all of "data". */
@@ -111,7 +124,7 @@ export function fieldLinks(
 
   return [
     written(headChange, anyOf('*')),
-    ...Object.values(formScripts).map((script) => written(script, () => [])),
+    ...scripts.map((script) => written(script, () => [])),
     ...recordsIn<Record<string, unknown>>(watchs).map(ofWatch),
     ...controls
       .filter((control) => !columns.has(control))

@@ -1,7 +1,7 @@
 import { without } from '@common/control-options'
 import { isOn } from '@common/design'
 import { bodyOf, type ApprovalFlow, type FieldRight } from '@common/flow/approval'
-import { fieldPath, isPattern } from '@common/following-fields'
+import { fieldPath, isAnyField } from '@common/following-fields'
 import { lazyView } from '@/lib/lazy-view'
 import { getLang } from '@/lib/translation'
 import type { Panel } from '@/components/designer/panel/panel'
@@ -46,7 +46,7 @@ export function followersOf(field: FieldRight, fields: readonly FieldRight[]): s
 }
 
 /** Whether forms write fields with it whose names show only when their scripts run. */
-const changesOthers = ({ Following = [] }: FieldRight) => Following.some(isPattern)
+const changesOthers = ({ Following = [] }: FieldRight) => Following.some(isAnyField)
 
 /** The nodes whose approvers change more than anybody can tell before. */
 export const nodesChangingOthers = (flow: ApprovalFlow, fields: readonly FieldRight[]): string[] =>
