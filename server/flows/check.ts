@@ -2,7 +2,7 @@ import type { Condition } from '../../common/condition/parse'
 import { isOn } from '../../common/design'
 import { bodyOf } from '../../common/flow/approval'
 import { sizeFault } from '../../common/flow/graph'
-import { fieldPath, followingFields } from '../../common/following-fields'
+import { fieldPath, followingFields, isAmong } from '../../common/following-fields'
 import { safeUrl } from '../../common/safe-url'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
@@ -248,7 +248,7 @@ function rightsFault({ editinfo = [] }: NodeSettings, { inputs, followersOf }: F
   const changed = new Set(editinfo.filter((right) => isOn(right.Editable)).map(pathOf))
   /** A field that nobody can write into may follow from those that the approver changes. */
   const isFilled = (path: string) =>
-    [...changed].some((other) => other !== path && followersOf(other).has(path))
+    [...changed].some((other) => other !== path && isAmong(followersOf(other), path))
   for (const right of editinfo) {
     const path = pathOf(right)
     // Nobody could agree any more.

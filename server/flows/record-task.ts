@@ -1,7 +1,13 @@
 import { without } from '../../common/control-options'
 import { isOn } from '../../common/design'
 import { bodyOf } from '../../common/flow/approval'
-import { fieldPath, followingFields, writtenAnytime, type FieldLink } from '../../common/following-fields'
+import {
+  fieldPath,
+  followingFields,
+  isAmong,
+  writtenAnytime,
+  type FieldLink,
+} from '../../common/following-fields'
 import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Db, Row } from '../core/database'
@@ -126,20 +132,25 @@ export function approverShare(
 ): { model: DataModel; sent: SentRecord } | undefined {
   const key = String(sent.head.keyid ?? '')
   const found = findOwn(db, model, key, person)
-  const isAsked = found !== undefined && isWaiting(found.task)
-  const opened = isAsked ? (found.data.editinfo?.filter(({ Editable }) => isOn(Editable)) ?? []) : []
+  const rights = (found && isWaiting(found.task) && found.data.editinfo) || []
+  const opened = rights.filter(({ Editable }) => isOn(Editable))
   const stored = opened.length ? readRecord(db, model, key) : undefined
   if (!stored) return undefined
   // What others have changed meanwhile is not the approver's doing.
   checkStamp(db, stored.head, sent.head.zolva_timstamp)
 
   const bodies = new Set(opened.map(bodyOf).filter(Boolean))
-  const paths = [
-    ...opened.map((right) => fieldPath(bodyOf(right), right.FieldName)),
-    ...Array.from(bodies, (body) => fieldPath(body, '')),
-  ]
-  const open = new Set([...paths, ...followingFields(links, paths)])
-  refuseRest(model, sent, stored, { free: new Set([...open, ...writtenAnytime(links)]), bodies })
+  const paths = [...opened.map(pathOf), ...Array.from(bodies, (body) => fieldPath(body, ''))]
+  const reached = new Set([...paths, ...followingFields(links, paths)])
+  const written = new Set([...reached, ...writtenAnytime(links)])
+  const fields = fieldPaths(model)
+  refuseRest(model, sent, stored, { free: new Set(fields.filter((path) => isAmong(written, path))), bodies })
+
+  // What is hidden here, or names the record, follows only where a script says so by name.
+  const closed = new Set([model.key, ...rights.filter(({ Editable }) => !isOn(Editable)).map(pathOf)])
+  const open = new Set(
+    fields.filter((path) => reached.has(path) || (!closed.has(path) && isAmong(reached, path))),
+  )
 
   const rowsOf = ({ name: body, fields }: ModelBody) => {
     const kept = new Set(stored.bodies[body]?.map(({ linekey }) => linekey))
@@ -153,6 +164,13 @@ export function approverShare(
     sent: { ...sent, bodies: Object.fromEntries(rows) },
   }
 }
+
+const pathOf = (right: FieldRight): string => fieldPath(bodyOf(right), right.FieldName)
+
+const fieldPaths = ({ fields, bodies = [] }: DataModel): string[] => [
+  ...fields.map(({ name }) => name),
+  ...bodies.flatMap((body) => body.fields.map(({ name }) => fieldPath(body.name, name))),
+]
 
 /** Tells all that the approver may not do, so that nobody finds it missing later. */
 function refuseRest(

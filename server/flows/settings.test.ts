@@ -7,6 +7,8 @@ import type { ApproverEntry, FlowInUse, NodeKind, NodeSettings } from '../../com
 import type { ConditionRow } from '../../common/flow/conditions'
 import { demoCompany } from '../demo'
 import { outboxFile } from '../outside/outbox'
+import { fieldLinks } from '../rights/field-links'
+import { formsOf } from '../rights/stored-forms'
 import { hasTask } from '../rights/task-access'
 import { startTestServer } from '../testing'
 
@@ -566,6 +568,27 @@ it('stores what an approver may change with what the form makes of it, and nothi
   expect(stored()).toEqual({ itotal: 12000, iquantity: 5, iamount: null, lines: 2 })
   expect(await save({})).toBe('')
   expect(stored()).toEqual({ itotal: 500, iquantity: 50, iamount: 500, lines: 2 })
+})
+
+it('what a script may write under any name is stored with an approver’s change, hidden fields apart', async () => {
+  const forms = formsOf(db)
+  const form = forms.get('request')
+  if (!form) throw new Error('The form is missing')
+  const links = fieldLinks([], { headChange: 'for (const name in this.rates) this.data[name] = 1' })
+  forms.set(form.id, { ...form, uses: { ...form.uses, links } })
+  onTestFinished(() => void forms.set(form.id, form))
+  const editinfo = [
+    { FieldName: 'cmemo', IsHead: '是', Editable: true },
+    { FieldName: 'creason', IsHead: '是', Hidden: true },
+  ]
+  await publish(flowOf({ editinfo }))
+  await commit()
+  const stored = () => db.one('select cmemo, itotal, creason, ccode from vo_request where keyid = ?', key)
+  const { creason, ccode } = stored() ?? {}
+  const head = { keyid: key, cmemo: '改', itotal: 7, creason: '别的', ccode: 'X' }
+  const answer = await call('huangbo', 'sysrun_savevodata', { vo: 'request', formid: 'request', head })
+  expect(answer.msg).toBe('')
+  expect(stored()).toEqual({ cmemo: '改', itotal: 7, creason, ccode })
 })
 
 it.each([

@@ -7,11 +7,12 @@ import {
   type ControlDescriptor,
   type GridColumn,
 } from '../../common/design'
-import { fieldLinks, fieldPath, type FieldLink } from '../../common/following-fields'
+import { fieldPath, type FieldLink } from '../../common/following-fields'
 import { formulaTriggers } from '../../common/formula-fields'
 import { columnLimits, limitsOf, type InputLimits } from '../../common/input-limits'
 import { listName } from '../../common/source-names'
 import type { PublicFunction } from '../../common/wire/frame'
+import { fieldLinks } from './field-links'
 
 /** What others want to know of a design: worked out once for each save, since designs are long. */
 export interface DesignUses {

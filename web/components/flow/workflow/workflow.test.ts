@@ -4,6 +4,7 @@ import type { ApprovalFlow, ApprovalNode, FlowDetail, NodeKind, NodeSettings } f
 import { storedFlow } from '../kit/stored-flow'
 import { placesOf, swapped } from './branches'
 import { faultOf } from './check-flow'
+import { nodesChangingOthers } from './editor/field-rights'
 import { newFlow, newNode } from './node-kinds'
 import { wayOf } from './way'
 
@@ -42,6 +43,13 @@ test.each<[links: string, settings: NodeSettings, text: string | undefined]>([
   ['sa ae', { ipasscount: 0, ifcond: '', arrifcond: [{}] }, undefined],
 ])('the links %j with %j: %s', (links, settings, text) => {
   expect(faultOf(flowOf(links, settings))?.text).toBe(text)
+})
+
+test('before a publication designers read where scripts leave open what approvers change', () => {
+  const field = { FieldName: 'idays', IsHead: '是' }
+  const flow = flowOf('sa ab be', { editinfo: [{ ...field, Editable: '1' }] })
+  const nodesFor = (...Following: string[]) => nodesChangingOthers(flow, [{ ...field, Following }])
+  expect([nodesFor('irate'), nodesFor('irate', '*')]).toEqual([[], ['a']])
 })
 
 test('a branch needs its condition, and a flow its ends', () => {

@@ -1,8 +1,9 @@
 import { without } from '@common/control-options'
 import { isOn } from '@common/design'
-import { bodyOf, type FieldRight } from '@common/flow/approval'
-import { fieldPath } from '@common/following-fields'
+import { bodyOf, type ApprovalFlow, type FieldRight } from '@common/flow/approval'
+import { fieldPath, isAnyField } from '@common/following-fields'
 import { lazyView } from '@/lib/lazy-view'
+import { getLang } from '@/lib/translation'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
 
@@ -40,8 +41,23 @@ export function followersOf(field: FieldRight, fields: readonly FieldRight[]): s
     ...followers
       .filter((other) => !isNear(other))
       .map((other) => `${titleOf(other)}（${other.Tabtext || '表头'}）`),
+    ...(changesOthers(field) ? [getLang('脚本写入的其他字段')] : []),
   ].join('、')
 }
+
+/** Whether forms write fields with it whose names show only when their scripts run. */
+const changesOthers = ({ Following = [] }: FieldRight) => Following.some(isAnyField)
+
+/** The nodes whose approvers change more than anybody can tell before. */
+export const nodesChangingOthers = (flow: ApprovalFlow, fields: readonly FieldRight[]): string[] =>
+  flow.nodeList
+    .filter(({ meta }) =>
+      meta.data?.editinfo?.some(
+        (right) =>
+          isOn(right.Editable) && fields.some((field) => isSame(field, right) && changesOthers(field)),
+      ),
+    )
+    .map(({ meta }) => meta.desc || (meta.name ?? ''))
 
 export function openRights(meta: Target, panel: Panel): void {
   const data = meta.data as { editinfo?: FieldRight[] }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { walkControls, type ControlDescriptor } from './design'
-import { fieldLinks, followingFields, writtenAnytime } from './following-fields'
+import { walkControls, type ControlDescriptor } from '../../common/design'
+import { followingFields, isAmong, writtenAnytime } from '../../common/following-fields'
+import { fieldLinks } from './field-links'
 
 const refer = (retfield: unknown) => ({ edittype: 'refer', options: { options: { retfield } } })
 
@@ -99,11 +100,11 @@ test.each<[what: string, links: ReturnType<typeof linksOf>, changed: string, fol
     linksOf(
       {},
       {
-        headChange: `const a = b.replace(/'/, ""); data.e = 1 // data.f = 2\ndata.g = 'it\\'s' /* data.h = 1`,
+        headChange: `const a = b.replace(/'/, ""); data.e = 1 // data.f = 2\ndata.g = 'it\\'s' /* data.h = 1 */`,
       },
     ),
     'x',
-    ['e', 'g', 'h'],
+    ['e', 'g'],
   ],
 ])('%s', (_, links, changed, following) => {
   expect([...followingFields(links, [changed])].sort()).toEqual([...following].sort())
@@ -130,6 +131,36 @@ test.each([
   expect([...followingFields(links, ['lines.memo'])]).toEqual(
     valuechanged.includes('field') ? [] : expect.anything(),
   )
+})
+
+test.each<[headChange: string, following: string[]]>([
+  ["for (const name of ['a', 'b']) this.data[name] = 1", ['a', 'b']],
+  ["const all = ['a']; all.push('b'); all.forEach((name) => { this.data[name] = 1 })", ['*']],
+  ['for (const [name, value] of Object.entries({ a: data.x, b: 2 })) data[name] = value', ['a', 'b']],
+  ["const { one, two = 'b' } = { one: 'a' }; [data[one], data[two]] = [1, 2]", ['*']],
+  ["put(`a`); put('b'); function put(name, row = data) { row[name] = 1 }", ['a', 'b']],
+  ["const all = ['a', 'b']; for (const name of all) data[name] = 1", ['a', 'b']],
+  ["if (x) { const name = 'a' } data[name] = 1", ['*']],
+  ["const a = {}; for (const line of lines) a[line.goods] = 1; ['a', 'b'].map((b) => data[b]++)", ['a', 'b']],
+  ["this.fill(this.data, 'a')", ['a']],
+  ['for (let i = 1; i < 4; i++) data[`rate${i}`] = i', ['*']],
+  ['Object.assign(data, await this.ask())', ['*']],
+  ["if (field.startsWith('x')) data.a = 1", ['a']],
+  ["if (field && field === 'rate') data.a = 1", []],
+  ['data.a = 1; }', []],
+])('the head changes by "%s"', (headChange, following) => {
+  const aftervoucherinit = 'this.fill = (row, name) => { row[name] = 1 }'
+  const links = fieldLinks([], { headChange, aftervoucherinit })
+  expect([...followingFields(links, ['x'])].sort()).toEqual(following.sort())
+})
+
+test('what follows from any field of the head follows from a script that may write it', () => {
+  const watchs = [{ field: 'data.rate', code: 'this.data.a = 1' }]
+  const lines = { type: 'table', datasource: 'lines', valuechanged: 'this.form.data.b = 1' }
+  const links = fieldLinks([lines], { headChange: "if (field === 'x') data[`rate${value}`] = 1", watchs })
+  const following = followingFields(links, ['x'])
+  expect([...following]).toEqual(['*', 'a'])
+  expect(['rate', 'lines.rate'].filter((path) => isAmong(following, path))).toEqual(['rate'])
 })
 
 test('a card edits rows as a grid does', () => {
