@@ -38,9 +38,15 @@ function rangeOf(key: string): [string, string] {
   return [`${start}&`, `${start}'`]
 }
 
-/** Messages about a record are read when their person opens it. */
-export function settleMessages(db: Db, person: string, key: string): void {
-  db.run(`update web_messages set read = 1, shown = 1 where ${aboutRecord}`, person, ...rangeOf(key))
+/** Messages about a record are read when their person opens it, those about one of its tasks when that is over. */
+export function settleMessages(db: Db, person: string, key: string, task?: number): void {
+  const isAboutTask = task === undefined ? '' : "and instr(address || '&', ?) > 0"
+  db.run(
+    `update web_messages set read = 1, shown = 1 where ${aboutRecord} ${isAboutTask}`,
+    person,
+    ...rangeOf(key),
+    ...(task === undefined ? [] : [`&detailid=${task}&`]),
+  )
 }
 
 /** Whether a person has unread messages about a record. */

@@ -18,12 +18,16 @@ import type { Task } from './task'
 export interface TaskName {
   version: string
   node: string
+  /** Its number, where it was shown. */
+  task?: string
 }
 
 export interface Decision extends Opinion {
   action: 'agree' | 'reject' | 'back' | 'return'
   /** Where to return to. */
   backNode?: string
+  /** Which of the node's steps, where its people were chosen. */
+  backGrade?: string
   /** Of the content that the approver has seen, where it was shown. */
   stamp?: string
   /** Who shall know, with a note for them. */
@@ -50,15 +54,21 @@ function act(
   db.transaction(() => {
     const run = findRun(db, name.version)
     const found = findTask(db, run, name.node, approver)
+    if (name.task && isOver(db, run, name.task)) refuse(`${run.title}已经回到你这里，请重新打开单据后再处理`)
     change(db, run, actor, event, (instance) => happen(instance, taskIn(instance, found.id), run))
   })
 }
+
+/** The record may have come back to the same person since a page was opened. */
+const isOver = (db: Db, run: Run, task: string): boolean =>
+  db.one('select 1 from flow_tasks where run = ? and id = ? and ready = 0', run.id, Number(task) || 0) !==
+  undefined
 
 const taskIn = ({ tasks }: FlowInstance, id: number | undefined): Task =>
   tasks.find((task) => task.id === id) ?? refuse('没有这项审批记录')
 
 export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor): void {
-  const { action, backNode = '', memo, stamp = '', notify = [], notice = '' } = decision
+  const { action, backNode = '', backGrade, memo, stamp = '', notify = [], notice = '' } = decision
   act(db, name, actor, `${actionNames[action]}${memo && `：${memo}`}`, (instance, task, run) => {
     const stored = readHead(db, findModel(db, run.model), run.record_key)
     if (stored) checkShown(db, stored, stamp)
@@ -73,7 +83,12 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
       case 'reject':
         return engine.reject(instance, task, decision)
       case 'return':
-        return engine.returnTo(instance, task, backNode, decision)
+        return engine.returnTo(
+          instance,
+          task,
+          { node: backNode, grade: backGrade ? Number(backGrade) : undefined },
+          decision,
+        )
       case 'back':
         engine.giveBack(instance, task, decision)
         return 'returned'
@@ -98,10 +113,12 @@ export function handOver(
   approver = actor.person,
 ): void {
   const chosen = chosenPeople(db, people)
-  const whose = approver === actor.person ? '' : `把${personName(db, approver)}的审批`
+  const isOwn = approver === actor.person
+  const whose = isOwn ? '' : `把${personName(db, approver)}的审批`
+  const memo = isOwn ? '' : `${personName(db, approver)}已离职，由${personName(db, actor.person)}转审`
   const event = `${whose}转审给${namesOf(db, chosen)}${note && `：${note}`}`
   const happen = (instance: FlowInstance, task: Task): Result => {
-    engine.handOver(instance, task, chosen, note)
+    engine.handOver(instance, task, chosen, { note, memo })
     return 'running'
   }
   act(db, name, actor, event, happen, approver)

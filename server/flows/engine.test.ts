@@ -129,20 +129,25 @@ it.each<[string, Node[], moves: string, outcome: string, waiting: string]>([
 })
 
 /**
- * "A" agrees, "a" refuses, "A<n1" returns to a node, "A-" takes back, "A>X" hands over, "A^X", "A|X" and "A/X" put X in front,
+ * "A" agrees, "a" refuses, "A<n1" returns to a node, "A<n1@0" to one of its steps, "A-" takes back, "A>X" hands over, "A^X", "A|X" and "A/X" put X in front,
  * beside and behind, and "=4" writes that into the record.
  */
 function go(move: string): string {
   const [person = '', act = '', other = ''] = /^(\w?)(\W?)(.*)$/.exec(move)?.slice(1) ?? []
   const signed = { '^': 'pre', '|': 'cur', '/': 'next' } as const
   if (act === '=') content = other
-  else if (act === '<') return returnTo(instance, taskOf(person), other, opinion)
-  else if (act === '>') handOver(instance, taskOf(person), [other], '')
+  else if (act === '<') return returnTo(instance, taskOf(person), stepOf(other), opinion)
+  else if (act === '>') handOver(instance, taskOf(person), [other], { note: '' })
   else if (act === '-') takeBack(instance, agreementOf(person))
   else if (act === '^' || act === '|' || act === '/')
     addSigners(instance, taskOf(person), [...other], { place: signed[act], rule: 'all', note: '' })
   else return says(person.toUpperCase(), person === person.toUpperCase())
   return 'running'
+}
+
+function stepOf(text: string) {
+  const [node = '', grade] = text.split('@')
+  return { node, grade: grade ? Number(grade) : undefined }
 }
 
 function agreementOf(person: string) {
@@ -194,6 +199,12 @@ it.each<[string, Node[], moves: string, waiting: string]>([
     [{ people: 'A' }, { people: 'AB', checkjoin: '1', notpassway: 'next' }, { people: 'A' }],
     'A a B',
     'A',
+  ],
+  [
+    'a signer who is sent the record back is asked, and then the people of the step',
+    [{ people: 'A' }, { people: 'B' }],
+    'A^X X A<n1@0 X A B<n1@2',
+    'X',
   ],
   [
     'a return may lead on to earlier steps',
@@ -297,9 +308,9 @@ beforeEach(() => {
 
 it('hands a task over, with its weight', () => {
   says('A')
-  handOver(instance, taskOf('B'), ['X', 'C'], '')
+  handOver(instance, taskOf('B'), ['X', 'C'], { note: '' })
   expect(waiting()).toBe('CX')
-  expect(() => handOver(instance, taskOf('X'), ['C'], '')).toThrow('已经在审批')
+  expect(() => handOver(instance, taskOf('X'), ['C'], { note: '' })).toThrow('已经在审批')
   says('C')
   expect(says('X')).toBe('running')
   expect(waiting()).toBe('D')
@@ -328,12 +339,12 @@ it('asks those again who agreed together with somebody who has changed the recor
 it('counts nobody twice in a step', () => {
   begin({ people: 'ABC', ipasscount: 2 })
   says('A')
-  expect(() => handOver(instance, taskOf('B'), ['X', 'A'], '')).toThrow('A已在这一步')
+  expect(() => handOver(instance, taskOf('B'), ['X', 'A'], { note: '' })).toThrow('A已在这一步')
   const how = { place: 'cur', rule: 'one', note: '' } as const
   expect(() => addSigners(instance, taskOf('B'), ['A'], how)).toThrow('A已在这一步')
   // Whoever has only passed a task on can get it back.
-  handOver(instance, taskOf('B'), ['X'], '')
-  handOver(instance, taskOf('X'), ['B'], '')
+  handOver(instance, taskOf('B'), ['X'], { note: '' })
+  handOver(instance, taskOf('X'), ['B'], { note: '' })
   expect(says('B')).toBe('passed')
 })
 
@@ -341,8 +352,8 @@ it('returns to a passed node and asks everybody anew', () => {
   says('A')
   says('B')
   addSigners(instance, taskOf('C'), ['X'], { place: 'pre', rule: 'all', note: '' })
-  expect(() => returnTo(instance, taskOf('X'), 'n3', opinion)).toThrow('已经通过')
-  returnTo(instance, taskOf('X'), 'n1', opinion)
+  expect(() => returnTo(instance, taskOf('X'), { node: 'n3' }, opinion)).toThrow('已经通过')
+  returnTo(instance, taskOf('X'), { node: 'n1' }, opinion)
   expect(waiting()).toBe('A')
   says('A')
   expect(waiting()).toBe('BC')

@@ -85,35 +85,48 @@ export function giveBack(instance: FlowInstance, task: Task, opinion: Opinion): 
   finish(instance)
 }
 
-/** Sends the record back to an earlier step; the way begins anew there. */
-export function returnTo(instance: FlowInstance, task: Task, nodeId: string, opinion: Opinion): Outcome {
+/**
+ * Sends the record back to an earlier step; the way begins anew there. Whoever has chosen the step by its grade means the
+ * people in it: signers among them decide first.
+ */
+export function returnTo(
+  instance: FlowInstance,
+  task: Task,
+  { node: id, grade }: { node: string; grade?: number },
+  opinion: Opinion,
+): Outcome {
   checkReturn(instance, task)
-  const node = nodeOf(instance.flow, nodeId)
-  const before = wayTo(instance, task).filter(
-    (other) => other.node === nodeId && isAsked(other) && other.state === 'agreed',
-  )
-  if (!node || !before.length) return refuse('只能退回到前面已经通过的审批节点')
+  const node = nodeOf(instance.flow, id)
+  const passed = passedBy(instance.tasks, task).filter((other) => other.node === id)
+  const chosen = passed.filter((other) => (grade === undefined ? !other.panel : other.grade === grade))
+  if (!node || !chosen.length) return refuse('只能退回到前面已经通过的审批节点')
   close(instance, task, 'returned', opinion)
   finish(instance)
   // People of a later step may have acted before signers were put in front of it: the return comes behind all.
   task.grade = Math.max(...instance.tasks.map((other) => other.grade))
-  const steps = stepsBackTo(instance.flow, node, [...peopleOf(before)], instance.world)
-  plan(instance, task.grade + 1, steps)
-  return enter(instance, task.grade + 1)
+  const next = task.grade + 1
+  const signers = chosen
+    .filter(({ panel }) => panel)
+    .map((other) => ({ ...other, ...unreached, id: undefined, grade: next }))
+  const steps = stepsBackTo(instance.flow, node, [...peopleOf(passed)], instance.world)
+  plan(instance, next + Number(signers.length > 0), steps)
+  instance.tasks.push(...signers)
+  return enter(instance, next)
 }
 
-/** What happened before the step. What came before a return to its node or to an earlier one is no part of the way any more. */
-function wayTo(instance: FlowInstance, { grade }: Task): Task[] {
-  let way: Task[][] = []
+/** Agreements in front of a task's step to which the record can go back from there. */
+export const passedBy = (tasks: Task[], { grade }: Task): Task[] =>
+  wayTo(tasks, grade).filter((task) => isAsked(task) && task.state === 'agreed')
+
+/** What happened before a step. What came before a return to its node, or to an earlier one, is no part of the way any more. */
+function wayTo(tasks: Task[], grade: number): Task[] {
+  const way: Task[][] = []
   let isBack = false
-  for (const step of stepsOf(instance)) {
-    const [{ node, grade: place } = { node: '', grade }] = step
-    if (isBack)
-      way = way.slice(
-        0,
-        way.findIndex(([first]) => first?.node === node),
-      )
-    if (place >= grade) break
+  for (const step of groupsBy(tasks, 'grade')) {
+    const [first] = step
+    const place = way.findIndex(([other]) => other?.node === first?.node)
+    if (isBack && place >= 0) way.length = place
+    if (!first || first.grade >= grade) break
     way.push(step)
     isBack = step.some(({ state }) => state === 'returned')
   }
@@ -176,9 +189,14 @@ export function finish(instance: FlowInstance): void {
 export const holdUp = ({ time }: FlowInstance, task: Task): void => become(task, 'held', time)
 
 /** Somebody else decides in this person's place. */
-export function handOver(instance: FlowInstance, task: Task, people: string[], note: string): void {
+export function handOver(
+  instance: FlowInstance,
+  task: Task,
+  people: string[],
+  { note, memo = '' }: { note: string; memo?: string },
+): void {
   const chosen = newcomers(instance, task, people)
-  close(instance, task, 'handedOver')
+  close(instance, task, 'handedOver', { memo, signature: '' })
   const { grade, node, kind, panel, need, in_turn } = task
   const added = chosen.map((person) =>
     newTask({ grade, node, kind, person, panel, need, in_turn, origin: 'redirect', note }),
@@ -327,20 +345,21 @@ function judge(instance: FlowInstance, grade: number): Outcome {
   const node = stepOf(instance, grade)[0]?.node ?? ''
   const data = nodeOf(instance.flow, node)?.meta.data ?? {}
   const votes = (panel: Task[]) => isVote(data) && panel[0]?.panel === 0
+  const verdict = (panel: Task[]) => verdictOf(panel, votes(panel) ? data : undefined)
   const isRefused = panelsAt(instance, grade).some(
     (panel) => !votes(panel) && panel.some(({ state }) => state === 'refused'),
   )
   if (isRefused) return 'rejected'
   askAgain(instance, grade)
   summon(instance, stepOf(instance, grade))
-  if (panelsAt(instance, grade).some((panel) => verdictOf(panel, votes(panel)) === 'open')) return 'running'
+  if (panelsAt(instance, grade).some((panel) => verdict(panel) === 'open')) return 'running'
   dismiss(instance, stepOf(instance, grade))
 
   // Signers behind the node belong to it, and so do the heads above the first one.
   let last = grade
   while (stepOf(instance, last + 1)[0]?.node === node) last++
   const polls = ownSteps(instance, grade).filter(votes)
-  const isLost = polls.some((poll) => verdictOf(poll, true) === 'failed')
+  const isLost = polls.some((poll) => verdict(poll) === 'failed')
   const endsFlow = polls.length > 0 && !isLost && data.passway === 'end'
   if (endsFlow && last === grade) return 'passed'
   // The rest of the way depends on the record as it is now.
@@ -386,14 +405,17 @@ function ownSteps(instance: FlowInstance, grade: number): Task[][] {
 
 type Verdict = 'open' | 'passed' | 'failed'
 
-/** Words that were outdated or handed over count neither as voices nor as heads. */
-function verdictOf(panel: Task[], votes: boolean): Verdict {
+/**
+ * Words that were outdated or handed over count neither as voices nor as heads. A share is one of those who vote, though
+ * somebody may have handed over to several.
+ */
+function verdictOf(panel: Task[], vote: NodeSettings | undefined): Verdict {
   const voters = panel.filter((task) => isOpen(task) || hasDecided(task) || task.state === 'notNeeded')
   const asked = countPeople(voters)
-  const need = Math.min(panel[0]?.need || asked, asked)
+  const need = Math.min((vote ? approvalsNeeded(vote, asked) : panel[0]?.need) || asked, asked)
   const hasAgreed = countPeople(voters.filter(({ state }) => state === 'agreed')) >= need
-  if (votes && voters.some(isOpen)) return 'open'
-  return hasAgreed ? 'passed' : votes ? 'failed' : 'open'
+  if (vote && voters.some(isOpen)) return 'open'
+  return hasAgreed ? 'passed' : vote ? 'failed' : 'open'
 }
 
 /** Nobody counts twice, whatever brought them a second task. */

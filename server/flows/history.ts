@@ -1,6 +1,8 @@
 import type { Db } from '../core/database'
+import { passedBy } from './engine'
 import { isVote, nodeOf } from './flow'
 import { flowOf, tasksOf, type Run, type ToldTask } from './runs'
+import { isWaiting, readTask } from './task'
 
 const urgencies: Record<string, string> = { l: '一般', m: '紧急', h: '特急' }
 
@@ -21,6 +23,9 @@ interface Person {
 /** All steps of a record's way as clients show them. */
 export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db, run)) {
   const flow = flowOf(db, run)
+  const named = tasks.map(readTask)
+  const waiting = named.find(isWaiting)
+  const returnable = new Set(waiting && passedBy(named, waiting).map(({ id }) => id))
   const people = new Map(
     db
       .all<Person>(
@@ -60,6 +65,8 @@ export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db
       /** It waits for somebody who has left. */
       bleft: String(Number(task.ready === 1 && people.get(task.person)?.kind === 'gone')),
       bpass: task.passed ? String(task.passed) : '',
+      /** The record can be returned to this step now. */
+      breturn: returnable.has(task.id) ? '1' : '0',
       cverytype: task.kind === 'notice' ? 'notice' : 'sp',
       cimgurl: '',
       csign: task.signature,

@@ -107,7 +107,15 @@ function checkWork(db: Db, decisions: TaskName[], notify: string[] = []): void {
     refuse('这些单据的审批和知会人员太多，请分几次审批')
 }
 
-const decisionFields = { info: requiredLongText, ispass: text, memo: remark, zolva_timstamp: text }
+const decisionFields = {
+  info: requiredLongText,
+  ispass: text,
+  memo: remark,
+  zolva_timstamp: text,
+  task: text,
+  notify: commaList,
+  notifymemo: remark,
+}
 
 const taskFields = { version: required, nodeid: required }
 
@@ -160,15 +168,26 @@ export const flowOperations = [
         ...decisionFields,
         urgent: text,
         backnodeid: text,
-        notify: commaList,
-        notifymemo: remark,
+        backgrade: text,
         notifymeo: remark,
       },
       right: 'user',
       changes: 'again',
     },
     async (
-      { info, ispass, memo, urgent, backnodeid, notify, notifymemo, notifymeo, zolva_timstamp: stamp },
+      {
+        info,
+        ispass,
+        memo,
+        urgent,
+        backnodeid,
+        backgrade,
+        task: number,
+        notify,
+        notifymemo,
+        notifymeo,
+        zolva_timstamp,
+      },
       context,
     ) => {
       const { db } = context
@@ -182,8 +201,9 @@ export const flowOperations = [
           if (urgent) {
             db.run('update flow_runs set urgent = ? where id = ?', Number(urgent === '1'), task.version)
           }
-          const decision = { action, memo, signature, stamp, backNode: backnodeid, notify, notice }
-          decide(db, task, decision, actor)
+          const back = { backNode: backnodeid, backGrade: backgrade }
+          const decision = { action, memo, signature, stamp: zolva_timstamp, ...back, notify, notice }
+          decide(db, { ...task, task: number }, decision, actor)
         })
         return reply({ success: true })
       })
@@ -193,14 +213,15 @@ export const flowOperations = [
   operation(
     'sysrun_backveryvoucher',
     { fields: decisionFields, right: 'user', changes: 'again' },
-    ({ info, memo, zolva_timstamp: stamp }, context) => {
+    ({ info, memo, task: number, notify, notifymemo: notice, zolva_timstamp: stamp }, context) => {
       const { db, user, now } = context
       db.transaction(() => {
         const tasks = readTasks(info, context)
-        checkWork(db, tasks)
+        checkWork(db, tasks, notify)
         for (const task of tasks) {
-          const decision = { action: 'back', memo, signature: task.signature, stamp } as const
-          decide(db, task, decision, { person: user.code, now })
+          const { signature } = task
+          const decision = { action: 'back', memo, signature, stamp, notify, notice } as const
+          decide(db, { ...task, task: number }, decision, { person: user.code, now })
         }
       })
       return reply({ success: true })

@@ -17,8 +17,8 @@ interface FlowEvent {
   now: Date
   /** Who caused it. */
   person: string
-  /** What they said. */
-  memo: string
+  /** Whose word, or refusal, has ended it. */
+  said: Task | undefined
   outside: Outside | undefined
 }
 
@@ -30,7 +30,7 @@ const endings: Partial<Record<Result, string>> = {
 
 /** Tells approvers what waits for them, and the submitter how it ended. */
 export function sendNotifications(db: Db, event: FlowEvent): void {
-  const { run, result, newTasks, now, person, memo } = event
+  const { run, result, newTasks, now, person, said } = event
   const submitter = personName(db, run.submitter)
   const contacts = once(() =>
     contactsOf(
@@ -38,6 +38,12 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
       newTasks.map((task) => task.person),
     ),
   )
+  const stranded = leftAmong(db, newTasks)
+  if (stranded.length) {
+    const names = [...new Set(stranded.map((task) => personName(db, task.person)))].join('、')
+    const body = `${run.title}等待${names}审批，但此人已离职，请在单据的审批进度中转审给其他人`
+    sendMessage(db, now, { person, title: '待办审批', body, address: addressOf(run) })
+  }
   for (const task of newTasks) {
     const body = `${submitter}提交了${run.title}，${task.kind === 'notice' ? '请查看' : '等待你审批'}`
     sendMessage(db, now, {
@@ -53,9 +59,16 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
   sendMessage(db, now, {
     person: run.submitter,
     title: '审批结果',
-    body: `${run.title} ${ending}${memo && result !== 'passed' ? `。${personName(db, person)}：${memo}` : ''}`,
+    body: `${run.title} ${ending}${said?.memo && result !== 'passed' ? `。${personName(db, said.person)}：${said.memo}` : ''}`,
     address: addressOf(run),
   })
+}
+
+/** Those that wait for people who have left: whoever brought the record there can hand it over. */
+const leftAmong = (db: Db, tasks: Task[]): Task[] => {
+  const left = db.all<{ code: string }>("select code from people where kind = 'gone'")
+  const codes = new Set(left.map(({ code }) => code))
+  return tasks.filter(({ kind, person }) => kind !== 'notice' && codes.has(person))
 }
 
 /** Sends the message by the other ways, too, that the node asks for. */

@@ -19,7 +19,7 @@ import { sendNotifications } from './notifications'
 import type { Outside } from './outside'
 import { mostTasks, tooManyTasks } from './route'
 import { isWaiting, readTask, storedTask, type StoredTask, type Task } from './task'
-import { worldOf } from './world'
+import { renewContents, worldOf } from './world'
 
 export interface Run {
   id: number
@@ -183,6 +183,7 @@ export function change(
     time: timeOf(now),
     world: worldOf(db, run, { now, outside, lookups }),
   }
+  renewContents(db, run, instance)
   const before = new Map(stored.map((task) => [task.id, task]))
   const known = new Set(instance.tasks.filter(isWaiting).map(({ id }) => id))
 
@@ -199,7 +200,8 @@ export function change(
 
   // Nobody is reminded of what does not wait for them any more.
   for (const task of instance.tasks) {
-    if (known.has(task.id) && !isWaiting(task)) settleMessages(db, task.person, run.record_key)
+    if (task.id && known.has(task.id) && !isWaiting(task))
+      settleMessages(db, task.person, run.record_key, task.id)
   }
   const newTasks = instance.tasks.filter((task) => {
     const isSeen = Boolean(before.get(task.id)?.arrived)
@@ -209,7 +211,9 @@ export function change(
   })
   const decided = instance.tasks.find((task) => known.has(task.id) && task.person === person && task.done)
   const { flow } = instance
-  sendNotifications(db, { run, flow, result, newTasks, now, person, memo: decided?.memo ?? '', outside })
+  // A vote may be lost though the last one has agreed.
+  const refused = result === 'rejected' && instance.tasks.filter(({ state }) => state === 'refused').at(-1)
+  sendNotifications(db, { run, flow, result, newTasks, now, person, said: refused || decided, outside })
   return result
 }
 

@@ -5,12 +5,16 @@ import { readFileSync } from 'node:fs'
 import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import type { ApproverEntry, FlowInUse, NodeKind, NodeSettings } from '../../common/flow/approval'
 import type { ConditionRow } from '../../common/flow/conditions'
+import { findModel } from '../company/company'
+import { sendMessage } from '../core/messages'
 import { demoCompany } from '../demo'
 import { outboxFile } from '../outside/outbox'
 import { fieldLinks } from '../rights/field-links'
 import { formsOf } from '../rights/stored-forms'
 import { hasTask } from '../rights/task-access'
 import { startTestServer } from '../testing'
+import type { Run } from './runs'
+import { worldOf } from './world'
 
 /** Every setting of a flow's nodes acts on a record's way, or keeps the flow from being published. */
 
@@ -418,6 +422,49 @@ it('whoever puts a signer in front can still open the record', async () => {
   const signer = { percode: 'lina', memo: '', cktype: 'pre', verytype: 'all' }
   expect((await call('huangbo', 'sysrun_saveflowcheck', { version, nodeid: 'n1', ...signer })).msg).toBe('')
   expect(hasTask(db, 'huangbo', { model: 'request', key })).toBe(true)
+})
+
+it("the submitter reads why a vote was lost, and a colleague's decision settles no other message", async () => {
+  await publish(
+    flowOf({
+      veryperson: [{ copercode: 'huangbo' }, { copercode: 'lina' }],
+      checkjoin: '1',
+      passtype: 'all',
+    }),
+  )
+  await commit()
+  sendMessage(db, new Date(), {
+    person: 'lina',
+    title: '转发',
+    body: '',
+    address: `#/show?formid=request&key=${key}`,
+  })
+  await decide('huangbo', 'n1', { ispass: '0', memo: '太贵' })
+  await decide('lina', 'n1', { ispass: '1', memo: '可以' })
+  const messages = db.all('select title, body, read from web_messages where address like ?', `%${key}%`)
+  expect(messages.find(({ title }) => title === '审批结果')?.body).toContain('被驳回。黄柏：太贵')
+  expect(messages.filter(({ read }) => !read).map(({ title }) => title)).toEqual(['转发', '审批结果'])
+})
+
+it('a page that shows an earlier task decides on no later one', async () => {
+  await publish(flowOf({}, lina))
+  await commit()
+  const task = String(db.one('select id from flow_tasks where ready = 1 order by id desc')?.id)
+  await agree('huangbo', 'n1')
+  await returnToFirst('n2')
+  expect((await decide('huangbo', 'n1', { ispass: '1', task })).msg).toContain('已经回到你这里')
+  expect((await agree('huangbo', 'n1')).msg).toBe('')
+})
+
+it('a field that a model has just got, or has elsewhere, changes no record', () => {
+  const { fields } = findModel(db, 'request')
+  const run = { model: 'request', record_key: key, submitter: 'dengtao' } as Run
+  const content = () => worldOf(db, run, { now: new Date() }).content()
+  const before = content()
+  onTestFinished(() => void fields.reverse().pop())
+  fields.push({ name: 'new', title: '', type: 'text' })
+  fields.reverse()
+  expect(content()).toBe(before)
 })
 
 it('another server is asked again when the record has changed before it answered', async () => {

@@ -122,6 +122,16 @@ it('what waits for somebody who has left is named by the start, and handed over 
   ).toEqual([{ person: 'wufang' }, { person: 'zhaolei' }])
 })
 
+it('whoever brings a record before somebody who has left reads that it has to be handed over', async () => {
+  publish({ pertype: '2', veryperson: [{ copercode: 'hejun' }] }, { pertype: '1' })
+  const { key, version } = await submit()
+  leave('dengtao')
+  const info = `request^${key}^n1^${version}^sp^`
+  expect((await call('hejun', 'sysrun_flowvery', { info, ispass: '1', memo: '' })).msg).toBe('')
+  const told = db.one("select body from web_messages where person = 'hejun' order by id desc")
+  expect(told?.body).toContain('等待邓涛审批，但此人已离职')
+})
+
 it('somebody who has left holds no form, gets no message, and leaves no empty department to choose', async () => {
   const departments = async () =>
     JSON.stringify((await call('dengtao', 'sysrun_getdeptreejson', {})).result).includes('南岭仓储部')

@@ -31,7 +31,7 @@ const deeds: Record<Exclude<Act['does'], 'writes'>, Deed> = {
   },
   'returns to': {
     may: (way, { who, what }) => way.mayReturn(who, what),
-    happen: (instance, task, { what }) => engine.returnTo(instance, task, what, opinion),
+    happen: (instance, task, { what }) => engine.returnTo(instance, task, { node: what }, opinion),
     follow: (way, { what }) => way.returnTo(what),
   },
   'gives back': {
@@ -49,7 +49,7 @@ const deeds: Record<Exclude<Act['does'], 'writes'>, Deed> = {
   },
   'hands over to': {
     may: (way, { what }) => way.newcomers(what).length > 0,
-    happen: (instance, task, { what }) => engine.handOver(instance, task, [...what], ''),
+    happen: (instance, task, { what }) => engine.handOver(instance, task, [...what], { note: '' }),
     follow: (way, { who, what }) => way.handOver(who, what),
   },
   adds: {

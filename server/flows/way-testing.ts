@@ -104,7 +104,8 @@ export class ExpectedWay {
 
   mayReturn(person: string, id: string): boolean {
     const isPassed = (step: Step) =>
-      step.node.id === id && voicesOf(step).some(({ answer }) => answer === 'yes')
+      step.node.id === id &&
+      step.panels.some(({ voices, isAdded }) => !isAdded && voices.some(({ answer }) => answer === 'yes'))
     return this.mayGiveBack(person) && [...this.upstream, ...this.past].some(isPassed)
   }
 
@@ -237,7 +238,8 @@ export class ExpectedWay {
 
   private count({ voices, need, isAdded }: Panel): { isDone: boolean; vote?: Step['vote'] } {
     const agreed = voices.filter(({ answer }) => answer === 'yes').length
-    const isWon = agreed >= Math.min(need || voices.length, voices.length)
+    const wanted = (isAdded ? need : votesNeeded(this.now.node, voices.length)) || voices.length
+    const isWon = agreed >= Math.min(wanted, voices.length)
     if (isAdded || !isVote(this.now.node)) return { isDone: isWon }
     return { isDone: !voices.some(isOpen), vote: isWon ? 'won' : agreed ? 'lost' : 'refused by all' }
   }
@@ -306,8 +308,7 @@ export class ExpectedWay {
 
   private reach(node: WalkNode): void {
     const [first, ...rest] = peopleAt(node, this.says).map((people): Step => {
-      const need = votesNeeded(node, people.length)
-      return { node, panels: [{ voices: [...people].map(ask), need, isInTurn: false, isAdded: false }] }
+      return { node, panels: [{ voices: [...people].map(ask), need: 0, isInTurn: false, isAdded: false }] }
     })
     this.ahead = rest
     if (first) this.enter(first)

@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto'
+import { isBlank } from '../../common/blank'
 import { findModel } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { personName } from '../core/person-name'
-import { readRecord } from '../records/store'
+import { readRecord, type StoredRecord } from '../records/store'
 import { approversOf, known, valuesOf } from './approvers'
 import { act } from './automatic'
+import type { FlowInstance } from './engine'
 import { rememberedLookups } from './lookups'
 import { matcherOf } from './matching'
 import { once } from './once'
@@ -26,7 +28,7 @@ export function worldOf(
       const values = valuesOf(db, { model, key, person, now })
       return { db: lookups, person, values, meets: matcherOf({ db, lookups, model, key, values }) }
     })
-    return { asked, content: once(() => ({ text: contentOf(db, model, key) })) }
+    return { asked, content: once(() => ({ text: contentOf(model, readRecord(db, model, key)) })) }
   }
   const first = read()
   let record = first
@@ -51,9 +53,37 @@ export function worldOf(
   }
 }
 
-/** Approvals write their state into the head, which is no content. */
-function contentOf(db: Db, model: DataModel, key: string): string {
-  const { head = {}, bodies = {} } = readRecord(db, model, key) ?? {}
-  const values = [model.fields.map(({ name }) => head[name]), bodies]
-  return createHash('sha256').update(JSON.stringify(values)).digest('base64')
+const digest = (values: unknown): string =>
+  createHash('sha256').update(JSON.stringify(values)).digest('base64')
+
+const mark = 'filled '
+
+/** Approvals write their state into the head, which is no content, and neither are fields that a model has just got. */
+function contentOf({ fields }: DataModel, stored: StoredRecord | undefined): string {
+  const { head = {}, bodies = {} } = stored ?? {}
+  const lines = Object.entries(bodies).filter(([, rows]) => rows.length)
+  const values = [
+    filled(Object.fromEntries(fields.map(({ name }) => [name, head[name]]))),
+    lines.map(([name, rows]) => [name, rows.map(filled)]),
+  ]
+  return mark + digest(values)
+}
+
+const filled = (row: Record<string, unknown>) =>
+  Object.entries(row)
+    .filter(([, value]) => !isBlank(value))
+    .sort(([one], [other]) => (one < other ? -1 : 1))
+
+/** Tasks that an earlier version has stored know the record by all fields of its model, in their order. */
+export function renewContents(
+  db: Db,
+  run: Run,
+  { tasks, world }: Pick<FlowInstance, 'tasks' | 'world'>,
+): void {
+  const earlier = tasks.filter(({ content }) => content && !content.startsWith(mark))
+  if (!earlier.length) return
+  const { fields } = findModel(db, run.model)
+  const { head = {}, bodies = {} } = readRecord(db, findModel(db, run.model), run.record_key) ?? {}
+  const content = digest([fields.map(({ name }) => head[name]), bodies])
+  for (const task of earlier) if (task.content === content) task.content = world.content()
 }
