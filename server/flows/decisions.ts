@@ -10,6 +10,7 @@ import * as engine from './engine'
 import type { FlowInstance, Opinion, SignerPlace, SignerRule } from './engine'
 import { nodeOf, type FieldRight } from './flow'
 import { missingField } from './matching'
+import { checkUnasked } from './outside'
 import { mostDeciding } from './route'
 import { change, findRun, findTask, log, type Actor, type Result, type Run } from './runs'
 import type { Task } from './task'
@@ -75,7 +76,8 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
     if (isOn(nodeOf(instance.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
       refuse(`${run.title}的这一步需要签名，请打开单据审批`)
     }
-    if (action === 'agree') checkRequired(db, run, nodeOf(instance.flow, task.node)?.meta.data?.editinfo)
+    if (action !== 'agree') checkUnasked(run)
+    else checkRequired(db, run, nodeOf(instance.flow, task.node)?.meta.data?.editinfo)
     engine.tell(instance, task, knownPeople(db, notify), notice)
     switch (action) {
       case 'agree':

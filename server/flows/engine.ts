@@ -1,7 +1,7 @@
 import { isOn } from '../../common/design'
 import { refuse } from '../core/operation'
 import { isVote, nodeOf, type Flow, type FlowNode, type NodeSettings } from './flow'
-import { stepsAfter, stepsBackTo, type Step, type World } from './route'
+import { wayAfter, wayBackTo, type Way, type World } from './route'
 import { become, isWaiting, unreached, type Task, type TaskState } from './task'
 
 /** A record on its way. The functions below change its tasks. */
@@ -9,7 +9,7 @@ export interface FlowInstance {
   flow: Flow
   tasks: Task[]
   world: World
-  /** The steps ahead have been worked out from the record as it is now. */
+  /** All steps ahead have been worked out from the record as it is now. */
   isPlanned?: boolean
   /** The moment of what happens, as it is stored. */
   time: string
@@ -46,7 +46,7 @@ function newTask(given: Pick<Task, 'grade' | 'node' | 'kind' | 'person'> & Parti
 /** Sends the record on its way; without anybody to ask it has passed at once. */
 export function start(instance: FlowInstance): Outcome {
   const first = instance.flow.nodeList.find(({ meta }) => meta.prop === 'start')
-  plan(instance, 0, stepsAfter(instance.flow, first?.id ?? '', instance.world))
+  plan(instance, 0, wayAfter(instance.flow, first?.id ?? '', instance.world))
   return enter(instance, 0)
 }
 
@@ -99,7 +99,7 @@ export function returnTo(
   const node = nodeOf(instance.flow, id)
   const passed = passedBy(instance.tasks, task).filter((other) => other.node === id)
   const chosen = passed.filter((other) => (grade === undefined ? !other.panel : other.grade === grade))
-  if (!node || !chosen.length) return refuse('只能退回到前面已经通过的审批节点')
+  if (!node || !chosen.length) return refuse('只能退回到前面已经通过的审批步骤')
   close(instance, task, 'returned', opinion)
   finish(instance)
   // People of a later step may have acted before signers were put in front of it: the return comes behind all.
@@ -108,8 +108,8 @@ export function returnTo(
   const signers = chosen
     .filter(({ panel }) => panel)
     .map((other) => ({ ...other, ...unreached, id: undefined, grade: next }))
-  const steps = stepsBackTo(instance.flow, node, [...peopleOf(passed)], instance.world)
-  plan(instance, next + Number(signers.length > 0), steps)
+  const way = wayBackTo(instance.flow, node, [...peopleOf(passed)], instance.world)
+  plan(instance, next + Number(signers.length > 0), way)
   instance.tasks.push(...signers)
   return enter(instance, next)
 }
@@ -255,7 +255,7 @@ const taskKinds: Partial<Record<FlowNode['meta']['prop'], Task['kind']>> = {
   auto: 'auto',
 }
 
-function plan(instance: FlowInstance, from: number, steps: Step[]): void {
+function plan(instance: FlowInstance, from: number, { steps, isOpen }: Way): void {
   const before = new Map(stepsOf(instance).map((step) => [step[0]?.grade, step]))
   instance.tasks = instance.tasks.filter(({ grade, state }) => grade < from || state !== 'coming')
   steps.forEach(({ node: { id, meta }, people }, index) => {
@@ -268,7 +268,7 @@ function plan(instance: FlowInstance, from: number, steps: Step[]): void {
     const isSame = known.length === planned.length && known.every((task, at) => isAlike(task, planned[at]))
     for (const task of isSame ? known : planned) instance.tasks.push(task)
   })
-  instance.isPlanned = true
+  instance.isPlanned = !isOpen
 }
 
 /** Whether a stored task is the same as a new one. It may have been reached once, before an agreement was taken back. */
@@ -364,11 +364,11 @@ function judge(instance: FlowInstance, grade: number): Outcome {
   if (endsFlow && last === grade) return 'passed'
   // The rest of the way depends on the record as it is now.
   if (!instance.isPlanned && !endsFlow && (last === grade || isLost)) {
-    plan(instance, last + 1, stepsAfter(instance.flow, node, instance.world))
+    plan(instance, last + 1, wayAfter(instance.flow, node, instance.world))
   }
   if (isLost) {
     const isUnanimous = polls.some((poll) => !poll.some(({ state }) => state === 'agreed'))
-    const isLast = !instance.tasks.some((task) => task.grade > last && isAsked(task))
+    const isLast = instance.isPlanned && !instance.tasks.some((task) => task.grade > last && isAsked(task))
     if ((isUnanimous && data.allreject !== '0') || data.notpassway !== 'next' || isLast) return 'rejected'
   }
   return enter(instance, grade + 1)

@@ -45,7 +45,8 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
     sendMessage(db, now, { person, title: '待办审批', body, address: addressOf(run) })
   }
   for (const task of newTasks) {
-    const body = `${submitter}提交了${run.title}，${task.kind === 'notice' ? '请查看' : '等待你审批'}`
+    const wanted = task.kind === 'notice' ? '请查看' : '等待你审批'
+    const body = `${submitter}提交了${run.title}，${wanted}${task.note && `。${task.note}`}`
     sendMessage(db, now, {
       person: task.person,
       title: task.kind === 'notice' ? '知会事项' : run.urgent ? '加急审批' : '待办审批',

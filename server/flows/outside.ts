@@ -10,7 +10,7 @@ import { refuse, Refused, type CallContext } from '../core/operation'
 import { pushIdsOf } from '../core/sessions'
 import { noteAsked, noteDone, type Action } from './done-actions'
 import { Pause, rememberedLookups } from './lookups'
-import type { Actor } from './runs'
+import type { Actor, Run } from './runs'
 
 /** What an automatic node asks another server. */
 interface WebCall {
@@ -49,6 +49,12 @@ const longestWait = 20_000
 
 /** What other servers are being asked. Two people who decide at the same moment, or one who does so twice, share it. */
 const questions = new Map<string, Promise<void>>()
+
+/** What others are about to agree to is neither withdrawn nor refused meanwhile. */
+export function checkUnasked({ record_key: key, title }: Pick<Run, 'record_key' | 'title'>): void {
+  const isAsked = [...questions.keys()].some((name) => (JSON.parse(name) as Action).record_key === key)
+  if (isAsked) refuse(`${title}正在等待外部服务的答复，请稍后再试`)
+}
 
 /**
  * Runs work that may ask other servers, and gives the operation's answer. Transactions can't wait: at a question the work

@@ -1,3 +1,4 @@
+import { isOn } from '../../common/design'
 import { refuse } from '../core/operation'
 import type { RecordCondition } from './conditions'
 import {
@@ -47,30 +48,46 @@ export interface World {
   nameOf: (person: string) => string
 }
 
-/** The steps behind a node, as the record stands now. */
-export function stepsAfter(flow: Flow, id: string, world: World): Step[] {
-  const steps: Step[] = []
-  for (
-    let node = nextNode(flow, id, world);
-    node.meta.prop !== 'end';
-    node = nextNode(flow, node.id, world)
-  ) {
-    const isEntered = answerAt(node, '入口条件', () => world.meets(entryCondition(node.meta.data ?? {})))
-    if (isEntered) steps.push(...stepsAt(node, peopleAt(node, world)))
-    if (tasksIn(steps) > mostTasks) refuse(tooManyTasks)
-  }
-  return steps
+/** A record's way as far as it can be told now. */
+export interface Way {
+  steps: Step[]
+  /** Where it leads on depends on what somebody on it may still write into the record. */
+  isOpen: boolean
+}
+
+/** The way behind a node, as the record stands now, with the steps that lead to it. */
+export function wayAfter(flow: Flow, id: string, world: World, before: Step[] = []): Way {
+  const steps = [...before]
+  const fault = faultIn(() => follow(flow, id, world, steps))
+  if (fault && !steps.some(mayWrite)) refuse(fault)
+  return { steps, isOpen: fault !== undefined }
 }
 
 /**
  * The way from a node that somebody has sent the record back to. It is asked whatever its entry condition says; where the
  * record names nobody for it any more, those who have decided there `before`.
  */
-export function stepsBackTo(flow: Flow, node: FlowNode, before: string[], world: World): Step[] {
+export function wayBackTo(flow: Flow, node: FlowNode, before: string[], world: World): Way {
   const people = peopleAt(node, world)
   const isNamed = people.some((list) => list.length)
-  return [...stepsAt(node, isNamed ? people : [world.stillHere(before)]), ...stepsAfter(flow, node.id, world)]
+  return wayAfter(flow, node.id, world, stepsAt(node, isNamed ? people : [world.stillHere(before)]))
 }
+
+function follow(flow: Flow, id: string, world: World, steps: Step[]): void {
+  for (
+    let node = nextNode(flow, id, world);
+    node.meta.prop !== 'end';
+    node = nextNode(flow, node.id, world)
+  ) {
+    const { meta } = node
+    const isEntered = answerAt(node, '入口条件', () => world.meets(entryCondition(meta.data ?? {})))
+    if (isEntered) steps.push(...stepsAt(node, peopleAt(node, world)))
+    if (tasksIn(steps) > mostTasks) refuse(tooManyTasks)
+  }
+}
+
+const mayWrite = ({ node: { meta } }: Step): boolean =>
+  meta.data?.eventtype === 'calldll' || Boolean(meta.data?.editinfo?.some(({ Editable }) => isOn(Editable)))
 
 const peopleAt = (node: FlowNode, world: World) => answerAt(node, '审批人', () => world.peopleAt(node))
 

@@ -16,7 +16,7 @@ import { runNumber } from './done-actions'
 import type { Flow } from './flow'
 import type { Lookups } from './lookups'
 import { sendNotifications } from './notifications'
-import type { Outside } from './outside'
+import { checkUnasked, type Outside } from './outside'
 import { mostTasks, tooManyTasks } from './route'
 import { isWaiting, readTask, storedTask, type StoredTask, type Task } from './task'
 import { renewContents, worldOf } from './world'
@@ -112,6 +112,7 @@ export function withdraw(db: Db, model: DataModel, key: string, actor: Actor, is
     )
     if (!run) return refuse(`这张${model.title}不在审批中，不能撤销`)
     if (run.submitter !== actor.person && !isAdmin) refuse('只有提交人可以撤销')
+    checkUnasked(run)
     change(db, run, actor, '撤销提交', (instance) => {
       engine.withdraw(instance)
       return 'withdrawn'

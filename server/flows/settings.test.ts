@@ -467,6 +467,39 @@ it('a field that a model has just got, or has elsewhere, changes no record', () 
   expect(content()).toBe(before)
 })
 
+it('a record can set out though an approver has yet to write who comes next', async () => {
+  const editinfo = [{ FieldName: 'cmemo', IsHead: '是', Editable: true }]
+  const byMemo: Node = { pertype: '6', cond: "copercode = '{cmemo}'" }
+  await publish(flowOf({ editinfo }, byMemo))
+  expect((await commit()).msg).toBe('')
+  expect((await agree('huangbo', 'n1')).msg).toContain('没有审批人')
+  db.run("update vo_request set cmemo = 'lina' where keyid = ?", key)
+  expect((await agree('huangbo', 'n1')).msg).toBe('')
+  expect(asked()).toEqual(['huangbo', 'lina'])
+  await publish(flowOf({}, byMemo))
+  db.run("update vo_request set cmemo = '' where keyid = ?", key)
+  await decide('lina', 'n2', { ispass: '2' })
+  expect((await commit()).msg).toContain('没有审批人')
+})
+
+it('nobody withdraws or refuses what another server is being asked about', async () => {
+  await publish(flowOf({}, api('/slow'), lina))
+  await commit()
+  const release = holdAnswer()
+  const agreement = agree('huangbo', 'n1')
+  await expect.poll(() => calls.length).toBe(1)
+  const withdrawal = await call('dengtao', 'sysrun_flowcommit', {
+    vo: 'request',
+    key,
+    comtype: '0',
+    formid: 'request',
+  })
+  const refusal = await decide('huangbo', 'n1', { ispass: '0' })
+  for (const { msg } of [withdrawal, refusal]) expect(msg).toContain('正在等待外部服务的答复')
+  release()
+  expect((await agreement).msg).toBe('')
+})
+
 it('another server is asked again when the record has changed before it answered', async () => {
   await publish(flowOf({}, api('/slow'), lina))
   await commit()
