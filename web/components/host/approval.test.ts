@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import type { Params } from '@common/operations'
 import { createRequestNames } from '@common/request-names'
 import { decode } from '@/lib/encoding'
@@ -45,6 +46,7 @@ function formOf(data: object = {}, members: Partial<FormHost> = {}): FormHost {
     setButtonStatus: vi.fn(),
     loadVoucherData: vi.fn(() => Promise.resolve()),
     loadListData: vi.fn(),
+    refreshList: vi.fn(),
     ...members,
   })
   Object.assign(host.data, { keyid: '7', cversion: 'v1', cstate: '审批中', ...data })
@@ -53,6 +55,7 @@ function formOf(data: object = {}, members: Partial<FormHost> = {}): FormHost {
 
 const way = [
   step(0, { bpass: '-1', copername: 'skipped before' }),
+  step(1, { bpass: '-1', cstate: '驳回', copername: 'outdated' }),
   step(1, { bpass: '1', copername: 'passed' }),
   step(2, { bready: '1', copername: 'current' }),
   step(3, { bpass: '-1', copername: 'skipped later' }),
@@ -60,8 +63,8 @@ const way = [
 ]
 
 test.each([
-  ['审批中', ['passed', 'current', 'skipped later']],
-  ['通过', ['passed', 'current']],
+  ['审批中', ['outdated', 'passed', 'current', 'skipped later']],
+  ['通过', ['outdated', 'passed', 'current']],
 ])('a record in the state %s shows the steps that still mean something', (cstate, names) => {
   const host = formOf({ cstate })
   host.approvedata = way
@@ -260,6 +263,14 @@ test('what waits for somebody who has left is handed to others, unless the recor
   expect([toasts().at(-1), host.handovershow]).toEqual([['warning', '请先保存数据'], false])
   host.vostate = 'browse'
   host.sendHandOver(record)
+  host.approvedata = [{ ...record, bready: '1' }]
+  await nextTick()
+  expect(host.handovershow).toBe(true)
+  // In another window.
+  host.approvedata = [record]
+  await nextTick()
+  expect(host.handovershow).toBe(false)
+  host.sendHandOver(record)
   await host.saveHandOver([])
   expect(toasts().at(-1)).toEqual(['failure', '请选择人员'])
   await host.saveHandOver([
@@ -284,6 +295,7 @@ test('tasks picked in a list are decided together', async () => {
   answers.sysrun_flowvery = "{success:false,msg:'已审批'}"
   await host.doSp1()
   expect([toasts().at(-1), host.spvisible]).toEqual([['warning', '已审批'], true])
+  expect(host.refreshList).toHaveBeenCalledExactlyOnceWith('grid_vi_bs_dsdj')
 
   answers.sysrun_flowvery = '{success:true}'
   await host.doSp1()

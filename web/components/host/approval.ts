@@ -28,6 +28,8 @@ export interface ApprovalRecord extends Row {
   /** The user may hand it to others. */
   bredirect?: string
   bpass: string
+  /** "1": the record can be returned to this step now. Some servers don't tell. */
+  breturn?: string
   cverytype: string
   cimgurl: string
   csign: string
@@ -79,6 +81,8 @@ export interface ApprovalState {
   approvevoucherid: string
   approvetype: string
   nodeid: string
+  /** The number of the user's task, as the server gave it. */
+  taskid: string
   approveset: NodeSettings
   approveediting: boolean
   commiting: boolean

@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { TransportError } from '@/lib/request/failure'
-import { callOperation } from '@/lib/request/operation'
+import { callOperation, Refusal } from '@/lib/request/operation'
 import { alertBox } from '@/lib/messages'
 import { mobiletype } from '@/lib/environment'
 import { ddconfig } from '@/lib/platforms'
@@ -113,21 +113,21 @@ test('a search asks the server, which may have more than it sent; ticked tasks s
   expect(chosenText(inbox)).toBe('已选 2 项，其中 2 项不在当前搜索结果中')
 })
 
-test('after a lost answer the lists come again, and what still waits stays ticked', async () => {
+test('after a lost answer or a refusal the lists come again, and what still waits stays ticked', async () => {
   const inbox = await inboxAt()
   inbox.checkall = true
   inbox.allCheck()
   inbox.showSp()
-  const loseAnswer = (left: string) => () => {
+  const fail = (left: string, error: Error) => () => {
     waiting = [task('b', { burgent: '1' }), task('e', { cvoucherno: 'request' })].filter(({ keyid }) =>
       left.includes(keyid),
     )
-    throw new TransportError('lost')
+    throw error
   }
-  answers.sysrun_flowvery = loseAnswer('be')
+  answers.sysrun_flowvery = fail('be', new Refusal({ msg: '已审批' }))
   await inbox.doSp1()
   expect([keys(inbox.tickedItems), inbox.spvisible]).toEqual(['e', true])
-  answers.sysrun_flowvery = loseAnswer('b')
+  answers.sysrun_flowvery = fail('b', new TransportError('lost'))
   await inbox.doSp1()
   expect([keys(inbox.arrdetail), inbox.spvisible]).toEqual(['b', false])
 })

@@ -9,6 +9,7 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
 import { carryOut, type Act } from '@/components/host/acts'
+import { isRefused } from '@/components/host/approval/change-state'
 import { kindOf, workKey, workKinds, type WorkGroup, type WorkItem } from './work'
 
 /** The tasks that wait for the user, on three pages, and which of them are ticked. */
@@ -50,8 +51,8 @@ export interface WorkLists {
   groupCheck(group: WorkGroup): void
   allCheck(): void
   /**
-   * Does what must not happen twice to the tasks, and tells whether it is done. Without an answer it may be: then the lists
-   * are loaded again, and what still waits stays ticked.
+   * Does what must not happen twice to the tasks, and tells whether it is done. Without an answer it may be, and after a
+   * refusal some may be gone: then the lists are loaded again, and what still waits stays ticked.
    */
   settle(text: string, tasks: string, act: Omit<Act, 'done'>): Promise<boolean>
 }
@@ -192,7 +193,7 @@ export const workLists: HostFeature<WorkLists> = (host) => {
         try {
           return await carryOut(host, tasks, { ...act, done: () => undefined })
         } catch (error) {
-          if (error instanceof TransportError) void load(true).catch(console.warn)
+          if (error instanceof TransportError || isRefused(error)) void load(true).catch(console.warn)
           throw error
         }
       })

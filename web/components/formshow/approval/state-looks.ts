@@ -1,5 +1,7 @@
 import type { Component } from 'vue'
 import { CircleCheck, CircleMinus, Clock, Warning } from '@/kit/icons'
+import type { ApprovalRecord } from '@/components/host/approval'
+import { isOutdated } from '@/components/host/approval/views'
 
 export interface StateLook {
   tone: 'good' | 'bad' | 'odd' | 'calm'
@@ -13,6 +15,7 @@ const looks: Record<string, StateLook> = {
 }
 
 /** How a step's state looks; whatever else servers write is a step that waits. */
-export function stateLook(state: string): StateLook {
-  return looks[state] ?? { tone: 'calm', icon: Clock }
+export function stateLook(step: ApprovalRecord): StateLook {
+  const look = looks[step.cstate] ?? { tone: 'calm', icon: Clock }
+  return isOutdated(step) ? { ...look, tone: 'calm' } : look
 }

@@ -11,6 +11,7 @@ import { getLang } from '@/lib/translation'
 import { carryOut } from '../acts'
 import type { ApprovalState } from '../approval'
 import type { FormFeature, Row } from '../host'
+import { isRefused } from './change-state'
 
 type Members = 'spvisible' | 'batchapprovetype' | 'batchapprovememo' | 'statechange' | 'doSp1' | 'spClose'
 
@@ -71,9 +72,12 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
         host.spvisible = false
         userdata.verysel = []
       }
-      const finish = await sending(() =>
-        withBusy('审批处理中...', () => carryOut(host, tasksText(tasks), { ...act, done })),
-      )
+      const send = () =>
+        carryOut(host, tasksText(tasks), { ...act, done }).catch((error: unknown) => {
+          if (isRefused(error)) host.refreshList(taskList)
+          throw error
+        })
+      const finish = await sending(() => withBusy('审批处理中...', send))
       await finish?.()
     },
 

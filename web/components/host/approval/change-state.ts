@@ -4,9 +4,12 @@ import { carryOut, type Act } from '../acts'
 import { busyOrAlert } from '../busy-or-alert'
 import type { FormHost, Host } from '../host'
 
+/** The server has looked at what is there now: mostly that is further than the page shows. */
+export const isRefused = (error: unknown): boolean => error instanceof Refusal && !error.reply.nosession
+
 /**
- * Has the server submit, decide on, audit or delete the shown record. A refusal reads it again: mostly the record is
- * further than it is shown. So does an answer that nobody can ask for any more.
+ * Has the server submit, decide on, audit or delete the shown record. A refusal reads it again, and so does an answer
+ * that nobody can ask for any more.
  */
 export async function changeState(host: Host, text: string, act: Act): Promise<void> {
   const { keyid } = host.data
@@ -14,8 +17,7 @@ export async function changeState(host: Host, text: string, act: Act): Promise<v
     try {
       return await carryOut(host, keyid, { ...act, seen: host.editkey })
     } catch (error) {
-      const isRefused = error instanceof Refusal && !error.reply.nosession
-      if (isRefused || (error instanceof Unknown && !error.request)) void host.loadVoucherData?.(keyid)
+      if (isRefused(error) || (error instanceof Unknown && !error.request)) void host.loadVoucherData?.(keyid)
       throw error
     }
   })

@@ -1,3 +1,5 @@
+import { watch } from 'vue'
+import { isOn } from '@common/design'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
@@ -7,37 +9,50 @@ import { changeState } from './change-state'
 type Members = 'handovershow' | 'handoverinfo' | 'sendHandOver' | 'saveHandOver'
 
 /** Gives others what waits for an approver who has left the company. */
-export const handingOver: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
-  handovershow: false,
-  handoverinfo: { memo: '' },
+export const handingOver: HostFeature<Pick<ApprovalState, Members>> = (host) => {
+  // Somebody else may have handed it over.
+  watch(
+    () => host.approvedata,
+    (records = []) => {
+      const { copercode, cnodeid } = host.handoverinfo.data ?? {}
+      const isWaiting = records.some(
+        (record) => isOn(record.bready) && record.copercode === copercode && record.cnodeid === cnodeid,
+      )
+      if (!isWaiting) host.handovershow = false
+    },
+  )
+  return {
+    handovershow: false,
+    handoverinfo: { memo: '' },
 
-  sendHandOver(record) {
-    if (host.vostate !== 'browse') return toast.warning('请先保存数据')
-    host.handoverinfo = { memo: '', data: record }
-    host.handovershow = true
-  },
+    sendHandOver(record) {
+      if (host.vostate !== 'browse') return toast.warning('请先保存数据')
+      host.handoverinfo = { memo: '', data: record }
+      host.handovershow = true
+    },
 
-  async saveHandOver(people) {
-    const { memo, data: record } = host.handoverinfo
-    if (!record) return
-    if (!people.length) return toast.failure('请选择人员')
-    const request = {
-      version: record.cversion,
-      nodeid: record.cnodeid,
-      veryoper: record.copercode,
-      percode: people.map(({ copercode }) => copercode).join(','),
-      memo,
-    }
-    await changeState(host, '转发中...', {
-      name: '转审',
-      choice: people.map(({ copername }) => copername).join('、'),
-      send: () => callOperation('sysrun_saveflowredirect', request),
-      done() {
-        host.handovershow = false
-        toast.done('转发成功')
-        // The task may be the user's own now.
-        void host.loadVoucherData?.(host.data.keyid)
-      },
-    })
-  },
-})
+    async saveHandOver(people) {
+      const { memo, data: record } = host.handoverinfo
+      if (!record) return
+      if (!people.length) return toast.failure('请选择人员')
+      const request = {
+        version: record.cversion,
+        nodeid: record.cnodeid,
+        veryoper: record.copercode,
+        percode: people.map(({ copercode }) => copercode).join(','),
+        memo,
+      }
+      await changeState(host, '转发中...', {
+        name: '转审',
+        choice: people.map(({ copername }) => copername).join('、'),
+        send: () => callOperation('sysrun_saveflowredirect', request),
+        done() {
+          host.handovershow = false
+          toast.done('转发成功')
+          // The task may be the user's own now.
+          void host.loadVoucherData?.(host.data.keyid)
+        },
+      })
+    },
+  }
+}

@@ -9,6 +9,7 @@ type Members =
   | 'approvevoucherid'
   | 'approvetype'
   | 'nodeid'
+  | 'taskid'
   | 'approveset'
   | 'approveediting'
   | 'signdata_approve'
@@ -53,6 +54,7 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
     approvevoucherid: '',
     approvetype: '',
     nodeid: '',
+    taskid: '',
     approveset: {},
     approveediting: false,
     signdata_approve: '',
@@ -81,11 +83,12 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
       hidden = []
       const { verytype = '', node = '', detailid = '', spkeyid = '', bcheckjoin = '0' } = info ?? {}
       // Nobody has signed the next task by signing this one.
-      if (detailid !== host.formpara.detailid) host.signdata_approve = ''
+      if (detailid !== host.taskid) host.signdata_approve = ''
       Object.assign(host.formpara, { type: verytype, node, detailid })
       host.approvevoucherid = spkeyid
       host.approvetype = verytype
       host.nodeid = node
+      host.taskid = detailid
       host.approveset.bcheckjoin = bcheckjoin
     },
 

@@ -5,13 +5,18 @@ import type { StoredFile } from '../drafts'
 
 export const isNotice = ({ cverytype }: ApprovalRecord) => cverytype === 'notice'
 
+/** What somebody decided counts no more: the record was changed, and they were asked again. */
+export const isOutdated = ({ bpass, cstate }: ApprovalRecord) =>
+  String(bpass) === '-1' && ['通过', '驳回'].includes(cstate)
+
 /** The approval steps worth showing: what was skipped is left out as soon as the record has passed it. */
 export function stepsToShow(records: readonly ApprovalRecord[], state: unknown): ApprovalRecord[] {
   const steps = records.filter((record) => !isNotice(record))
   const current = Number(steps.find(({ bready }) => isOn(bready))?.cgrade ?? 0)
   const isPassed = ({ cgrade }: ApprovalRecord) =>
     state === '通过' || state === '驳回' || Number(cgrade) < current
-  return steps.filter((step) => String(step.bpass) !== '-1' || !isPassed(step))
+  const isSkipped = (step: ApprovalRecord) => String(step.bpass) === '-1' && !isOutdated(step)
+  return steps.filter((step) => !isSkipped(step) || !isPassed(step))
 }
 
 /** Reads the attachments of each step. */

@@ -68,11 +68,15 @@ test('one returns to steps that somebody has passed', () => {
     { cgrade: 1, cnodeid: 'a', copername: 'A', bpass: '1' },
     { cgrade: 1, cnodeid: 'a', copername: 'B', bpass: '' },
     { cgrade: 3, cnodeid: 'd', copername: 'D', bpass: '' },
+    // Before the record was changed.
+    { cgrade: 1, cnodeid: 'a', copername: 'A', bpass: '-1', cstate: '通过' },
   ] as ApprovalRecord[]
   expect(returnNodes(records)).toEqual([
-    { cgrade: '1', nodeid: 'a', opername: 'A,B' },
-    { cgrade: '2', nodeid: 'c', opername: 'C' },
+    { cgrade: '1', nodeid: 'a', opername: 'A,B', isOpen: true },
+    { cgrade: '2', nodeid: 'c', opername: 'C', isOpen: true },
   ])
+  const told = records.map((record) => ({ ...record, breturn: record.copername === 'C' ? '1' : '' }))
+  expect(returnNodes(told).map(({ isOpen }) => isOpen)).toEqual([false, true])
 })
 
 test('the usual memo follows the decision, a written one stays and comes back', () => {
@@ -96,7 +100,9 @@ test('only what does not come back by itself is unsent, until the task has gone'
   await card.spClick()
   expect(card.isUnsent).toBe(false)
 
+  // One that was put off still waits.
   const other = cardOf().card
+  await other.holdUp()
   other.statechange('0')
   expect(other.isUnsent).toBe(true)
 })
@@ -142,8 +148,10 @@ test('a decision travels with its signature and copies, runs the script and clos
 
 test('what fails is told and leaves the card as it was', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  const { card, host, onClose } = cardOf()
+  const { card, host, onClose } = cardOf(memos, { taskid: '5', formpara: { detailid: 'of the files' } })
   card.statechange('2')
+  card.personsel = [li]
+  card.redirectmemo = '请知悉'
   for (const answer of [
     { success: true, bsuc: 0, msg: '已审批' },
     { success: false, msg: '没有权限' },
@@ -154,7 +162,10 @@ test('what fails is told and leaves the card as it was', async () => {
   }
   expect(call.mock.lastCall).toEqual([
     'sysrun_backveryvoucher',
-    { info: 'request^7^n^v1^sp^', ispass: '2', memo: 'B', version: 'v1^sp', zolva_timstamp: '3' },
+    {
+      ...{ info: 'request^7^n^v1^sp^', ispass: '2', memo: 'B', version: 'v1^sp', zolva_timstamp: '3' },
+      ...{ task: '5', notify: 'li', notifymemo: '请知悉' },
+    },
   ])
   expect(alertBox.mock.calls).toEqual([['已审批'], ['没有权限'], ['操作失败']])
   expect(onClose).not.toHaveBeenCalled()
@@ -229,8 +240,8 @@ test('a return to a step begins with the step', async () => {
   card.statechange('3')
   await card.spClick()
   expect([card.flowvisible, call.mock.calls]).toEqual([true, []])
-  await card.doSelNode({ cgrade: '0', nodeid: 'first', opername: '' })
-  expect(call.mock.lastCall?.[1]).toMatchObject({ ispass: '3', backnodeid: 'first' })
+  await card.doSelNode({ cgrade: '0', nodeid: 'first' })
+  expect(call.mock.lastCall?.[1]).toMatchObject({ ispass: '3', backnodeid: 'first', backgrade: '0' })
 })
 
 test('people are added or take over; the copy list forgets whoever is removed', async () => {
@@ -250,7 +261,11 @@ test('people are added or take over; the copy list forgets whoever is removed', 
   expect(onClose).not.toHaveBeenCalled()
   card.op_cktype = 'pre'
   await card.saveOpertion()
+  // Whoever was to sign as well was not chosen to take over.
   card.subClick('redirect')
+  await card.saveOpertion()
+  expect(call.mock.lastCall?.[0]).toBe('sysrun_saveflowcheck')
+  card.personPicker.handleSelectionChange([li])
   await card.saveOpertion()
   expect([call.mock.lastCall?.[0], onClose.mock.calls.length]).toEqual(['sysrun_saveflowredirect', 2])
 

@@ -32,8 +32,9 @@ import {
 export interface ApprovalCard {
   approvetype: Decision
   approvememo: string
-  /** The node to return to. */
+  /** The node to return to, and which of its steps. */
   backnodeid: string
+  backgrade: string
   /** Who reads the decision too, and what they are told. */
   personsel: Person[]
   redirectmemo: string
@@ -60,7 +61,7 @@ export interface ApprovalCard {
   statechange(decision: Decision): void
   spClick(): Promise<void>
   dospClick(): Promise<void>
-  doSelNode(node: ReturnNode): Promise<void>
+  doSelNode(node: Pick<ReturnNode, 'nodeid' | 'cgrade'>): Promise<void>
   doSP(): Promise<void>
   doRedirect(): void
   saveRedirect(): void
@@ -100,7 +101,7 @@ export function createApprovalCard(
   const version = () => String(host.data.cversion ?? '')
   const memoKey = `${version()}&${host.nodeid}`
   const decisionKey = `${memoKey}&decision`
-  /** The task has gone or waits, and the user with it. */
+  /** The user has done with the task what they wanted, and leaves it. */
   const isDone = ref(false)
 
   /** What the user had begun to write, with the decision that it was written for. */
@@ -121,11 +122,20 @@ export function createApprovalCard(
   const task = () => ({ version: version(), nodeid: host.nodeid ?? '', vo: host.voucherinfo.voucherno })
 
   function sendDecision(): Promise<unknown> {
-    const { approvetype: ispass, approvememo: memo, backnodeid, personsel, redirectmemo } = card
+    const { approvetype: ispass, approvememo: memo, backnodeid, backgrade, personsel, redirectmemo } = card
     const { version: cversion, nodeid: cnodeid, vo: cvoucherno } = task()
     const signature = host.signdata_approve && encode(host.signdata_approve)
     const info = taskText({ cvoucherno, cvoucherid: host.data.keyid, cnodeid, cversion }, signature)
-    const decision = { info, ispass, memo, ...shownContent(host) }
+    const decision = {
+      info,
+      ispass,
+      memo,
+      // Its node may have asked the user again since.
+      task: host.taskid ?? '',
+      notify: personsel.map(({ copercode }) => copercode).join(','),
+      notifymemo: redirectmemo,
+      ...shownContent(host),
+    }
     if (ispass === '2')
       return callOperation('sysrun_backveryvoucher', { ...decision, version: `${cversion}^sp` })
     return callOperation('sysrun_flowvery', {
@@ -135,8 +145,7 @@ export function createApprovalCard(
       version: cversion,
       verytype: 'sp',
       backnodeid,
-      notify: personsel.map(({ copercode }) => copercode).join(','),
-      notifymemo: redirectmemo,
+      ...(ispass === '3' && { backgrade }),
     })
   }
 
@@ -151,6 +160,7 @@ export function createApprovalCard(
   const card: ApprovalCard = reactive<ApprovalCard>({
     ...begun(),
     backnodeid: '',
+    backgrade: '',
     personsel: [],
     redirectmemo: '',
     copyPicker: createPersonPicker(),
@@ -191,9 +201,8 @@ export function createApprovalCard(
     async dospClick() {
       if (isSaved()) await card.doSP()
     },
-    async doSelNode({ nodeid }) {
-      card.flowvisible = false
-      card.backnodeid = nodeid
+    async doSelNode({ nodeid: backnodeid, cgrade: backgrade }) {
+      Object.assign(card, { flowvisible: false, backnodeid, backgrade })
       await card.dospClick()
     },
 
@@ -240,7 +249,9 @@ export function createApprovalCard(
     subClick(kind) {
       if (!isSaved()) return
       card.ck_memo = ''
-      card.personPicker.setSelPerson([])
+      // Signers of before must not take the task over, nor the other way round.
+      if (kind === card.optype) card.personPicker.setSelPerson([])
+      else card.personPicker.doResel()
       card.optype = kind
       card.personVisible = true
     },
@@ -287,7 +298,12 @@ export function createApprovalCard(
 
     closeWindow(reason) {
       isDone.value = true
-      return closeCard(host, onClose, reason)
+      const stay = () => {
+        // A task that was put off still waits here.
+        if (reason === 'hold') isDone.value = false
+        onClose()
+      }
+      return closeCard(host, stay, reason)
     },
   })
 

@@ -1,4 +1,6 @@
+import { isOn } from '@common/design'
 import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
+import { isOutdated } from '@/components/host/approval/views'
 
 /** "1" agrees, "0" rejects, "3" returns to a step that the approver picks, "2" returns to the step before. */
 export type Decision = '1' | '0' | '3' | '2'
@@ -35,17 +37,22 @@ export interface ReturnNode {
   cgrade: string
   nodeid: string
   opername: string
+  /** The record can be returned there now. */
+  isOpen: boolean
 }
 
 /** The steps that somebody has passed, with everybody who had a part in them. */
 export function returnNodes(records: readonly ApprovalRecord[]): ReturnNode[] {
   const nodes = new Map<string, ReturnNode>()
+  // Some servers don't tell: they are asked.
+  const isTold = records.some(({ breturn }) => breturn !== undefined)
   for (const { cgrade, cnodeid, bpass } of records) {
     const grade = String(cgrade)
     if (String(bpass) !== '1' || nodes.has(grade)) continue
-    const people = records.filter((record) => String(record.cgrade) === grade)
+    const people = records.filter((record) => String(record.cgrade) === grade && !isOutdated(record))
     const opername = people.map(({ copername }) => copername).join(',')
-    nodes.set(grade, { cgrade: grade, nodeid: cnodeid, opername })
+    const isOpen = !isTold || people.some(({ breturn }) => isOn(breturn))
+    nodes.set(grade, { cgrade: grade, nodeid: cnodeid, opername, isOpen })
   }
   return [...nodes.values()].sort((a, b) => Number(a.cgrade) - Number(b.cgrade))
 }
