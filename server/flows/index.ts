@@ -73,11 +73,14 @@ function allowedRun(vo: string, version: string, { db, user }: CallContext): Run
 const mostFaults = 10
 
 /** Whoever decides on several records at once reads which ones stand in the way. */
-function allOrNone<Task>(tasks: Task[], decideOn: (task: Task) => void): void {
+function allOrNone<Task extends TaskName>(db: Db, tasks: Task[], decideOn: (task: Task) => void): void {
   const questions: Question[] = []
   const faults = tasks.flatMap((task) => {
     try {
-      return faultIn(() => decideOn(task)) ?? []
+      const fault = faultIn(() => decideOn(task))
+      if (!fault) return []
+      const { title } = findRun(db, task.version)
+      return tasks.length === 1 || fault.includes(title) ? fault : `${title}：${fault}`
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       questions.push(...error.questions)
@@ -195,7 +198,7 @@ export const flowOperations = [
       const tasks = readTasks(info, context)
       checkWork(db, tasks, notify)
       return withOutside(context, (actor) => {
-        allOrNone(tasks, (task) => {
+        allOrNone(db, tasks, (task) => {
           const { signature } = task
           const notice = notifymemo || notifymeo
           if (urgent) {

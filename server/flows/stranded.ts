@@ -1,5 +1,6 @@
 /** Tasks that wait for people who have left: somebody else has to hand them over. */
 import { colleagues, hasLeft } from '../company/colleagues'
+import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
 import { personName } from '../core/person-name'
@@ -34,12 +35,14 @@ const mostNamed = 10
 
 /** Whoever reads the start's messages can see to it that these records go on. */
 export function strandedTasks(db: Db): string[] {
-  const found = db.all<{ name: string; titles: string; count: number }>(
+  const inUse = [...companyOf(db).models.values()].filter(({ flow }) => flow).map(({ code }) => code)
+  const found = db.all<{ name: string; titles: string }>(
     `select p.name || ' (' || p.code || ')' as name, json_group_array(r.title) as titles
      from (select distinct run, person from flow_tasks where ready = 1 and kind <> 'notice') t
        join flow_runs r on r.id = t.run join people p on p.code = t.person
-     where r.running = 1 and p.code not in (select code from ${colleagues})
+     where r.running = 1 and r.model in (select value from json_each(?)) and p.code not in (select code from ${colleagues})
      group by p.code order by p.code`,
+    JSON.stringify(inUse),
   )
   return found.map(({ name, titles }) => {
     const records = JSON.parse(titles) as string[]
