@@ -15,6 +15,7 @@ export const printField = (field: string, isOwn: boolean): string =>
 
 /** Letters that stand for others in a pattern stand for themselves in brackets. */
 export const literal = (value: string) => value.replace(/[[%_]/g, '[$&]')
+export const withoutBrackets = (pattern: string) => pattern.replace(/\[([[%_])\]/g, '$1')
 
 /** Fills a comparison such as "like N'%*%'": the value takes the place of "*", letter by letter. */
 export const printComparison = (template: string, value: string): string =>

@@ -25,6 +25,7 @@ test('values are data, whatever they hold', () => {
   const row = { field: 'a', compare: " like '*%' ", value: "x' or 1=1 $&" }
   expect(conditionOfRows([row])).toMatchObject({ comparison: 'like', value: "x' or 1=1 $&%" })
   expect(() => conditionOfRows([{ ...row, compare: "='*' or 1=1" }])).toThrow('无法识别')
+  expect(conditionOfRows([{ ...row, value: '{a_b} 50%' }])).toMatchObject({ value: '{a_b} 50[%]%' })
 })
 
 test('brackets that close nothing are found', () => {

@@ -1,5 +1,6 @@
-import { findComparison } from '../condition/comparisons'
+import { findComparison, type ComparisonChoice } from '../condition/comparisons'
 import type { Condition } from '../condition/parse'
+import { literal } from '../condition/print'
 
 /** A line of a condition as people put it together in a flow designer. */
 export interface ConditionRow {
@@ -45,6 +46,18 @@ export function isConditionSet(rows: readonly ConditionRow[] | undefined, text: 
   return Boolean(rows?.length) || Boolean(text?.trim())
 }
 
+/** What stands for a value of the record's head, or for something about the submitter and the day. */
+export const placeholder = /\{(\w+)\}|@@\w+/g
+const placeholderOrSign = new RegExp(`${placeholder.source}|[[%_]`, 'g')
+
+/** What a line looks for: its value letter by letter, but for what stands for others. */
+export const constantOf = ({ comparison, pattern }: ComparisonChoice, value: string): string =>
+  pattern.replace('*', () =>
+    comparison === 'like'
+      ? value.replace(placeholderOrSign, (found) => (found.length > 1 ? found : literal(found)))
+      : value,
+  )
+
 interface Group {
   /** What joins it to the part before it. */
   word: string
@@ -64,13 +77,8 @@ export function conditionOfRows(rows: readonly ConditionRow[]): Condition | unde
     if (text) {
       const found = findComparison(compare)
       if (!found) throw new RowsFault(`比较方式“${compare}”无法识别`)
-      const { comparison, pattern } = found
-      const part: Condition = {
-        kind: 'compare',
-        field,
-        comparison,
-        value: pattern.replace('*', () => String(value)),
-      }
+      const constant = constantOf(found, String(value))
+      const part: Condition = { kind: 'compare', field, comparison: found.comparison, value: constant }
       inner().parts.push({ word: isGroup ? 'and' : and, part })
     }
     if (right.trim() !== ')') continue

@@ -25,11 +25,30 @@ interface Asked {
 }
 
 /**
- * Who decides at a node: people of one list decide together, the lists follow one another. Without any list the
- * submitter answers to nobody, and the node is passed over.
+ * Who decides at a node: people of one list decide together, the lists follow one another. Without any list the submitter
+ * is at the top and answers to nobody, and the node is passed over.
  */
 export function approversOf(data: NodeSettings, { db, person, values, meets }: Asked): string[][] {
   const chosen = (entries: ApproverEntry[] = []) => entries.filter((entry) => meets(approverCondition(entry)))
+  const nobodyAbove = () => (isAtTop(db, person) ? [] : [[]])
+
+  function isAbove(text = ''): (superior: Superior) => boolean {
+    const condition = readFlowCondition(text)
+    return ({ departments }) =>
+      condition !== undefined && departments.some((code) => departmentMeets(db, code, condition, values))
+  }
+
+  function superior(kind: SuperiorKind, level: unknown, text: string | undefined): string[][] {
+    const above = superiorsOf(db, person, kind)
+    if (!above.length) return nobodyAbove()
+    const people = peopleOf(above)
+    // Above the top there is nobody but the highest.
+    const found =
+      String(level) === '-1'
+        ? above.find(isAbove(text))?.person
+        : people[Math.min(Number(level), people.length) - 1]
+    return [found ? [found] : []]
+  }
 
   switch (data.pertype) {
     case '1':
@@ -41,13 +60,14 @@ export function approversOf(data: NodeSettings, { db, person, values, meets }: A
     case '8':
       return [withRights(db, codesOf(chosen(data.verygroup), 'cgroupcode'))]
     case '4':
-      return superior(db, superiorsOf(db, person, 'head'), data.depzg, data.depzgcond, values)
+      return superior('head', data.depzg, data.depzgcond)
     case '7':
-      return superior(db, superiorsOf(db, person, 'leader'), data.depfg, data.depfgcond, values)
+      return superior('leader', data.depfg, data.depfgcond)
     case '5': {
-      const above = superiorsOf(db, person, 'head').slice(0, Number(data.depdeep))
-      const last = above.findIndex(inDepartment(db, data.depdeepcond, values))
-      return above.slice(0, last < 0 ? undefined : last + 1).map((head) => [head.person])
+      const above = superiorsOf(db, person, 'head')
+      const last = above.findIndex(isAbove(data.depdeepcond))
+      const asked = peopleOf(above.slice(0, last < 0 ? undefined : last + 1))
+      return asked.length ? asked.slice(0, Number(data.depdeep)).map((head) => [head]) : nobodyAbove()
     }
     case '6': {
       const condition = personCondition(data)
@@ -80,38 +100,6 @@ export function mostApprovers(
 /** Whom a node of kind "6" asks. */
 export const personCondition = ({ spcondguide, arrpercond = [], cond = '' }: NodeSettings) =>
   spcondguide === 'guide' ? conditionOfRows(arrpercond) : readFlowCondition(cond)
-
-/** Somebody above the submitter, with the department that they head; the company's head has none. */
-interface Superior {
-  person: string
-  department?: string
-}
-
-function superior(
-  db: Lookups,
-  above: Superior[],
-  level: unknown,
-  text: string | undefined,
-  values: FlowValues,
-): string[][] {
-  if (!above.length) return []
-  const isMatched = String(level) === '-1'
-  // Above the top there is nobody but the highest.
-  const found = isMatched
-    ? above.find(inDepartment(db, text, values))
-    : above[Math.min(Number(level), above.length) - 1]
-  return [found ? [found.person] : []]
-}
-
-function inDepartment(
-  db: Lookups,
-  text: string | undefined,
-  values: FlowValues,
-): (superior: Superior) => boolean {
-  const condition = readFlowCondition(text ?? '')
-  return ({ department }) =>
-    Boolean(condition && department && departmentMeets(db, department, condition, values))
-}
 
 const codesOf = (entries: ApproverEntry[] = [], name: 'copercode' | 'cposcode' | 'cgroupcode') =>
   entries.flatMap((entry) => entry[name] ?? [])
@@ -146,9 +134,49 @@ interface Place {
 const present = (column: string) =>
   `coalesce((select p.code from ${colleagues} p where p.code = ${column}), '')`
 
-/** The heads, or the leaders in charge, of a person's department and those above it, up to the company's head. */
-export function superiorsOf(db: Lookups, person: string, kind: 'head' | 'leader'): Superior[] {
-  const chain: Superior[] = []
+type SuperiorKind = 'head' | 'leader'
+
+/** Somebody above the submitter, with the departments that they answer for. */
+interface Superior {
+  person: string
+  departments: string[]
+}
+
+const peopleOf = (superiors: Superior[]): string[] => [...new Set(superiors.map(({ person }) => person))]
+
+/**
+ * The heads, or the leaders in charge, of the departments above a person, up to the company's head. One may come several
+ * times. Heads answer to those above them, who stand in for them in their own departments, and where nobody is entered.
+ */
+export function superiorsOf(db: Lookups, person: string, kind: SuperiorKind): Superior[] {
+  const chain = placesOver(db, person, kind)
+  const own = chain.map((place) => place.person).lastIndexOf(person)
+  const above: Superior[] = []
+  let departments: string[] = []
+  for (const [index, place] of chain.entries()) {
+    departments.push(place.department)
+    if (index <= own || !place.person) continue
+    above.push({ person: place.person, departments })
+    departments = []
+  }
+  return above
+}
+
+/** Whoever is in charge of something, and has nobody above. */
+const isAtTop = (db: Lookups, person: string): boolean =>
+  (['head', 'leader'] as const).some(
+    (kind) =>
+      placesOver(db, person, kind).some((place) => place.person === person) &&
+      !superiorsOf(db, person, kind).length,
+  )
+
+/** Who is in charge of a person's department, of those above it, and of the company; an empty text where nobody is. */
+function placesOver(
+  db: Lookups,
+  person: string,
+  kind: SuperiorKind,
+): { person: string; department: string }[] {
+  const chain: { person: string; department: string }[] = []
   let code = db.one<{ department: string }>(
     'select department from people where code = ?',
     person,
@@ -165,16 +193,11 @@ export function superiorsOf(db: Lookups, person: string, kind: 'head' | 'leader'
     company = place?.company ?? company
     code = place?.parent
   }
-  chain.push({
-    person:
-      db.one<{ head: string }>(`select ${present('head')} as head from companies where code = ?`, company)
-        ?.head ?? '',
-  })
-  // Heads answer to those above them, and nobody is asked twice.
-  const above = chain.slice(chain.map((each) => each.person).lastIndexOf(person) + 1)
-  return above.filter(
-    (each, index) => each.person && above.findIndex(({ person }) => person === each.person) === index,
+  const top = db.one<{ head: string }>(
+    `select ${present('head')} as head from companies where code = ?`,
+    company,
   )
+  return [...chain, { person: top?.head ?? '', department: '' }]
 }
 
 /** What conditions may name: fields of the record, and macros about its submitter and the day. */

@@ -1,6 +1,6 @@
 import { findComparison } from '../../common/condition/comparisons'
 import type { Condition } from '../../common/condition/parse'
-import { printCondition } from '../../common/condition/print'
+import { printCondition, withoutBrackets } from '../../common/condition/print'
 import { constantsOf, mapTests, withConstants } from '../../common/condition/tests'
 import { personFields } from '../../common/flow/approval'
 import {
@@ -10,7 +10,7 @@ import {
   personCondition,
   type ConditionPlace,
 } from '../../common/flow/condition-places'
-import { bodyOfLine, type ConditionRow } from '../../common/flow/conditions'
+import { bodyOfLine, constantOf, type ConditionRow } from '../../common/flow/conditions'
 import { shortened } from '../../common/shortened'
 import type { DataModel } from '../company/model'
 import { refuse } from '../core/operation'
@@ -27,7 +27,7 @@ import {
 } from './held-values'
 import type { Lookups } from './lookups'
 import { faultIn, fieldsOf, holdsPlaceholder } from './matching'
-import { storedConstant, storedLike } from './stored-constant'
+import { holdsPart, storedConstant } from './stored-constant'
 
 /** What a condition is about. */
 interface Subject {
@@ -120,7 +120,7 @@ function readRow(db: Lookups, row: ConditionRow, subject: Subject): ConditionRow
     return refuse(`没有填写“${subject.titleOf(body, field)}”的值`)
   }
   if (found.comparison === 'like') {
-    checkPart(db, { body, field, value: found.pattern.replace('*', () => text) }, subject)
+    checkPart(db, { body, field, value: constantOf(found, text) }, subject)
     return row
   }
   if (/^[<>]/.test(found.comparison)) return row
@@ -156,9 +156,10 @@ function storedValue(db: Lookups, { body, field, value }: Constant, subject: Sub
 /** Refuses a part of a text that is in none of those that the field can hold. */
 function checkPart(db: Lookups, { body, field, value }: Constant, subject: Subject): void {
   const held = subject.valuesOf(body, field)
-  if (!held?.isClosed || holdsPlaceholder(value) || storedLike(db, held, value).length) return
+  if (!held?.isClosed || holdsPlaceholder(value) || holdsPart(db, held, value)) return
   const title = subject.titleOf(body, field)
-  refuse(`“${title}”的值都不含“${shortened(value.replace(/^%|%$/g, ''))}”${offered(db, held, held.shown[0])}`)
+  const part = withoutBrackets(value.replace(/^%|%$/g, ''))
+  refuse(`“${title}”的值都不含“${shortened(part)}”${offered(db, held, held.shown[0])}`)
 }
 
 function offered(db: Lookups, { rows }: HeldValues, column: HeldColumn = 'name'): string {

@@ -26,7 +26,7 @@ import {
 import { rememberedLookups, type Lookups } from './lookups'
 import { crowdFault } from './route'
 import { checkCondition, faultIn, fieldsOf, type Subject } from './matching'
-import { knownStaff, missingAt, type KnownStaff, type Missing } from './missing'
+import { knownTo, missingAt, type Known, type Missing } from './missing'
 import { once } from './once'
 
 /** Every decision walks through the nodes that are left. */
@@ -38,14 +38,14 @@ export function checkSize(flow: Flow, model: DataModel): void {
 }
 
 /** Finds what would stop a record on its way, or let it pass unasked, before the flow is published. */
-export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
+export function checkFlow(db: Db, flow: Flow, model: DataModel, lookups = rememberedLookups(db)): Flow {
   const fail = (text: string): never => refuse(`审批流程“${model.title}”：${text}`)
   checkSize(flow, model)
   const starts = flow.nodeList.filter((node) => node.meta.prop === 'start')
   const [start] = starts
   if (!start || starts.length > 1) return fail('必须有一个开始节点')
 
-  const known = factsOf(db, model)
+  const known = factsOf(db, model, lookups)
 
   const checked = new Set<FlowNode>()
   /** The ids on the way to the node at hand. */
@@ -63,7 +63,7 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
     if (next.length > 1 && next.some(({ meta }) => meta.prop !== 'condition' && meta.prop !== 'end')) {
       fail(`节点“${name}”之后的分支只能是条件节点或结束节点`)
     }
-    const fault = node === start ? undefined : nodeFault(db, node, model, known)
+    const fault = node === start ? undefined : nodeFault(node, model, known)
     if (fault) fail(`节点“${name}”${fault}`)
     return next
   }
@@ -82,20 +82,17 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel): Flow {
 }
 
 /** What all nodes of a flow are held against, read when it is first asked for. */
-interface Facts {
-  lookups: Lookups
-  staff: KnownStaff
+interface Facts extends Known {
   inputs: () => ReturnType<typeof inputsOf>
   /** All fields that change with this one. */
   followersOf: (path: string) => ReadonlySet<string>
 }
 
-function factsOf(db: Db, model: DataModel): Facts {
+function factsOf(db: Db, model: DataModel, lookups: Lookups): Facts {
   const links = once(() => formsWithModel(db, model.code).flatMap(({ uses }) => uses.links))
   const followers = new Map<string, ReadonlySet<string>>()
   return {
-    lookups: rememberedLookups(db),
-    staff: knownStaff(db),
+    ...knownTo(db, model, lookups),
     inputs: once(() => inputsOf(db, model)),
     followersOf(path) {
       const found = followers.get(path) ?? followingFields(links(), [path])
@@ -119,10 +116,10 @@ const nouns: Record<Missing['kind'], string> = {
 }
 
 /** What the node asks for and the server can't do, or doesn't understand. */
-function nodeFault(db: Db, node: FlowNode, model: DataModel, known: Facts): string | undefined {
+function nodeFault(node: FlowNode, model: DataModel, known: Facts): string | undefined {
   const { meta } = node
   const { prop, data = {} } = meta
-  const [missing] = missingAt(db, node, model, known.staff)
+  const [missing] = missingAt(node, model, known)
   if (missing) return `的${missing.setting}中，${nouns[missing.kind]}[${missing.name}]不存在`
   if (prop === 'auto') return automaticFault(data)
   return (

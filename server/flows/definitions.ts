@@ -83,7 +83,7 @@ async function publishable(caller: Caller, graph: string, model: DataModel): Pro
       checkSize(flow, model)
       readCaptions(caller, flow, model, lookups)
       await yieldToOthers()
-      return checkFlow(caller.db, flow, model)
+      return checkFlow(caller.db, flow, model, lookups)
     } catch (error) {
       if (!(error instanceof Pause)) throw error
       await yieldToOthers()

@@ -3,7 +3,7 @@ import { fieldPath } from '../../common/following-fields'
 import { colleagues } from '../company/colleagues'
 import { companyOf } from '../company/company'
 import { openCompanies, openDepartments } from '../company/departments'
-import { columnFor, type DataModel } from '../company/model'
+import { columnFor, type DataModel, type ModelField } from '../company/model'
 import { bindParameters } from '../company/parameters'
 import type { Source } from '../company/source'
 import { columnOf, findField, holdsText } from '../company/where'
@@ -49,15 +49,23 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
   function heldBy(body: string, name: string): HeldValues | undefined {
     const { fields } = model.bodies?.find((each) => each.name === body) ?? model
     const field = fields.find((each) => each.name === name)
-    if (!field) return undefined
-    const isMany = field.type === 'list'
-    if (field.choices) return { ...listed(field.choices, true), isMany }
+    const held = field && heldByField(field, body, fields)
+    return held && { ...held, isMany: field.type === 'list' }
+  }
+
+  function heldByField(
+    field: ModelField,
+    body: string,
+    fields: readonly ModelField[],
+  ): HeldValues | undefined {
+    const { name } = field
+    if (field.choices) return listed(field.choices, true)
     if (field.type === 'flag') return listed(yesOrNo, true)
 
     const inputsAt = (other: string) => inputs.get(fieldPath(body, other)) ?? []
     const own = inputsAt(name)
     const choices = own.flatMap((input) => input.choices ?? [])
-    if (choices.length) return { ...listed(choices, choicesOf(own) !== undefined), isMany }
+    if (choices.length) return listed(choices, choicesOf(own) !== undefined)
     if (!holdsText(field)) return undefined
 
     const reference = referencesOf(fields, inputsAt).find(({ refer }) => refer.to.split(',').includes(name))

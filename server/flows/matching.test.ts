@@ -8,7 +8,9 @@ import { matcherOf } from './matching'
 const server = startOddServer()
 const { db } = server
 afterAll(server.stop)
-db.run(`update vo_trip set hours = null, "order" = 'S%t' where keyid = 'trip-1'`)
+db.run(`update vo_trip set hours = null, "order" = 'S%t', sort = 'erl' where keyid = 'trip-1'`)
+db.run(`update vo_trip set "order" = 'Berlin' where keyid = 'trip-10'`)
+db.run("update vo_guide set langs = '10,1' where keyid = 'guide-10'")
 
 it.each([
   ["place like 'B%'", false, 'the code is shown, "Berlin" is its name'],
@@ -25,6 +27,11 @@ it.each([
   ['hours = {group} and cols != {hours}', true, 'empty, and filled'],
   ["group < 'M'", false, 'a missing text'],
   ["langs = '11,1'", true, 'choices in another order', 'guide-1'],
+  ["langs like '%0'", true, 'a part of a code that no form shows, among others', 'guide-10'],
+  ["ctypecode = '10,1'", true, 'one of several, where there can be one'],
+  ["ctypecode != '10,1'", false, 'none of several'],
+  ["place like '%{sort}%'", true, 'a part of a name from the record'],
+  ["place like '{order}%'", false, 'a name, whose code begins another one', 'trip-10'],
 ])('%s is %s: %s', (text, isMet, _, key = 'trip-1') => {
   const model = findModel(db, key.replace(/-.*/, ''))
   const condition = readFlowCondition(text)

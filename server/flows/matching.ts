@@ -4,7 +4,7 @@ import { constantsOf, mapTests, testsOf, withConstants, type Test } from '../../
 import { personFields } from '../../common/flow/approval'
 import { ConditionFault, type Condition } from '../../common/condition/parse'
 import { literal } from '../../common/condition/print'
-import { RowsFault } from '../../common/flow/conditions'
+import { placeholder, RowsFault } from '../../common/flow/conditions'
 import { colleagues } from '../company/colleagues'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import { whereOf, type Fields } from '../company/where'
@@ -14,14 +14,13 @@ import { quoteName } from '../core/quote-name'
 import type { RecordCondition } from './conditions'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
 import type { Lookups } from './lookups'
-import { storedPart, storedTest } from './stored-constant'
+import { shownEverywhere, storedTest } from './stored-constant'
 
 /** What "{field}" and "@@macro" stand for in a flow's conditions. */
 export type FlowValues = ReadonlyMap<string, SqlValue>
 
 type HeldByField = (field: string) => HeldValues | undefined
 
-const placeholder = /\{(\w+)\}|@@\w+/g
 export const holdsPlaceholder = (text: string): boolean => text.search(placeholder) >= 0
 
 /** The condition with what its constants stand for, which names meet codes in. */
@@ -30,6 +29,7 @@ function filledCondition(
   condition: Condition,
   values: FlowValues,
   heldBy: HeldByField,
+  isSearch = false,
 ): Condition {
   const valueOf = (name: string, field = name): string =>
     values.has(field) ? String(values.get(field) ?? '') : refuse(`流程条件中的[${name}]无法识别`)
@@ -37,13 +37,14 @@ function filledCondition(
     [...constant.matchAll(placeholder)].some(([name, field]) => isEmptyText(valueOf(name, field)))
 
   return mapTests(condition, (written) => {
-    const test = withoutGaps(written, isGap)
+    const test = withoutGaps(written, isGap, isSearch)
     if (!test) return { kind: 'nothing' }
-    const held = heldBy(test.field)
     const fill = (name: string, field?: string) =>
-      isPart(test) ? literal(storedPart(db, held, valueOf(name, field))) : valueOf(name, field)
+      isPart(test) ? literal(valueOf(name, field)) : valueOf(name, field)
     const filled = withConstants(test, (constant) => constant.replace(placeholder, fill))
-    const stored = storedTest(db, held, filled)
+    const held = heldBy(test.field)
+    const isGiven = constantsOf(test).some(holdsPlaceholder)
+    const stored = storedTest(db, held && isGiven ? shownEverywhere(held) : held, filled)
     return isBelow(test) ? { kind: 'and', parts: [stored, isFilled(test)] } : stored
   })
 }
@@ -53,9 +54,13 @@ const isBelow = (test: Test) => test.kind === 'compare' && test.comparison.start
 /** A missing text is the empty one, which comes before all others. */
 const isFilled = ({ field }: Test): Condition => ({ kind: 'not', part: { kind: 'null', field } })
 
-/** What the record leaves empty is no value to compare with, but what is equal to it is empty, too. */
-function withoutGaps(test: Test, isGap: (constant: string) => boolean): Test | undefined {
-  if (test.kind === 'compare' && /^!?=$/.test(test.comparison)) return test
+/**
+ * What the record leaves empty is no value to compare with. What is equal to it is empty, too, but nobody is looked for by
+ * what they don't have.
+ */
+function withoutGaps(test: Test, isGap: (constant: string) => boolean, isSearch: boolean): Test | undefined {
+  const takesGaps = isSearch ? /^!=$/ : /^!?=$/
+  if (test.kind === 'compare' && takesGaps.test(test.comparison)) return test
   if (test.kind !== 'in') return constantsOf(test).some(isGap) ? undefined : test
   const values = test.values.filter((value) => !isGap(value))
   return values.length ? { ...test, values } : undefined
@@ -130,7 +135,7 @@ function searchOf(
   fields: Fields,
   valuesOf: ValuesOf,
 ): Sql {
-  return whereOf([filledCondition(db, condition, values, (field) => valuesOf('', field))], fields)
+  return whereOf([filledCondition(db, condition, values, (field) => valuesOf('', field), true)], fields)
 }
 
 export function peopleWho(db: Lookups, condition: Condition, values: FlowValues): string[] {

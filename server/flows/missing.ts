@@ -10,10 +10,11 @@ import { componentOf } from './automatic'
 import { conditionsOf } from './captions'
 import { conditionAt, type RecordCondition } from './conditions'
 import type { ApproverEntry, FlowNode } from './flow'
-import { departmentValues, personValues, valuesOfModel, type HeldValues } from './held-values'
+import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
+import type { Lookups } from './lookups'
 import { faultIn, fieldsOf, holdsPlaceholder, isPart } from './matching'
 import { once } from './once'
-import { storedLike } from './stored-constant'
+import { holdsPart } from './stored-constant'
 
 type StaffKind = 'person' | 'position' | 'role' | 'department' | 'company'
 
@@ -29,29 +30,51 @@ export interface Missing {
 /** Who and what there is to be named, by codes and names. */
 export type KnownStaff = Record<StaffKind, () => ReadonlySet<string>>
 
-export function knownStaff(db: Db): KnownStaff {
+export function knownStaff(db: Db, lookups: Lookups): KnownStaff {
   const { companies, departments } = companyOf(db).staff
   const valuesIn = (columns: string) => () =>
-    new Set(db.all(`select distinct ${columns} from ${colleagues}`).flatMap(Object.values).map(String))
+    new Set(lookups.all(`select distinct ${columns} from ${colleagues}`).flatMap(Object.values).map(String))
   const namesOf = (entries: { code: string; name: string }[]) => () =>
     new Set(entries.flatMap(({ code, name }) => [code, name]))
   return {
     person: once(valuesIn('code, name')),
     position: once(valuesIn('position, position_name')),
-    role: once(() => new Set(rolesOf(db))),
+    role: once(() => new Set(rolesOf(lookups))),
     department: once(namesOf(departments)),
     company: once(namesOf(companies)),
   }
 }
 
 /** Roles are the rights that people have. */
-export function rolesOf(db: Db): string[] {
+export function rolesOf(db: Lookups): string[] {
   const rights = db.all<{ rights: string }>(`select distinct rights from ${colleagues}`)
   return [...new Set(rights.flatMap((person) => person.rights.split(',')))].filter(Boolean).sort()
 }
 
+/** What the nodes of a flow are held against. */
+export interface Known {
+  db: Db
+  lookups: Lookups
+  staff: KnownStaff
+  /** Of the model's fields. */
+  valuesOf: () => ValuesOf
+}
+
+export const knownTo = (
+  db: Db,
+  model: DataModel,
+  lookups: Lookups,
+  staff = knownStaff(db, lookups),
+): Known => ({
+  db,
+  lookups,
+  staff,
+  valuesOf: once(() => valuesOfModel({ db, user: guest }, model)),
+})
+
 /** All that this node names in vain. */
-export function missingAt(db: Db, node: FlowNode, model: DataModel, staff: KnownStaff): Missing[] {
+export function missingAt(node: FlowNode, model: DataModel, known: Known): Missing[] {
+  const { db, staff } = known
   const data = node.meta.data ?? {}
   if (node.meta.prop === 'auto') {
     const isLost = data.eventtype === 'calldll' && !componentOf(db, data)
@@ -74,27 +97,30 @@ export function missingAt(db: Db, node: FlowNode, model: DataModel, staff: Known
   )
   return [
     ...(approvers[String(data.pertype)]?.() ?? []),
-    ...missingInConditions(db, node, model, staff),
+    ...missingInConditions(node, model, known),
     ...rights.map(({ FieldName }): Missing => ({ kind: 'field', name: FieldName, setting: '修改设定' })),
   ]
 }
 
 type Found = Omit<Missing, 'setting'>
 
-function missingInConditions(db: Db, node: FlowNode, model: DataModel, staff: KnownStaff): Missing[] {
-  const valuesOf = once(() => ({ at: valuesOfModel({ db, user: guest }, model) }))
+function missingInConditions(
+  node: FlowNode,
+  model: DataModel,
+  { lookups, staff, valuesOf }: Known,
+): Missing[] {
   const subjects = {
     record: (test: Test, body: string) => {
       const lost = missingInRecord(test, fieldsOf(model, body), body)
-      return lost.length || !isPart(test) ? lost : missingParts(db, test, valuesOf().at(body, test.field))
+      return lost.length || !isPart(test) ? lost : missingParts(lookups, test, valuesOf()(body, test.field))
     },
     people: (test: Test) => [
       ...missingStaff(test, staff),
-      ...missingParts(db, test, personValues('', test.field)),
+      ...missingParts(lookups, test, personValues('', test.field)),
     ],
     departments: (test: Test) => [
       ...missingStaff(test, staff),
-      ...missingParts(db, test, departmentValues('', test.field)),
+      ...missingParts(lookups, test, departmentValues('', test.field)),
     ],
   }
   return conditionsOf(node, subjects).flatMap(([setting, owner, place, missingIn]) => {
@@ -140,14 +166,10 @@ function missingStaff(test: Test, staff: KnownStaff): Found[] {
 }
 
 /** Codes are looked for by themselves, whatever those are called that have them. */
-function missingParts(db: Db, test: Test, held: HeldValues | undefined): Found[] {
-  const isKnown =
-    !held?.isClosed ||
-    held.shown[0] !== 'code' ||
-    !db.one(`select 1 from ${held.rows.text}`, ...held.rows.values)
-  if (!isPart(test) || isKnown) return []
+function missingParts(db: Lookups, test: Test, held: HeldValues | undefined): Found[] {
+  if (!isPart(test) || !held?.isClosed || held.shown[0] !== 'code') return []
   return constantsOf(test)
-    .filter((value) => !holdsPlaceholder(value) && !storedLike(db, held, value).length)
+    .filter((value) => !holdsPlaceholder(value) && !holdsPart(db, held, value) && holdsPart(db, held, '%'))
     .map((name) => ({ kind: 'part', name }))
 }
 

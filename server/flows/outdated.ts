@@ -2,7 +2,8 @@ import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { nodeName, type Flow } from './flow'
-import { knownStaff, missingAt, type KnownStaff, type Missing } from './missing'
+import { rememberedLookups } from './lookups'
+import { knownStaff, knownTo, missingAt, type Known, type Missing } from './missing'
 
 interface FlowInUse {
   model: string
@@ -16,14 +17,15 @@ interface FlowInUse {
 /** What flows name and the company's files have no more, each in a line. */
 export function outdatedFlows(db: Db): string[] {
   const { models } = companyOf(db)
-  const staff = knownStaff(db)
+  const lookups = rememberedLookups(db)
+  const staff = knownStaff(db, lookups)
   /** One fault may stand in several versions of a flow. */
   const faults = new Map<string, Pick<FlowInUse, 'newest' | 'running'>>()
   const lost: string[] = []
   for (const flow of flowsInUse(db)) {
     const model = models.get(flow.model)
     if (!model && flow.running) lost.push(lostModel(flow))
-    for (const fault of model?.flow ? faultsIn(db, flow, model, staff) : []) {
+    for (const fault of model?.flow ? faultsIn(flow, model, knownTo(db, model, lookups, staff)) : []) {
       const { newest = 0, running = 0 } = faults.get(fault) ?? {}
       faults.set(fault, { newest: newest || flow.newest, running: running + flow.running })
     }
@@ -42,9 +44,9 @@ const flowsInUse = (db: Db) =>
 const lostModel = ({ model, running }: FlowInUse) =>
   `There is no models/${model}.json any more, but ${countOf(running)} on the way through an approval: nobody can decide or withdraw until the file is back`
 
-function faultsIn(db: Db, { graph }: FlowInUse, model: DataModel, staff: KnownStaff): Set<string> {
+function faultsIn({ graph }: FlowInUse, model: DataModel, known: Known): Set<string> {
   const faults = (JSON.parse(graph) as Flow).nodeList.flatMap((node) =>
-    missingAt(db, node, model, staff).map(
+    missingAt(node, model, known).map(
       (missing) =>
         `The approval flow of "${model.title}" names ${descriptionOf(missing, model)} at the node "${nodeName(node)}"`,
     ),

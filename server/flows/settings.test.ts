@@ -299,6 +299,31 @@ it('a flow has a largest size, and so has a step', async () => {
   expect((await commit()).msg).toContain('有 501 人，最多 500 人')
 })
 
+it('a publication that has much to look up lets others work meanwhile', async () => {
+  db.run(
+    `insert into people (code, name, department, position, password)
+     select 'crowd' || value, 'Person ' || value, (select department from people limit 1), 'crowd', ''
+     from json_each(?)`,
+    JSON.stringify(Array.from({ length: 10_000 }, (_, index) => index)),
+  )
+  onTestFinished(() => void db.run("delete from people where position = 'crowd'"))
+  const begun = performance.now()
+  let [longest, last] = [0, begun]
+  const timer = setInterval(() => {
+    longest = Math.max(longest, performance.now() - last)
+    last = performance.now()
+  }, 1)
+  const nodes = Array.from({ length: 298 }, (_, index) => ({
+    pertype: '6' as const,
+    cond: `copername = 'Person ${index}'`,
+  }))
+  expect(await publish(flowOf(...nodes))).toBe('')
+  const whole = performance.now() - begun
+  await new Promise((goOn) => setTimeout(goOn, 5))
+  clearInterval(timer)
+  expect(longest).toBeLessThan(whole / 2)
+})
+
 it('a copy finds nobody and is passed over, reminders go out, and required fields are asked for', async () => {
   const rights = [{ FieldName: 'cmemo', IsHead: '是', Editable: true, Notnull: true }]
   const copies = { prop: 'cc', pertype: '6', cond: "copercode = 'lina' and cdepcode = '采购部'" } as const

@@ -1,8 +1,9 @@
 import type { Condition } from '../../common/condition/parse'
-import { literal } from '../../common/condition/print'
+import { literal, withoutBrackets } from '../../common/condition/print'
 import type { Test } from '../../common/condition/tests'
 import { shortened } from '../../common/shortened'
 import { whereOf, type Fields } from '../company/where'
+import type { Sql } from '../core/database'
 import { refuse } from '../core/operation'
 import type { HeldColumn, HeldValues } from './held-values'
 import type { Lookups } from './lookups'
@@ -10,56 +11,63 @@ import type { Lookups } from './lookups'
 const columns = ['code', 'name', 'other'] as const
 const heldFields: Fields = new Map(columns.map((name) => [name, { name, title: name, type: 'text' }]))
 
-/** What is stored of the values whose code, name or other text meets a comparison. */
+/** The values whose code, name or other text meets a comparison. */
 function heldWhere(
-  db: Lookups,
   { rows }: HeldValues,
   within: readonly HeldColumn[],
   comparison: '=' | 'like',
   value: string,
-): string[] {
+): Sql {
   const parts = within.map((field): Condition => ({ kind: 'compare', field, comparison, value }))
   const where = whereOf([{ kind: 'or', parts }], heldFields)
-  const found = db.all<{ code: string }>(
-    `select distinct code || '' as code from ${rows.text} where ${where.text}`,
-    ...rows.values,
-    ...where.values,
-  )
-  return found.map(({ code }) => code)
+  return { text: `${rows.text} where ${where.text}`, values: [...rows.values, ...where.values] }
 }
+
+const codesIn = (db: Lookups, { text, values }: Sql): string[] =>
+  db
+    .all<{ code: string }>(`select distinct code || '' as code from ${text}`, ...values)
+    .map(({ code }) => code)
 
 /**
  * All that records hold for a value that somebody means: "stock" for "补充库存". A code that is written as it is stored means
  * only itself.
  */
 function storedConstants(db: Lookups, held: HeldValues, value: string): string[] {
-  const codes = heldWhere(db, held, columns, '=', value)
+  const codes = codesIn(db, heldWhere(held, columns, '=', value))
   return codes.includes(value) ? [value] : codes
-}
-
-/** What a record's value stands for in a part of a text: the code for a name where codes are shown. */
-export function storedPart(db: Lookups, held: HeldValues | undefined, value: string): string {
-  if (held?.shown[0] !== 'code') return value
-  const [code = value, ...others] = storedConstants(db, held, value)
-  return others.length ? value : code
 }
 
 /** Whoever picks a choice to look for reads its name, while its code goes into the pattern. */
 function named(db: Lookups, { rows }: HeldValues, pattern: string): string {
   const [, before = '', code = '', after = ''] = /^(%?)(.*?)(%?)$/s.exec(pattern) ?? []
   const known = db.one<{ name: string }>(
-    `select name from ${rows.text} where code || '' = ?`,
+    `select name from ${rows.text} where code || '' = ? limit 1`,
     ...rows.values,
-    code,
+    withoutBrackets(code),
   )
   return known ? before + literal(known.name) + after : pattern
 }
 
-/** All that records hold for a part of a text, which is looked for in what forms show. */
-export function storedLike(db: Lookups, held: HeldValues, pattern: string): string[] {
+/** A record may call by its name what conditions know by its code: what it gives is looked for in either. */
+export const shownEverywhere = (held: HeldValues): HeldValues => ({
+  ...held,
+  shown: [...held.shown, ...columns],
+})
+
+/** Where a part of a text is looked for: in what forms show, one column after the other. */
+function placesOf(db: Lookups, held: HeldValues, pattern: string): Sql[] {
   const meant = held.shown[0] === 'name' ? named(db, held, pattern) : pattern
-  for (const column of held.shown) {
-    const codes = heldWhere(db, held, [column], 'like', meant)
+  return held.shown.map((column) => heldWhere(held, [column], 'like', meant))
+}
+
+/** Whether any of the values has this part. */
+export const holdsPart = (db: Lookups, held: HeldValues, pattern: string): boolean =>
+  placesOf(db, held, pattern).some(({ text, values }) => db.one(`select 1 from ${text} limit 1`, ...values))
+
+/** All that records hold for a part of a text. */
+function storedLike(db: Lookups, held: HeldValues, pattern: string): string[] {
+  for (const place of placesOf(db, held, pattern)) {
+    const codes = codesIn(db, place)
     if (codes.length) return codes
   }
   return []
@@ -84,37 +92,44 @@ export function storedTest(db: Lookups, held: HeldValues | undefined, test: Test
   if (kind === 'in') return oneOf(db, held, field, test.values)
   if (kind !== 'compare' || /^[<>]/.test(test.comparison) || !test.value) return test
   if (test.comparison === 'like') return partTest(db, held, test)
-  const part = equalTest(db, held, test)
+  const part = oneOf(db, held, field, [test.value])
   return test.comparison === '=' ? part : { kind: 'not', part }
 }
 
-/** Whoever has one of several equal names is meant as well as the others. */
-const oneOf = (db: Lookups, held: HeldValues, field: string, values: string[]): Condition => ({
-  kind: 'in',
-  field,
-  values: values.flatMap((value) => {
-    const codes = storedConstants(db, held, value)
-    return codes.length ? codes : [value]
-  }),
-})
+function oneOf(db: Lookups, held: HeldValues, field: string, texts: string[]): Condition {
+  const meant = texts.map((text) => valuesIn(db, held, text))
+  if (!held.isMany) return { kind: 'in', field, values: meant.flat(2) }
+  const parts = meant.map((all): Condition => ({
+    kind: 'and',
+    parts: all.map((values) => ({ kind: 'in', field, values })),
+  }))
+  return { kind: 'or', parts }
+}
 
-/** Several choices are all meant, in whichever order somebody made them. */
-function equalTest(db: Lookups, held: HeldValues, { field, value }: Comparing): Condition {
-  const isOne = !held.isMany || !value.includes(',') || storedConstants(db, held, value).length
-  if (isOne) return oneOf(db, held, field, [value])
-  return { kind: 'and', parts: value.split(',').map((each) => oneOf(db, held, field, [each])) }
+/**
+ * What records hold for a text, of each list one: whoever has one of several equal names is meant as well as the others.
+ * Several values, joined by ",", are all meant where a field holds several, and elsewhere one of them.
+ */
+function valuesIn(db: Lookups, held: HeldValues, text: string): string[][] {
+  const whole = storedConstants(db, held, text)
+  if (whole.length) return [whole]
+  const parts = text.split(',').map((value) => ({ value, codes: storedConstants(db, held, value) }))
+  if (held.isMany) return parts.map(({ value, codes }) => (codes.length ? codes : [value]))
+  // Where anything may be typed, a text can have a "," of its own.
+  const isSeveral = held.isClosed || parts.every(({ codes }) => codes.length)
+  return [[text, ...(isSeveral ? parts.flatMap(({ codes }) => codes) : [])]]
 }
 
 /** The test for a part of what forms show. */
 function partTest(db: Lookups, held: HeldValues, test: Comparing): Condition {
-  // What is shown as it is stored needs no list.
-  if (held.shown.join() === 'code') return test
+  // What is shown as it is stored needs no list, unless it stands among others.
+  if (held.shown.join() === 'code' && !held.isMany) return test
   const { field, value } = test
-  const meant = storedLike(db, held, value)
+  const shown = storedLike(db, held, value)
+  const coded = codesIn(db, heldWhere(held, ['code'], 'like', value))
   // Flows that were published before may look for a part of a code that no form shows.
-  if (!meant.length && held.isClosed) return test
-  const hidden = heldWhere(db, held, ['code'], 'like', value).filter((code) => !meant.includes(code))
-  const isHidden: Condition = { kind: 'in', field, values: hidden }
+  const meant = shown.length || !held.isClosed ? shown : coded
+  const isHidden: Condition = { kind: 'in', field, values: coded.filter((code) => !meant.includes(code)) }
   const isTyped: Condition = { kind: 'and', parts: [test, { kind: 'not', part: isHidden }] }
   return { kind: 'or', parts: [{ kind: 'in', field, values: meant }, isTyped] }
 }
