@@ -104,8 +104,7 @@ export const personCondition = ({ spcondguide, arrpercond = [], cond = '' }: Nod
 const codesOf = (entries: ApproverEntry[] = [], name: 'copercode' | 'cposcode' | 'cgroupcode') =>
   entries.flatMap((entry) => entry[name] ?? [])
 
-/** Those of the people who have not left. */
-export function known(db: Lookups, column: 'code' | 'position', values: string[]): string[] {
+function known(db: Lookups, column: 'code' | 'position', values: string[]): string[] {
   return db
     .all<{
       code: string

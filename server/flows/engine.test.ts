@@ -44,7 +44,6 @@ function begin(...nodes: Node[]): string {
     act: () => false,
     content: () => content,
     nameOf: (person: string) => person,
-    stillHere: (people: string[]) => people,
   }
   instance = { flow, tasks: [], world, time: 'now' }
   return start(instance)
@@ -251,9 +250,9 @@ it('asks whoever is sent the record back, whatever the node wants to know of it'
   begin({ people: 'A' }, { people: 'B' })
   go('A')
   instance.world.meets = () => false
+  instance.world.peopleAt = () => []
   go('B<n1')
   expect(waiting()).toBe('A')
-  instance.world.peopleAt = () => []
   expect([go('A'), waiting()]).toEqual(['passed', ''])
 })
 

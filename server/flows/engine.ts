@@ -1,7 +1,7 @@
 import { isOn } from '../../common/design'
 import { refuse } from '../core/operation'
 import { isVote, nodeOf, type Flow, type FlowNode, type NodeSettings } from './flow'
-import { wayAfter, wayBackTo, type Way, type World } from './route'
+import { wayAfter, wayBackTo, type Expected, type Way, type World } from './route'
 import { become, isWaiting, unreached, type Task, type TaskState } from './task'
 
 /** A record on its way. The functions below change its tasks. */
@@ -46,7 +46,11 @@ function newTask(given: Pick<Task, 'grade' | 'node' | 'kind' | 'person'> & Parti
 /** Sends the record on its way; without anybody to ask it has passed at once. */
 export function start(instance: FlowInstance): Outcome {
   const first = instance.flow.nodeList.find(({ meta }) => meta.prop === 'start')
-  plan(instance, 0, wayAfter(instance.flow, first?.id ?? '', instance.world))
+  plan(
+    instance,
+    0,
+    wayAfter(instance.flow, first?.id ?? '', instance.world, () => []),
+  )
   return enter(instance, 0)
 }
 
@@ -100,6 +104,7 @@ export function returnTo(
   const passed = passedBy(instance.tasks, task).filter((other) => other.node === id)
   const chosen = passed.filter((other) => (grade === undefined ? !other.panel : other.grade === grade))
   if (!node || !chosen.length) return refuse('只能退回到前面已经通过的审批步骤')
+  const expected = expectedIn(instance.tasks)
   close(instance, task, 'returned', opinion)
   finish(instance)
   // People of a later step may have acted before signers were put in front of it: the return comes behind all.
@@ -108,7 +113,7 @@ export function returnTo(
   const signers = chosen
     .filter(({ panel }) => panel)
     .map((other) => ({ ...other, ...unreached, id: undefined, grade: next }))
-  const way = wayBackTo(instance.flow, node, [...peopleOf(passed)], instance.world)
+  const way = wayBackTo(instance.flow, node, instance.world, expected)
   plan(instance, next + Number(signers.length > 0), way)
   instance.tasks.push(...signers)
   return enter(instance, next)
@@ -271,6 +276,15 @@ function plan(instance: FlowInstance, from: number, { steps, isOpen }: Way): voi
   instance.isPlanned = !isOpen
 }
 
+/** The node's own people, as they were last asked or planned. */
+const expectedIn =
+  (tasks: Task[]): Expected =>
+  (id) => {
+    const own = tasks.filter((task) => task.node === id && isAsked(task) && !task.panel && !task.origin)
+    const last = Math.max(...own.map(({ grade }) => grade))
+    return [...peopleOf(own.filter(({ grade }) => grade === last))]
+  }
+
 /** Whether a stored task is the same as a new one. It may have been reached once, before an agreement was taken back. */
 const isAlike = (task: Task, fresh: Task | undefined): boolean =>
   fresh !== undefined &&
@@ -364,7 +378,7 @@ function judge(instance: FlowInstance, grade: number): Outcome {
   if (endsFlow && last === grade) return 'passed'
   // The rest of the way depends on the record as it is now.
   if (!instance.isPlanned && !endsFlow && (last === grade || isLost)) {
-    plan(instance, last + 1, wayAfter(instance.flow, node, instance.world))
+    plan(instance, last + 1, wayAfter(instance.flow, node, instance.world, expectedIn(instance.tasks)))
   }
   if (isLost) {
     const isUnanimous = polls.some((poll) => !poll.some(({ state }) => state === 'agreed'))

@@ -45,6 +45,7 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
     sendMessage(db, now, { person, title: '待办审批', body, address: addressOf(run) })
   }
   for (const task of newTasks) {
+    if (stranded.includes(task)) continue
     const wanted = task.kind === 'notice' ? '请查看' : '等待你审批'
     const body = `${submitter}提交了${run.title}，${wanted}${task.note && `。${task.note}`}`
     sendMessage(db, now, {

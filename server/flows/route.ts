@@ -36,8 +36,6 @@ export interface World {
   meets: (condition: RecordCondition) => boolean
   /** One list of people for each step that the node takes. */
   peopleAt: (node: FlowNode) => string[][]
-  /** Those of the people who have not left. */
-  stillHere: (people: string[]) => string[]
   /**
    * Does what an automatic node is there for, and tells whether the record may be another one now. When that fails,
    * nothing of what led to it happens.
@@ -55,25 +53,33 @@ export interface Way {
   isOpen: boolean
 }
 
-/** The way behind a node, as the record stands now, with the steps that lead to it. */
-export function wayAfter(flow: Flow, id: string, world: World, before: Step[] = []): Way {
+/** Who was to decide at a node, or has, when the record last was asked. */
+export type Expected = (node: string) => string[]
+
+/**
+ * The way behind a node, as the record stands now, with the steps that lead to it. Where a node names nobody any more,
+ * because the company has changed, those go on to be asked whom it named before: they can hand over.
+ */
+export function wayAfter(flow: Flow, id: string, world: World, expected: Expected, before: Step[] = []): Way {
   const steps = [...before]
-  const fault = faultIn(() => follow(flow, id, world, steps))
+  const fault = faultIn(() => follow(flow, id, world, expected, steps))
   if (fault && !steps.some(mayWrite)) refuse(fault)
   return { steps, isOpen: fault !== undefined }
 }
 
-/**
- * The way from a node that somebody has sent the record back to. It is asked whatever its entry condition says; where the
- * record names nobody for it any more, those who have decided there `before`.
- */
-export function wayBackTo(flow: Flow, node: FlowNode, before: string[], world: World): Way {
-  const people = peopleAt(node, world)
-  const isNamed = people.some((list) => list.length)
-  return wayAfter(flow, node.id, world, stepsAt(node, isNamed ? people : [world.stillHere(before)]))
+/** The way from a node that somebody has sent the record back to: it is asked whatever the flow would say now. */
+export function wayBackTo(flow: Flow, node: FlowNode, world: World, expected: Expected): Way {
+  const steps = stepsAt(node, world, expected)
+  return wayAfter(
+    flow,
+    node.id,
+    world,
+    expected,
+    steps.length ? steps : [{ node, people: expected(node.id) }],
+  )
 }
 
-function follow(flow: Flow, id: string, world: World, steps: Step[]): void {
+function follow(flow: Flow, id: string, world: World, expected: Expected, steps: Step[]): void {
   for (
     let node = nextNode(flow, id, world);
     node.meta.prop !== 'end';
@@ -81,7 +87,7 @@ function follow(flow: Flow, id: string, world: World, steps: Step[]): void {
   ) {
     const { meta } = node
     const isEntered = answerAt(node, '入口条件', () => world.meets(entryCondition(meta.data ?? {})))
-    if (isEntered) steps.push(...stepsAt(node, peopleAt(node, world)))
+    if (isEntered) steps.push(...stepsAt(node, world, expected))
     if (tasksIn(steps) > mostTasks) refuse(tooManyTasks)
   }
 }
@@ -89,13 +95,12 @@ function follow(flow: Flow, id: string, world: World, steps: Step[]): void {
 const mayWrite = ({ node: { meta } }: Step): boolean =>
   meta.data?.eventtype === 'calldll' || Boolean(meta.data?.editinfo?.some(({ Editable }) => isOn(Editable)))
 
-const peopleAt = (node: FlowNode, world: World) => answerAt(node, '审批人', () => world.peopleAt(node))
-
 /** Whoever answers to nobody needs no superior's approval, and copies may find nobody. */
-function stepsAt(node: FlowNode, lists: string[][]): Step[] {
-  if (lists.length && lists.every((people) => !people.length) && node.meta.prop !== 'cc') {
-    refuse(`流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`)
-  }
+function stepsAt(node: FlowNode, world: World, expected: Expected): Step[] {
+  const named = answerAt(node, '审批人', () => world.peopleAt(node))
+  const isNamed = !named.length || named.some((people) => people.length) || node.meta.prop === 'cc'
+  const lists = isNamed ? named : [expected(node.id)]
+  if (!isNamed && !lists[0]?.length) refuse(`流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`)
   return lists.flatMap((people) => {
     const crowded = crowdFault(node.meta, people.length)
     if (crowded) refuse(`流程节点“${nodeName(node)}”${crowded}`)

@@ -122,6 +122,18 @@ it('what waits for somebody who has left is named by the start, and handed over 
   ).toEqual([{ person: 'wufang' }, { person: 'zhaolei' }])
 })
 
+it('a record goes on to whom its flow named when it set out, though it names nobody any more', async () => {
+  publish(
+    { pertype: '2', veryperson: [{ copercode: 'hejun' }] },
+    { pertype: '6', cond: "copercode = 'wufang'" },
+  )
+  const { key, version } = await submit()
+  leave('wufang')
+  const info = `request^${key}^n1^${version}^sp^`
+  expect((await call('hejun', 'sysrun_flowvery', { info, ispass: '1', memo: '' })).msg).toBe('')
+  expect(peopleOf(version)).toEqual(['hejun', 'wufang'])
+})
+
 it('whoever brings a record before somebody who has left reads that it has to be handed over', async () => {
   publish({ pertype: '2', veryperson: [{ copercode: 'hejun' }] }, { pertype: '1' })
   const { key, version } = await submit()

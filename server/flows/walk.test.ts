@@ -76,7 +76,6 @@ function begin(nodes: WalkNode[]) {
     },
     content: () => record.says,
     nameOf: (person) => person,
-    stillHere: (people) => people,
   }
   const instance: FlowInstance = { flow: flowOf(nodes), tasks: [], time: '000', world }
   return { record, instance }

@@ -5,7 +5,7 @@ import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { personName } from '../core/person-name'
 import { readRecord, type StoredRecord } from '../records/store'
-import { approversOf, known, valuesOf } from './approvers'
+import { approversOf, valuesOf } from './approvers'
 import { act } from './automatic'
 import type { FlowInstance } from './engine'
 import { rememberedLookups } from './lookups'
@@ -39,7 +39,6 @@ export function worldOf(
       const { prop, data = {} } = node.meta
       return prop === 'auto' ? [[person]] : approversOf(data, record.asked())
     },
-    stillHere: (people) => known(lookups, 'code', people),
     act(node) {
       const contents = { stored: first.content().text, latest: () => record.content().text }
       const isChanged = act(db, node, run, { outside, now, ...contents })
