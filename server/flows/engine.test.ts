@@ -1,17 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
-import {
-  addSigners,
-  agree,
-  giveBack,
-  handOver,
-  reject,
-  returnTo,
-  start,
-  takeBack,
-  tell,
-  type FlowInstance,
-} from './engine'
+import { addSigners, agree, giveBack, handOver, reject, returnTo, start, takeBack, tell } from './engine'
 import type { Flow, FlowNode, NodeSettings } from './flow'
+import type { FlowInstance } from './steps'
 import { isWaiting } from './task'
 
 const opinion = { memo: '', signature: '' }

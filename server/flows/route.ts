@@ -60,7 +60,13 @@ export type Expected = (node: string) => string[]
  * The way behind a node, as the record stands now, with the steps that lead to it. Where a node names nobody any more,
  * because the company has changed, those go on to be asked whom it named before: they can hand over.
  */
-export function wayAfter(flow: Flow, id: string, world: World, expected: Expected, before: Step[] = []): Way {
+export function wayAfter(
+  flow: Flow,
+  id: string,
+  world: World,
+  expected: Expected = () => [],
+  before: Step[] = [],
+): Way {
   const steps = [...before]
   const fault = faultIn(() => follow(flow, id, world, expected, steps))
   if (fault && !steps.some(mayWrite)) refuse(fault)

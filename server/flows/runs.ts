@@ -10,7 +10,6 @@ import { noteAction } from '../records/log'
 import { checkShown, readHead, setState, settledStates } from '../records/store'
 import { noteTasks } from '../rights/task-access'
 import * as engine from './engine'
-import type { FlowInstance, Outcome } from './engine'
 import { checkFlow } from './check'
 import { runNumber } from './done-actions'
 import type { Flow } from './flow'
@@ -18,6 +17,7 @@ import type { Lookups } from './lookups'
 import { sendNotifications } from './notifications'
 import { checkUnasked, type Outside } from './outside'
 import { mostTasks, tooManyTasks } from './route'
+import { finish, type FlowInstance, type Outcome } from './steps'
 import { isWaiting, readTask, storedTask, type StoredTask, type Task } from './task'
 import { renewContents, worldOf } from './world'
 
@@ -189,7 +189,7 @@ export function change(
   const known = new Set(instance.tasks.filter(isWaiting).map(({ id }) => id))
 
   const result = happen(instance)
-  if (result !== 'running') engine.finish(instance)
+  if (result !== 'running') finish(instance)
   else if (!instance.tasks.some(isWaiting)) throw new Error(`run ${run.id} would wait for nobody`)
   if (instance.tasks.length > Math.max(mostTasks, before.size)) refuse(tooManyTasks)
   storeTasks(db, run, instance.tasks, before)

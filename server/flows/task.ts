@@ -122,6 +122,39 @@ const decisions: ReadonlySet<TaskState> = new Set([
 
 export const isWaiting = ({ state }: Task): boolean => state === 'waiting' || state === 'held'
 
+/** People decide on it. */
+export const isAsked = ({ kind }: Task): boolean => kind === 'approval' || kind === 'work'
+export const isOpen = (task: Task): boolean => isAsked(task) && (task.state === 'coming' || isWaiting(task))
+/** With a word that counts. */
+export const hasDecided = ({ state }: Task): boolean => state === 'agreed' || state === 'refused'
+
+export function newTask(given: Pick<Task, 'grade' | 'node' | 'kind' | 'person'> & Partial<Task>): Task {
+  return {
+    panel: 0,
+    need: 1,
+    in_turn: 0,
+    origin: '',
+    note: '',
+    ...unreached,
+    ...given,
+  }
+}
+
+/** Nobody counts twice, whatever brought them a second task. */
+export const countPeople = (tasks: Task[]): number => peopleOf(tasks).size
+export const peopleOf = (tasks: Task[]) => new Set(tasks.map(({ person }) => person))
+
+/** In the order of their numbers. */
+export function groupsBy(tasks: Task[], number: 'grade' | 'panel'): Task[][] {
+  const groups = new Map<number, Task[]>()
+  for (const task of tasks) {
+    const group = groups.get(task[number])
+    if (group) group.push(task)
+    else groups.set(task[number], [task])
+  }
+  return [...groups].sort(([one], [other]) => one - other).map(([, group]) => group)
+}
+
 export type StoredTask = Omit<Task, 'state'> & StoredState
 
 export const storedTask = ({ state, ...task }: Task): StoredTask => ({ ...task, ...states[state] })

@@ -2,8 +2,8 @@ import { expect, it } from 'vitest'
 import { Refused } from '../core/operation'
 import { describe, randomAct, randomNodes, shrink, type Act, type Course } from './course-testing'
 import * as engine from './engine'
-import type { FlowInstance } from './engine'
 import type { Flow, FlowNode } from './flow'
+import { finish, type FlowInstance } from './steps'
 import { isWaiting, type Task } from './task'
 import { ExpectedWay, peopleAt, type WalkNode } from './way-testing'
 
@@ -107,7 +107,7 @@ function faultOf(nodes: WalkNode[], nextAct: (way: ExpectedWay) => Act | undefin
   const way = new ExpectedWay(nodes)
   let outcome: string = engine.start(instance)
   for (let time = 1; ; time++) {
-    if (outcome !== 'running') engine.finish(instance)
+    if (outcome !== 'running') finish(instance)
     store(instance)
     const [is, should] = [
       stateText(outcome, record.ran, waitingIn(instance)),

@@ -7,12 +7,12 @@ import { personName } from '../core/person-name'
 import { readRecord, type StoredRecord } from '../records/store'
 import { approversOf, valuesOf } from './approvers'
 import { act } from './automatic'
-import type { FlowInstance } from './engine'
 import { rememberedLookups } from './lookups'
 import { matcherOf } from './matching'
 import { once } from './once'
 import type { World } from './route'
 import type { Actor, Run } from './runs'
+import type { FlowInstance } from './steps'
 
 /** What a flow asks about the record of a run. Each answer is looked up once, until something may have changed it. */
 export function worldOf(
