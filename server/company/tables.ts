@@ -42,7 +42,7 @@ export function shownStates(model: DataModel): ModelField[] {
 }
 
 /** What a record holds beside its fields and bodies. */
-const ownNames = [...recordColumns, 'cversion', 'cstate', 'cvery', 'vofileid']
+export const ownNames = [...recordColumns, 'cversion', 'cstate', 'cvery', 'vofileid']
 
 /** Finds what would break tables, forms or references made from a model, and gives the model back. */
 export function checkModel(model: DataModel): DataModel {

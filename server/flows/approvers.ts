@@ -78,6 +78,27 @@ export function approversOf(data: NodeSettings, { db, person, values, meets }: A
   }
 }
 
+/** Whether others may be asked at a node when the record says something else. */
+export function followsRecord(data: NodeSettings): boolean {
+  const {
+    pertype = '',
+    veryperson,
+    veryrole,
+    verygroup,
+    cond,
+    arrpercond,
+    depzgcond,
+    depfgcond,
+    depdeepcond,
+  } = data
+  const entries = { 2: veryperson, 3: veryrole, 8: verygroup }[pertype] ?? []
+  const written = { 4: depzgcond, 5: depdeepcond, 6: [cond, arrpercond], 7: depfgcond }[pertype] ?? ''
+  return (
+    entries.some((entry) => approverCondition(entry).tests.length > 0) ||
+    /\{\w+\}/.test(JSON.stringify(written))
+  )
+}
+
 /** How many can decide together at a node, whatever the record says; nothing where only the record tells. */
 export function mostApprovers(
   db: Lookups,

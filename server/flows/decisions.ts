@@ -120,7 +120,8 @@ export function handOver(
   const whose = isOwn ? '' : `把${personName(db, approver)}的审批`
   const memo = isOwn ? '' : `${personName(db, approver)}已离职，由${personName(db, actor.person)}转审`
   const event = `${whose}转审给${namesOf(db, chosen)}${note && `：${note}`}`
-  const happen = (instance: FlowInstance, task: Task): Result => {
+  const happen = (instance: FlowInstance, task: Task, run: Run): Result => {
+    checkUnasked(run)
     engine.handOver(instance, task, chosen, { note, memo })
     return 'running'
   }
@@ -135,7 +136,8 @@ export function addSigners(
   actor: Actor,
 ): void {
   const chosen = chosenPeople(db, people)
-  act(db, name, actor, `加签${namesOf(db, chosen)}${how.note && `：${how.note}`}`, (instance, task) => {
+  act(db, name, actor, `加签${namesOf(db, chosen)}${how.note && `：${how.note}`}`, (instance, task, run) => {
+    checkUnasked(run)
     engine.addSigners(instance, task, chosen, how)
     return 'running'
   })
@@ -152,6 +154,7 @@ export function takeBack(db: Db, id: string, actor: Actor): void {
       ) ?? refuse('没有这项审批记录')
     const run = findRun(db, String(found.run))
     if (!run.running) refuse(`${run.title}的审批已经结束，不能取回`)
+    checkUnasked(run)
     change(db, run, actor, '取回审批', (instance) => {
       engine.takeBack(instance, taskIn(instance, found.id))
       return 'running'

@@ -129,7 +129,8 @@ function tryRun(db: Db, run: Run, flow: Flow, actor: Actor): Trial {
 
   // Conditions may name the record's state, which the first agreement is the last to change.
   for (const goOn of [agreeFirst, agreeAll]) {
-    if (outcome !== 'running') break
+    // Nobody writes here what the rest of the way depends on.
+    if (outcome !== 'running' || instance.isOpen) break
     noteState(db, run, outcome, instance.tasks)
     world.renew()
     outcome = goOn(instance)

@@ -14,7 +14,7 @@ interface Node extends NodeSettings {
   people: string
 }
 
-/** A flow of nodes one after another, "n1", "n2" …, with people by their initials. */
+/** A flow of nodes one after another, "n1", "n2" …, with people by their initials: "AB", and "A B" one after the other. */
 function begin(...nodes: Node[]): string {
   const metas = [
     { prop: 'start' as const },
@@ -29,7 +29,7 @@ function begin(...nodes: Node[]): string {
     meets: () => true,
     peopleAt: ({ meta }: FlowNode) => {
       const people = (meta.data as Node | undefined)?.people
-      return people ? [[...people]] : []
+      return people ? people.split(' ').map((list) => [...list]) : []
     },
     act: () => false,
     content: () => content,
@@ -194,6 +194,13 @@ it.each<[string, Node[], moves: string, waiting: string]>([
     [{ people: 'A' }, { people: 'B' }],
     'A^X X A<n1@0 X A B<n1@2',
     'X',
+  ],
+  ['a return to the second head asks that one', [{ people: 'A B' }, { people: 'C' }], 'A B C<n1@1', 'B'],
+  [
+    'after a return to a signer behind a step its own people have still agreed',
+    [{ people: 'A' }, { people: 'B' }],
+    'A/X A X B<n1@1 X',
+    'B',
   ],
   [
     'a return may lead on to earlier steps',

@@ -89,7 +89,7 @@ export function returnTo(
   const passed = passedBy(instance.tasks, task).filter((other) => other.node === id)
   const chosen = passed.filter((other) => (grade === undefined ? !other.panel : other.grade === grade))
   if (!node || !chosen.length) return refuse('只能退回到前面已经通过的审批步骤')
-  const expected = expectedIn(instance.tasks)
+  const expected = expectedIn(instance)
   close(instance, task, 'returned', opinion)
   finish(instance)
   // People of a later step may have acted before signers were put in front of it: the return comes behind all.
@@ -99,7 +99,10 @@ export function returnTo(
     .filter(({ panel }) => panel)
     .map((other) => ({ ...other, ...unreached, id: undefined, grade: next }))
   const way = wayBackTo(instance.flow, node, instance.world, expected)
-  plan(instance, next + Number(signers.length > 0), way)
+  // Heads below the chosen one, and those who had signers behind them, have agreed already.
+  const own = new Set(passed.filter(({ panel }) => !panel).map((other) => other.grade))
+  const steps = way.steps.slice([...own].filter((place) => grade !== undefined && place < grade).length)
+  plan(instance, next + Number(signers.length > 0), { ...way, steps })
   instance.tasks.push(...signers)
   return enter(instance, next)
 }
@@ -108,20 +111,28 @@ export function returnTo(
 export const passedBy = (tasks: Task[], { grade }: Task): Task[] =>
   wayTo(tasks, grade).filter((task) => isAsked(task) && task.state === 'agreed')
 
-/** What happened before a step. What came before a return to its node, or to an earlier one, is no part of the way any more. */
+/** What happened before a step. What came before a return to it, or to an earlier one, is no part of the way any more. */
 function wayTo(tasks: Task[], grade: number): Task[] {
   const way: Task[][] = []
+  const steps = groupsBy(tasks, 'grade')
   let isBack = false
-  for (const step of groupsBy(tasks, 'grade')) {
-    const [first] = step
-    const place = way.findIndex(([other]) => other?.node === first?.node)
-    if (isBack && place >= 0) way.length = place
-    if (!first || first.grade >= grade) break
+  for (const [place, step] of steps.entries()) {
+    if (isBack) {
+      const [first] = step
+      const end = steps.findIndex(([other], at) => at > place && other?.node !== first?.node)
+      const isAnew = hasOwn(steps.slice(place, end < 0 ? undefined : end).flat())
+      const target = way.findIndex((other) => other[0]?.node === first?.node && (isAnew || !hasOwn(other)))
+      if (target >= 0) way.length = target
+    }
+    if ((step[0]?.grade ?? grade) >= grade) break
     way.push(step)
     isBack = step.some(({ state }) => state === 'returned')
   }
   return way.flat()
 }
+
+/** The node's own people, and not only signers who were put behind them. */
+const hasOwn = (step: Task[]): boolean => step.some((task) => isAsked(task) && !task.panel)
 
 /** Takes the record back on its submitter's wish. */
 export function withdraw(instance: FlowInstance): void {

@@ -1,5 +1,6 @@
 import { isOn } from '../../common/design'
-import { refuse } from '../core/operation'
+import { refuse, Refused } from '../core/operation'
+import { followsRecord } from './approvers'
 import type { RecordCondition } from './conditions'
 import {
   branchCondition,
@@ -53,13 +54,13 @@ export interface Way {
   isOpen: boolean
 }
 
-/** Who was to decide at a node, or has, when the record last was asked. */
-export type Expected = (node: string) => string[]
+/** Whom a node has asked, or was to ask, step by step, when the record last came to it. */
+export type Expected = (node: string) => string[][]
 
-/**
- * The way behind a node, as the record stands now, with the steps that lead to it. Where a node names nobody any more,
- * because the company has changed, those go on to be asked whom it named before: they can hand over.
- */
+/** What the record doesn't say yet may still be written on its way. */
+class Undecided extends Refused {}
+
+/** The way behind a node, as the record stands now, with the steps that lead to it. */
 export function wayAfter(
   flow: Flow,
   id: string,
@@ -68,21 +69,20 @@ export function wayAfter(
   before: Step[] = [],
 ): Way {
   const steps = [...before]
-  const fault = faultIn(() => follow(flow, id, world, expected, steps))
-  if (fault && !steps.some(mayWrite)) refuse(fault)
-  return { steps, isOpen: fault !== undefined }
+  try {
+    follow(flow, id, world, expected, steps)
+    return { steps, isOpen: false }
+  } catch (error) {
+    if (error instanceof Undecided && steps.some(mayWrite)) return { steps, isOpen: true }
+    throw error
+  }
 }
 
 /** The way from a node that somebody has sent the record back to: it is asked whatever the flow would say now. */
 export function wayBackTo(flow: Flow, node: FlowNode, world: World, expected: Expected): Way {
-  const steps = stepsAt(node, world, expected)
-  return wayAfter(
-    flow,
-    node.id,
-    world,
-    expected,
-    steps.length ? steps : [{ node, people: expected(node.id) }],
-  )
+  const named = stepsAt(node, world, expected)
+  const steps = named.length ? named : expected(node.id).map((people) => ({ node, people }))
+  return wayAfter(flow, node.id, world, expected, steps)
 }
 
 function follow(flow: Flow, id: string, world: World, expected: Expected, steps: Step[]): void {
@@ -98,15 +98,23 @@ function follow(flow: Flow, id: string, world: World, expected: Expected, steps:
   }
 }
 
-const mayWrite = ({ node: { meta } }: Step): boolean =>
+export const mayWrite = ({ node: { meta } }: Step): boolean =>
   meta.data?.eventtype === 'calldll' || Boolean(meta.data?.editinfo?.some(({ Editable }) => isOn(Editable)))
 
-/** Whoever answers to nobody needs no superior's approval, and copies may find nobody. */
+/**
+ * Whoever answers to nobody needs no superior's approval, and copies may find nobody. Where the company has changed so that
+ * a node names nobody any more, those are asked whom it named before: they can hand over.
+ */
 function stepsAt(node: FlowNode, world: World, expected: Expected): Step[] {
   const named = answerAt(node, '审批人', () => world.peopleAt(node))
   const isNamed = !named.length || named.some((people) => people.length) || node.meta.prop === 'cc'
-  const lists = isNamed ? named : [expected(node.id)]
-  if (!isNamed && !lists[0]?.length) refuse(`流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`)
+  const isUndecided = followsRecord(node.meta.data ?? {})
+  const lists = isNamed ? named : isUndecided ? [] : expected(node.id)
+  if (!isNamed && !lists.length) {
+    const fault = `流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`
+    if (isUndecided) throw new Undecided(fault)
+    refuse(fault)
+  }
   return lists.flatMap((people) => {
     const crowded = crowdFault(node.meta, people.length)
     if (crowded) refuse(`流程节点“${nodeName(node)}”${crowded}`)
@@ -133,10 +141,8 @@ function nextNode(flow: Flow, id: string, { meets }: World): FlowNode {
   const choices = nodesAfter(flow, id)
   const isOpen = (node: FlowNode) =>
     isBranch(node) && answerAt(node, '转入条件', () => meets(branchCondition(node.meta.data ?? {})))
+  const next = choices.find(isOpen) ?? choices.find(({ meta }) => meta.prop !== 'condition')
+  if (next) return next
   const from = nodeOf(flow, id)
-  return (
-    choices.find(isOpen) ??
-    choices.find(({ meta }) => meta.prop !== 'condition') ??
-    refuse(`流程在“${from ? nodeName(from) : '开始'}”之后没有符合条件的分支，请联系流程设计人员`)
-  )
+  throw new Undecided(`流程在“${from ? nodeName(from) : '开始'}”之后没有符合条件的分支，请联系流程设计人员`)
 }

@@ -447,6 +447,8 @@ it('whoever puts a signer in front can still open the record', async () => {
   const signer = { percode: 'lina', memo: '', cktype: 'pre', verytype: 'all' }
   expect((await call('huangbo', 'sysrun_saveflowcheck', { version, nodeid: 'n1', ...signer })).msg).toBe('')
   expect(hasTask(db, 'huangbo', { model: 'request', key })).toBe(true)
+  await decide('lina', 'n1', { ispass: '0' })
+  expect(hasTask(db, 'huangbo', { model: 'request', key })).toBe(true)
 })
 
 it("the submitter reads why a vote was lost, and a colleague's decision settles no other message", async () => {
@@ -496,15 +498,18 @@ it('a record can set out though an approver has yet to write who comes next', as
   const editinfo = [{ FieldName: 'cmemo', IsHead: '是', Editable: true }]
   const byMemo: Node = { pertype: '6', cond: "copercode = '{cmemo}'" }
   await publish(flowOf({ editinfo }, byMemo))
+  const trial = { vo: 'request', key, comtype: '1', formid: 'request', flowtest: '1', userid: 'dengtao' }
+  expect((await call('sheji', 'sysrun_flowcommit', trial)).msg).toBe('')
   expect((await commit()).msg).toBe('')
   expect((await agree('huangbo', 'n1')).msg).toContain('没有审批人')
   db.run("update vo_request set cmemo = 'lina' where keyid = ?", key)
   expect((await agree('huangbo', 'n1')).msg).toBe('')
   expect(asked()).toEqual(['huangbo', 'lina'])
   await publish(flowOf({}, byMemo))
-  db.run("update vo_request set cmemo = '' where keyid = ?", key)
   await decide('lina', 'n2', { ispass: '2' })
-  expect((await commit()).msg).toContain('没有审批人')
+  expect((await commit()).msg).toBe('')
+  db.run("update vo_request set cmemo = '' where keyid = ?", key)
+  expect((await agree('huangbo', 'n1')).msg).toContain('没有审批人')
 })
 
 it('nobody withdraws or refuses what another server is being asked about', async () => {

@@ -22,6 +22,8 @@ export interface FlowInstance {
   world: World
   /** All steps ahead have been worked out from the record as it is now. */
   isPlanned?: boolean
+  /** They lead to where somebody has yet to write how the way goes on. */
+  isOpen?: boolean
   /** The moment of what happens, as it is stored. */
   time: string
 }
@@ -60,17 +62,18 @@ export function plan(instance: FlowInstance, from: number, { steps, isOpen }: Wa
     const isSame = known.length === planned.length && known.every((task, at) => isAlike(task, planned[at]))
     for (const task of isSame ? known : planned) instance.tasks.push(task)
   })
-  instance.isPlanned = !isOpen
+  Object.assign(instance, { isOpen, isPlanned: !isOpen })
 }
 
-/** The node's own people, as they were last asked or planned. */
-export const expectedIn =
-  (tasks: Task[]): Expected =>
-  (id) => {
-    const own = tasks.filter((task) => task.node === id && isAsked(task) && !task.panel && !task.origin)
-    const last = Math.max(...own.map(({ grade }) => grade))
-    return [...peopleOf(own.filter(({ grade }) => grade === last))]
+/** Those who have handed over are out of it. */
+export function expectedIn({ tasks, ...instance }: FlowInstance): Expected {
+  const known = { ...instance, tasks: [...tasks] }
+  return (id) => {
+    const own = known.tasks.filter((task) => task.node === id && isAsked(task) && !task.panel)
+    const steps = own.length ? ownSteps(known, Math.max(...own.map(({ grade }) => grade))) : []
+    return steps.reverse().map((step) => [...peopleOf(step.filter(({ state }) => state !== 'handedOver'))])
   }
+}
 
 /** Whether a stored task is the same as a new one. It may have been reached once, before an agreement was taken back. */
 const isAlike = (task: Task, fresh: Task | undefined): boolean =>
@@ -119,7 +122,9 @@ function mergeApprovals(instance: FlowInstance, step: Task[]): void {
   const [first] = step.filter((task) => isWaiting(task) && !task.origin && task.kind === 'approval')
   if (!first || !takesPart(first)) return
   const data = settingsOf(first)
-  const wantsMore = isOn(data.bsign) || data.editinfo?.some(({ Notnull }) => isOn(Notnull))
+  const wantsMore =
+    isOn(data.bsign) ||
+    data.editinfo?.some(({ Notnull, Editable }) => isOn(Notnull) || (instance.isOpen && isOn(Editable)))
   if (wantsMore || isVote(data)) return
   const returned = Math.max(
     -1,
@@ -165,7 +170,7 @@ export function judge(instance: FlowInstance, grade: number): Outcome {
   if (endsFlow && last === grade) return 'passed'
   // The rest of the way depends on the record as it is now.
   if (!instance.isPlanned && !endsFlow && (last === grade || isLost)) {
-    plan(instance, last + 1, wayAfter(instance.flow, node, instance.world, expectedIn(instance.tasks)))
+    plan(instance, last + 1, wayAfter(instance.flow, node, instance.world, expectedIn(instance)))
   }
   if (isLost) {
     const isUnanimous = polls.some((poll) => !poll.some(({ state }) => state === 'agreed'))
@@ -236,7 +241,8 @@ export const reset = ({ time }: FlowInstance, task: Task): void => {
 
 /** Whoever has not decided is not asked any more. */
 function dismiss(instance: FlowInstance, tasks: Task[]): void {
-  for (const task of tasks.filter(isWaiting)) become(task, 'notNeeded', instance.time)
+  const isSeen = (task: Task) => isAsked(task) && task.state === 'coming' && task.arrived
+  for (const task of tasks) if (isWaiting(task) || isSeen(task)) become(task, 'notNeeded', instance.time)
   const unseen = new Set(tasks.filter(({ state }) => state === 'coming'))
   if (unseen.size) instance.tasks = instance.tasks.filter((task) => !unseen.has(task))
 }

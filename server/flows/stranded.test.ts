@@ -83,7 +83,9 @@ it.each<[string, Record<string, unknown>, leaver: string, others: string[]]>([
 })
 
 it('a submission that only somebody who has left could decide on is refused', async () => {
-  publish({ pertype: '6', cond: "copercode = 'wufang'" })
+  // Whatever somebody on the way may write.
+  const editinfo = [{ FieldName: 'cmemo', IsHead: '是', Editable: true }]
+  publish({ pertype: '1', editinfo }, { pertype: '6', cond: "copercode = 'wufang'" })
   leave('wufang')
   expect((await submit()).msg).toContain('没有审批人')
 })

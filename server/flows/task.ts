@@ -81,7 +81,7 @@ const fromWaiting: TaskState[] = [
 
 /** What may become of a task; nothing else ever does. An agreement that is taken back is to come again. */
 const successors: Partial<Record<TaskState, readonly TaskState[]>> = {
-  coming: ['waiting', 'unread', 'acted'],
+  coming: ['waiting', 'unread', 'acted', 'notNeeded'],
   waiting: fromWaiting,
   held: fromWaiting,
   agreed: ['agreedBefore', 'coming'],

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
 import { isBlank } from '../../common/blank'
+import { without } from '../../common/control-options'
 import { findModel } from '../company/company'
-import type { DataModel } from '../company/model'
+import { ownNames } from '../company/tables'
 import type { Db } from '../core/database'
 import { personName } from '../core/person-name'
 import { readRecord, type StoredRecord } from '../records/store'
@@ -28,7 +29,7 @@ export function worldOf(
       const values = valuesOf(db, { model, key, person, now })
       return { db: lookups, person, values, meets: matcherOf({ db, lookups, model, key, values }) }
     })
-    return { asked, content: once(() => ({ text: contentOf(model, readRecord(db, model, key)) })) }
+    return { asked, content: once(() => ({ text: contentOf(readRecord(db, model, key)) })) }
   }
   const first = read()
   let record = first
@@ -57,14 +58,11 @@ const digest = (values: unknown): string =>
 
 const mark = 'filled '
 
-/** Approvals write their state into the head, which is no content, and neither are fields that a model has just got. */
-function contentOf({ fields }: DataModel, stored: StoredRecord | undefined): string {
+/** Approvals write their state into the head, which is no content. A model may get fields and lose them. */
+function contentOf(stored: StoredRecord | undefined): string {
   const { head = {}, bodies = {} } = stored ?? {}
   const lines = Object.entries(bodies).filter(([, rows]) => rows.length)
-  const values = [
-    filled(Object.fromEntries(fields.map(({ name }) => [name, head[name]]))),
-    lines.map(([name, rows]) => [name, rows.map(filled)]),
-  ]
+  const values = [filled(without(head, ...ownNames)), lines.map(([name, rows]) => [name, rows.map(filled)])]
   return mark + digest(values)
 }
 
