@@ -195,6 +195,13 @@ it.each<[string, Node[], moves: string, waiting: string]>([
     'A^X X A<n1@0 X A B<n1@2',
     'X',
   ],
+  [
+    'a signer behind a step who sends the record back there gets it again',
+    [{ people: 'A' }, { people: 'B' }],
+    'A/X A X<n1 A',
+    'X',
+  ],
+  ['whoever took over is sent the record back', [{ people: 'A' }, { people: 'B' }], 'A>X X B<n1', 'X'],
   ['a return to the second head asks that one', [{ people: 'A B' }, { people: 'C' }], 'A B C<n1@1', 'B'],
   [
     'after a return to a signer behind a step its own people have still agreed',
@@ -355,6 +362,8 @@ it('returns to a passed node and asks everybody anew', () => {
   expect(waiting()).toBe('BC')
   says('B')
   says('C')
+  // Whoever sent it back sees what has come of it.
+  says('X')
   expect(says('D')).toBe('passed')
   const grades = instance.tasks.filter(({ state }) => state === 'agreed').map(({ grade }) => grade)
   expect(grades).toEqual([...grades].sort((a, b) => a - b))

@@ -2,11 +2,13 @@ import { refuse } from '../core/operation'
 import { isVote, nodeOf } from './flow'
 import { wayAfter, wayBackTo } from './route'
 import {
+  askedAnew,
   close,
   enter,
   expectedIn,
   finish,
   judge,
+  makeRoom,
   mergedMemo,
   plan,
   reset,
@@ -25,7 +27,6 @@ import {
   isWaiting,
   newTask,
   peopleOf,
-  unreached,
   type Task,
 } from './task'
 
@@ -95,15 +96,16 @@ export function returnTo(
   // People of a later step may have acted before signers were put in front of it: the return comes behind all.
   task.grade = Math.max(...instance.tasks.map((other) => other.grade))
   const next = task.grade + 1
-  const signers = chosen
-    .filter(({ panel }) => panel)
-    .map((other) => ({ ...other, ...unreached, id: undefined, grade: next }))
-  const way = wayBackTo(instance.flow, node, instance.world, expected)
+  const signers = chosen.filter(({ panel }) => panel)
+  const isTakenOver = chosen.some(({ panel, origin }) => !panel && origin)
+  const way = wayBackTo(instance.flow, node, instance.world, { expected, isTakenOver })
   // Heads below the chosen one, and those who had signers behind them, have agreed already.
-  const own = new Set(passed.filter(({ panel }) => !panel).map((other) => other.grade))
-  const steps = way.steps.slice([...own].filter((place) => grade !== undefined && place < grade).length)
+  const agreed = new Set(passed.filter(({ panel }) => !panel).map((other) => other.grade))
+  const steps = way.steps.slice([...agreed].filter((place) => grade !== undefined && place < grade).length)
   plan(instance, next + Number(signers.length > 0), { ...way, steps })
-  instance.tasks.push(...signers)
+  instance.tasks.push(...signers.map((other) => askedAnew(other, next)))
+  const reason = `${instance.world.nameOf(task.person)}退回${opinion.memo && `：${opinion.memo}`}`
+  for (const other of stepOf(instance, next)) other.note = reason
   return enter(instance, next)
 }
 
@@ -213,7 +215,7 @@ export function addSigners(
   const chosen = newcomers(instance, task, people, place === 'next')
   const step = stepOf(instance, task.grade)
   const grade = { pre: task.grade, cur: task.grade, next: task.grade + 1 }[place]
-  if (place !== 'cur') for (const later of instance.tasks) if (later.grade >= grade) later.grade++
+  if (place !== 'cur') makeRoom(instance, grade)
   const panel = 1 + Math.max(...stepOf(instance, grade).map((other) => other.panel), 0)
   const signers = chosen.map((person) =>
     newTask({

@@ -3,6 +3,7 @@ import { isVote, nodeOf, type Flow, type FlowNode, type NodeSettings } from './f
 import { wayAfter, type Expected, type Way, type World } from './route'
 import {
   become,
+  counts,
   countPeople,
   groupsBy,
   hasDecided,
@@ -11,6 +12,7 @@ import {
   isWaiting,
   newTask,
   peopleOf,
+  unreached,
   type Task,
   type TaskState,
 } from './task'
@@ -65,13 +67,13 @@ export function plan(instance: FlowInstance, from: number, { steps, isOpen }: Wa
   Object.assign(instance, { isOpen, isPlanned: !isOpen })
 }
 
-/** Those who have handed over are out of it. */
+/** As things stand now; those who have handed over are out of it. */
 export function expectedIn({ tasks, ...instance }: FlowInstance): Expected {
-  const known = { ...instance, tasks: [...tasks] }
+  const known = { ...instance, tasks: tasks.map((task) => ({ ...task })) }
   return (id) => {
     const own = known.tasks.filter((task) => task.node === id && isAsked(task) && !task.panel)
     const steps = own.length ? ownSteps(known, Math.max(...own.map(({ grade }) => grade))) : []
-    return steps.reverse().map((step) => [...peopleOf(step.filter(({ state }) => state !== 'handedOver'))])
+    return steps.reverse().map((step) => [...peopleOf(step.filter(counts))])
   }
 }
 
@@ -164,6 +166,13 @@ export function judge(instance: FlowInstance, grade: number): Outcome {
   // Signers behind the node belong to it, and so do the heads above the first one.
   let last = grade
   while (stepOf(instance, last + 1)[0]?.node === node) last++
+  const senders = last === grade ? sendersAt(instance, node) : []
+  if (senders.length) {
+    makeRoom(instance, grade + 1)
+    const together = { panel: 1, need: 0, in_turn: 0 }
+    instance.tasks.push(...senders.map((task) => ({ ...askedAnew(task, grade + 1), ...together })))
+    return enter(instance, grade + 1)
+  }
   const polls = ownSteps(instance, grade).filter(votes)
   const isLost = polls.some((poll) => verdict(poll) === 'failed')
   const endsFlow = polls.length > 0 && !isLost && data.passway === 'end'
@@ -178,6 +187,30 @@ export function judge(instance: FlowInstance, grade: number): Outcome {
     if ((isUnanimous && data.allreject !== '0') || data.notpassway !== 'next' || isLast) return 'rejected'
   }
   return enter(instance, grade + 1)
+}
+
+export const askedAnew = (task: Task, grade: number): Task => ({
+  ...task,
+  ...unreached,
+  id: undefined,
+  grade,
+})
+
+/** For another step in front of these. */
+export function makeRoom({ tasks }: FlowInstance, grade: number): void {
+  for (const task of tasks) if (task.grade >= grade) task.grade++
+}
+
+/**
+ * Signers who have sent the record back and were not asked since: the flow doesn't name them, but they want to see what
+ * has come of it.
+ */
+const sendersAt = ({ tasks }: FlowInstance, node: string): Task[] => {
+  const signers = tasks.filter((task) => task.node === node && task.panel)
+  return signers.filter(
+    ({ state, person, grade }) =>
+      state === 'returned' && !signers.some((other) => other.person === person && other.grade > grade),
+  )
 }
 
 /** Whoever has decided together with others on what the record said before has not decided on what it says now. */
@@ -216,7 +249,7 @@ type Verdict = 'open' | 'passed' | 'failed'
  * somebody may have handed over to several.
  */
 function verdictOf(panel: Task[], vote: NodeSettings | undefined): Verdict {
-  const voters = panel.filter((task) => isOpen(task) || hasDecided(task) || task.state === 'notNeeded')
+  const voters = panel.filter(counts)
   const asked = countPeople(voters)
   const need = Math.min((vote ? approvalsNeeded(vote, asked) : panel[0]?.need) || asked, asked)
   const hasAgreed = countPeople(voters.filter(({ state }) => state === 'agreed')) >= need

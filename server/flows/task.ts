@@ -128,6 +128,9 @@ export const isOpen = (task: Task): boolean => isAsked(task) && (task.state === 
 /** With a word that counts. */
 export const hasDecided = ({ state }: Task): boolean => state === 'agreed' || state === 'refused'
 
+/** Not outdated, and not handed over. */
+export const counts = (task: Task): boolean => isOpen(task) || hasDecided(task) || task.state === 'notNeeded'
+
 export function newTask(given: Pick<Task, 'grade' | 'node' | 'kind' | 'person'> & Partial<Task>): Task {
   return {
     panel: 0,

@@ -32,7 +32,7 @@ const deeds: Record<Exclude<Act['does'], 'writes'>, Deed> = {
   'returns to': {
     may: (way, { who, what }) => way.mayReturn(who, what),
     happen: (instance, task, { what }) => engine.returnTo(instance, task, { node: what }, opinion),
-    follow: (way, { what }) => way.returnTo(what),
+    follow: (way, { who, what }) => way.returnTo(who, what),
   },
   'gives back': {
     may: (way, { who }) => way.mayGiveBack(who),

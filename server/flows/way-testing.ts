@@ -54,6 +54,7 @@ const isOpen = ({ answer }: Voice) => !answer
 const voicesOf = ({ panels }: Step) => panels.flatMap(({ voices }) => voices)
 const ask = (person: string): Voice => ({ person, about: '', at: 0 })
 const again = ({ person, isTaken }: Voice): Voice => ({ ...ask(person), isTaken })
+const isOwn = ({ isAdded }: Panel) => !isAdded
 const decides = ({ prop }: WalkNode) => prop !== 'cc' && prop !== 'auto'
 
 /** Where a record must be after what people did. It knows nothing of tasks, and is told only of acts that worked. */
@@ -69,6 +70,9 @@ export class ExpectedWay {
   private now: Step = { node: { id: '', prop: 'start', lists: [] }, panels: [] }
   /** Signers and further lists of the present node. */
   private ahead: Step[] = []
+
+  /** Signers who have sent the record back, and were not asked since. */
+  private senders: { node: WalkNode; person: string }[] = []
 
   constructor(private readonly nodes: readonly WalkNode[]) {
     this.follow(this.nodeAfter(-1))
@@ -87,8 +91,17 @@ export class ExpectedWay {
     })
   }
 
-  answer(person: string, answer: 'yes' | 'no'): void {
+  private begin(): void {
     this.acts++
+    const signers = this.now.panels.filter(({ isAdded }) => isAdded).flatMap(({ voices }) => voices)
+    const asked = signers.map(({ person }) => person).filter((person) => this.asked.includes(person))
+    this.senders = this.senders.filter(
+      ({ node, person }) => node !== this.now.node || !asked.includes(person),
+    )
+  }
+
+  answer(person: string, answer: 'yes' | 'no'): void {
+    this.begin()
     const panel = this.panelOf(person)
     const counts = isVote(this.now.node) && !panel.isAdded
     if (answer === 'no' && !counts) {
@@ -109,13 +122,32 @@ export class ExpectedWay {
     return this.mayGiveBack(person) && [...this.upstream, ...this.past].some(isPassed)
   }
 
-  returnTo(id: string): void {
-    this.acts++
+  returnTo(person: string, id: string): void {
+    this.begin()
+    const panel = this.panelOf(person)
+    if (panel.isAdded) this.senders.push({ node: this.now.node, person })
     const way = [...this.upstream, ...this.past]
     const place = way.findIndex(({ node }) => node.id === id)
+    const own = [...way, this.now, ...this.ahead].filter(
+      ({ node, panels }) => node.id === id && panels.some(isOwn),
+    )
+    const node = way[place]?.node ?? this.now.node
     this.upstream = way.slice(0, place)
     this.past = []
-    this.reach(way[place]?.node ?? this.now.node)
+    // Whoever took over from the node's people decides again.
+    const isTakenOver = way.some(
+      (step) =>
+        step.node.id === id &&
+        step.panels.some(
+          (each) => isOwn(each) && each.voices.some(({ isTaken, answer }) => isTaken && answer === 'yes'),
+        ),
+    )
+    this.reach(
+      node,
+      isTakenOver
+        ? own.map(({ panels }) => (panels.find(isOwn)?.voices ?? []).map(({ person: who }) => who))
+        : undefined,
+    )
   }
 
   /** Who of these people would come in new; nobody where one of them has already answered in this step. */
@@ -129,7 +161,7 @@ export class ExpectedWay {
   }
 
   handOver(person: string, people: string): void {
-    this.acts++
+    this.begin()
     const chosen = this.newcomers(people).map((one) => ({ ...ask(one), isTaken: true }))
     const panel = this.panelOf(person)
     panel.voices = panel.voices.flatMap((voice) => (voice.person === person ? chosen : voice))
@@ -137,7 +169,7 @@ export class ExpectedWay {
   }
 
   addSigners(people: string, place: SignerPlace, rule: SignerRule): void {
-    this.acts++
+    this.begin()
     const panel: Panel = {
       voices: this.newcomers(people, place).map(ask),
       need: rule === 'one' ? 1 : 0,
@@ -173,7 +205,7 @@ export class ExpectedWay {
   }
 
   takeBack(person: string, which: string): void {
-    this.acts++
+    this.begin()
     const found = this.agreementOf(person, which)
     if (!found) return
     const { step, panel, voice } = found
@@ -253,10 +285,17 @@ export class ExpectedWay {
       this.outcome = 'rejected'
       return
     }
-    const next = this.ahead.shift()
+    const next = this.ahead.shift() ?? this.stepOfSenders(node)
     if (next) this.enter(next)
     else if (votes.length && !isLost && node.passway === 'end') this.outcome = 'passed'
     else this.follow(this.nodeAfter(this.nodes.indexOf(node)))
+  }
+
+  private stepOfSenders(node: WalkNode): Step | undefined {
+    const people = this.senders.filter((sender) => sender.node === node).map(({ person }) => person)
+    return people.length
+      ? { node, panels: [{ voices: people.map(ask), need: 0, isInTurn: false, isAdded: true }] }
+      : undefined
   }
 
   private enter(step: Step): void {
@@ -306,8 +345,8 @@ export class ExpectedWay {
     this.outcome = 'passed'
   }
 
-  private reach(node: WalkNode): void {
-    const [first, ...rest] = peopleAt(node, this.says).map((people): Step => {
+  private reach(node: WalkNode, lists: Iterable<string>[] = peopleAt(node, this.says)): void {
+    const [first, ...rest] = lists.map((people): Step => {
       return { node, panels: [{ voices: [...people].map(ask), need: 0, isInTurn: false, isAdded: false }] }
     })
     this.ahead = rest

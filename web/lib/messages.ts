@@ -58,7 +58,7 @@ function question(text: string): kit.Question {
 
 /** A box that the user has to close. */
 export function alertBox(text: string): Promise<void> {
-  return tracked(kit.alertBox(text, getLang('确定')))
+  return tracked(kit.alertBox(getLang(text), getLang('确定')))
 }
 
 /** Covers the page until the caller closes the mask. */
