@@ -26,6 +26,7 @@ test('values are data, whatever they hold', () => {
   expect(conditionOfRows([row])).toMatchObject({ comparison: 'like', value: "x' or 1=1 $&%" })
   expect(() => conditionOfRows([{ ...row, compare: "='*' or 1=1" }])).toThrow('无法识别')
   expect(conditionOfRows([{ ...row, value: '{a_b} 50%' }])).toMatchObject({ value: '{a_b} 50[%]%' })
+  expect(conditionOfRows([{ ...row, value: '%a_b%' }])).toMatchObject({ value: '%a[_]b%%' })
 })
 
 test('brackets that close nothing are found', () => {

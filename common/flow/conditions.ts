@@ -50,13 +50,15 @@ export function isConditionSet(rows: readonly ConditionRow[] | undefined, text: 
 export const placeholder = /\{(\w+)\}|@@\w+/g
 const placeholderOrSign = new RegExp(`${placeholder.source}|[[%_]`, 'g')
 
-/** What a line looks for: its value letter by letter, but for what stands for others. */
-export const constantOf = ({ comparison, pattern }: ComparisonChoice, value: string): string =>
-  pattern.replace('*', () =>
-    comparison === 'like'
-      ? value.replace(placeholderOrSign, (found) => (found.length > 1 ? found : literal(found)))
-      : value,
-  )
+/**
+ * What a line looks for: its value letter by letter, but for what stands for others. A value that begins with "%" was written
+ * as a pattern, in which "%" is any text.
+ */
+export function constantOf({ comparison, pattern }: ComparisonChoice, value: string): string {
+  const isPattern = /^%./.test(value)
+  const read = (found: string) => (found.length > 1 || (isPattern && found === '%') ? found : literal(found))
+  return pattern.replace('*', () => (comparison === 'like' ? value.replace(placeholderOrSign, read) : value))
+}
 
 interface Group {
   /** What joins it to the part before it. */

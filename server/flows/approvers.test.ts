@@ -7,13 +7,16 @@ import type { NodeSettings } from './flow'
 const server = startOddServer()
 const { db } = server
 afterAll(server.stop)
-// Ada heads two departments, one above the other, and Bo the one above them. The warehouse, where Dee works, has no head.
+// Ada heads two departments, one above the other, and Bo the one above them. The warehouse, where Dee and Eve work, has no
+// head. Eve is in charge of the sales.
 db.script(`
   update departments set head = 'ada' where code in ('D2', 'D3');
   update departments set head = 'bo' where code = 'D1';
   update people set department = 'D3' where code = 'ada';
   update people set department = 'D1' where code = 'bo';
   update people set department = 'D10' where code = 'dee';
+  insert into people (code, name, department, password) values ('eve', 'Eve', 'D10', '');
+  update departments set leader = 'eve' where code = 'D1';
   update vo_trip set "group" = 'ada,ulf', sort = '' where keyid = 'trip-1'`)
 
 const head = { pertype: '4', depzg: 1 } as const
@@ -30,6 +33,7 @@ it.each<[string, string, NodeSettings, string[][]]>([
     [['ada']],
   ],
   ['nobody, at the top', 'bo', head, []],
+  ['nobody, in charge of another department', 'eve', head, []],
   ['nobody, which stops the record, without a head', 'dee', head, [[]]],
   ['nobody, either, of several heads', 'dee', { pertype: '5', depdeep: 2 }, [[]]],
   ['several whom the record names', 'dee', search('copercode = {group}'), [['ada', 'ulf']]],

@@ -169,7 +169,10 @@ const peopleOf = (superiors: Superior[]): string[] => [...new Set(superiors.map(
  * times. Heads answer to those above them, who stand in for them in their own departments, and where nobody is entered.
  */
 export function superiorsOf(db: Lookups, person: string, kind: SuperiorKind): Superior[] {
-  const chain = placesOver(db, person, kind)
+  return aboveIn(placesOver(db, departmentOf(db, person), kind), person)
+}
+
+function aboveIn(chain: readonly PlaceOver[], person: string): Superior[] {
   const own = chain.map((place) => place.person).lastIndexOf(person)
   const above: Superior[] = []
   let departments: string[] = []
@@ -183,29 +186,46 @@ export function superiorsOf(db: Lookups, person: string, kind: SuperiorKind): Su
 }
 
 /** Whoever is in charge of something, and has nobody above. */
-const isAtTop = (db: Lookups, person: string): boolean =>
-  (['head', 'leader'] as const).some(
-    (kind) =>
-      placesOver(db, person, kind).some((place) => place.person === person) &&
-      !superiorsOf(db, person, kind).length,
-  )
+function isAtTop(db: Lookups, person: string): boolean {
+  const kinds = ['head', 'leader'] as const
+  const isHighest = (department: string, kind: SuperiorKind) => {
+    const chain = placesOver(db, department, kind)
+    return chain.some((place) => place.person === person) && !aboveIn(chain, person).length
+  }
+  if (kinds.some((kind) => isHighest(departmentOf(db, person), kind))) return true
+  // What they are in charge of need not be above their own department: there, somebody else may be above them.
+  if (kinds.some((kind) => superiorsOf(db, person, kind).length)) return false
+  return kinds.some((kind) => departmentsUnder(db, person, kind).some((code) => isHighest(code, kind)))
+}
 
-/** Who is in charge of a person's department, of those above it, and of the company; an empty text where nobody is. */
-function placesOver(
-  db: Lookups,
-  person: string,
-  kind: SuperiorKind,
-): { person: string; department: string }[] {
-  const chain: { person: string; department: string }[] = []
-  let code = db.one<{ department: string }>(
-    'select department from people where code = ?',
-    person,
-  )?.department
+const departmentOf = (db: Lookups, person: string): string =>
+  db.one<{ department: string }>('select department from people where code = ?', person)?.department ?? ''
+
+const departmentsUnder = (db: Lookups, person: string, kind: SuperiorKind): string[] =>
+  db
+    .all<{
+      code: string
+    }>(
+      `select code from departments where ${kind} = ? or company in (select code from companies where head = ?)`,
+      person,
+      person,
+    )
+    .map(({ code }) => code)
+
+interface PlaceOver {
+  person: string
+  department: string
+}
+
+/** Who is in charge of a department, of those above it, and of the company; an empty text where nobody is. */
+function placesOver(db: Lookups, department: string, kind: SuperiorKind): PlaceOver[] {
+  const chain: PlaceOver[] = []
+  let code: string | undefined = department
   let company = ''
   const passed = new Set<string>()
   while (code && !passed.has(code)) {
     passed.add(code)
-    const place = db.one<Place>(
+    const place: Place | undefined = db.one(
       `select parent, company, ${present(kind)} as superior from departments where code = ?`,
       code,
     )

@@ -113,6 +113,7 @@ const nouns: Record<Missing['kind'], string> = {
   company: '组织',
   component: '构件',
   part: '含有这一部分的编码',
+  value: '值',
 }
 
 /** What the node asks for and the server can't do, or doesn't understand. */

@@ -1,6 +1,6 @@
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { findModel } from '../company/company'
-import { startOddServer } from '../testing'
+import { startOddServer, startTestServer } from '../testing'
 import { valuesOf } from './approvers'
 import { readFlowCondition } from './conditions'
 import { matcherOf } from './matching'
@@ -26,6 +26,7 @@ it.each([
   ["name like '{group}%'", false, 'no text to look for'],
   ['hours = {group} and cols != {hours}', true, 'empty, and filled'],
   ["group < 'M'", false, 'a missing text'],
+  ["ctypecode like '1%'", true, 'a code below another one', 'trip-10'],
   ["langs = '11,1'", true, 'choices in another order', 'guide-1'],
   ["langs like '%0'", true, 'a part of a code that no form shows, among others', 'guide-10'],
   ["ctypecode = '10,1'", true, 'one of several, where there can be one'],
@@ -38,4 +39,15 @@ it.each([
   const values = valuesOf(db, { model, key, person: 'ada', now: new Date() })
   const meets = matcherOf({ db, lookups: db, model, key, values })
   expect(meets({ mode: 'all', tests: condition ? [{ body: '', condition }] : [] })).toBe(isMet)
+})
+
+it('finds names by the code beside them, also where people may enter others', () => {
+  const demo = startTestServer()
+  onTestFinished(demo.stop)
+  const model = findModel(demo.db, 'order')
+  const key = String(demo.db.one('select keyid from vo_order limit 1')?.keyid)
+  demo.db.run("update vo_order set ccontact = '方晓彤' where keyid = ?", key)
+  const meets = matcherOf({ db: demo.db, lookups: demo.db, model, key, values: new Map() })
+  const condition = readFlowCondition("ccontact like 'C0001%'")
+  expect(meets({ mode: 'all', tests: condition ? [{ body: '', condition }] : [] })).toBe(true)
 })

@@ -44,7 +44,9 @@ function filledCondition(
     const filled = withConstants(test, (constant) => constant.replace(placeholder, fill))
     const held = heldBy(test.field)
     const isGiven = constantsOf(test).some(holdsPlaceholder)
-    const stored = storedTest(db, held && isGiven ? shownEverywhere(held) : held, filled)
+    // Where people may enter others, no check can name a part that is in none of the values.
+    const isAnywhere = held && (isGiven || !held.isClosed)
+    const stored = storedTest(db, isAnywhere ? shownEverywhere(held) : held, filled)
     return isBelow(test) ? { kind: 'and', parts: [stored, isFilled(test)] } : stored
   })
 }

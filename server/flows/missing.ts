@@ -14,14 +14,14 @@ import { departmentValues, personValues, valuesOfModel, type HeldValues, type Va
 import type { Lookups } from './lookups'
 import { faultIn, fieldsOf, holdsPlaceholder, isPart } from './matching'
 import { once } from './once'
-import { holdsPart } from './stored-constant'
+import { holdsPart, holdsValue } from './stored-constant'
 
 type StaffKind = 'person' | 'position' | 'role' | 'department' | 'company'
 
 /** Something that a node of a flow names, and the company doesn't have. */
 export interface Missing {
-  /** "part": a part of a code that none has. */
-  kind: StaffKind | 'field' | 'body' | 'choice' | 'component' | 'part'
+  /** "part": a part of a code that none has. "value": one that its field can't hold. */
+  kind: StaffKind | 'field' | 'body' | 'choice' | 'component' | 'part' | 'value'
   name: string
   /** Which setting of the node names it. */
   setting: string
@@ -112,7 +112,9 @@ function missingInConditions(
   const subjects = {
     record: (test: Test, body: string) => {
       const lost = missingInRecord(test, fieldsOf(model, body), body)
-      return lost.length || !isPart(test) ? lost : missingParts(lookups, test, valuesOf()(body, test.field))
+      if (lost.length) return lost
+      const held = valuesOf()(body, test.field)
+      return isPart(test) ? missingParts(lookups, test, held) : missingWhole(lookups, test, held)
     },
     people: (test: Test) => [
       ...missingStaff(test, staff),
@@ -141,7 +143,13 @@ function missingInRecord(test: Test, fields: ReturnType<typeof fieldsOf>, body: 
   const { choices } = field
   if (!choices) return []
   const known = new Set(choices.flatMap(({ code, name }) => [code, name]))
-  return strangersIn(test, known).map((name) => ({ kind: 'choice', name }))
+  return strangersIn(test, (value) => known.has(value)).map((name) => ({ kind: 'choice', name }))
+}
+
+/** Departments and people get other names, and records hold those. */
+function missingWhole(db: Lookups, test: Test, held: HeldValues | undefined): Found[] {
+  if (!held?.isClosed || !holdsPart(db, held, '%')) return []
+  return strangersIn(test, (value) => holdsValue(db, held, value)).map((name) => ({ kind: 'value', name }))
 }
 
 /** "{field}" is a value of the record's head. */
@@ -162,7 +170,7 @@ const staffFields: Partial<Record<string, StaffKind>> = {
 
 function missingStaff(test: Test, staff: KnownStaff): Found[] {
   const kind = staffFields[test.field]
-  return kind ? strangersIn(test, staff[kind]()).map((name) => ({ kind, name })) : []
+  return kind ? strangersIn(test, (value) => staff[kind]().has(value)).map((name) => ({ kind, name })) : []
 }
 
 /** Codes are looked for by themselves, whatever those are called that have them. */
@@ -174,11 +182,11 @@ function missingParts(db: Lookups, test: Test, held: HeldValues | undefined): Fo
 }
 
 /** The values that a test asks for whole, where they are none of these. */
-function strangersIn(test: Test, known: ReadonlySet<string>): string[] {
+function strangersIn(test: Test, isKnown: (value: string) => boolean): string[] {
   const isWhole = test.kind === 'in' || (test.kind === 'compare' && /^!?=$/.test(test.comparison))
   if (!isWhole) return []
   return constantsOf(test)
-    .filter((value) => !known.has(value) && !holdsPlaceholder(value))
+    .filter((value) => !holdsPlaceholder(value) && !isKnown(value))
     .flatMap((value) => value.split(','))
-    .filter((value) => value.trim() && !known.has(value))
+    .filter((value) => value.trim() && !isKnown(value))
 }

@@ -37,15 +37,18 @@ function storedConstants(db: Lookups, held: HeldValues, value: string): string[]
   return codes.includes(value) ? [value] : codes
 }
 
+/** Whether a field can hold what somebody means. */
+export const holdsValue = (db: Lookups, held: HeldValues, value: string): boolean =>
+  storedConstants(db, held, value).length > 0
+
 /** Whoever picks a choice to look for reads its name, while its code goes into the pattern. */
-function named(db: Lookups, { rows }: HeldValues, pattern: string): string {
-  const [, before = '', code = '', after = ''] = /^(%?)(.*?)(%?)$/s.exec(pattern) ?? []
+function named(db: Lookups, { rows }: HeldValues, code: string): string {
   const known = db.one<{ name: string }>(
     `select name from ${rows.text} where code || '' = ? limit 1`,
     ...rows.values,
     withoutBrackets(code),
   )
-  return known ? before + literal(known.name) + after : pattern
+  return known ? literal(known.name) : code
 }
 
 /** A record may call by its name what conditions know by its code: what it gives is looked for in either. */
@@ -56,8 +59,15 @@ export const shownEverywhere = (held: HeldValues): HeldValues => ({
 
 /** Where a part of a text is looked for: in what forms show, one column after the other. */
 function placesOf(db: Lookups, held: HeldValues, pattern: string): Sql[] {
-  const meant = held.shown[0] === 'name' ? named(db, held, pattern) : pattern
-  return held.shown.map((column) => heldWhere(held, [column], 'like', meant))
+  const places = held.shown.map((column) => heldWhere(held, [column], 'like', pattern))
+  if (held.shown[0] !== 'name') return places
+  const [, part] = /^%(.*)%$/s.exec(pattern) ?? []
+  // Codes tell by their beginnings and ends which of them belong together.
+  const shown =
+    part === undefined
+      ? heldWhere(held, ['name', 'code'], 'like', pattern)
+      : heldWhere(held, ['name'], 'like', `%${named(db, held, part)}%`)
+  return [shown, ...places.slice(1)]
 }
 
 /** Whether any of the values has this part. */
@@ -128,7 +138,7 @@ function partTest(db: Lookups, held: HeldValues, test: Comparing): Condition {
   const shown = storedLike(db, held, value)
   const coded = codesIn(db, heldWhere(held, ['code'], 'like', value))
   // Flows that were published before may look for a part of a code that no form shows.
-  const meant = shown.length || !held.isClosed ? shown : coded
+  const meant = shown.length ? shown : coded
   const isHidden: Condition = { kind: 'in', field, values: coded.filter((code) => !meant.includes(code)) }
   const isTyped: Condition = { kind: 'and', parts: [test, { kind: 'not', part: isHidden }] }
   return { kind: 'or', parts: [{ kind: 'in', field, values: meant }, isTyped] }

@@ -147,6 +147,13 @@ test.each<[headChange: string, following: string[]]>([
   ['Object.assign(data, await this.ask())', ['*']],
   ["if (field.startsWith('x')) data.a = 1", ['a']],
   ["if (field && field === 'rate') data.a = 1", []],
+  ["if (field !== 'a') data.a = 1", ['a']],
+  ["if (!['a', 'b'].includes(field) && value) data.a = 1", ['a']],
+  ["if (field === 'memo') return\ndata.a = 1", ['a']],
+  ["if (!value || field !== 'rate') { return }\ndata.a = 1", []],
+  ["switch (field) { case 'rate': data.a = 1; break; default: data.b = 1 }", ['b']],
+  ["if (field === 'rate') data.a = 1; else if (field === 'tax') data.b = 1\ndata.c = 1", ['c']],
+  ["field === 'rate' && (data.a = 1); data.b = field === 'tax' ? data.c++ : 1", ['b']],
   ['data.a = 1; }', []],
 ])('the head changes by "%s"', (headChange, following) => {
   const aftervoucherinit = 'this.fill = (row, name) => { row[name] = 1 }'

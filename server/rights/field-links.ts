@@ -3,6 +3,7 @@ import { isOn, recordsIn, rowControls, type ControlDescriptor, type GridColumn }
 import { fieldPath, type FieldLink } from '../../common/following-fields'
 import { formulaTriggers, namesIn } from '../../common/formula-fields'
 import type { PublicFunction } from '../../common/wire/frame'
+import { withoutAsked } from './asked-fields'
 import { readScript, Script } from './script-writes'
 
 /** More than any record has. */
@@ -16,12 +17,6 @@ function scriptsIn(text: unknown): Script[] {
     return []
   }
 }
-
-const asking =
-  /((field|colname)\s*&&\s*)?\b(field|colname)\s*[!=]==?\s*['"]|\]\.includes\((field|colname)\)|switch\s*\((field|colname)\)/g
-/** Whether a script only asks if the changed field is this one or that. */
-const asksForFields = (script = '') =>
-  script.search(asking) >= 0 && !/\b(field|colname)\b/.test(script.replace(asking, ''))
 
 /** The changes that a script follows: it comes first, then what it calls. */
 type Triggers = (texts: readonly string[]) => readonly string[]
@@ -53,12 +48,6 @@ export function fieldLinks(
 
   const named: Triggers = (texts) =>
     [...new Set(texts.join(' ').match(/[\w$]+/g))].flatMap((name) => [name, fieldPath('*', name)])
-  /** A script that asks which field has changed is about those that it names. */
-  const anyOf =
-    (all: string): Triggers =>
-    (texts) =>
-      asksForFields(texts[0]) ? named(texts) : [all]
-
   function written(text: unknown, triggers: Triggers, anytime = true): FieldLink {
     const [script] = text instanceof Script ? [text] : scriptsIn(text)
     const { writes = [], texts = [] } = script ? readScript(script, functions) : {}
@@ -67,6 +56,15 @@ export function fieldLinks(
       ...(/^(form)?data$/.test(owner) ? [] : inRows(field)),
     ])
     return { from: new Set(to.length ? triggers(texts) : []), to, anytime }
+  }
+
+  const quoted: Triggers = ([text = '']) => named(text.match(/(['"])[\w$]+\1/g) ?? [])
+
+  /** Runs with any change, and may ask which field has changed. */
+  function ofChange(text: unknown, all: string): FieldLink[] {
+    const always = scriptsIn(text).map(withoutAsked)
+    const isAsking = always.some((rest) => rest !== text)
+    return [...(isAsking ? [written(text, quoted)] : []), ...always.map((rest) => written(rest, () => [all]))]
   }
 
   /** Runs when what it looks at in the record changes: "data.itotal", "data.order_lines.length", or all of "data". */
@@ -90,7 +88,7 @@ export function fieldLinks(
     return [
       { from: new Set(own), to: type === 'refer' ? namesIn(options?.retfield).map(path) : [] },
       ...Object.values(scripts).map((script) => written(script, own ? () => own : named, isAnytime)),
-      written(cardValueChanged, anyOf(fieldPath(sourceOf(control), '*'))),
+      ...ofChange(cardValueChanged, fieldPath(sourceOf(control), '*')),
     ]
   }
 
@@ -116,14 +114,16 @@ export function fieldLinks(
         ]
       }),
       ...scripts(['afterrefer'], () => references.map(({ field }) => path(field))),
-      ...scripts(['valuechanged', 'batcheditevent', 'batcheditevent1'], anyOf(path('*'))),
+      ...['valuechanged', 'batcheditevent', 'batcheditevent1'].flatMap((event) =>
+        ofChange(grid[event], path('*')),
+      ),
       ...scripts(['beforeaddrow', 'afteraddrow', 'beforedelrow', 'afterdelrow'], () => [path('')]),
       ...scripts(['custombtnclick', 'tbbtnclick'], named, false),
     ]
   }
 
   return [
-    written(headChange, anyOf('*')),
+    ...ofChange(headChange, '*'),
     ...scripts.map((script) => written(script, () => [])),
     ...recordsIn<Record<string, unknown>>(watchs).map(ofWatch),
     ...controls

@@ -31,12 +31,13 @@ export class Script {
   /** What functions are called by, or the lists that they visit. */
   private readonly callers = new Map<AnyNode, string | Expression>()
   private readonly parameters = new Set<string>()
+  readonly program: AnyNode
   private readonly todo: { node: AnyNode; block: AnyNode }[] = []
 
   constructor(readonly text: string) {
     const options = { allowReturnOutsideFunction: true, allowAwaitOutsideFunction: true }
-    const program = parse(text, { ecmaVersion: 'latest', ...options })
-    this.visit(program, program)
+    this.program = parse(text, { ecmaVersion: 'latest', ...options })
+    this.visit(this.program, this.program)
     // What is found on the way is visited too.
     for (const { node, block } of this.todo)
       this.read(node, /^(Block|For|Switch)|Function/.test(node.type) ? node : block)
@@ -249,10 +250,10 @@ const asText = (source: Source = '*'): Source => (/Expression/.test(kindOf(sourc
 const isSpread = ({ type }: AnyNode) => type === 'SpreadElement'
 const isFunction = (node: AnyNode): node is AnyNode & FunctionNode => /Function/.test(node.type)
 const isNode = (value: unknown): value is AnyNode => value instanceof Object && 'start' in value
-const partsOf = (node: AnyNode): AnyNode[] => Object.values(node).flat().filter(isNode)
+export const partsOf = (node: AnyNode): AnyNode[] => Object.values(node).flat().filter(isNode)
 
 /** "data" of `this.form.data`. */
-function lastName(node: AnyNode): string | undefined {
+export function lastName(node: AnyNode): string | undefined {
   if (node.type === 'Identifier') return node.name
   if (node.type === 'Literal') return String(node.value)
   if (node.type !== 'MemberExpression') return undefined

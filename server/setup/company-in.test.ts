@@ -166,13 +166,14 @@ it('names the flows that the files have left behind, and lets no record pass by 
   const { write, remove, restart } = newFolder()
   const [ana, ben] = files['company/people.json']
   const moods = ['calm', 'wild'].map((code) => ({ code, name: code }))
+  const team = text('cteam', { value: '@@depname' })
   const lines = { name: 'parts', title: 'Parts', fields: [text('cpart')] }
   const departments = ['D1', 'D2'].map((code) => ({ code, name: code }))
   write({
     'models/loan.json': {
       ...loan,
       flow: true,
-      fields: [...loan.fields, text('cplace'), text('cmood', { choices: moods })],
+      fields: [...loan.fields, text('cplace'), text('cmood', { choices: moods }), team],
       bodies: [lines],
     },
     'models/spare.json': { ...loan, flow: true },
@@ -193,7 +194,7 @@ it('names the flows that the files have left behind, and lets no record pass by 
   send('loan', flowThrough(asksAna, { ...asksSubmitter, incond: "cplace = 'here'" }))
   const current = flowThrough(
     { pertype: '2', veryperson: [{ copercode: 'ana' }, { copercode: 'ben', cond: "cmood = 'wild'" }] },
-    { pertype: '3', veryrole: [{ cposcode: 'Keeper' }] },
+    { pertype: '3', veryrole: [{ cposcode: 'Keeper' }], incond: "cteam in ('D1', 'D2')" },
     { pertype: '8', verygroup: [{ cgroupcode: 'admin' }] },
     { pertype: '6', cond: "cdepcode = 'D2' or cdepcode like '%2' or copername = '{cplace}'" },
     {
@@ -212,7 +213,7 @@ it('names the flows that the files have left behind, and lets no record pass by 
     'models/loan.json': {
       ...loan,
       flow: true,
-      fields: [...loan.fields, text('cmood', { choices: moods.slice(0, 1) })],
+      fields: [...loan.fields, text('cmood', { choices: moods.slice(0, 1) }), team],
     },
     'company/departments.json': departments.slice(0, 1),
     'company/people.json': [ana],
@@ -227,6 +228,7 @@ it('names the flows that the files have left behind, and lets no record pass by 
     'person "ben" | company/people.json | Step 0',
     'choice "wild" | models/loan.json | Step 0',
     'position "Keeper" | company/people.json | Step 1',
+    expect.stringContaining('the value "D2", which its field can\'t hold any more, at the node "Step 1"'),
     'role "admin" | company/people.json | Step 2',
     'department "D2" | company/departments.json | Step 3',
     expect.stringContaining('names a code like "%2", which there is none of, at the node "Step 3"'),
