@@ -121,7 +121,8 @@ export function summon({ time }: FlowInstance, step: Task[]): void {
 function mergeApprovals(instance: FlowInstance, step: Task[]): void {
   const settingsOf = ({ node }: Task) => nodeOf(instance.flow, node)?.meta.data ?? {}
   const takesPart = (task: Task) => !isOn(settingsOf(task).notcombine)
-  const [first] = step.filter((task) => isWaiting(task) && !task.origin && task.kind === 'approval')
+  const isOwn = (task: Task) => isWaiting(task) && !task.origin && !task.panel && task.kind === 'approval'
+  const [first] = step.filter(isOwn)
   if (!first || !takesPart(first)) return
   const data = settingsOf(first)
   const wantsMore =
@@ -142,9 +143,8 @@ function mergeApprovals(instance: FlowInstance, step: Task[]): void {
     // The last word counts: a vote may have gone against it.
     if (task.state === 'refused') people.delete(task.person)
   }
-  for (const task of step) {
-    const isOwn = isWaiting(task) && !task.origin && task.kind === 'approval'
-    if (isOwn && people.has(task.person)) close(instance, task, 'agreed', { memo: mergedMemo, signature: '' })
+  for (const task of step.filter(isOwn)) {
+    if (people.has(task.person)) close(instance, task, 'agreed', { memo: mergedMemo, signature: '' })
   }
 }
 
@@ -169,7 +169,7 @@ export function judge(instance: FlowInstance, grade: number): Outcome {
   const senders = last === grade ? sendersAt(instance, node) : []
   if (senders.length) {
     makeRoom(instance, grade + 1)
-    const together = { panel: 1, need: 0, in_turn: 0 }
+    const together = { panel: 1, need: 0, in_turn: 0, origin: '' } as const
     instance.tasks.push(...senders.map((task) => ({ ...askedAnew(task, grade + 1), ...together })))
     return enter(instance, grade + 1)
   }

@@ -35,6 +35,8 @@ interface Panel {
   need: number
   isInTurn: boolean
   isAdded: boolean
+  /** They are asked because they have sent the record back. */
+  isSender?: boolean
 }
 
 interface Step {
@@ -217,6 +219,9 @@ export class ExpectedWay {
     }
     const place = this.past.indexOf(step)
     if (place < 0) return
+    for (const { node, panels } of later.filter((other) => other.node !== step.node))
+      for (const { isSender, voices } of panels)
+        if (isSender) this.senders.push(...voices.map((other) => ({ node, person: other.person })))
     // What was asked behind it at the same node comes again; the rest of the way is looked for anew.
     this.ahead = later.filter(({ node }) => node === step.node)
     this.past = this.past.slice(0, place)
@@ -294,7 +299,10 @@ export class ExpectedWay {
   private stepOfSenders(node: WalkNode): Step | undefined {
     const people = this.senders.filter((sender) => sender.node === node).map(({ person }) => person)
     return people.length
-      ? { node, panels: [{ voices: people.map(ask), need: 0, isInTurn: false, isAdded: true }] }
+      ? {
+          node,
+          panels: [{ voices: people.map(ask), need: 0, isInTurn: false, isAdded: true, isSender: true }],
+        }
       : undefined
   }
 
