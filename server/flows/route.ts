@@ -106,7 +106,7 @@ function follow(flow: Flow, id: string, world: World, expected: Expected, steps:
   }
 }
 
-export const mayWrite = ({ node: { meta } }: Step): boolean =>
+const mayWrite = ({ node: { meta } }: Step): boolean =>
   meta.data?.eventtype === 'calldll' || Boolean(meta.data?.editinfo?.some(({ Editable }) => isOn(Editable)))
 
 /**
