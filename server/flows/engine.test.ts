@@ -203,6 +203,7 @@ it.each<[string, Node[], moves: string, waiting: string]>([
   ],
   ['whoever took over is sent the record back', [{ people: 'A' }, { people: 'B' }], 'A>X X B<n1', 'X'],
   ['a return to the second head asks that one', [{ people: 'A B' }, { people: 'C' }], 'A B C<n1@1', 'B'],
+  ['as often as it happens', [{ people: 'A B' }, { people: 'C' }], 'A B C<n1@1 B C<n1@3', 'B'],
   [
     'after a return to a signer behind a step its own people have still agreed',
     [{ people: 'A' }, { people: 'B' }],

@@ -101,7 +101,9 @@ export function returnTo(
   const way = wayBackTo(instance.flow, node, instance.world, { expected, isTakenOver })
   // Heads below the chosen one, and those who had signers behind them, have agreed already.
   const agreed = new Set(passed.filter(({ panel }) => !panel).map((other) => other.grade))
-  const steps = way.steps.slice([...agreed].filter((place) => grade !== undefined && place < grade).length)
+  const below = [...agreed].filter((place) => grade !== undefined && place < grade).length
+  const own = way.steps.filter((step) => step.node === node).length
+  const steps = way.steps.slice(Math.min(below, signers.length ? own : own - 1))
   plan(instance, next + Number(signers.length > 0), { ...way, steps })
   instance.tasks.push(...signers.map((other) => askedAnew(other, next)))
   const reason = `${instance.world.nameOf(task.person)}退回${opinion.memo && `：${opinion.memo}`}`
@@ -122,9 +124,12 @@ function wayTo(tasks: Task[], grade: number): Task[] {
     if (isBack) {
       const [first] = step
       const end = steps.findIndex(([other], at) => at > place && other?.node !== first?.node)
-      const isAnew = hasOwn(steps.slice(place, end < 0 ? undefined : end).flat())
-      const target = way.findIndex((other) => other[0]?.node === first?.node && (isAnew || !hasOwn(other)))
-      if (target >= 0) way.length = target
+      const anew = steps.slice(place, end < 0 ? undefined : end).find(hasOwn)
+      const same = way.filter(([other]) => other?.node === first?.node)
+      const target = anew
+        ? (same.find((other) => isShared(other, anew)) ?? same[0])
+        : same.find((other) => !hasOwn(other))
+      if (target) way.length = way.indexOf(target)
     }
     if ((step[0]?.grade ?? grade) >= grade) break
     way.push(step)
@@ -133,8 +138,14 @@ function wayTo(tasks: Task[], grade: number): Task[] {
   return way.flat()
 }
 
+const ownOf = (step: Task[]): Task[] => step.filter((task) => isAsked(task) && !task.panel)
 /** The node's own people, and not only signers who were put behind them. */
-const hasOwn = (step: Task[]): boolean => step.some((task) => isAsked(task) && !task.panel)
+const hasOwn = (step: Task[]): boolean => ownOf(step).length > 0
+/** Of several heads it may have come back to a later one. */
+const isShared = (one: Task[], other: Task[]): boolean => {
+  const people = peopleOf(ownOf(other))
+  return ownOf(one).some(({ person }) => people.has(person))
+}
 
 /** Takes the record back on its submitter's wish. */
 export function withdraw(instance: FlowInstance): void {

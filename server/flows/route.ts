@@ -88,7 +88,7 @@ export function wayBackTo(
   world: World,
   { expected, isTakenOver }: { expected: Expected; isTakenOver: boolean },
 ): Way {
-  const named = isTakenOver ? [] : stepsAt(node, world, expected)
+  const named = isTakenOver ? [] : stepsAt(node, world, expected, true)
   const steps = named.length ? named : expected(node.id).map((people) => ({ node, people }))
   return wayAfter(flow, node.id, world, expected, steps)
 }
@@ -113,10 +113,10 @@ const mayWrite = ({ node: { meta } }: Step): boolean =>
  * Whoever answers to nobody needs no superior's approval, and copies may find nobody. Where the company has changed so that
  * a node names nobody any more, those are asked whom it named before: they can hand over.
  */
-function stepsAt(node: FlowNode, world: World, expected: Expected): Step[] {
+function stepsAt(node: FlowNode, world: World, expected: Expected, isChosen = false): Step[] {
   const named = answerAt(node, '审批人', () => world.peopleAt(node))
   const isNamed = !named.length || named.some((people) => people.length) || node.meta.prop === 'cc'
-  const isUndecided = followsRecord(node.meta.data ?? {})
+  const isUndecided = !isChosen && followsRecord(node.meta.data ?? {})
   const lists = isNamed ? named : isUndecided ? [] : expected(node.id)
   if (!isNamed && !lists.length) {
     const fault = `流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`

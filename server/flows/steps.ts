@@ -177,15 +177,14 @@ export function judge(instance: FlowInstance, grade: number): Outcome {
   const isLost = polls.some((poll) => verdict(poll) === 'failed')
   const endsFlow = polls.length > 0 && !isLost && data.passway === 'end'
   if (endsFlow && last === grade) return 'passed'
+  const isUnanimous = polls.some((poll) => !poll.some(({ state }) => state === 'agreed'))
+  if (isLost && (data.notpassway !== 'next' || (isUnanimous && data.allreject !== '0'))) return 'rejected'
   // The rest of the way depends on the record as it is now.
   if (!instance.isPlanned && !endsFlow && (last === grade || isLost)) {
     plan(instance, last + 1, wayAfter(instance.flow, node, instance.world, expectedIn(instance)))
   }
-  if (isLost) {
-    const isUnanimous = polls.some((poll) => !poll.some(({ state }) => state === 'agreed'))
-    const isLast = instance.isPlanned && !instance.tasks.some((task) => task.grade > last && isAsked(task))
-    if ((isUnanimous && data.allreject !== '0') || data.notpassway !== 'next' || isLast) return 'rejected'
-  }
+  const isLast = instance.isPlanned && !instance.tasks.some((task) => task.grade > last && isAsked(task))
+  if (isLost && isLast) return 'rejected'
   return enter(instance, grade + 1)
 }
 
