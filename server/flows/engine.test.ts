@@ -201,7 +201,19 @@ it.each<[string, Node[], moves: string, waiting: string]>([
     'A/X A X<n1 A',
     'X',
   ],
+  [
+    'and so do signers who had no say before it went back',
+    [{ people: 'A' }, { people: 'B' }],
+    'A/Y A/X A X<n1 A X',
+    'Y',
+  ],
   ['whoever took over is sent the record back', [{ people: 'A' }, { people: 'B' }], 'A>X X B<n1', 'X'],
+  [
+    'and decides again when it comes by',
+    [{ people: 'A' }, { people: 'B' }, { people: 'C' }],
+    'A B>X X<n1 A',
+    'X',
+  ],
   ['a return to the second head asks that one', [{ people: 'A B' }, { people: 'C' }], 'A B C<n1@1', 'B'],
   ['as often as it happens', [{ people: 'A B' }, { people: 'C' }], 'A B C<n1@1 B C<n1@3', 'B'],
   [

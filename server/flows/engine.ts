@@ -97,8 +97,7 @@ export function returnTo(
   task.grade = Math.max(...instance.tasks.map((other) => other.grade))
   const next = task.grade + 1
   const signers = chosen.filter(({ panel }) => panel)
-  const isTakenOver = chosen.some(({ panel, origin }) => !panel && origin)
-  const way = wayBackTo(instance.flow, node, instance.world, { expected, isTakenOver })
+  const way = wayBackTo(instance.flow, node, instance.world, expected)
   // Heads below the chosen one, and those who had signers behind them, have agreed already.
   const agreed = new Set(passed.filter(({ panel }) => !panel).map((other) => other.grade))
   const below = [...agreed].filter((place) => grade !== undefined && place < grade).length
@@ -107,7 +106,8 @@ export function returnTo(
   plan(instance, next + Number(signers.length > 0), { ...way, steps })
   instance.tasks.push(...signers.map((other) => askedAnew(other, next)))
   const reason = `${instance.world.nameOf(task.person)}退回${opinion.memo && `：${opinion.memo}`}`
-  for (const other of stepOf(instance, next)) other.note = reason
+  const asked = [...stepOf(instance, next), ...(signers.length ? stepOf(instance, next + 1) : [])]
+  for (const other of asked) if (other.node === id) other.note = reason
   return enter(instance, next)
 }
 
@@ -205,7 +205,18 @@ export function handOver(
   close(instance, task, 'handedOver', { memo, signature: '' })
   const { grade, node, kind, panel, need, in_turn } = task
   const added = chosen.map((person) =>
-    newTask({ grade, node, kind, person, panel, need, in_turn, origin: 'redirect', note }),
+    newTask({
+      grade,
+      node,
+      kind,
+      person,
+      panel,
+      need,
+      in_turn,
+      origin: 'redirect',
+      note,
+      instead: task.person,
+    }),
   )
   // The order of tasks is the order in which people act: those behind this person get new ones.
   const behind = stepOf(instance, grade).filter(

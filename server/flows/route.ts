@@ -78,17 +78,9 @@ export function wayAfter(
   }
 }
 
-/**
- * The way from a node that somebody has sent the record back to: it is asked whatever the flow would say now. Where others
- * had taken over from its people, those decide again.
- */
-export function wayBackTo(
-  flow: Flow,
-  node: FlowNode,
-  world: World,
-  { expected, isTakenOver }: { expected: Expected; isTakenOver: boolean },
-): Way {
-  const named = isTakenOver ? [] : stepsAt(node, world, expected, true)
+/** The way from a node that somebody has sent the record back to: it is asked whatever the flow would say now. */
+export function wayBackTo(flow: Flow, node: FlowNode, world: World, expected: Expected): Way {
+  const named = stepsAt(node, world, expected, true)
   const steps = named.length ? named : expected(node.id).map((people) => ({ node, people }))
   return wayAfter(flow, node.id, world, expected, steps)
 }

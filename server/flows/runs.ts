@@ -228,6 +228,7 @@ const columns = [
   'in_turn',
   'origin',
   'note',
+  'instead',
   'ready',
   'held',
   'passed',

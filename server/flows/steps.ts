@@ -8,6 +8,7 @@ import {
   groupsBy,
   hasDecided,
   isAsked,
+  isOutdated,
   isOpen,
   isWaiting,
   newTask,
@@ -54,17 +55,30 @@ const taskKinds: Partial<Record<FlowNode['meta']['prop'], Task['kind']>> = {
 export function plan(instance: FlowInstance, from: number, { steps, isOpen }: Way): void {
   const before = new Map(stepsOf(instance).map((step) => [step[0]?.grade, step]))
   instance.tasks = instance.tasks.filter(({ grade, state }) => grade < from || state !== 'coming')
-  steps.forEach(({ node: { id, meta }, people }, index) => {
+  steps.forEach(({ node: { id, meta }, people: named }, index) => {
     const grade = from + index
+    const people = new Set(named.flatMap((person) => holdersOf(instance.tasks, id, person)))
     const kind = taskKinds[meta.prop] ?? 'approval'
-    const need = approvalsNeeded(meta.data ?? {}, people.length)
-    const planned = people.map((person) => newTask({ grade, node: id, kind, person, need }))
+    const need = approvalsNeeded(meta.data ?? {}, people.size)
+    const planned = [...people].map((person) => newTask({ grade, node: id, kind, person, need }))
     const known = before.get(grade) ?? []
     // Most steps ahead stay as they were: nothing has to be stored for them.
     const isSame = known.length === planned.length && known.every((task, at) => isAlike(task, planned[at]))
     for (const task of isSame ? known : planned) instance.tasks.push(task)
   })
   Object.assign(instance, { isOpen, isPlanned: !isOpen })
+}
+
+/** Who decides in somebody's place at a node: what was handed over stays so when the record comes back. */
+function holdersOf(tasks: Task[], node: string, person: string, passed = new Set<string>()): string[] {
+  if (passed.has(person)) return []
+  passed.add(person)
+  const own = tasks.filter((task) => task.node === node && !task.panel && isAsked(task))
+  const words = own.filter((task) => task.person === person && !isOutdated(task))
+  const last = Math.max(-1, ...words.map(({ grade }) => grade))
+  if (words.some(({ grade, state }) => grade === last && state !== 'handedOver') || last < 0) return [person]
+  const takers = own.filter(({ instead, grade }) => instead === person && grade >= last)
+  return [...peopleOf(takers)].flatMap((taker) => holdersOf(tasks, node, taker, passed))
 }
 
 /** As things stand now; those who have handed over are out of it. */
@@ -166,11 +180,18 @@ export function judge(instance: FlowInstance, grade: number): Outcome {
   // Signers behind the node belong to it, and so do the heads above the first one.
   let last = grade
   while (stepOf(instance, last + 1)[0]?.node === node) last++
-  const senders = last === grade ? sendersAt(instance, node) : []
-  if (senders.length) {
+  const left = last === grade ? signersLeft(instance, node) : []
+  if (left.length) {
     makeRoom(instance, grade + 1)
-    const together = { panel: 1, need: 0, in_turn: 0, origin: '' } as const
-    instance.tasks.push(...senders.map((task) => ({ ...askedAnew(task, grade + 1), ...together })))
+    for (const [index, panel] of left.entries())
+      instance.tasks.push(
+        ...panel.map((task) => ({
+          ...askedAnew(task, grade + 1),
+          panel: index + 1,
+          origin: '' as const,
+          instead: task.person,
+        })),
+      )
     return enter(instance, grade + 1)
   }
   const polls = ownSteps(instance, grade).filter(votes)
@@ -201,14 +222,26 @@ export function makeRoom({ tasks }: FlowInstance, grade: number): void {
 }
 
 /**
- * Signers who have sent the record back and were not asked since: the flow doesn't name them, but they want to see what
- * has come of it.
+ * Signers who have sent the record back, or whom a return has kept from having their say, in panels: the flow doesn't name
+ * them when the record comes by again.
  */
-const sendersAt = ({ tasks }: FlowInstance, node: string): Task[] => {
-  const signers = tasks.filter((task) => task.node === node && task.panel)
-  return signers.filter(
-    ({ state, person, grade }) =>
-      state === 'returned' && !signers.some((other) => other.person === person && other.grade > grade),
+function signersLeft({ tasks }: FlowInstance, node: string): Task[][] {
+  const signers = tasks.filter((task) => task.node === node && task.panel && isAsked(task))
+  const isAskedSince = ({ person, grade }: Task) =>
+    signers.some((other) => other.person === person && other.instead === person && other.grade > grade)
+  const left = signers.filter((task) => !isAskedSince(task))
+  const senders = left.filter(({ state }) => state === 'returned')
+  const silent = groupsBy(signers, 'grade')
+    .flatMap((step) => groupsBy(step, 'panel'))
+    .filter((panel) => panel.some(counts) && verdictOf(panel, undefined) === 'open')
+    .map((panel) => panel.filter((task) => task.state === 'notNeeded' && left.includes(task)))
+  const asked = new Set<string>()
+  return [...senders.map((task) => [{ ...task, need: 0, in_turn: 0, note: '' }]), ...silent].flatMap(
+    (panel) => {
+      const others = panel.filter(({ person }) => !asked.has(person))
+      for (const { person } of others) asked.add(person)
+      return others.length ? [others] : []
+    },
   )
 }
 
@@ -221,8 +254,10 @@ function askAgain(instance: FlowInstance, grade: number): void {
   const now = instance.world.content()
   for (const task of decided.filter(({ content }) => content !== now)) {
     become(task, task.state === 'agreed' ? 'agreedBefore' : 'refusedBefore', instance.time)
-    const { node, kind, person, panel, need, origin } = task
-    instance.tasks.push(newTask({ grade, node, kind, person, panel, need, origin, note: changedNote }))
+    const { node, kind, person, panel, need, origin, instead } = task
+    instance.tasks.push(
+      newTask({ grade, node, kind, person, panel, need, origin, instead, note: changedNote }),
+    )
   }
 }
 
@@ -273,8 +308,8 @@ export const reset = ({ time }: FlowInstance, task: Task): void => {
 
 /** Whoever has not decided is not asked any more. */
 function dismiss(instance: FlowInstance, tasks: Task[]): void {
-  const isSeen = (task: Task) => isAsked(task) && task.state === 'coming' && task.arrived
-  for (const task of tasks) if (isWaiting(task) || isSeen(task)) become(task, 'notNeeded', instance.time)
+  const isKept = (task: Task) => isAsked(task) && task.state === 'coming' && (task.arrived || task.panel)
+  for (const task of tasks) if (isWaiting(task) || isKept(task)) become(task, 'notNeeded', instance.time)
   const unseen = new Set(tasks.filter(({ state }) => state === 'coming'))
   if (unseen.size) instance.tasks = instance.tasks.filter((task) => !unseen.has(task))
 }

@@ -18,6 +18,8 @@ export interface Task {
   origin: '' | 'redirect' | 'checkjoin'
   /** Why they came in. */
   note: string
+  /** Who has handed over to them; they themselves where a return had left them without their say. */
+  instead: string
   state: TaskState
   memo: string
   signature: string
@@ -128,6 +130,8 @@ export const isOpen = (task: Task): boolean => isAsked(task) && (task.state === 
 /** With a word that counts. */
 export const hasDecided = ({ state }: Task): boolean => state === 'agreed' || state === 'refused'
 
+export const isOutdated = ({ state }: Task): boolean => state === 'agreedBefore' || state === 'refusedBefore'
+
 /** Not outdated, and not handed over. */
 export const counts = (task: Task): boolean => isOpen(task) || hasDecided(task) || task.state === 'notNeeded'
 
@@ -138,6 +142,7 @@ export function newTask(given: Pick<Task, 'grade' | 'node' | 'kind' | 'person'> 
     in_turn: 0,
     origin: '',
     note: '',
+    instead: '',
     ...unreached,
     ...given,
   }

@@ -35,8 +35,8 @@ interface Panel {
   need: number
   isInTurn: boolean
   isAdded: boolean
-  /** They are asked because they have sent the record back. */
-  isSender?: boolean
+  /** They are asked because a return had left them without their say. */
+  isLeft?: boolean
 }
 
 interface Step {
@@ -56,7 +56,6 @@ const isOpen = ({ answer }: Voice) => !answer
 const voicesOf = ({ panels }: Step) => panels.flatMap(({ voices }) => voices)
 const ask = (person: string): Voice => ({ person, about: '', at: 0 })
 const again = ({ person, isTaken }: Voice): Voice => ({ ...ask(person), isTaken })
-const isOwn = ({ isAdded }: Panel) => !isAdded
 const decides = ({ prop }: WalkNode) => prop !== 'cc' && prop !== 'auto'
 
 /** Where a record must be after what people did. It knows nothing of tasks, and is told only of acts that worked. */
@@ -73,8 +72,11 @@ export class ExpectedWay {
   /** Signers and further lists of the present node. */
   private ahead: Step[] = []
 
-  /** Signers who have sent the record back, and were not asked since. */
-  private senders: { node: WalkNode; person: string }[] = []
+  /** Signers whom a return has left without their say. */
+  private left: { node: WalkNode; panel: Panel }[] = []
+  /** Who has handed over to whom, by node and person, and who holds a task. */
+  private takers = new Map<string, string[]>()
+  private holders = new Set<string>()
 
   constructor(private readonly nodes: readonly WalkNode[]) {
     this.follow(this.nodeAfter(-1))
@@ -93,17 +95,8 @@ export class ExpectedWay {
     })
   }
 
-  private begin(): void {
-    this.acts++
-    const signers = this.now.panels.filter(({ isAdded }) => isAdded).flatMap(({ voices }) => voices)
-    const asked = signers.map(({ person }) => person).filter((person) => this.asked.includes(person))
-    this.senders = this.senders.filter(
-      ({ node, person }) => node !== this.now.node || !asked.includes(person),
-    )
-  }
-
   answer(person: string, answer: 'yes' | 'no'): void {
-    this.begin()
+    this.acts++
     const panel = this.panelOf(person)
     const counts = isVote(this.now.node) && !panel.isAdded
     if (answer === 'no' && !counts) {
@@ -117,39 +110,37 @@ export class ExpectedWay {
   mayRefuse = (person: string) => this.now.node.prop !== 'work' || this.panelOf(person).isAdded
   mayGiveBack = (person: string) => this.mayRefuse(person) && !isVote(this.now.node)
 
-  mayReturn(person: string, id: string): boolean {
+  /** Undefined where both can be right: a node with several lists may have been reached anew by one of them. */
+  mayReturn(person: string, id: string): boolean | undefined {
     const isPassed = (step: Step) =>
       step.node.id === id &&
       step.panels.some(({ voices, isAdded }) => !isAdded && voices.some(({ answer }) => answer === 'yes'))
-    return this.mayGiveBack(person) && [...this.upstream, ...this.past].some(isPassed)
+    if (!this.mayGiveBack(person)) return false
+    return [...this.upstream, ...this.past].some(isPassed) || (this.now.node.id === id ? undefined : false)
   }
 
   returnTo(person: string, id: string): void {
-    this.begin()
-    const panel = this.panelOf(person)
-    if (panel.isAdded) this.senders.push({ node: this.now.node, person })
+    this.acts++
+    this.leaveSigners(person)
     const way = [...this.upstream, ...this.past]
     const place = way.findIndex(({ node }) => node.id === id)
-    const own = [...way, this.now, ...this.ahead].filter(
-      ({ node, panels }) => node.id === id && panels.some(isOwn),
-    )
     const node = way[place]?.node ?? this.now.node
     this.upstream = way.slice(0, place)
     this.past = []
-    // Whoever took over from the node's people decides again.
-    const isTakenOver = way.some(
-      (step) =>
-        step.node.id === id &&
-        step.panels.some(
-          (each) => isOwn(each) && each.voices.some(({ isTaken, answer }) => isTaken && answer === 'yes'),
-        ),
-    )
-    this.reach(
-      node,
-      isTakenOver
-        ? own.map(({ panels }) => (panels.find(isOwn)?.voices ?? []).map(({ person: who }) => who))
-        : undefined,
-    )
+    this.reach(node)
+  }
+
+  /** Whoever sends the record back is asked again, and so are signers who had no say yet. */
+  private leaveSigners(sender: string): void {
+    const { node } = this.now
+    for (const panel of [this.now, ...this.ahead].flatMap(({ panels }) => panels)) {
+      if (!panel.isAdded) continue
+      const others = panel.voices.filter(({ person }) => person !== sender || !this.panelOf(sender).isAdded)
+      if (others.length && !this.count({ ...panel, voices: others }).isDone)
+        this.left.push({ node, panel: { ...panel, voices: others.filter(isOpen).map(again) } })
+    }
+    if (this.panelOf(sender).isAdded)
+      this.left.push({ node, panel: { voices: [ask(sender)], need: 0, isInTurn: false, isAdded: true } })
   }
 
   /** Who of these people would come in new; nobody where one of them has already answered in this step. */
@@ -163,15 +154,22 @@ export class ExpectedWay {
   }
 
   handOver(person: string, people: string): void {
-    this.begin()
+    this.acts++
     const chosen = this.newcomers(people).map((one) => ({ ...ask(one), isTaken: true }))
     const panel = this.panelOf(person)
     panel.voices = panel.voices.flatMap((voice) => (voice.person === person ? chosen : voice))
+    const takers = chosen.map((voice) => voice.person)
+    if (!panel.isAdded) {
+      const key = `${this.now.node.id} ${person}`
+      this.takers.set(key, [...(this.takers.get(key) ?? []), ...takers])
+      this.holders.delete(key)
+      for (const taker of takers) this.holders.add(`${this.now.node.id} ${taker}`)
+    }
     this.now.touched = this.acts
   }
 
   addSigners(people: string, place: SignerPlace, rule: SignerRule): void {
-    this.begin()
+    this.acts++
     const panel: Panel = {
       voices: this.newcomers(people, place).map(ask),
       need: rule === 'one' ? 1 : 0,
@@ -207,7 +205,7 @@ export class ExpectedWay {
   }
 
   takeBack(person: string, which: string): void {
-    this.begin()
+    this.acts++
     const found = this.agreementOf(person, which)
     if (!found) return
     const { step, panel, voice } = found
@@ -220,8 +218,8 @@ export class ExpectedWay {
     const place = this.past.indexOf(step)
     if (place < 0) return
     for (const { node, panels } of later.filter((other) => other.node !== step.node))
-      for (const { isSender, voices } of panels)
-        if (isSender) this.senders.push(...voices.map((other) => ({ node, person: other.person })))
+      for (const each of panels)
+        if (each.isLeft) this.left.push({ node, panel: { ...each, voices: each.voices.map(again) } })
     // What was asked behind it at the same node comes again; the rest of the way is looked for anew.
     this.ahead = later.filter(({ node }) => node === step.node)
     this.past = this.past.slice(0, place)
@@ -290,24 +288,36 @@ export class ExpectedWay {
       this.outcome = 'rejected'
       return
     }
-    const next = this.ahead.shift() ?? this.stepOfSenders(node)
+    const next = this.ahead.shift() ?? this.stepOfLeft(node)
     if (next) this.enter(next)
     else if (votes.length && !isLost && node.passway === 'end') this.outcome = 'passed'
     else this.follow(this.nodeAfter(this.nodes.indexOf(node)))
   }
 
-  private stepOfSenders(node: WalkNode): Step | undefined {
-    const people = this.senders.filter((sender) => sender.node === node).map(({ person }) => person)
-    return people.length
-      ? {
-          node,
-          panels: [{ voices: people.map(ask), need: 0, isInTurn: false, isAdded: true, isSender: true }],
-        }
-      : undefined
+  /** Everybody once, whatever brought them in. */
+  private stepOfLeft(node: WalkNode): Step | undefined {
+    const asked = new Set<string>()
+    const panels = this.left
+      .filter((left) => left.node === node)
+      .map(({ panel }) => {
+        const voices = panel.voices.filter(({ person }) => !asked.has(person))
+        for (const { person } of voices) asked.add(person)
+        return { ...panel, voices, isLeft: true }
+      })
+      .filter(({ voices }) => voices.length)
+    this.left = this.left.filter((left) => left.node !== node)
+    return panels.length ? { node, panels } : undefined
   }
 
   private enter(step: Step): void {
     this.now = step
+    for (const { isAdded, voices } of step.panels) {
+      if (isAdded) continue
+      for (const { person } of voices.filter(isOpen)) {
+        this.takers.delete(`${step.node.id} ${person}`)
+        this.holders.add(`${step.node.id} ${person}`)
+      }
+    }
     this.merge()
     this.settle()
   }
@@ -353,8 +363,17 @@ export class ExpectedWay {
     this.outcome = 'passed'
   }
 
-  private reach(node: WalkNode, lists: Iterable<string>[] = peopleAt(node, this.says)): void {
-    const [first, ...rest] = lists.map((people): Step => {
+  private holdersOf(node: WalkNode, person: string, passed = new Set<string>()): string[] {
+    if (passed.has(person)) return []
+    passed.add(person)
+    const key = `${node.id} ${person}`
+    const takers = this.holders.has(key) ? undefined : this.takers.get(key)
+    return takers?.flatMap((taker) => this.holdersOf(node, taker, passed)) ?? [person]
+  }
+
+  private reach(node: WalkNode): void {
+    const [first, ...rest] = peopleAt(node, this.says).map((named): Step => {
+      const people = new Set([...named].flatMap((person) => this.holdersOf(node, person)))
       return { node, panels: [{ voices: [...people].map(ask), need: 0, isInTurn: false, isAdded: false }] }
     })
     this.ahead = rest
