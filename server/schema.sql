@@ -430,7 +430,7 @@ create table flow_tasks (
   in_turn integer not null,
   origin text not null,
   note text not null,
-  instead text not null default '', -- who has handed over to this person
+  instead text not null default '', -- whom the node has asked, where this person took over
   ready integer not null,
   held integer not null,
   passed integer not null,

@@ -209,6 +209,12 @@ it.each<[string, Node[], moves: string, waiting: string]>([
   ],
   ['whoever took over is sent the record back', [{ people: 'A' }, { people: 'B' }], 'A>X X B<n1', 'X'],
   [
+    'for each of those who must agree',
+    [{ people: 'AB', ipasscount: 2 }, { people: 'C' }],
+    'A>X X B>A A C<n1',
+    'XA',
+  ],
+  [
     'and decides again when it comes by',
     [{ people: 'A' }, { people: 'B' }, { people: 'C' }],
     'A B>X X<n1 A',
@@ -261,6 +267,15 @@ it.each<[string, Node[], moves: string, refused: string, message: string]>([
   begin(...nodes)
   for (const move of moves.split(' ')) go(move)
   expect(() => go(refused)).toThrow(message)
+})
+
+it('a return asks the people of the node where an earlier version has not noted who took over', () => {
+  begin({ people: 'A' }, { people: 'B' })
+  go('A>X')
+  for (const task of instance.tasks) task.instead = ''
+  go('X')
+  go('B<n1')
+  expect(waiting()).toBe('A')
 })
 
 it('asks whoever is sent the record back, whatever the node wants to know of it', () => {

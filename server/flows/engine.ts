@@ -215,7 +215,7 @@ export function handOver(
       in_turn,
       origin: 'redirect',
       note,
-      instead: task.person,
+      instead: task.instead || task.person,
     }),
   )
   // The order of tasks is the order in which people act: those behind this person get new ones.

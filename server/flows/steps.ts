@@ -57,10 +57,16 @@ export function plan(instance: FlowInstance, from: number, { steps, isOpen }: Wa
   instance.tasks = instance.tasks.filter(({ grade, state }) => grade < from || state !== 'coming')
   steps.forEach(({ node: { id, meta }, people: named }, index) => {
     const grade = from + index
-    const people = new Set(named.flatMap((person) => holdersOf(instance.tasks, id, person)))
+    const people = new Map(
+      named.flatMap((person) =>
+        holdersOf(instance.tasks, id, person).map((holder) => [holder, person] as const),
+      ),
+    )
     const kind = taskKinds[meta.prop] ?? 'approval'
     const need = approvalsNeeded(meta.data ?? {}, people.size)
-    const planned = [...people].map((person) => newTask({ grade, node: id, kind, person, need }))
+    const planned = Array.from(people, ([person, seat]) =>
+      newTask({ grade, node: id, kind, person, need, instead: seat === person ? '' : seat }),
+    )
     const known = before.get(grade) ?? []
     // Most steps ahead stay as they were: nothing has to be stored for them.
     const isSame = known.length === planned.length && known.every((task, at) => isAlike(task, planned[at]))
@@ -69,16 +75,19 @@ export function plan(instance: FlowInstance, from: number, { steps, isOpen }: Wa
   Object.assign(instance, { isOpen, isPlanned: !isOpen })
 }
 
-/** Who decides in somebody's place at a node: what was handed over stays so when the record comes back. */
-function holdersOf(tasks: Task[], node: string, person: string, passed = new Set<string>()): string[] {
-  if (passed.has(person)) return []
-  passed.add(person)
-  const own = tasks.filter((task) => task.node === node && !task.panel && isAsked(task))
-  const words = own.filter((task) => task.person === person && !isOutdated(task))
-  const last = Math.max(-1, ...words.map(({ grade }) => grade))
-  if (words.some(({ grade, state }) => grade === last && state !== 'handedOver') || last < 0) return [person]
-  const takers = own.filter(({ instead, grade }) => instead === person && grade >= last)
-  return [...peopleOf(takers)].flatMap((taker) => holdersOf(tasks, node, taker, passed))
+/** Who decides in a person's place at a node: what was handed over stays so when the record comes back. */
+function holdersOf(tasks: Task[], node: string, person: string): string[] {
+  const seat = tasks.filter(
+    (task) =>
+      task.node === node &&
+      isAsked(task) &&
+      !task.panel &&
+      !isOutdated(task) &&
+      (task.instead || task.person) === person,
+  )
+  const last = Math.max(-1, ...seat.filter(({ state }) => state !== 'returned').map(({ grade }) => grade))
+  const holders = seat.filter(({ grade, state }) => grade >= last && state !== 'handedOver')
+  return holders.length ? [...peopleOf(holders)] : [person]
 }
 
 /** As things stand now; those who have handed over are out of it. */
@@ -189,7 +198,6 @@ export function judge(instance: FlowInstance, grade: number): Outcome {
           ...askedAnew(task, grade + 1),
           panel: index + 1,
           origin: '' as const,
-          instead: task.person,
         })),
       )
     return enter(instance, grade + 1)
@@ -227,9 +235,11 @@ export function makeRoom({ tasks }: FlowInstance, grade: number): void {
  */
 function signersLeft({ tasks }: FlowInstance, node: string): Task[][] {
   const signers = tasks.filter((task) => task.node === node && task.panel && isAsked(task))
-  const isAskedSince = ({ person, grade }: Task) =>
-    signers.some((other) => other.person === person && other.instead === person && other.grade > grade)
-  const left = signers.filter((task) => !isAskedSince(task))
+  const returns = tasks.filter(({ state }) => state === 'returned').map(({ grade }) => grade)
+  const left = signers.filter((task) => {
+    const cut = Math.min(...returns.filter((grade) => grade >= task.grade))
+    return !signers.some((other) => other.person === task.person && other.grade > cut)
+  })
   const senders = left.filter(({ state }) => state === 'returned')
   const silent = groupsBy(signers, 'grade')
     .flatMap((step) => groupsBy(step, 'panel'))

@@ -18,7 +18,7 @@ export interface Task {
   origin: '' | 'redirect' | 'checkjoin'
   /** Why they came in. */
   note: string
-  /** Who has handed over to them; they themselves where a return had left them without their say. */
+  /** Whom the node has asked, where they took over. */
   instead: string
   state: TaskState
   memo: string

@@ -24,6 +24,8 @@ interface Voice {
   at: number
   /** An earlier agreement counted here, too. */
   isMerged?: boolean
+  /** Whom the node has asked. */
+  seat?: string
   /** The task came from somebody else. */
   isTaken?: boolean
 }
@@ -55,7 +57,7 @@ export const isVote = ({ checkjoin }: WalkNode) => checkjoin === '1'
 const isOpen = ({ answer }: Voice) => !answer
 const voicesOf = ({ panels }: Step) => panels.flatMap(({ voices }) => voices)
 const ask = (person: string): Voice => ({ person, about: '', at: 0 })
-const again = ({ person, isTaken }: Voice): Voice => ({ ...ask(person), isTaken })
+const again = ({ person, seat, isTaken }: Voice): Voice => ({ ...ask(person), seat, isTaken })
 const decides = ({ prop }: WalkNode) => prop !== 'cc' && prop !== 'auto'
 
 /** Where a record must be after what people did. It knows nothing of tasks, and is told only of acts that worked. */
@@ -74,9 +76,8 @@ export class ExpectedWay {
 
   /** Signers whom a return has left without their say. */
   private left: { node: WalkNode; panel: Panel }[] = []
-  /** Who has handed over to whom, by node and person, and who holds a task. */
-  private takers = new Map<string, string[]>()
-  private holders = new Set<string>()
+  /** Who decides for whom, by node and person. */
+  private holders = new Map<string, string[]>()
 
   constructor(private readonly nodes: readonly WalkNode[]) {
     this.follow(this.nodeAfter(-1))
@@ -130,6 +131,21 @@ export class ExpectedWay {
     this.reach(node)
   }
 
+  private noteHolders({ node, panels }: Step): void {
+    const voices = panels.filter(({ isAdded }) => !isAdded).flatMap((panel) => panel.voices)
+    for (const { seat } of voices) {
+      const people = voices.filter((voice) => voice.seat === seat).map(({ person }) => person)
+      this.holders.set(`${node.id} ${seat}`, people)
+    }
+  }
+
+  /** They are asked anyway. */
+  private forget(people: readonly string[]): void {
+    for (const { node, panel } of this.left)
+      if (node === this.now.node) panel.voices = panel.voices.filter(({ person }) => !people.includes(person))
+    this.left = this.left.filter(({ panel }) => panel.voices.length)
+  }
+
   /** Whoever sends the record back is asked again, and so are signers who had no say yet. */
   private leaveSigners(sender: string): void {
     const { node } = this.now
@@ -155,16 +171,12 @@ export class ExpectedWay {
 
   handOver(person: string, people: string): void {
     this.acts++
-    const chosen = this.newcomers(people).map((one) => ({ ...ask(one), isTaken: true }))
     const panel = this.panelOf(person)
+    const seat = panel.voices.find((voice) => voice.person === person)?.seat
+    const chosen = this.newcomers(people).map((one) => ({ ...ask(one), seat, isTaken: true }))
     panel.voices = panel.voices.flatMap((voice) => (voice.person === person ? chosen : voice))
-    const takers = chosen.map((voice) => voice.person)
-    if (!panel.isAdded) {
-      const key = `${this.now.node.id} ${person}`
-      this.takers.set(key, [...(this.takers.get(key) ?? []), ...takers])
-      this.holders.delete(key)
-      for (const taker of takers) this.holders.add(`${this.now.node.id} ${taker}`)
-    }
+    if (panel.isAdded) this.forget(chosen.map((voice) => voice.person))
+    else this.noteHolders(this.now)
     this.now.touched = this.acts
   }
 
@@ -176,6 +188,7 @@ export class ExpectedWay {
       isInTurn: rule === 'onebyone',
       isAdded: true,
     }
+    this.forget(panel.voices.map(({ person }) => person))
     const step = { node: this.now.node, panels: [panel] }
     this.now.touched = this.acts
     if (place === 'cur') this.now.panels.push(panel)
@@ -311,13 +324,7 @@ export class ExpectedWay {
 
   private enter(step: Step): void {
     this.now = step
-    for (const { isAdded, voices } of step.panels) {
-      if (isAdded) continue
-      for (const { person } of voices.filter(isOpen)) {
-        this.takers.delete(`${step.node.id} ${person}`)
-        this.holders.add(`${step.node.id} ${person}`)
-      }
-    }
+    this.noteHolders(step)
     this.merge()
     this.settle()
   }
@@ -363,18 +370,15 @@ export class ExpectedWay {
     this.outcome = 'passed'
   }
 
-  private holdersOf(node: WalkNode, person: string, passed = new Set<string>()): string[] {
-    if (passed.has(person)) return []
-    passed.add(person)
-    const key = `${node.id} ${person}`
-    const takers = this.holders.has(key) ? undefined : this.takers.get(key)
-    return takers?.flatMap((taker) => this.holdersOf(node, taker, passed)) ?? [person]
-  }
-
   private reach(node: WalkNode): void {
     const [first, ...rest] = peopleAt(node, this.says).map((named): Step => {
-      const people = new Set([...named].flatMap((person) => this.holdersOf(node, person)))
-      return { node, panels: [{ voices: [...people].map(ask), need: 0, isInTurn: false, isAdded: false }] }
+      const seats = new Map(
+        [...named].flatMap((seat) =>
+          (this.holders.get(`${node.id} ${seat}`) ?? [seat]).map((person) => [person, seat] as const),
+        ),
+      )
+      const voices = Array.from(seats, ([person, seat]) => ({ ...ask(person), seat }))
+      return { node, panels: [{ voices, need: 0, isInTurn: false, isAdded: false }] }
     })
     this.ahead = rest
     if (first) this.enter(first)
