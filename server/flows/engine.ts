@@ -102,7 +102,7 @@ export function returnTo(
   const agreed = new Set(passed.filter(({ panel }) => !panel).map((other) => other.grade))
   const below = [...agreed].filter((place) => grade !== undefined && place < grade).length
   const own = way.steps.filter((step) => step.node === node).length
-  const steps = way.steps.slice(Math.min(below, signers.length ? own : own - 1))
+  const steps = way.steps.slice(Math.min(below, hasOwn(chosen) ? own - 1 : own))
   plan(instance, next + Number(signers.length > 0), { ...way, steps })
   instance.tasks.push(...signers.map((other) => askedAnew(other, next)))
   const reason = `${instance.world.nameOf(task.person)}退回${opinion.memo && `：${opinion.memo}`}`

@@ -96,7 +96,8 @@ export function expectedIn({ tasks, ...instance }: FlowInstance): Expected {
   return (id) => {
     const own = known.tasks.filter((task) => task.node === id && isAsked(task) && !task.panel)
     const steps = own.length ? ownSteps(known, Math.max(...own.map(({ grade }) => grade))) : []
-    return steps.reverse().map((step) => [...peopleOf(step.filter(counts))])
+    const isIn = (task: Task) => counts(task) || task.state === 'returned'
+    return steps.reverse().flatMap((step) => (step.some(isIn) ? [[...peopleOf(step.filter(isIn))]] : []))
   }
 }
 
