@@ -1,17 +1,13 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { walkControls, type FormDesign } from '../../common/design'
-import { findModel, openCompany } from '../company/company'
+import { findModel } from '../company/company'
 import type { Db } from '../core/database'
 import { decide } from '../flows/decisions'
 import type { Flow, NodeSettings } from '../flows/flow'
 import { publishFlow, submit } from '../flows/runs'
 import { readRecord, refuseLost, saveRecord } from '../records/store'
 import { formsOf } from '../rights/stored-forms'
-import { checkSources } from './check-sources'
-import { companyIn } from './company-in'
+import { newFolder } from './company-testing'
 import { prepareCompany } from './prepare'
 import { slipsIn } from './slips'
 
@@ -28,37 +24,6 @@ const files = {
     { code: 'ana', name: 'Ana', rights: 'user,designer' },
     { code: 'ben', name: 'Ben' },
   ],
-}
-
-function newFolder() {
-  const folder = mkdtempSync(join(tmpdir(), 'company-'))
-  onTestFinished(() => {
-    rmSync(folder, { recursive: true })
-  })
-  const start = () => {
-    const company = companyIn(folder)
-    const db = openCompany(join(folder, 'data'), company)
-    checkSources(db)
-    return { company, db }
-  }
-  return {
-    remove(path: string) {
-      rmSync(join(folder, path))
-    },
-    write(contents: Record<string, unknown>) {
-      for (const [path, content] of Object.entries(contents)) {
-        mkdirSync(dirname(join(folder, path)), { recursive: true })
-        writeFileSync(join(folder, path), typeof content === 'string' ? content : JSON.stringify(content))
-      }
-    },
-    start,
-    /** A start that also takes the company in, as each one of the server does. */
-    async restart() {
-      const { db } = start()
-      await prepareCompany(db, '', new Date())
-      return db
-    },
-  }
 }
 
 it('keeps what people have entered when models, people and menus change', async () => {

@@ -39,10 +39,12 @@ export function makeFirstPages(db: Db): void {
   }
 }
 
-/** Pages that menus name and that are not there. */
+/** Pages that menus name and that are not there, each in a line. */
 export function missingPages(db: Db): string[] {
   const named = addressesIn(companyOf(db)).flatMap((address) => namedForm(pageOf(db, address))?.name ?? [])
-  return [...new Set(named)].filter((id) => !db.one('select 1 from forms where id = ?', id))
+  return [...new Set(named)]
+    .filter((id) => !db.one('select 1 from forms where id = ?', id))
+    .map((id) => `A menu names the form "${id}", but there is no form, list or data model of that name`)
 }
 
 const addressesIn = ({ menu, mobileMenu }: Company): string[] => [...pagesIn(menu), ...tilesIn(mobileMenu)]
