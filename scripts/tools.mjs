@@ -4,15 +4,20 @@ import { createHash } from 'node:crypto'
 import {
   accessSync,
   constants,
+  copyFileSync,
+  cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
+  rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { inTurn } from './taking-turns.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 process.chdir(root)
@@ -78,29 +83,74 @@ export function startNode(args, env = {}) {
   return child
 }
 
-/** Does work again only when its input has changed since it was last done. */
+/** Where the server keeps its data (server/core/settings.ts). */
+export const dataFolder = () => process.env.DATA_DIR || join(process.env.COMPANY_DIR ?? '', 'data')
+
+/** What only one start at a time changes, and what it needs for that. */
+const updating = join('node_modules', '.updating')
+
+/** Does work again only when its input has changed since it was last done, be it by another process meanwhile. */
 function whenChanged(stampFile, fingerprint, work) {
-  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === fingerprint) return
-  work()
-  mkdirSync(dirname(stampFile), { recursive: true })
-  writeFileSync(stampFile, fingerprint)
+  const isDone = () => existsSync(stampFile) && readFileSync(stampFile, 'utf8') === fingerprint
+  if (isDone()) return
+  inTurn(updating, () => {
+    if (isDone()) return
+    work()
+    mkdirSync(dirname(stampFile), { recursive: true })
+    writeFileSync(stampFile, fingerprint)
+  })
 }
 
+const installed = join('node_modules', '.installed')
+
 export function install() {
-  const wanted = hash(['package.json', 'package-lock.json'].map((file) => readFileSync(file, 'utf8')))
-  whenChanged('node_modules/.installed', wanted, () => {
+  const lists = ['package.json', 'package-lock.json']
+  whenChanged(installed, hash(lists.map((file) => readFileSync(file, 'utf8'))), () => {
     console.log('Installing packages…')
-    run('npm', ['ci', '--include=dev', '--loglevel=error'])
+    const aside = join(updating, 'packages')
+    rmSync(aside, { recursive: true, force: true })
+    mkdirSync(aside)
+    for (const file of [...lists, '.npmrc']) copyFileSync(file, join(aside, file))
+    run('npm', ['ci', '--prefix', aside, '--include=dev', '--loglevel=error'])
+    replacePackages(join(aside, 'node_modules'))
+    rmSync(aside, { recursive: true })
   })
+}
+
+/** One by one, because the server of another company may be running with them. */
+function replacePackages(from) {
+  rmSync(installed, { force: true })
+  const names = readdirSync(from)
+  for (const name of new Set([...readdirSync('node_modules'), ...names])) {
+    const place = join('node_modules', name)
+    if (place === updating) continue
+    rmSync(place, { recursive: true, force: true })
+    if (names.includes(name)) renameSync(join(from, name), place)
+  }
 }
 
 export function build() {
   const sources = ['common', 'web', 'shell', 'scripts', 'vite.config.ts', 'package-lock.json']
   const state = sources.flatMap(filesBelow).map((file) => `${file} ${statSync(file).mtimeMs}`)
-  whenChanged('dist/.built', hash(state), () => {
+  whenChanged(buildStamp('dist'), hash(state), () => {
     console.log('Building the web client and the phone app…')
     run('npm', ['run', '--silent', 'build'])
   })
+}
+
+const buildStamp = (folder) => join(folder, '.built')
+
+/** Gives a server a copy of the built client that no later build changes. */
+export function copyClient(copy) {
+  const stampOf = (folder) => existsSync(buildStamp(folder)) && readFileSync(buildStamp(folder), 'utf8')
+  const built = stampOf('dist')
+  if (stampOf(copy) === built) return
+  const unfinished = `${copy}.new`
+  rmSync(unfinished, { recursive: true, force: true })
+  cpSync('dist', unfinished, { recursive: true, mode: constants.COPYFILE_FICLONE })
+  if (stampOf('dist') !== built) stop('The client was built anew meanwhile: start again')
+  rmSync(copy, { recursive: true, force: true })
+  renameSync(unfinished, copy)
 }
 
 function filesBelow(path) {
