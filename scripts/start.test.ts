@@ -71,7 +71,8 @@ it('builds once for companies that start together, and leaves each what it serve
   expect(readdirSync(inHome('node_modules')).filter((name) => !name.startsWith('.'))).toEqual(['tool'])
   appendFileSync(inHome('web/page.txt'), ', second')
   await prepared('south')
-  expect([read('north/page.txt'), read('south/page.txt')]).toEqual(['first', 'first, second'])
+  const served = ['north', 'south', 'south.former'].map((folder) => read(`${folder}/page.txt`))
+  expect(served).toEqual(['first', 'first, second', 'first'])
 })
 
 it('goes on after a build that was killed', async () => {

@@ -140,16 +140,22 @@ export function build() {
 
 const buildStamp = (folder) => join(folder, '.built')
 
-/** Gives a server a copy of the built client that no later build changes. */
+/**
+ * Gives a server a copy of the built client that no later build changes. The one before stays beside it, for pages that
+ * are open while the server starts anew (server/core/client.ts).
+ */
 export function copyClient(copy) {
   const stampOf = (folder) => existsSync(buildStamp(folder)) && readFileSync(buildStamp(folder), 'utf8')
   const built = stampOf('dist')
   if (stampOf(copy) === built) return
-  const unfinished = `${copy}.new`
+  const [unfinished, former] = [`${copy}.new`, `${copy}.former`]
   rmSync(unfinished, { recursive: true, force: true })
   cpSync('dist', unfinished, { recursive: true, mode: constants.COPYFILE_FICLONE })
   if (stampOf('dist') !== built) stop('The client was built anew meanwhile: start again')
-  rmSync(copy, { recursive: true, force: true })
+  if (existsSync(copy)) {
+    rmSync(former, { recursive: true, force: true })
+    renameSync(copy, former)
+  }
   renameSync(unfinished, copy)
 }
 
