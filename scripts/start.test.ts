@@ -1,16 +1,6 @@
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import {
-  appendFileSync,
-  cpSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
+import { appendFileSync, cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -23,19 +13,18 @@ const inHome = (path: string) => join(home, path)
 const read = (path: string) => readFileSync(inHome(path), 'utf8')
 
 const build = `
-  import { appendFileSync, cpSync, mkdirSync, rmSync } from 'node:fs'
+  import { appendFileSync, cpSync, mkdirSync } from 'node:fs'
   appendFileSync('builds.txt', 'begun ')
-  rmSync('dist', { recursive: true, force: true })
-  mkdirSync('dist')
+  const folder = process.env.BUILD_DIR
+  mkdirSync(folder, { recursive: true })
   setTimeout(() => {
-    cpSync('web/page.txt', 'dist/page.txt')
+    cpSync('web/page.txt', folder + '/page.txt')
     appendFileSync('builds.txt', 'done ')
   }, 500)`
 
 beforeAll(() => {
   for (const name of ['common', 'web', 'shell']) mkdirSync(inHome(name))
   cpSync('scripts', inHome('scripts'), { recursive: true })
-  mkdirSync(inHome('node_modules/former'), { recursive: true })
   mkdirSync(inHome('tool'))
   writeFileSync(inHome('tool/package.json'), JSON.stringify({ name: 'tool', version: '1.0.0' }))
   spawnSync('npm', ['pack', './tool'], { cwd: home })
@@ -54,37 +43,31 @@ beforeAll(() => {
 afterAll(() => rmSync(home, { recursive: true }))
 
 /** All that comes before the server of a company. */
-function prepare(company: string): ChildProcess {
-  const steps = `install(); build(); copyClient('${company}')`
-  const script = `import { install, build, copyClient } from './scripts/tools.mjs'; ${steps}`
+function prepare(): ChildProcess {
+  const script = "import { install, build } from './scripts/tools.mjs'; install(); build()"
   return spawn(process.execPath, ['--input-type=module', '-e', script], { cwd: home, detached: true })
 }
 
-async function prepared(...companies: string[]): Promise<void> {
-  const codes = await Promise.all(companies.map((company) => once(prepare(company), 'exit')))
-  expect(codes.map(([code]) => code as number)).toEqual(companies.map(() => 0))
+async function prepared(companies: number): Promise<void> {
+  const ends = await Promise.all(Array.from({ length: companies }, () => once(prepare(), 'exit')))
+  for (const [code] of ends) expect(code).toBe(0)
 }
 
-it('builds once for companies that start together, and leaves each what it serves', async () => {
-  await prepared('north', 'south')
+it('builds once for companies that start together, and running servers always have a whole client', async () => {
+  await prepared(2)
   expect(read('builds.txt')).toBe('begun done ')
-  expect(readdirSync(inHome('node_modules')).filter((name) => !name.startsWith('.'))).toEqual(['tool'])
   appendFileSync(inHome('web/page.txt'), ', second')
-  await prepared('south')
-  const served = ['north', 'south', 'south.former'].map((folder) => read(`${folder}/page.txt`))
-  expect(served).toEqual(['first', 'first, second', 'first'])
-})
-
-it('goes on after a build that was killed', async () => {
-  appendFileSync(inHome('web/page.txt'), ', third')
-  const killed = prepare('north')
+  const killed = prepare()
   await expect.poll(() => read('builds.txt'), { timeout: 10_000 }).toMatch(/begun $/)
   // With what it has started.
   process.kill(-(killed.pid ?? 0), 'SIGKILL')
   await once(killed, 'exit')
-  expect(existsSync(inHome('dist/page.txt'))).toBe(false)
-  await prepared('north')
-  expect(read('north/page.txt')).toBe('first, second, third')
+  expect(read('dist/page.txt')).toBe('first')
+  await prepared(1)
+  expect(['dist', 'dist.former'].map((folder) => read(`${folder}/page.txt`))).toEqual([
+    'first, second',
+    'first',
+  ])
 })
 
 it('looks for what is in the way before anything is installed or built', async () => {

@@ -4,8 +4,6 @@ import { createHash } from 'node:crypto'
 import {
   accessSync,
   constants,
-  copyFileSync,
-  cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -86,14 +84,11 @@ export function startNode(args, env = {}) {
 /** Where the server keeps its data (server/core/settings.ts). */
 export const dataFolder = () => process.env.DATA_DIR || join(process.env.COMPANY_DIR ?? '', 'data')
 
-/** What only one start at a time changes, and what it needs for that. */
-const updating = join('node_modules', '.updating')
-
 /** Does work again only when its input has changed since it was last done, be it by another process meanwhile. */
 function whenChanged(stampFile, fingerprint, work) {
   const isDone = () => existsSync(stampFile) && readFileSync(stampFile, 'utf8') === fingerprint
   if (isDone()) return
-  inTurn(updating, () => {
+  inTurn('dist.lock', () => {
     if (isDone()) return
     work()
     mkdirSync(dirname(stampFile), { recursive: true })
@@ -101,62 +96,25 @@ function whenChanged(stampFile, fingerprint, work) {
   })
 }
 
-const installed = join('node_modules', '.installed')
-
 export function install() {
-  const lists = ['package.json', 'package-lock.json']
-  whenChanged(installed, hash(lists.map((file) => readFileSync(file, 'utf8'))), () => {
+  const wanted = hash(['package.json', 'package-lock.json'].map((file) => readFileSync(file, 'utf8')))
+  whenChanged('node_modules/.installed', wanted, () => {
     console.log('Installing packages…')
-    const aside = join(updating, 'packages')
-    rmSync(aside, { recursive: true, force: true })
-    mkdirSync(aside)
-    for (const file of [...lists, '.npmrc']) copyFileSync(file, join(aside, file))
-    run('npm', ['ci', '--prefix', aside, '--include=dev', '--loglevel=error'])
-    replacePackages(join(aside, 'node_modules'))
-    rmSync(aside, { recursive: true })
+    run('npm', ['ci', '--include=dev', '--loglevel=error'])
   })
-}
-
-/** One by one, because the server of another company may be running with them. */
-function replacePackages(from) {
-  rmSync(installed, { force: true })
-  const names = readdirSync(from)
-  for (const name of new Set([...readdirSync('node_modules'), ...names])) {
-    const place = join('node_modules', name)
-    if (place === updating) continue
-    rmSync(place, { recursive: true, force: true })
-    if (names.includes(name)) renameSync(join(from, name), place)
-  }
 }
 
 export function build() {
   const sources = ['common', 'web', 'shell', 'scripts', 'vite.config.ts', 'package-lock.json']
   const state = sources.flatMap(filesBelow).map((file) => `${file} ${statSync(file).mtimeMs}`)
-  whenChanged(buildStamp('dist'), hash(state), () => {
+  whenChanged('dist/.built', hash(state), () => {
     console.log('Building the web client and the phone app…')
-    run('npm', ['run', '--silent', 'build'])
+    run('npm', ['run', '--silent', 'build'], { BUILD_DIR: 'dist.new' })
+    // Another company's server may be running: it always has a whole client, and the former one for pages that are open.
+    rmSync('dist.former', { recursive: true, force: true })
+    if (existsSync('dist')) renameSync('dist', 'dist.former')
+    renameSync('dist.new', 'dist')
   })
-}
-
-const buildStamp = (folder) => join(folder, '.built')
-
-/**
- * Gives a server a copy of the built client that no later build changes. The one before stays beside it, for pages that
- * are open while the server starts anew (server/core/client.ts).
- */
-export function copyClient(copy) {
-  const stampOf = (folder) => existsSync(buildStamp(folder)) && readFileSync(buildStamp(folder), 'utf8')
-  const built = stampOf('dist')
-  if (stampOf(copy) === built) return
-  const [unfinished, former] = [`${copy}.new`, `${copy}.former`]
-  rmSync(unfinished, { recursive: true, force: true })
-  cpSync('dist', unfinished, { recursive: true, mode: constants.COPYFILE_FICLONE })
-  if (stampOf('dist') !== built) stop('The client was built anew meanwhile: start again')
-  if (existsSync(copy)) {
-    rmSync(former, { recursive: true, force: true })
-    renameSync(copy, former)
-  }
-  renameSync(unfinished, copy)
 }
 
 function filesBelow(path) {

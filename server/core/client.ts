@@ -31,7 +31,7 @@ export function serveClient(app: FastifyInstance, settings: ServerSettings): voi
       .header('cache-control', 'no-cache')
       .send(`window.zolvaSettings = ${pageSettings}\n`),
   )
-  // Pages that were open before an update still ask for parts of their own version (`copyClient` in scripts/tools.mjs).
+  // Pages that were open before an update still ask for parts of their own version (`build` in scripts/tools.mjs).
   const versions = [clientFolder, `${clientFolder}.former`]
   serveFolders(app, '/zolva/', versions)
   serveFolders(
