@@ -78,7 +78,7 @@ const downwardsInServer = importFloors({
 const forbid = (...patterns) => ({ 'no-restricted-imports': ['error', { patterns }] })
 
 export default defineConfig(
-  globalIgnores(['**/dist/', 'data/', 'data-*/', 'node_modules/']),
+  globalIgnores(['**/dist/', 'dist.*/', 'data/', 'data-*/', 'node_modules/']),
   ts.configs.strict,
   vue.configs['flat/recommended'],
   { files: ['**/*.ts'], languageOptions: { parser, parserOptions: { project: true } } },

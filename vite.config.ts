@@ -29,7 +29,7 @@ export default defineConfig(({ command }) => ({
     watchFirstChunk('go.htm'),
   ],
   build: {
-    outDir: '../dist',
+    outDir: `../${process.env.BUILD_DIR || 'dist'}`,
     emptyOutDir: true,
     target: 'es2022',
     modulePreload: { polyfill: false },

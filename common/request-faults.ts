@@ -6,3 +6,10 @@ export const requestFaults = {
   garbled: '服务器返回的内容无法识别，请稍后重试',
   stopped: '请求已取消',
 }
+
+/** Too large a body, address or header. The platform server itself answers in words. */
+const tooLarge = [413, 414, 431]
+
+/** For an answer with an error status. */
+export const statusFault = (status: number): string =>
+  tooLarge.includes(status) ? '文件或内容太大，途中的服务器不接收，请联系管理员' : requestFaults.status

@@ -1,5 +1,15 @@
-import { build, install, startNode } from './tools.mjs'
+import { spawnSync } from 'node:child_process'
+import { build, install, startNode, stop } from './tools.mjs'
 
+lookFirst()
 install()
 build()
 startNode(['--import', 'tsx', 'server/main.ts'])
+
+/** Nothing is touched for a server that can't start. Before the first installation this finds nothing. */
+function lookFirst() {
+  const { stdout } = spawnSync(process.execPath, ['--import', 'tsx', 'server/core/check-start.ts'], {
+    encoding: 'utf8',
+  })
+  if (stdout) stop(stdout.trim())
+}

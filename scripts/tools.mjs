@@ -8,11 +8,14 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
+  rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { inTurn } from './taking-turns.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 process.chdir(root)
@@ -78,12 +81,19 @@ export function startNode(args, env = {}) {
   return child
 }
 
-/** Does work again only when its input has changed since it was last done. */
+/** Where the server keeps its data (server/core/settings.ts). */
+export const dataFolder = () => process.env.DATA_DIR || join(process.env.COMPANY_DIR ?? '', 'data')
+
+/** Does work again only when its input has changed since it was last done, be it by another process meanwhile. */
 function whenChanged(stampFile, fingerprint, work) {
-  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === fingerprint) return
-  work()
-  mkdirSync(dirname(stampFile), { recursive: true })
-  writeFileSync(stampFile, fingerprint)
+  const isDone = () => existsSync(stampFile) && readFileSync(stampFile, 'utf8') === fingerprint
+  if (isDone()) return
+  inTurn('dist.lock', () => {
+    if (isDone()) return
+    work()
+    mkdirSync(dirname(stampFile), { recursive: true })
+    writeFileSync(stampFile, fingerprint)
+  })
 }
 
 export function install() {
@@ -99,7 +109,11 @@ export function build() {
   const state = sources.flatMap(filesBelow).map((file) => `${file} ${statSync(file).mtimeMs}`)
   whenChanged('dist/.built', hash(state), () => {
     console.log('Building the web client and the phone app…')
-    run('npm', ['run', '--silent', 'build'])
+    run('npm', ['run', '--silent', 'build'], { BUILD_DIR: 'dist.new' })
+    // Another company's server may be running: it always has a whole client, and the former one for pages that are open.
+    rmSync('dist.former', { recursive: true, force: true })
+    if (existsSync('dist')) renameSync('dist', 'dist.former')
+    renameSync('dist.new', 'dist')
   })
 }
 

@@ -16,6 +16,9 @@ const phoneApp = ['shell/index.html', 'shell/index.html.br']
 for (const file of ['go.htm', 'settings.js', 'assets/a.js', 'assets/a.js.br', ...phoneApp]) {
   writeFileSync(join(clientFolder, file), file)
 }
+const formerClient = `${clientFolder}.former`
+mkdirSync(join(formerClient, 'assets'), { recursive: true })
+for (const file of ['go.htm', 'go.htm.br', 'assets/b.js']) writeFileSync(join(formerClient, file), 'former')
 
 const log: string[] = []
 let now = new Date(2026, 2, 2, 9)
@@ -50,7 +53,7 @@ await prepareCompany(db, password, now)
 
 afterAll(async () => {
   await server.stop()
-  rmSync(clientFolder, { recursive: true })
+  for (const folder of [clientFolder, formerClient]) rmSync(folder, { recursive: true })
 })
 
 async function post(url: string, fields: Record<string, string>, token = '') {
@@ -240,8 +243,10 @@ test('the client comes from the same server', async () => {
     'content-encoding': 'br',
     'cache-control': expect.stringMatching('immutable'),
   })
-  const page = await app.inject('/zolva/go.htm')
+  const page = await app.inject({ url: '/zolva/go.htm', headers: { 'accept-encoding': 'br' } })
   expect(page.headers).toMatchObject({ 'cache-control': 'no-cache', etag: expect.any(String) as string })
+  expect(page.body).toBe('go.htm')
+  expect((await app.inject('/zolva/assets/b.js')).body).toBe('former')
   expect((await app.inject('/')).headers.location).toBe('/zolva/go.htm#/login')
   const phone = await app.inject({ url: '/shell/', headers: { 'accept-encoding': 'br' } })
   expect(phone.body).toBe('shell/index.html.br')

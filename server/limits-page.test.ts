@@ -6,6 +6,7 @@ import { mostDigits } from '../common/read-number'
 import { lockMinutes, mostFailures } from './accounts/password-check'
 import { recordLimit } from './company/model'
 import { mostComparisons } from './company/where'
+import { longestAddress } from './core/call'
 import { longestRemark } from './core/operation'
 import { defaultLimits } from './core/query-pool'
 import { megabyte, writtenDaily } from './core/quota'
@@ -40,6 +41,7 @@ import { longestWait } from './phone/attendance'
 import { quota as comments } from './record-data/comments'
 import { quota as subscriptions } from './record-data/reminders'
 import { quota as tags } from './record-data/tags'
+import { operations } from './operations'
 import { mostRows } from './records/store'
 
 const of = (number: number) => number.toLocaleString('en')
@@ -116,8 +118,17 @@ const limits = {
   'One row of it': `${of(queries.mostRowSize)} characters`,
 }
 
+const page = readFileSync(new URL('../docs/limits.md', import.meta.url), 'utf8')
+
+it('names the largest request and address to whoever sets up a proxy', () => {
+  const largest = Math.max(...operations.map(({ declaration }) => declaration.bodyLimit ?? 0)) / megabyte
+  const address = longestAddress / 1024
+  expect(page).toContain(`requests of ${largest} MB and addresses of ${address} KB`)
+  expect(page).toContain(`\`client_max_body_size ${largest}m;\``)
+  expect(page).toContain(`\`large_client_header_buffers 4 ${address}k;\``)
+})
+
 it('tells the limits as they are', () => {
-  const page = readFileSync(new URL('../docs/limits.md', import.meta.url), 'utf8')
   const rows = Array.from(page.matchAll(/^\| (\w[^|]*?) +\| ([^|]+?) +\|/gm), ([, what, most]) => [
     what,
     most,

@@ -8,7 +8,8 @@ import { storedEncodingKey } from './core/encoding-key'
 import { lockFolder } from './core/folder-lock'
 import { pageHosts } from './core/page-hosts'
 import { readSettings } from './core/settings'
-import { StartFailure } from './core/start-failure'
+import { reasonOf } from './core/start-failure'
+import { beginTimeZone, storeTimeZone } from './core/time-zone'
 import { checkSources } from './setup/check-sources'
 import { companyIn } from './setup/company-in'
 import { prepareCompany } from './setup/prepare'
@@ -21,14 +22,7 @@ import { noteEarlierTasks } from './rights/task-access'
 try {
   await start()
 } catch (error) {
-  const { code, message } = error as NodeJS.ErrnoException
-  const reasons: Record<string, string> = {
-    EADDRINUSE: 'The port is in use: choose another one with PORT, such as PORT=8090 npm start',
-    ERR_SOCKET_BAD_PORT: 'PORT must be a port, a number up to 65535',
-    EACCES: 'This user may not use the data folder or the port: choose others with DATA_DIR and PORT',
-  }
-  const reason = error instanceof StartFailure ? message : reasons[code ?? '']
-  console.error(reason ?? error)
+  console.error(reasonOf(error) ?? error)
   process.exitCode = 1
 }
 
@@ -37,11 +31,10 @@ async function start(): Promise<void> {
   const company = settings.companyFolder
     ? companyIn(settings.companyFolder)
     : (await import('./demo')).demoCompany
-  // Before the first date: databases and the processes that read for this one take it over too.
-  const timeZone = settings.timeZone || company.timeZone
-  if (timeZone) process.env.TZ = timeZone
+  const { zone, note } = beginTimeZone(settings.dataFolder, settings.timeZone, company.timeZone)
   lockFolder(settings.dataFolder, settings.port)
   const db = openCompany(settings.dataFolder, company)
+  storeTimeZone(settings.dataFolder, zone)
   checkSources(db)
   noteEarlierTasks(db)
   const made = await prepareCompany(db, settings.demoPassword, new Date())
@@ -71,8 +64,8 @@ async function start(): Promise<void> {
     console.info(`Open ${address}/zolva/go.htm#/login, the phone app at ${address}/shell/`)
   }
   console.info(`Sign in as ${somePeople(db)}${made ? '' : `. Password: ${password}`}`)
-  const { timeZone: zone } = Intl.DateTimeFormat().resolvedOptions()
   console.info(`The company's time zone is ${zone}, where it is ${timeOf(new Date())}`)
+  if (note) console.info(note)
   console.info(`Codes by text message are written to ${outboxFile(settings, 'sms')}`)
 }
 

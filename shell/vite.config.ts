@@ -17,7 +17,7 @@ export default defineConfig(({ command }) => ({
   plugins: [vue(), vantStyles(), compressed(), watchFirstChunk('index.html')],
   define: { 'import.meta.env.APP_VERSION': JSON.stringify(version) },
   build: {
-    outDir: '../dist/shell',
+    outDir: `../${process.env.BUILD_DIR || 'dist'}/shell`,
     emptyOutDir: true,
     target: 'es2022',
     modulePreload: { polyfill: false },

@@ -31,13 +31,21 @@ export function serveClient(app: FastifyInstance, settings: ServerSettings): voi
       .header('cache-control', 'no-cache')
       .send(`window.zolvaSettings = ${pageSettings}\n`),
   )
-  serveFolder(app, '/zolva/', clientFolder)
-  serveFolder(app, '/shell/', join(clientFolder, 'shell'), ['index.html'])
+  // Pages that were open before an update still ask for parts of their own version (`build` in scripts/tools.mjs).
+  const versions = [clientFolder, `${clientFolder}.former`]
+  serveFolders(app, '/zolva/', versions)
+  serveFolders(
+    app,
+    '/shell/',
+    versions.map((folder) => join(folder, 'shell')),
+    ['index.html'],
+  )
 }
 
-/** Without a build there is nothing to serve, and the server starts all the same. */
-function serveFolder(app: FastifyInstance, prefix: string, root: string, index: string[] = []): void {
-  if (!existsSync(root)) return
+/** The first folder that has a file serves it. Without a build there is none, and the server starts all the same. */
+function serveFolders(app: FastifyInstance, prefix: string, folders: string[], index: string[] = []): void {
+  const root = folders.filter((folder) => existsSync(folder))
+  if (!root.length) return
   if (index.length) app.get(prefix.slice(0, -1), (_, response) => response.redirect(prefix))
   app.register(files, {
     root,

@@ -1,5 +1,6 @@
 import { join, resolve } from 'node:path'
 import { StartFailure } from './start-failure'
+import { canonical } from './time-zone'
 
 export interface ServerSettings {
   port: number
@@ -13,7 +14,7 @@ export interface ServerSettings {
   dataFolder: string
   /** The built web client. */
   clientFolder: string
-  /** Of the company, which all its dates are in ("Asia/Shanghai"); without it its own, or the machine's. */
+  /** Of the company, which all its dates are in ("Asia/Shanghai"); without it `chooseTimeZone` finds one. */
   timeZone: string
   /** The password of the demo users; without it one is made at the first start. */
   demoPassword: string
@@ -78,12 +79,7 @@ function fail(name: string, expected: string): never {
 
 /** An unknown one would pass for UTC without a word. */
 function readTimeZone({ TZ: name = '' }: NodeJS.ProcessEnv): string {
-  try {
-    if (name) new Intl.DateTimeFormat('en', { timeZone: name })
-    return name
-  } catch {
-    return fail('TZ', 'the name of a time zone, such as Asia/Shanghai')
-  }
+  return !name || canonical(name) ? name : fail('TZ', 'the name of a time zone, such as Asia/Shanghai')
 }
 
 function readKey({ ENCODING_KEY: key = '' }: NodeJS.ProcessEnv): string {

@@ -7,6 +7,7 @@ test.each([
   [200, '{"bsuc":false,"msg":"已审核"}', '已审核'],
   [500, '{"bsuc":false,"msg":"已审核"}', '已审核'],
   [502, '<html>Bad Gateway</html>', '服务器错误，请稍后重试'],
+  [413, '<html>Request Entity Too Large</html>', '文件或内容太大，途中的服务器不接收，请联系管理员'],
   [502, '{"error":"Bad Gateway"}', '服务器错误，请稍后重试'],
   [200, '<html>酒店网络</html>', '服务器返回的内容无法识别，请稍后重试'],
 ])('an answer with status %s and %s reads %s', async (status, body, text) => {

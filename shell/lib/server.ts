@@ -1,6 +1,6 @@
 import { isRefused, type OpReply } from '@common/reply'
 import { parseRecord } from '@common/record-text'
-import { requestFaults } from '@common/request-faults'
+import { requestFaults, statusFault } from '@common/request-faults'
 import { createRequestNames } from '@common/request-names'
 import { device, type NetAnswer, type Params } from '@shell/device'
 import { companyTime, setCompanyTime } from './company-time'
@@ -69,7 +69,7 @@ function readReply<Result>({ status = 200, body }: Answer): Reply<Result> {
   const reply = readRecord(body)
   const hasFailed = status >= 400
   if (typeof reply === 'object' && reply !== null && (!hasFailed || 'bsuc' in reply)) return reply
-  throw new Error(hasFailed ? requestFaults.status : requestFaults.garbled)
+  throw new Error(hasFailed ? statusFault(status) : requestFaults.garbled)
 }
 
 function readRecord(text: string): unknown {

@@ -108,7 +108,7 @@ test.each<[string, () => unknown]>([
 })
 
 test('what a gateway has refused to pass on is told as that', async () => {
-  expect(await press('同意', 413)).toContain('(413)')
+  expect(await press('同意', 413)).toContain('请联系管理员 (413)')
   expect(callOperation).not.toHaveBeenCalled()
 })
 

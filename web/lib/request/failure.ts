@@ -1,4 +1,4 @@
-import { requestFaults } from '@common/request-faults'
+import { requestFaults, statusFault } from '@common/request-faults'
 import type { NamedRequest } from '@common/request-names'
 
 /** No usable answer came: the connection was lost, the time ran out, or what came is an error status or no reply. */
@@ -10,7 +10,7 @@ export class TransportError extends Error {
     readonly reason: keyof typeof requestFaults,
     readonly status?: number,
   ) {
-    super(requestFaults[reason] + (status ? ` (${status})` : ''))
+    super(status ? `${statusFault(status)} (${status})` : requestFaults[reason])
   }
 }
 
