@@ -231,6 +231,8 @@ create table number_series (
   primary key (model, series)
 );
 
+create index number_series_by_name on number_series (series);
+
 -- Unfinished records, seen by their writers alone.
 create table drafts (
   id text primary key,
