@@ -90,7 +90,7 @@ function lostModel(db: Db, code: string): string[] {
 }
 
 const wayBack = (what: string) =>
-  `it comes back with the ${what}. To call a ${what} otherwise, change its "title" alone`
+  `it all comes back with the ${what}. To call a ${what} otherwise, change its "title" alone`
 
 function countOf(db: Db, table: string, what: string): string {
   const { count = 0 } = db.one<{ count: number }>(`select count(*) as count from ${table}`) ?? {}
