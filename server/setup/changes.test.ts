@@ -1,5 +1,6 @@
 /** What a company changes in its files from one start to the next, what the start says to it, and what pages show then. */
 import { expect, it } from 'vitest'
+import type { Tile } from '../../common/wire/frame'
 import { findModel } from '../company/company'
 import type { DataModel, ModelField } from '../company/model'
 import type { SourceFile } from '../company/source'
@@ -75,12 +76,16 @@ const lostData: Change[] = [
     },
   },
   {
-    name: 'a list goes, and its entry in the menu stays',
-    files({ remove }) {
-      remove('lists/place_list.json')
+    name: 'a list goes, and its entries in the menus stay',
+    files({ edit, remove }) {
+      remove('lists/trip_list.json')
+      edit<Tile[]>('company/mobile-menu.json', (groups) => {
+        for (const tile of groups.flatMap(({ children = [] }) => children))
+          tile.url = '/zolva/go.htm#/show?from=phone&formid=trip_list'
+      })
     },
     says: [
-      'asked for by the form "Two lists" ("Two lists" in company/menu.json), "All places" in company/menu.json',
+      'lists/trip_list.json is gone, but still asked for by "All trips" in company/menu.json and "All trips" in company/mobile-menu.json',
     ],
   },
 ]
