@@ -231,6 +231,14 @@ create table number_series (
   primary key (model, series)
 );
 
+create index number_series_by_name on number_series (series);
+
+-- The types that fields had at the last start, by table and column: columns of several types are alike.
+create table field_types (
+  field text primary key,
+  type text not null
+);
+
 -- Unfinished records, seen by their writers alone.
 create table drafts (
   id text primary key,

@@ -1,3 +1,5 @@
+import { readDay } from '../core/dates'
+
 /** What the files of a company have to look like. A check throws the first fault that it finds, and says where it is. */
 export type Check = (value: unknown, place?: string) => void
 
@@ -37,7 +39,10 @@ export const oneOf = (...values: readonly string[]) =>
   )
 
 const isTime = (value: unknown, pattern: RegExp) =>
-  typeof value === 'string' && pattern.test(value) && !Number.isNaN(Date.parse(value))
+  typeof value === 'string' &&
+  pattern.test(value) &&
+  readDay(value.slice(0, 10)) !== undefined &&
+  !Number.isNaN(Date.parse(value))
 
 /** Entries are named by their place, and by what they call themselves. */
 export function listOf(check: Check): Check {

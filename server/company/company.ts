@@ -183,7 +183,7 @@ export function openCompany(dataFolder: string, company: Company): Db {
 }
 
 /** The file and entry behind a table, or a column of one, such as "vo_loan.cdevice". */
-function placeIn({ models }: Company, name: string): string {
+export function placeIn({ models }: Company, name: string): string {
   const [table, column] = name.split('.')
   for (const model of models.values()) {
     const file = `models/${model.code}.json`

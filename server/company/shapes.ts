@@ -127,7 +127,8 @@ export const positionsFile = mapOf(text)
 
 export const translationsFile = listOf(record({ lang: filled, name: filled, texts: mapOf(text) }))
 
-const valueChecks: Record<ModelField['type'], Check> = {
+/** What records hold in fields of each type. */
+export const valueChecks: Record<ModelField['type'], Check> = {
   text,
   number,
   integer: number,

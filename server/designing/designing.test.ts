@@ -125,6 +125,14 @@ it.each(['', '[1]', '{"form":{}}', '{"list":{}}', 'list'])('stores no design tha
   expect(await textOf('product')).toBe(before)
 })
 
+it('opens a form whose data model is gone for its designers alone, and says why', async () => {
+  await addDataSet('orphan', { cvoucherno: 'gone' })
+  await save('orphan')
+  const refusal = { bsuc: false, msg: expect.stringContaining('数据模型已不存在') as string }
+  expect(await call('vue_getdesignmodel', { formid: 'orphan' }, clerk)).toMatchObject(refusal)
+  expect(await call('vue_getdesignmodel', { formid: 'orphan', cache: '0' })).toMatchObject({ bsuc: true })
+})
+
 it('offers fields that stand ready for the canvas, also of a data set whose source is gone', async () => {
   await addDataSet('fields', { cdscode: 'order', cvoucherno: 'order' })
   await addDataSet('fields', { cdscode: 'mine', ctype: 'datalist', clistcode: 'Order_List' })

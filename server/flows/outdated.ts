@@ -21,16 +21,14 @@ export function outdatedFlows(db: Db): string[] {
   const staff = knownStaff(db, lookups)
   /** One fault may stand in several versions of a flow. */
   const faults = new Map<string, Pick<FlowInUse, 'newest' | 'running'>>()
-  const lost: string[] = []
   for (const flow of flowsInUse(db)) {
     const model = models.get(flow.model)
-    if (!model && flow.running) lost.push(lostModel(flow))
     for (const fault of model?.flow ? faultsIn(flow, model, knownTo(db, model, lookups, staff)) : []) {
       const { newest = 0, running = 0 } = faults.get(fault) ?? {}
       faults.set(fault, { newest: newest || flow.newest, running: running + flow.running })
     }
   }
-  return [...lost, ...Array.from(faults, ([fault, use]) => `${fault}: ${remedyFor(use)}`)]
+  return Array.from(faults, ([fault, use]) => `${fault}: ${remedyFor(use)}`)
 }
 
 const flowsInUse = (db: Db) =>
@@ -40,9 +38,6 @@ const flowsInUse = (db: Db) =>
      select model, graph, id in newest as newest, coalesce(records, 0) as running
      from flows left join running on flow = id where id in newest or records > 0 order by model, id desc`,
   )
-
-const lostModel = ({ model, running }: FlowInUse) =>
-  `There is no models/${model}.json any more, but ${countOf(running)} on the way through an approval: nobody can decide or withdraw until the file is back`
 
 function faultsIn({ graph }: FlowInUse, model: DataModel, known: Known): Set<string> {
   const faults = (JSON.parse(graph) as Flow).nodeList.flatMap((node) =>

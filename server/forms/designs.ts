@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { isOn, walkStored, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
 import type { DesignReply } from '../../common/wire/stored-design'
+import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import {
   flag,
@@ -29,6 +30,7 @@ import {
   formsOf,
   parametersOf,
   rereadForm,
+  type Form,
 } from '../rights/stored-forms'
 import { namePart, partTitle } from './portal-parts'
 
@@ -95,6 +97,12 @@ function forDesigners(
 ): Pick<DesignReply, 'stamp' | 'kind' | 'holder'> {
   if (!user || !mayUse(user, 'designer')) return {}
   return { stamp: String(stamp), ...(kind && { kind }), holder: holderOf(form, { db, user }) ?? '' }
+}
+
+/** Whoever filled in a record without a model would learn it from the save. */
+function checkModel({ definitions }: Form, db: Db): void {
+  const model = definitions.find(({ ctype }) => ctype === 'datamodel')?.cvoucherno
+  if (model && !companyOf(db).models.has(model)) refuse('这张表单的数据模型已不存在，请联系表单的设计人员')
 }
 
 interface NewDesign {
@@ -168,6 +176,8 @@ export const designOperations = [
       // Designers' pages alone ask past the cache.
       if (form === 'forbidden' || (cache && isNoDesigner(user))) return 'forbidden'
       const stored: Partial<StoredDesign> = (form && readStored(db, formid)) ?? {}
+      // Designers still open it, to take the model out.
+      if (form && !cache && stored.kind === 'form') checkModel(form, db)
       const { design = '', button_states = '' } = stored
       const result = { formcontrols: design, btnstatus: button_states }
       return reply({

@@ -1,5 +1,5 @@
 import type { Tile } from '../../common/wire/frame'
-import { companyOf } from '../company/company'
+import { companyOf, type Company, type MenuEntry } from '../company/company'
 import type { Db } from '../core/database'
 import { formsOf } from '../rights/stored-forms'
 
@@ -19,7 +19,28 @@ export function formsNamed(db: Db, name: string): { list: string; record: string
   return { list: isMeant ? name : `${name}-list`, record: name }
 }
 
-const formAddress = /(#\/(?:show|pshow|scshow)\?formid=)([\w-]+)/
+/** An entry of a menu that leads somewhere, with the file in which it stands. */
+export interface MenuLink {
+  file: string
+  name: string
+  address: string
+}
+
+export function linksIn({ menu, mobileMenu }: Company): MenuLink[] {
+  const inMenu = (entries: MenuEntry[] = []): MenuLink[] =>
+    entries.flatMap(({ name, page, items }) => [
+      ...(page ? [{ file: 'company/menu.json', name, address: page }] : []),
+      ...inMenu(items),
+    ])
+  const inTiles = (tiles: Tile[] = []): MenuLink[] =>
+    tiles.flatMap(({ text, url, children }) => [
+      ...(url ? [{ file: 'company/mobile-menu.json', name: text, address: url }] : []),
+      ...inTiles(children),
+    ])
+  return [...inMenu(menu), ...inTiles(mobileMenu)]
+}
+
+const formAddress = /(#\/(?:show|pshow|scshow)\?(?:[^#]*&)?formid=)([\w-]+)/
 
 /** The form that an address of a menu names, and whether it asks for a record there. */
 export function namedForm(address = ''): { name: string; isRecord: boolean } | undefined {

@@ -1,10 +1,12 @@
+import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
 
 /**
  * The next number of a series, such as "SO2026030012". A series begins anew each month. It goes on behind numbers
- * that were typed or imported, and the number of a deleted record is not given again.
+ * that were typed or imported, and the number of a deleted record is not given again. Behind the last number that its
+ * digits can write, it goes on with longer ones.
  */
 export function nextNumber(
   db: Db,
@@ -13,23 +15,48 @@ export function nextNumber(
   day: string,
 ): string {
   const series = prefix + day.slice(0, 7).replace('-', '')
-  const pattern = series + '[0-9]'.repeat(digits)
-  const key = quoteName(model.key)
-  const { last } = db.one<{ last: number }>(
-    `insert into number_series (model, series, last)
-     select ?, ?, 1 + coalesce(max(cast(substr(${key}, ?) as integer)), 0)
-     from (
-       select ${key} from ${tableOf(model)} where ${key} between ? and ? and ${key} glob ?
-       order by 1 desc limit 1
-     ) where true
-     on conflict do update set last = max(last + 1, excluded.last)
-     returning last`,
+  const written = (number: number) => String(number).padStart(digits, '0')
+  let last = lastGiven(db, model, series)
+  let length: number
+  do {
+    length = written(last + 1).length
+    last = Math.max(last, highestOf(db, model, series, length))
+  } while (written(last + 1).length > length)
+  db.run(
+    'insert into number_series (model, series, last) values (?, ?, ?) on conflict do update set last = excluded.last',
     model.code,
     series,
-    series.length + 1,
-    series + '0'.repeat(digits),
-    series + '9'.repeat(digits),
-    pattern,
-  ) ?? { last: 1 }
-  return series + String(last).padStart(digits, '0')
+    last + 1,
+  )
+  return series + written(last + 1)
+}
+
+/** A model whose file has another name now was counted under the former one. */
+function lastGiven(db: Db, { code }: DataModel, series: string): number {
+  const { models } = companyOf(db)
+  const counted = db
+    .all<{ model: string; last: number }>('select model, last from number_series where series = ?', series)
+    .filter(({ model }) => model === code || !models.has(model))
+  return Math.max(0, ...counted.map(({ last }) => last))
+}
+
+/** Typed numbers may have more digits than can be counted on from. */
+const mostCounted = 10 ** 15 - 1
+
+/** The highest number of the series that records have, among those with so many digits: the table's index has them by length. */
+function highestOf(db: Db, model: DataModel, series: string, length: number): number {
+  const key = quoteName(model.key)
+  const number = `substr(${key}, ${-length})`
+  const lowest = series + '0'.repeat(length)
+  const found = db.one<{ highest: number }>(
+    `select cast(${number} as integer) as highest from ${tableOf(model)}
+     where length(${key}) = length(?) and ${key} collate nocase between ? and ?
+       and ${key} = ? || ${number} and ${number} not glob '*[^0-9]*'
+     order by ${key} collate nocase desc limit 1`,
+    lowest,
+    lowest,
+    series + String(Math.min(10 ** length - 1, mostCounted)).padStart(length, '0'),
+    series,
+  )
+  return found?.highest ?? 0
 }

@@ -1,8 +1,7 @@
-import type { Tile } from '../../common/wire/frame'
-import { companyOf, type Company, type MenuEntry } from '../company/company'
+import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { moveKept } from '../forms/kept-for-grids'
-import { formsNamed, namedForm, pageOf } from '../frame/menu-pages'
+import { formsNamed, linksIn, namedForm } from '../frame/menu-pages'
 import { followDesign, isMade, madePath, type FormFile } from './form-files'
 import { listForm, referenceForm } from './list-forms'
 import { recordForm } from './record-form'
@@ -17,7 +16,7 @@ export function makeFirstPages(db: Db): void {
   const make = (id: string, form: FormFile) => followDesign(db, madePath(id), id, form)
   const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
 
-  const pages = addressesIn(company).flatMap((address) => {
+  const pages = linksIn(company).flatMap(({ address }) => {
     const { name = '', isRecord } = namedForm(address) ?? {}
     const list = isRecord && models.has(name) ? undefined : lists.get(name)
     return [{ list, model: list?.model ?? models.get(name) }]
@@ -38,19 +37,3 @@ export function makeFirstPages(db: Db): void {
     make(typeof rights === 'object' ? rights.form : `form_refer_${name}`, referenceForm(refer))
   }
 }
-
-/** Pages that menus name and that are not there, each in a line. */
-export function missingPages(db: Db): string[] {
-  const named = addressesIn(companyOf(db)).flatMap((address) => namedForm(pageOf(db, address))?.name ?? [])
-  return [...new Set(named)]
-    .filter((id) => !db.one('select 1 from forms where id = ?', id))
-    .map((id) => `A menu names the form "${id}", but there is no form, list or data model of that name`)
-}
-
-const addressesIn = ({ menu, mobileMenu }: Company): string[] => [...pagesIn(menu), ...tilesIn(mobileMenu)]
-
-const pagesIn = (entries: MenuEntry[] = []): string[] =>
-  entries.flatMap(({ page = '', items }) => [page, ...pagesIn(items)])
-
-const tilesIn = (tiles: Tile[] = []): string[] =>
-  tiles.flatMap(({ url = '', children }) => [url, ...tilesIn(children)])

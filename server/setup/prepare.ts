@@ -8,10 +8,12 @@ import { assignToForms } from '../forms/kept-for-grids'
 import { makeFirstPages } from './first-pages'
 import { renewMenu, renewStaff, renewTranslations } from './renew'
 import { isNewFile, takeFiles } from './take-files'
+import { takeTypes } from './take-types'
 
 /** Brings the database up to what the company's files say, all of it or nothing; `count` limits the rows that are made up. */
 export function takeCompany(db: Db, now: Date, count?: number): { isNew: boolean } {
   return db.transaction(() => {
+    takeTypes(db)
     const isNew = !db.one('select 1 from people limit 1')
     renewStaff(db)
     renewTranslations(db)

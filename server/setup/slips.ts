@@ -2,8 +2,8 @@ import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { outdatedFlows } from '../flows/outdated'
 import { strandedTasks } from '../flows/stranded'
-import { missingPages } from './first-pages'
 import { lostData } from './lost-data'
+import { missingPages } from './missing-pages'
 import { outdatedForms } from './outdated-forms'
 
 /** What a start goes on with, although somebody will miss it: each in a line. */
