@@ -48,34 +48,36 @@ interface ChoicePlace {
 /** What an entry calls the code and the name of a choice. */
 const entryNames = { enumarr: ['code', 'name'], options: ['value', 'label'] } as const
 
+/** None where a control has no choices, or gets them from elsewhere. */
+function place(
+  field: string | undefined,
+  holder: unknown,
+  key: keyof typeof entryNames,
+  isFilter = false,
+): ChoicePlace[] {
+  const [owner] = recordsIn<Record<string, unknown>>([holder])
+  const entries = recordsIn<Record<string, unknown>>(owner?.[key])
+  if (!field || !owner || !entries.length) return []
+  const [code, name] = entryNames[key]
+  return [
+    {
+      field,
+      isFilter,
+      choices: entries.map((entry) => ({ code: String(entry[code]), name: String(entry[name]) })),
+      replace(choices) {
+        owner[key] = choices.map((choice) => ({
+          ...entries.find((entry) => String(entry[code]) === choice.code),
+          [code]: choice.code,
+          [name]: choice.name,
+        }))
+      },
+    },
+  ]
+}
+
 function choicePlaces(company: Company, form: Form, list: unknown): ChoicePlace[] {
   const controls = [...walkStored(list)]
   const inRows = rowControls(controls)
-  const place = (
-    field: string | undefined,
-    holder: unknown,
-    key: keyof typeof entryNames,
-    isFilter = false,
-  ): ChoicePlace[] => {
-    const [owner] = recordsIn<Record<string, unknown>>([holder])
-    const entries = recordsIn<Record<string, unknown>>(owner?.[key])
-    if (!field || !owner || !entries.length) return []
-    const [code, name] = entryNames[key]
-    return [
-      {
-        field,
-        isFilter,
-        choices: entries.map((entry) => ({ code: String(entry[code]), name: String(entry[name]) })),
-        replace(choices) {
-          owner[key] = choices.map((choice) => ({
-            ...entries.find((entry) => String(entry[code]) === choice.code),
-            [code]: choice.code,
-            [name]: choice.name,
-          }))
-        },
-      },
-    ]
-  }
   const columns = new Set<object>()
   return controls.flatMap((control) => {
     const { type, datasource = '', field, isfilter, options } = control
