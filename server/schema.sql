@@ -308,7 +308,7 @@ create table forms (
   button_states text not null default '',
   stamp integer not null default 0,
   saved text not null default '',
-  saver text not null default ''
+  saver text not null default '' -- empty while it follows a file: whoever changes a data set or parameter takes it over, too
 );
 
 -- What a form, page or screen loads data from; it need not have been saved itself yet.
@@ -364,7 +364,7 @@ create table platform_texts (
 -- The demo's files that have been taken over: what people have deleted since does not come back.
 create table taken_files (
   path text primary key,
-  content text not null default '' -- of a design that follows its file: a fingerprint, and the rights that it gave
+  content text not null default '' -- of a design that follows its file: a fingerprint, and the rights that it gave; of fields: their choices
 );
 
 -- Form designs at which somebody is working: nobody else changes them meanwhile.

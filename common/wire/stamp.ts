@@ -16,6 +16,9 @@ export interface StampedReply<Result = unknown> extends OpReply<Result> {
   changed?: LaterSave
 }
 
+/** The `person` where a start of the server has brought a design in step with the company's files. */
+export const companyFiles = '公司文件'
+
 export interface LaterSave {
   stamp?: string | undefined
   /** Both are empty when nobody knows. */

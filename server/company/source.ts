@@ -18,7 +18,7 @@ export interface SourceFile {
   condition?: string
   /** The order in which rows come unless another one is asked for. */
   sort?: SortEntry[]
-  /** A reference must say who may read it. A list needs none: it is for those who may open a form that shows it. */
+  /** Who may read it. Without it, a form that shows the list must be open to them, or the window of the reference. */
   rights?: Access
 }
 
@@ -44,6 +44,10 @@ export interface Source extends StoredQuery {
 }
 
 export type Sources = ReadonlyMap<string, Source>
+
+/** Who may use the rows: whom the file names, or else whoever may use the records of its model. */
+export const rightsOf = ({ rights, model }: Pick<Source, 'rights' | 'model'>): string =>
+  typeof rights === 'string' ? rights : (model?.rights ?? 'user')
 
 export function sourceOf(
   name: string,

@@ -1,4 +1,4 @@
-import type { LaterSave } from '../../common/wire/stamp'
+import { companyFiles, type LaterSave } from '../../common/wire/stamp'
 import type { Db, Row } from './database'
 import { timeOf } from './dates'
 import { making, madeOnce } from './made-once'
@@ -38,7 +38,8 @@ function lastSave(stored: Row | undefined, { part = '' }: SharedRow) {
 /** For a designer who has not seen what was saved last. */
 function refuseUnseen(db: Db, { stamp, saved, saver }: ReturnType<typeof lastSave>): never {
   const time = saved && timeOf(saved)
-  const changed: LaterSave = { stamp, person: personName(db, saver), time }
+  // Nobody saves what follows its file.
+  const changed: LaterSave = { stamp, person: personName(db, saver || (saved && companyFiles)), time }
   const event = changed.person ? `由${changed.person}于 ${time} 保存过` : '被删除'
   return refuse(`打开后，该内容已${event}。您的修改还在本页`, { changed })
 }

@@ -10,13 +10,13 @@ import type { Db } from '../core/database'
 import { making } from '../core/made-once'
 import { operation, record, refuse, reply, text } from '../core/operation'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
-import { checkDesigner, checkDesignReader, designLimit } from '../forms/designs'
+import { checkDesigner, checkDesignReader, designLimit, noteDesigner } from '../forms/designs'
 import { isQuery, storedQuery } from '../lists/data-sources'
 import { checkDesignerSql } from '../lists/designer-sql'
-import { hasAccess } from '../rights/access'
+import { mayUseSource } from '../rights/access'
 import { formsWithModel, formsShowing, mayUseModel, type Caller } from '../rights/forms'
 import { readLimit, unknownField } from '../rights/limits'
-import { dataSetsOf, formsOf, rereadForm } from '../rights/stored-forms'
+import { dataSetsOf, formsOf } from '../rights/stored-forms'
 
 type Sent = Record<string, unknown>
 
@@ -49,17 +49,19 @@ function definitionOf(sent: Sent): DataSetDefinition {
  */
 function checkSource(definition: DataSetDefinition, caller: Caller): void {
   const { ctype, cvoucherno = '', clistcode = '', crefertype = '' } = definition
-  const { models, refers } = companyOf(caller.db)
+  const { models, lists, refers } = companyOf(caller.db)
   if (ctype === 'datamodel' && models.has(cvoucherno)) {
     if (formsWithModel(caller.db, cvoucherno).length && !mayUseModel(cvoucherno, caller))
       refuse(`没有使用数据模型[${cvoucherno}]的权限`)
   }
   if (ctype === 'datalist') {
     const name = clistcode.toLowerCase()
+    const list = lists.get(name)
+    if (list && !mayUseSource(list, caller)) refuse(`没有使用列表[${clistcode}]的权限`)
     if ([...formsOf(caller.db).values()].some((form) => form.lists.includes(name))) formsShowing(name, caller)
   }
   const refer = ctype === 'refer' ? refers.get(crefertype.toLowerCase()) : undefined
-  if (refer && !hasAccess(refer.rights, caller)) refuse(`没有使用参照[${crefertype}]的权限`)
+  if (refer && !mayUseSource(refer, caller)) refuse(`没有使用参照[${crefertype}]的权限`)
 }
 
 /** The fields that a restricting condition may name. */
@@ -127,21 +129,21 @@ export const dataSetOperations = [
         { stamp: String(stamp ?? ''), ...tries },
         { db, user, now },
       )
-      rereadForm(db, formid)
+      noteDesigner(formid, { db, user, now })
       return reply({ stamp: next })
     },
   ),
   operation(
     'sysrun_deldatacollection',
     { fields: { ds: record }, right: 'designer', changes: 'again', bodyLimit: designLimit },
-    ({ ds }, { db, user }) => {
+    ({ ds }, { db, user, now }) => {
       const formid = String(ds.formid ?? '')
       checkDesigner(formid, { db, user })
       const id = String(ds.id ?? '')
       checkOwner(db, id, formid)
       checkSeen(db, dataSetRow(id), String(ds.stamp ?? ''))
       db.run('delete from form_data_sets where id = ?', id)
-      rereadForm(db, formid)
+      noteDesigner(formid, { db, user, now })
     },
   ),
 ]

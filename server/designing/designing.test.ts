@@ -7,9 +7,10 @@ import { connectionFile } from '../company/connections'
 import { recordFields } from '../company/tables'
 import { demoCompany } from '../demo'
 import { fillConnections } from '../demo/connections'
+import { followDesign, type FormFile } from '../setup/form-files'
 import { takeFiles } from '../setup/take-files'
 import { limitSql, readLimit } from '../rights/limits'
-import { rereadForm } from '../rights/stored-forms'
+import { dataSetsOf, parametersOf, rereadForm } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
@@ -79,6 +80,31 @@ it('a form that a designer makes is there for everybody, letter for letter, also
   again.close()
   expect(stored).toContainEqual({ id: 'visit', design: content })
   expect(stored).toContainEqual({ id: 'customer', design: await textOf('customer') })
+})
+
+it.each<[change: string, operation: string, values: (formid: string, ds: DataSetDefinition) => object]>([
+  ['adds a parameter to', 'vue_saveformpara', (formid) => ({ formid, parainfo: { cparaname: 'branch' } })],
+  ['deletes a parameter of', 'vue_delformpara', (formid) => ({ formid, paraname: 'city' })],
+  ['changes a data set of', 'sysrun_savedatacollection', (_, ds) => ({ ds: { ...ds, bnotautoload: true } })],
+  ['deletes a data set of', 'sysrun_deldatacollection', (_, ds) => ({ ds })],
+])('a designer who %s a form takes it over from its file', async (_, operation, values) => {
+  const file: FormFile = {
+    title: 'Orders',
+    parameters: [{ cparaname: 'city', cdefvalue: 'Paris' }],
+    datasets: [{ kind: 'datalist', code: 'list', list: 'order_list' }],
+    design: { form: {}, list: [] },
+  }
+  const follow = (title: string) =>
+    followDesign(server.db, `forms/${operation}.json`, operation, { ...file, title }, new Date())
+  expect([follow('Orders'), follow('All orders')]).toEqual([true, true])
+  const [set] = dataSetsOf(server.db, operation)
+  expect(await call(operation, { ...values(operation, set as DataSetDefinition) })).not.toMatchObject({
+    bsuc: false,
+  })
+  const stored = () => [dataSetsOf(server.db, operation), parametersOf(server.db, operation)]
+  const left = stored()
+  expect(follow('Every order')).toBe(false)
+  expect(stored()).toEqual(left)
 })
 
 it('two designers do not write over each other without knowing it', async () => {

@@ -3,8 +3,8 @@ import type { ParameterDefinition } from '../../common/wire/data-set'
 import { making } from '../core/made-once'
 import { operation, rawText, record, refuse, reply, required, text } from '../core/operation'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
-import { checkDesigner, checkDesignReader } from '../forms/designs'
-import { parametersOf, rereadForm } from '../rights/stored-forms'
+import { checkDesigner, checkDesignReader, noteDesigner } from '../forms/designs'
+import { parametersOf } from '../rights/stored-forms'
 
 const parameterRow = (id: string): SharedRow => ({ table: 'form_parameters', key: { id } })
 
@@ -50,7 +50,7 @@ export const parameterOperations = [
       const columns = { form: formid, name: cparaname, definition: JSON.stringify(definition) }
       const sent = { stamp: String(parainfo.stamp ?? ''), ...tries }
       const stamp = saveShared(parameterRow(id), columns, sent, { db, user, now })
-      rereadForm(db, formid)
+      noteDesigner(formid, { db, user, now })
       return reply({ stamp })
     },
   ),
@@ -61,12 +61,12 @@ export const parameterOperations = [
       right: 'designer',
       changes: 'again',
     },
-    ({ formid, paraname, stamp }, { db, user }) => {
+    ({ formid, paraname, stamp }, { db, user, now }) => {
       checkDesigner(formid, { db, user })
       const { id = '' } = parametersOf(db, formid).find(({ cparaname }) => cparaname === paraname) ?? {}
       checkSeen(db, parameterRow(id), stamp)
       db.run('delete from form_parameters where id = ?', id)
-      rereadForm(db, formid)
+      noteDesigner(formid, { db, user, now })
     },
   ),
 ]

@@ -67,6 +67,12 @@ export function checkDesigner(form: string, caller: Caller): void {
   if (holder) refuse(`${holder}正在编辑这张表单，不能保存。您的修改还在本页`, { holder })
 }
 
+/** After a designer has changed a data set or a parameter: the form is theirs now, as after a save, and follows no file. */
+export function noteDesigner(form: string, { db, user, now }: Saver): void {
+  db.run("update forms set saver = ?, saved = ? where id = ? and saver = ''", user.code, timeOf(now), form)
+  rereadForm(db, form)
+}
+
 /** A design is a record with a list of controls; anything else would open as a broken form. */
 /** More than a page can show. What the server has to know of a design is read in one go. */
 export const mostControls = 5000

@@ -2,7 +2,7 @@ import { companyOf } from '../company/company'
 import { columnFor, type ModelBody } from '../company/model'
 import type { Row } from '../core/database'
 import { referRows } from '../lists/refers'
-import { hasAccess } from '../rights/access'
+import { mayUseSource } from '../rights/access'
 import type { Caller } from '../rights/forms'
 
 /**
@@ -19,7 +19,7 @@ export function addDisplayColumns(caller: Caller, body: ModelBody, rows: Row[], 
     const shown = [...(source?.fields.keys() ?? [])].filter((column) => wanted.has(`${name}$${column}`))
     if (!source || !keyColumn || !shown.length) continue
     const values = rows.map((row) => String(row[name] ?? ''))
-    const found = hasAccess(source.rights, caller)
+    const found = mayUseSource(source, caller)
       ? referRows(caller, refer.type, keyColumn, { values, shown })
       : undefined
     for (const column of shown) {

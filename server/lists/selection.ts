@@ -17,11 +17,11 @@ import {
 } from '../company/where'
 import type { Row, Sql } from '../core/database'
 import type { SortEntry } from '../core/fields'
-import { guest, refuse, type User } from '../core/operation'
+import { refuse, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import { sentValue } from '../records/values'
-import { checkAccess } from '../rights/access'
+import { mayUseSource } from '../rights/access'
 import type { Caller } from '../rights/forms'
 import { fillLongTexts, longColumns, longTextsIn, pageColumn, type LongTexts } from './long-texts'
 
@@ -61,10 +61,7 @@ export function findSource(kind: keyof typeof kinds, name: string, caller: Calle
   const source =
     companyOf(caller.db)[kind].get(name.toLowerCase()) ??
     refuse(`${kinds[kind]}[${name.slice(0, 100)}]不存在`)
-  // What everybody may use, a stranger may where an open form shows it: see `allowedList`.
-  const { rights = 'user' } = source
-  if (caller.user !== guest || rights !== 'user') checkAccess(rights, caller)
-  return source
+  return mayUseSource(source, caller) ? source : refuse('没有使用这项功能的权限')
 }
 
 export function selectionOf(

@@ -1,6 +1,7 @@
 import type { Access } from '../company/access'
+import { rightsOf, type Source } from '../company/source'
 import { refuse } from '../core/operation'
-import { mayUse } from '../core/rights'
+import { isClosedTo, mayUse } from '../core/rights'
 import { mayOpen, type Caller } from './forms'
 import { formsOf } from './stored-forms'
 
@@ -9,6 +10,11 @@ export function hasAccess(access: Access | undefined, { db, user }: Caller): boo
   const rights = typeof access === 'object' ? formsOf(db).get(access.form)?.rights : access
   return mayUse(user, rights || 'admin')
 }
+
+/** Whether the caller may read rows of a list or reference, whatever page shows them. */
+export const mayUseSource = (source: Source, caller: Caller): boolean =>
+  !isClosedTo(caller.user, rightsOf(source)) &&
+  (typeof source.rights !== 'object' || hasAccess(source.rights, caller))
 
 /** Whether the caller may open the form that is named, if only by a task. */
 export function opensFormOf(access: Access, caller: Caller): boolean {

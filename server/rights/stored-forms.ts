@@ -109,7 +109,7 @@ function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
   }
 }
 
-function designOf(db: Db, id: string): { form?: FormSettings; list?: unknown } | undefined {
+export function designOf(db: Db, id: string): { form?: FormSettings; list?: unknown } | undefined {
   const found = db.one<{ design: string }>('select design from forms where id = ?', id)
   return found?.design ? parseRecord(found.design) : undefined
 }

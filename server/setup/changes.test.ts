@@ -2,10 +2,15 @@
 import { expect, it } from 'vitest'
 import type { Tile } from '../../common/wire/frame'
 import { findModel } from '../company/company'
-import type { DataModel, ModelField } from '../company/model'
 import type { SourceFile } from '../company/source'
-import type { Db } from '../core/database'
 import { nextNumber } from '../records/numbers'
+import { walkControls, type ControlDescriptor } from '../../common/design'
+import { companyFiles } from '../../common/wire/stamp'
+import type { DataModel, ModelField } from '../company/model'
+import type { Db } from '../core/database'
+import type { User } from '../core/operation'
+import { saveShared } from '../core/stamps'
+import { designOf, formsOf } from '../rights/stored-forms'
 import { oddFolder, saveDesign, type TestFolder } from './company-testing'
 import { slipsIn } from './slips'
 
@@ -91,7 +96,120 @@ const lostData: Change[] = [
 ]
 
 /** Pages that a designer has saved, and what the files say since. */
-const designs: Change[] = []
+const designs: Change[] = [
+  {
+    name: 'a field gets another choice, and one is called otherwise',
+    meanwhile(db) {
+      saveDesign(db, 'trip')
+      saveDesign(db, 'trip_list', ({ list }) => {
+        list.push({ ...selectOf('ctypecode_list', kinds), isfilter: true })
+      })
+      saveDesign(db, 'trip_cards', ({ list }) => {
+        list.push(selectOf('ctypecode', { 1: 'By the day' }))
+      })
+    },
+    files({ edit }) {
+      edit<DataModel>(trip, ({ fields }) => {
+        const choices = fields.find(({ name }) => name === 'ctypecode')?.choices ?? []
+        Object.assign(choices[1] ?? {}, { name: 'Seven days' })
+        choices.push({ code: '12', name: 'Month' })
+      })
+    },
+    says: ['"Trip with cards" has choices of its own for "Kind" and lacks "Seven days", "Überland", "Month"'],
+    then(db) {
+      const now = ['Day, short', 'Seven days', 'Überland', 'Month']
+      expect(choicesOn(db, 'trip')).toEqual([now])
+      // What cells show, what their editor offers, and the filter.
+      expect(choicesOn(db, 'trip_list')).toEqual([now, now, now])
+      expect(choicesOn(db, 'trip_cards')).toEqual([['By the day']])
+      expect(() => saveAsOpened(db, 'trip', '1')).toThrow(companyFiles)
+    },
+  },
+  {
+    name: 'records are to go through an approval or an audit, and their form has no buttons for that',
+    meanwhile(db) {
+      saveDesign(db, 'place')
+    },
+    files({ edit }) {
+      for (const name of ['place', 'guide'])
+        edit<DataModel>(`models/${name}.json`, (model) => Object.assign(model, { flow: true, audit: true }))
+    },
+    says: ['models/place.json says "flow"', 'models/place.json says "audit"'],
+  },
+  {
+    name: 'a form that follows its model changes while a designer has it open',
+    files({ edit }) {
+      edit<DataModel>('models/place.json', ({ fields }) => {
+        fields.push({ name: 'lake', title: 'Lake', type: 'text' })
+      })
+    },
+    says: [],
+    then(db) {
+      expect(formsOf(db).get('place')?.uses.inputs).toContainEqual(expect.objectContaining({ field: 'lake' }))
+      expect(() => saveAsOpened(db, 'place', '0')).toThrow(companyFiles)
+    },
+  },
+  {
+    name: 'a designer has changed a data set in a version that noted no savers of them',
+    meanwhile(db) {
+      db.run("update taken_files set content = '' where path like 'forms/%'")
+      db.run(
+        "update form_data_sets set definition = json_set(definition, '$.bnotautoload', json('true')) where form = 'two_lists'",
+      )
+    },
+    files({ edit }) {
+      for (const id of ['two_lists', 'trip_cards'])
+        edit<{ title: string }>(`forms/${id}.json`, (form) => (form.title = 'New'))
+    },
+    says: [],
+    then(db) {
+      const [lists, cards] = ['two_lists', 'trip_cards'].map((id) => formsOf(db).get(id))
+      expect(lists?.definitions[0]).toMatchObject({ bnotautoload: true })
+      expect([lists?.title, cards?.title]).toEqual(['Two lists', 'New'])
+    },
+  },
+  {
+    name: 'a model is closed to some after its pages were designed',
+    meanwhile(db) {
+      for (const id of ['place', 'place_list', 'form_refer_place']) saveDesign(db, id)
+    },
+    files({ edit }) {
+      edit<DataModel>('models/place.json', (model) => Object.assign(model, { rights: 'admin' }))
+    },
+    says: [],
+    then(db) {
+      const pages = ['place', 'place_list', 'form_refer_place', 'guide_list']
+      expect(pages.map((id) => formsOf(db).get(id)?.rights)).toEqual(['admin', 'admin', 'admin', 'user'])
+    },
+  },
+]
+
+const kinds = { 1: 'Day, short', 10: 'Week', 11: 'Überland' }
+
+const selectOf = (field: string, choices: Record<string, string>) => ({
+  type: 'select',
+  field,
+  options: { options: Object.entries(choices).map(([value, label]) => ({ value, label })) },
+})
+
+/** The names that each place of a design has for the kinds of trips. */
+function choicesOn(db: Db, id: string): string[][] {
+  type Entries = { name?: string; label?: string }[]
+  return [...walkControls(designOf(db, id)?.list as ControlDescriptor[])]
+    .filter(({ field, coltype }) => field?.startsWith('ctypecode') && !coltype)
+    .flatMap(({ enumarr, options }) => {
+      const inner = (options?.options as { options?: Entries } | Entries | undefined) ?? []
+      return [enumarr as Entries | undefined, Array.isArray(inner) ? inner : inner.options]
+    })
+    .flatMap((entries) => (entries ? [entries.map(({ name, label }) => name ?? label ?? '')] : []))
+}
+
+/** Saves a design from a page that was opened when the form had this stamp. */
+function saveAsOpened(db: Db, id: string, stamp: string): void {
+  const user: User = { code: 'bo', name: 'Bo', rights: ['user', 'designer'], company: '' }
+  const sent = { stamp, newid: '', attempt: '' }
+  saveShared({ table: 'forms', key: { id } }, { design: '{"list":[]}' }, sent, { db, user, now: new Date() })
+}
 
 /** People, companies and languages. */
 const staff: Change[] = []

@@ -10,10 +10,10 @@ import { recordForm } from './record-form'
  * Makes the pages that menus name and nobody has designed, from the list or the data model of that name, and the windows
  * of references. They follow their models until a designer saves one: from then on it is a design like any other.
  */
-export function makeFirstPages(db: Db): void {
+export function makeFirstPages(db: Db, now: Date): void {
   const company = companyOf(db)
   const { models, lists, refers } = company
-  const make = (id: string, form: FormFile) => followDesign(db, madePath(id), id, form)
+  const make = (id: string, form: FormFile) => followDesign(db, madePath(id), id, form, now)
   const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
 
   const pages = linksIn(company).flatMap(({ address }) => {

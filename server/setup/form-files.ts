@@ -4,8 +4,16 @@ import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/d
 import type { DataSetEntry, FormParameter } from '../../common/wire/form'
 import { companyOf, type Company } from '../company/company'
 import type { Db } from '../core/database'
+import { timeOf } from '../core/dates'
 import { followGrids } from '../forms/kept-for-grids'
-import { addDataSet, addParameter, formsOf, parametersOf, rereadForm } from '../rights/stored-forms'
+import {
+  addDataSet,
+  addParameter,
+  dataSetsOf,
+  formsOf,
+  parametersOf,
+  rereadForm,
+} from '../rights/stored-forms'
 import { definitionOf } from './json-definitions'
 
 /** A form as its file tells it. */
@@ -45,15 +53,17 @@ export type DataSet =
   /** Filter values that a list's form begins with. */
   | { kind: 'filter'; code: string; values: Record<string, unknown> }
 
-/** Whether a designer has saved it, or one of its data sets. */
+/** Whether a designer has changed it, or something that belongs to it. */
 const isDesigned = (db: Db, form: string): boolean =>
-  Boolean(
-    db.one(
-      `select 1 from forms where id = ?1 and saver <> ''
-       union all select 1 from form_data_sets where form = ?1 and saver <> ''`,
-      form,
-    ),
+  Boolean(db.one("select 1 from forms where id = ? and saver <> ''", form))
+
+/** Data sets once had a saver of their own, and the form didn't know. */
+export function noteDataSetSavers(db: Db): void {
+  db.run(
+    `update forms set saver = sets.saver from form_data_sets sets
+     where form = forms.id and forms.saver = '' and sets.saver <> ''`,
   )
+}
 
 /** Whether the start has made the form and nobody has designed it since. */
 export const isMade = (db: Db, id: string): boolean =>
@@ -63,27 +73,60 @@ export const isMade = (db: Db, id: string): boolean =>
 export const madePath = (id: string) => `first/${id}`
 
 /**
- * Stores a design that comes with the company, and again when that has changed, until a designer saves it: then it is
- * theirs, also to delete. Rights that somebody has given in the database alone stay.
+ * Stores a design that comes with the company, and again when that has changed, until a designer changes it: then it is
+ * theirs, also to delete, and only its rights follow. Rights that somebody has given in the database alone stay.
  */
-export function followDesign(db: Db, path: string, id: string, file: FormFile): boolean {
+export function followDesign(db: Db, path: string, id: string, file: FormFile, now: Date): boolean {
   const rights = file.open ? 'open' : (file.rights ?? 'user')
   const content = `${createHash('sha256').update(JSON.stringify(file)).digest('hex')} ${rights}`
   const stored = db.one<{ rights: string }>('select rights from forms where id = ?', id)
   const takenFrom = (source: string) =>
-    db.one<{ content: string }>('select content from taken_files where path = ?', source)
+    db.one<{ path: string; content: string }>('select path, content from taken_files where path = ?', source)
   // A file of the company takes the place of a page that was made for want of one.
   const taken = takenFrom(path) ?? (stored && takenFrom(madePath(id)))
-  if (taken ? !stored || taken.content === content || isDesigned(db, id) : stored) return false
+  if (taken ? !stored || taken.content === content : stored) return false
   const isGiven = stored && stored.rights !== taken?.content.split(' ')[1]
-  storeFormFile(db, id, isGiven ? { ...file, open: false, rights: stored.rights } : file)
+  if (isDesigned(db, id) || (taken?.content === '' && differs(db, id, file))) {
+    if (!isGiven) db.run('update forms set rights = ? where id = ?', rights, id)
+    // Whoever it was: from now on the form is known to be theirs.
+    db.run("update forms set saver = '?' where id = ? and saver = ''", id)
+    db.run('update taken_files set content = ? where path = ?', content, taken?.path ?? path)
+    rereadForm(db, id)
+    return false
+  }
+  storeFormFile(db, id, isGiven ? { ...file, open: false, rights: stored.rights } : file, now)
   db.run('delete from taken_files where path = ?', madePath(id))
   db.run('insert or replace into taken_files (path, content) values (?, ?)', path, content)
   return true
 }
 
-/** Stores the form of a file, or finds the fault in it. */
-export function storeFormFile(db: Db, id: string, file: FormFile): void {
+/**
+ * For databases of a version that noted neither what a start stored nor who changed data sets and parameters: whether
+ * they are others than those of the file.
+ */
+function differs(db: Db, id: string, { datasets = [], parameters = [] }: FormFile): boolean {
+  const sets = datasets.flatMap((set) => definitionsOf(companyOf(db), id, set))
+  const isOther = (stored: object[], own: object[], name: string) =>
+    stored.length !== own.length ||
+    own.some((entry) => {
+      const twin = stored.find((one) => valueIn(one, name) === valueIn(entry, name))
+      return Object.keys(entry).some((key) => key !== 'id' && valueIn(twin, key) !== valueIn(entry, key))
+    })
+  return (
+    isOther(dataSetsOf(db, id), sets, 'cdscode') ||
+    isOther(
+      parametersOf(db, id),
+      parameters.map((parameter) => parameterOf(id, parameter)),
+      'cparaname',
+    )
+  )
+}
+
+const valueIn = (entry: object | undefined, key: string) =>
+  String((entry as Record<string, unknown>)?.[key] ?? '')
+
+/** Stores the form of a file, or finds the fault in it. Whoever has its former design open is told when saving. */
+export function storeFormFile(db: Db, id: string, file: FormFile, now = new Date()): void {
   const {
     title,
     kind = 'form',
@@ -100,12 +143,14 @@ export function storeFormFile(db: Db, id: string, file: FormFile): void {
   db.transaction(() => {
     followGrids(db, id, design)
     db.run('delete from form_data_sets where form = ?', id)
-    // Designers add parameters without saving the design.
+    // In a former version designers changed them, and the form went on following its file.
     db.run("delete from form_parameters where form = ? and saver = ''", id)
     const kept = new Set(parametersOf(db, id).map(({ cparaname }) => cparaname))
+    const former = db.one<{ stamp: number }>('select stamp from forms where id = ?', id)
     db.run(
-      `insert or replace into forms (id, kind, title, rights, button_rights, filters, design, button_states)
-       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+      `insert or replace into forms
+         (id, kind, title, rights, button_rights, filters, design, button_states, stamp, saved)
+       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       id,
       kind,
       title,
@@ -114,6 +159,8 @@ export function storeFormFile(db: Db, id: string, file: FormFile): void {
       JSON.stringify(datasets.flatMap(filterEntry)),
       JSON.stringify({ ...design, form }),
       JSON.stringify(file.btnstatus ?? []),
+      former ? former.stamp + 1 : 0,
+      former ? timeOf(now) : '',
     )
     for (const definition of datasets.flatMap((set) => definitionsOf(companyOf(db), id, set)))
       addDataSet(db, definition)

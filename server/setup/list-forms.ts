@@ -1,5 +1,5 @@
 import type { ControlDescriptor, GridColumn } from '../../common/design'
-import type { Source } from '../company/source'
+import { rightsOf, type Source } from '../company/source'
 import type { FormFile } from './form-files'
 import { columnsFor } from './form-fields'
 import { button, grid, keyed, numberColumn, selectionColumn, toolbar } from './form-parts'
@@ -134,10 +134,6 @@ const pickRow = `if (zolvatable.ismobile && zolvatable.mobileSelection.length) {
   await zolvatable.mobileSelect(row)
 } else if (zolvatable.ismobile) await this.form.referConfirm(row)
 else if (column.property) zolvatable.toggleRowSelection(row)`
-
-/** Where only the right of a form is asked, that may be the very form that is made. */
-const rightsOf = ({ rights, model }: Source) =>
-  typeof rights === 'string' ? rights : (model?.rights ?? 'user')
 
 /** Running numbers tell people nothing. */
 const shownFields = ({ fields, identity }: Source) =>

@@ -5,7 +5,9 @@ import { colleagues } from '../company/colleagues'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { assignToForms } from '../forms/kept-for-grids'
+import { renewChoices } from './field-choices'
 import { makeFirstPages } from './first-pages'
+import { noteDataSetSavers } from './form-files'
 import { renewMenu, renewStaff, renewTranslations } from './renew'
 import { isNewFile, takeFiles } from './take-files'
 import { takeTypes } from './take-types'
@@ -19,8 +21,10 @@ export function takeCompany(db: Db, now: Date, count?: number): { isNew: boolean
     renewTranslations(db)
     // Before pages are made anew: their keys say where it belongs.
     if (isNewFile(db, 'forms of grids')) assignToForms(db)
+    if (isNewFile(db, 'savers of data sets')) noteDataSetSavers(db)
     takeFiles(db, count, now)
-    makeFirstPages(db)
+    makeFirstPages(db, now)
+    renewChoices(db, now)
     renewMenu(db)
     if (isNew) companyOf(db).begin?.(db, now)
     return { isNew }

@@ -101,8 +101,9 @@ function takeDesign(
   path: string,
   id: string,
   { place, ...file }: FormFile & Partial<PartFile>,
+  now: Date,
 ): void {
-  if (followDesign(db, path, id, file) && place !== undefined)
+  if (followDesign(db, path, id, file, now) && place !== undefined)
     db.run(
       'insert or ignore into portal_parts (id, code, title, place) values (?, ?, ?, ?)',
       ...[id, id, file.title, place],
@@ -124,7 +125,7 @@ export function takeFiles(db: Db, count?: number, now = new Date()): void {
   for (const [subfolder, kind] of Object.entries(designKinds)) {
     for (const path of folder.filesIn(subfolder)) {
       folder.within(path, () => {
-        takeDesign(db, path, nameOf(path), { ...folder.read<FormFile>(path), ...kind })
+        takeDesign(db, path, nameOf(path), { ...folder.read<FormFile>(path), ...kind }, now)
       })
     }
   }

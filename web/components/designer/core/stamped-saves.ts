@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import { isRefused } from '@common/reply'
-import type { LaterSave, StampedReply } from '@common/wire/stamp'
+import { companyFiles, type LaterSave, type StampedReply } from '@common/wire/stamp'
 import { withBusy } from '@/lib/busy'
 import { confirmRisk } from '@/lib/messages'
 import { certain } from '@/lib/request/earlier-answer'
@@ -129,7 +129,7 @@ export async function sendSeen<Reply extends StampedReply>(
 
 const named = (question: string, person: string, time: string): string =>
   getLang(question)
-    .replace('{0}', () => person)
+    .replace('{0}', () => (person === companyFiles ? getLang(person) : person))
     .replace('{1}', () => time)
 
 /** What can't be read for a refusal can't be saved for the same reason. */
