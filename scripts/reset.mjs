@@ -13,7 +13,8 @@ import { stop } from './tools.mjs'
 
 // The keys stay: other programs share them. Nothing else in the folder is touched.
 const database = ['platform.db', 'platform.db-wal', 'platform.db-shm']
-const names = [...database, 'connections', 'documents', 'files', 'imports', 'mailboxes', 'outbox']
+const folders = ['connections', 'documents', 'files', 'imports', 'mailboxes', 'outbox']
+const names = [...database, 'first-passwords.txt', ...folders]
 
 const folder = process.env.DATA_DIR || join(process.env.COMPANY_DIR ?? '', 'data')
 const server = runningServer()

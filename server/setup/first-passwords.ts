@@ -29,7 +29,7 @@ export async function givePasswords(db: Db, given: string, isFirst: boolean): Pr
     .map(({ code }) => code)
   if (given) {
     await share(db, given, true)
-    rmSync(fileOf(db), { force: true })
+    rmSync(fileIn(dataFolderOf(db)), { force: true })
     return { people, note: '', hint: 'Password: the one in DEMO_PASSWORD' }
   }
   if (!companyOf(db).isForTrial) return { people, ...(await giveOwn(db, people)) }
@@ -52,31 +52,43 @@ async function share(db: Db, password: string, forAll: boolean): Promise<void> {
 }
 
 async function giveOwn(db: Db, people: string[]): Promise<Pick<FirstPasswords, 'note' | 'hint'>> {
-  const waiting = db.all<{ code: string }>(
-    `select code from ${colleagues} where demo_password = 1 and password <> ''`,
-  )
-  const kept = readPasswords(db).filter(([owner]) => waiting.some(({ code }) => code === owner))
-  const made = people.map((code) => [code, makePassword()] as const)
-  // Before the database knows them. After a start that broke off, the next one makes those anew that it doesn't know.
-  writePasswords(db, [...kept, ...made])
-  for (const [code, password] of made)
-    db.run('update people set password = ? where code = ?', await hashPassword(password), code)
+  const folder = dataFolderOf(db)
+  const count = await handOut(db, folder, people)
   // Also those who have had one that others know.
   db.run(
     `update people set must_change = 1 where demo_password = 1 and code in (select code from ${colleagues})`,
   )
-  const count = kept.length + made.length
   return {
-    note: count ? `First passwords, of ${count} who have not chosen their own: ${fileOf(db)}` : '',
+    note: count ? `First passwords, of ${count} who have not chosen their own: ${fileIn(folder)}` : '',
     hint: 'Who forgot their password gets a new one by: npm run password CODE',
   }
 }
 
-const fileOf = (db: Db) => join(dataFolderOf(db), 'first-passwords.txt')
+/**
+ * Writes a new password for each of these people into a file, which its owner alone can read, beside those of others who
+ * have not chosen their own since. Gives their number.
+ */
+export async function handOut(db: Db, folder: string, people: string[]): Promise<number> {
+  const waiting = db
+    .all<{ code: string }>(`select code from ${colleagues} where demo_password = 1 and password <> ''`)
+    .map(({ code }) => code)
+  const kept = readPasswords(folder).filter(([code]) => waiting.includes(code) && !people.includes(code))
+  const made = people.map((code) => [code, makePassword()] as const)
+  // First the file: whoever is in there alone, because this broke off, gets another one at the next start.
+  writePasswords(folder, [...kept, ...made])
+  for (const [code, password] of made)
+    db.run(
+      'update people set password = ?, demo_password = 1, must_change = 1 where code = ?',
+      ...[await hashPassword(password), code],
+    )
+  return kept.length + made.length
+}
+
+export const fileIn = (folder: string): string => join(folder, 'first-passwords.txt')
 
 /** By the codes of their owners. */
-function readPasswords(db: Db): [code: string, password: string][] {
-  const file = fileOf(db)
+function readPasswords(folder: string): [code: string, password: string][] {
+  const file = fileIn(folder)
   const lines = existsSync(file) ? readFileSync(file, 'utf8').split('\n') : []
   return lines.flatMap((line) => {
     const [, code, password] = /^(.+)\t(\S+)\s*$/.exec(line) ?? []
@@ -84,9 +96,8 @@ function readPasswords(db: Db): [code: string, password: string][] {
   })
 }
 
-/** For the owner of the file alone, who hands them out. */
-function writePasswords(db: Db, passwords: (readonly [code: string, password: string])[]): void {
-  const file = fileOf(db)
+function writePasswords(folder: string, passwords: (readonly [code: string, password: string])[]): void {
+  const file = fileIn(folder)
   if (!passwords.length) return rmSync(file, { force: true })
   const unfinished = `${file}.new`
   rmSync(unfinished, { force: true })
@@ -96,7 +107,7 @@ function writePasswords(db: Db, passwords: (readonly [code: string, password: st
 }
 
 /** Without letters and digits that look alike, and good enough for nobody to be asked for a better one. */
-export function makePassword(): string {
+function makePassword(): string {
   const characters = 'abcdefghijkmnpqrstuvwxyz23456789'
   const password = Array.from({ length: 10 }, () => characters[randomInt(characters.length)]).join('')
   return newPasswordFault(password) ? makePassword() : password
