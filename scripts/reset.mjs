@@ -6,7 +6,7 @@ import { dataFolder, stop } from './tools.mjs'
 // The keys stay: other programs share them. Nothing else in the folder is touched.
 const database = ['platform.db', 'platform.db-wal', 'platform.db-shm']
 const folders = ['connections', 'documents', 'files', 'imports', 'mailboxes', 'outbox']
-const names = [...database, 'time-zone.txt', ...folders]
+const names = [...database, 'time-zone.txt', 'first-passwords.txt', ...folders]
 
 const folder = dataFolder()
 // By the files of server/core/folder-lock.ts.

@@ -30,6 +30,7 @@ it('lays the data aside whole, also after a server that was killed, and keeps th
   mkdirSync(folder)
   const files = {
     'encoding.key': 'key',
+    'first-passwords.txt': 'their owners have no others',
     'platform.db': 'orders',
     'platform.db-wal': 'more',
     'server.lock': '',
@@ -42,6 +43,6 @@ it('lays the data aside whole, also after a server that was killed, and keeps th
   const { status, said } = reset(folder)
   const aside = /\S+left-\d{4}-\d\d-\d\d-\d{4}$/m.exec(said)?.[0] ?? ''
   expect(status).toBe(0)
-  expect(readdirSync(aside)).toEqual(['platform.db', 'platform.db-wal'])
+  expect(readdirSync(aside)).toEqual(['first-passwords.txt', 'platform.db', 'platform.db-wal'])
   expect(readdirSync(folder)).toEqual(['encoding.key', 'server.lock', 'server.txt'])
 })

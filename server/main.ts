@@ -37,13 +37,9 @@ async function start(): Promise<void> {
   storeTimeZone(settings.dataFolder, zone)
   checkSources(db)
   noteEarlierTasks(db)
-  const made = await prepareCompany(db, settings.demoPassword, new Date())
+  const passwords = await prepareCompany(db, settings.demoPassword, new Date())
+  if (passwords.note) console.info(passwords.note)
   indexFileFields(db)
-  // Said at once: should the start fail further on, nobody could ever learn it.
-  if (made)
-    console.info(
-      `Password of ${made.isFirst ? 'everybody' : made.people.join(', ')}: ${made.password} (shown only this once)`,
-    )
   if (settings.companyFolder) for (const slip of slipsIn(db)) console.warn(slip)
   await company.fillFolder?.(db, settings.dataFolder, new Date())
   const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)
@@ -56,14 +52,11 @@ async function start(): Promise<void> {
   await app.listen({ port: settings.port, host: settings.host, backlog: 4096 })
   db.queries.warmUp()
 
-  const password = settings.demoPassword
-    ? 'the one in DEMO_PASSWORD'
-    : 'printed by the first start; DEMO_PASSWORD=… sets a new one'
   for (const host of pageHosts(settings.pageHost)) {
     const address = `http://${host}:${settings.pagePort}`
     console.info(`Open ${address}/zolva/go.htm#/login, the phone app at ${address}/shell/`)
   }
-  console.info(`Sign in as ${somePeople(db)}${made ? '' : `. Password: ${password}`}`)
+  console.info([`Sign in as ${somePeople(db)}`, passwords.hint].filter(Boolean).join('. '))
   console.info(`The company's time zone is ${zone}, where it is ${timeOf(new Date())}`)
   if (note) console.info(note)
   console.info(`Codes by text message are written to ${outboxFile(settings, 'sms')}`)

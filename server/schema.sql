@@ -713,7 +713,8 @@ create table attendance_shifts (
   id integer primary key,
   grp text not null references attendance_groups,
   begins text not null, -- "hh:mm"
-  ends text not null
+  ends text not null,
+  closed integer not null default 0 -- 1: a former one, which check-ins still name
 );
 
 create table check_ins (

@@ -8,3 +8,6 @@ export const colleagues = "(select * from people where kind <> 'gone')"
 
 export const hasLeft = (db: Pick<Db, 'one'>, person: string): boolean =>
   db.one("select 1 from people where code = ? and kind = 'gone'", person) !== undefined
+
+export const hasColleague = (db: Pick<Db, 'one'>, person: string): boolean =>
+  db.one(`select 1 from ${colleagues} where code = ?`, person) !== undefined

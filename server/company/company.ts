@@ -40,6 +40,8 @@ export interface CompanyFiles {
 export interface CompanyCode {
   /** Stands over the sign-in form, where that is not the name of its first company. */
   platformName?: string
+  /** Its people share a first password, which the start prints. */
+  isForTrial?: boolean
   /** Where it works, when that is not where the server stands. */
   timeZone?: string
   /** The records that each model begins with. */
@@ -63,6 +65,23 @@ export interface Staff {
   /** Names of positions, by the codes that people have. */
   positions: Record<string, string>
   people: Person[]
+  attendance: AttendanceGroup[]
+}
+
+/** Where and when people check in for work by phone. */
+export interface AttendanceGroup {
+  code: string
+  name: string
+  /** "01": at a place and by shifts; "02": anywhere, at any time. */
+  kind: '01' | '02'
+  latitude: number
+  longitude: number
+  /** In metres, within which people count as being there. */
+  distance?: number
+  photo?: boolean
+  /** Whose people belong to it; everybody without it. */
+  company?: string
+  shifts?: [begins: string, ends: string][]
 }
 
 export interface Department {

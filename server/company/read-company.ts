@@ -1,6 +1,7 @@
 import type { Tag } from '../../common/wire/form'
 import type { PublicFunction, Tile } from '../../common/wire/frame'
 import type {
+  AttendanceGroup,
   CompanyFiles,
   Connection,
   Department,
@@ -108,12 +109,17 @@ export function readCompany(path: string): CompanyFiles {
   }
 }
 
+const attendance = 'company/attendance.json'
+
 function readStaff(folder: CompanyFolder): Staff {
   const staff = {
     companies: folder.read<Staff['companies']>('company/companies.json', shapes.companiesFile),
     departments: folder.read<Department[]>('company/departments.json', shapes.departmentsFile),
     positions: folder.read<Staff['positions']>('company/positions.json', shapes.positionsFile),
     people: folder.read<Person[]>('company/people.json', shapes.peopleFile),
+    attendance: folder.find(attendance)
+      ? folder.read<AttendanceGroup[]>(attendance, shapes.attendanceFile)
+      : [],
   }
   checkStaff(folder, staff)
   return staff

@@ -123,6 +123,24 @@ export const peopleFile = listOf(
   ),
 )
 
+const clockTime = simple(
+  'a time such as "08:30"',
+  (value) => typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value),
+)
+
+const shift: Check = (value, place) => {
+  listOf(clockTime)(value, place)
+  if ((value as unknown[]).length !== 2)
+    throw new Error(`${place ?? 'a shift'} must be two times: when it begins, and when it ends`)
+}
+
+export const attendanceFile = listOf(
+  record(
+    { code: filled, name: filled, kind: oneOf('01', '02'), latitude: number, longitude: number },
+    { distance: whole, photo: yesOrNo, company: text, shifts: listOf(shift) },
+  ),
+)
+
 export const positionsFile = mapOf(text)
 
 export const translationsFile = listOf(record({ lang: filled, name: filled, texts: mapOf(text) }))

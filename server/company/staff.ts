@@ -2,7 +2,10 @@ import type { Staff } from './company'
 import type { CompanyFolder } from './folder'
 
 /** Finds whom or what the files of a company's people name without there being one. */
-export function checkStaff(folder: CompanyFolder, { companies, departments, people }: Staff): void {
+export function checkStaff(
+  folder: CompanyFolder,
+  { companies, departments, people, attendance }: Staff,
+): void {
   const known = {
     company: new Set(companies.map(({ code }) => code)),
     department: new Set(departments.map(({ code }) => code)),
@@ -37,6 +40,10 @@ export function checkStaff(folder: CompanyFolder, { companies, departments, peop
         check(code, 'department', department)
         for (const company of otherCompanies) check(code, 'company', company)
       }
+    },
+    attendance() {
+      checkCodes(attendance)
+      for (const { code, company } of attendance) check(code, 'company', company)
     },
   }
   for (const [name, work] of Object.entries(files)) folder.within(`company/${name}.json`, work)

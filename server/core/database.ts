@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'libsql'
 import { createQueryPool, type QueryPool } from './query-pool'
@@ -60,6 +60,13 @@ export function openDatabase(folder: string, schema: string, placeOf = (name: st
     upgrade(db, raw, { folder, schema, fingerprint, placeOf })
   }
   return db
+}
+
+/** The same as it is, while a server may be running with it. */
+export function openExisting(folder: string): Db {
+  const file = databaseFile(folder)
+  if (!existsSync(file)) throw new StartFailure(`There is no data in ${folder} yet`)
+  return wrap(openFile(folder, file), createQueryPool(file))
 }
 
 interface Upgrade {

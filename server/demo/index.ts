@@ -14,6 +14,7 @@ const inFolder = companyIn(demoPath)
 export const demoCompany: Company = {
   ...inFolder,
   platformName: '禾屿川业务平台',
+  isForTrial: true,
   timeZone: 'Asia/Shanghai',
   actions: new Map([...inFolder.actions, ...actions]),
   flowComponents,

@@ -36,13 +36,14 @@ export const pageOperations = [
       ['手机号', others.mobile],
       ['邮箱', others.email],
     ] as const
+    const known = rows.filter(([, value]) => value)
     return page(
       '基本信息',
       `<header>
         <span class="initial" aria-hidden="true">${markup(name.slice(0, 1))}</span>
         <div><h1>${markup(name)}</h1><p>${markup(position)}</p></div>
       </header>
-      <dl>${rows.map(([label, value]) => `<div><dt data-text>${label}</dt><dd>${markup(value)}</dd></div>`).join('')}</dl>`,
+      <dl>${known.map(([label, value]) => `<div><dt data-text>${label}</dt><dd>${markup(value)}</dd></div>`).join('')}</dl>`,
     )
   }),
   operation(

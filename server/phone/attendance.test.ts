@@ -34,6 +34,10 @@ test('a check-in belongs to a group of its person and to one of its shifts', asy
     send('sysrun_verifycheck', { ...atOffice, fileguid: 'x', ...changed }, from)
   expect((await check({})).bsuc).toBe(true)
   expect((await check({ cworkcode: 'OUT', timeid: '', clocktype: '' })).bsuc).toBe(true)
+  // One that waited on the phone names the hours of its time, and no new one is offered them.
+  server.db.run('update attendance_shifts set closed = 1 where id = ?', atOffice.timeid ?? '')
+  expect((await check({})).bsuc).toBe(true)
+  expect((await phone.ask('sysrun_getckgroup')).result1).toHaveLength(1)
   for (const changed of [
     { copercode: 'zhangwei' },
     { cworkcode: 'nowhere' },

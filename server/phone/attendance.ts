@@ -158,7 +158,7 @@ function groupsOf(db: Db, { code }: User): Group[] {
 }
 
 const shiftsOf = (db: Db, { code }: Group): Shift[] =>
-  db.all<Shift>('select * from attendance_shifts where grp = ? order by begins', code)
+  db.all<Shift>('select * from attendance_shifts where grp = ? and closed = 0 order by begins', code)
 
 function findStored(db: Db, user: User, { fileKey }: CheckIn): StoredCheckIn | undefined {
   const stored = db.one<StoredCheckIn>('select * from check_ins where file_key = ?', fileKey)
@@ -195,7 +195,11 @@ function readCheckIn(db: Db, user: User, data: Record<string, unknown>): CheckIn
   checkSelf(user, sent('copercode'))
   const group =
     groupsOf(db, user).find(({ code }) => code === sent('cworkcode')) ?? refuse('您不在这个考勤分组中')
-  const shift = shiftsOf(db, group).find(({ id }) => String(id) === sent('timeid'))
+  // Its hours may have changed while the check-in waited on the phone for a connection.
+  const shift = db.one<Shift>(
+    'select * from attendance_shifts where grp = ? and id = ?',
+    ...[group.code, sent('timeid')],
+  )
   if (!shift && (sent('timeid') || group.kind !== free)) refuse('考勤时间段无效，请重新打开考勤页面')
   const clockType = sent('clocktype')
   if (!['on', 'off', ...(shift ? [] : [''])].includes(clockType)) refuse('参数 clocktype 无效')

@@ -1,5 +1,5 @@
 import type { Tile } from '../../common/wire/frame'
-import { operation, text } from '../core/operation'
+import { operation, reply, text } from '../core/operation'
 import { checkSelf } from '../core/self'
 import { tilesOf } from '../frame/menu-pages'
 
@@ -20,7 +20,8 @@ export const phoneMenuOperations = [
     { fields: { userid: text }, right: 'user', plain: true },
     ({ userid }, { db, user }) => {
       checkSelf(user, userid)
-      return tilesOf(db).map(entryOf)
+      const hasCheckIn = db.one('select 1 from attendance_groups') !== undefined
+      return reply({ result: tilesOf(db).map(entryOf), result1: { hasCheckIn } })
     },
   ),
 ]

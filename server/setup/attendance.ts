@@ -1,41 +1,29 @@
+import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 
-export interface AttendanceGroup {
-  code: string
-  name: string
-  kind: string
-  latitude: number
-  longitude: number
-  distance?: number
-  photo?: boolean
-  /** Whose people belong to it; everybody without it. */
-  company?: string
-  shifts?: [begins: string, ends: string][]
-}
-
-export function fillAttendance(db: Db, groups: AttendanceGroup[]): void {
-  for (const group of groups) {
+/** Who checks in, where and when. What is gone from the file stays for the check-ins that were made there. */
+export function renewAttendance(db: Db): void {
+  db.run('delete from attendance_members')
+  db.run('update attendance_shifts set closed = 1')
+  for (const group of companyOf(db).staff.attendance) {
     const { code, name, kind, latitude, longitude, distance = 0, photo = false, company = '' } = group
     db.run(
       `insert into attendance_groups (code, name, kind, latitude, longitude, distance, photo)
-       values (?, ?, ?, ?, ?, ?, ?)`,
-      code,
-      name,
-      kind,
-      latitude,
-      longitude,
-      distance,
-      Number(photo),
+       values (?, ?, ?, ?, ?, ?, ?)
+       on conflict do update set name = excluded.name, kind = excluded.kind, latitude = excluded.latitude,
+         longitude = excluded.longitude, distance = excluded.distance, photo = excluded.photo`,
+      ...[code, name, kind, latitude, longitude, distance, Number(photo)],
     )
     db.run(
       `insert into attendance_members (grp, person)
        select ?, p.code from people p join departments d on d.code = p.department
        where p.kind = 'inner' and ? in ('', d.company)`,
-      code,
-      company,
+      ...[code, company],
     )
-    for (const [begins, ends] of group.shifts ?? []) {
-      db.run('insert into attendance_shifts (grp, begins, ends) values (?, ?, ?)', code, begins, ends)
+    for (const shift of group.shifts ?? []) {
+      const known = 'update attendance_shifts set closed = 0 where grp = ? and begins = ? and ends = ?'
+      if (!db.run(known, code, ...shift).changes)
+        db.run('insert into attendance_shifts (grp, begins, ends) values (?, ?, ?)', code, ...shift)
     }
   }
 }

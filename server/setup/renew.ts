@@ -2,6 +2,7 @@
 import { companyOf, type MenuEntry, type Person } from '../company/company'
 import type { Db } from '../core/database'
 import { pageOf } from '../frame/menu-pages'
+import { renewAttendance } from './attendance'
 
 /** Adds new people, and renews what the files tell of the others. Who is in them no more can't sign in. */
 export function renewStaff(db: Db): void {
@@ -23,13 +24,12 @@ export function renewStaff(db: Db): void {
     )
   }
   const firstDepartment = departments[0]?.code ?? ''
-  people.forEach((person, index) => {
+  for (const person of people) {
     const { position = '', department = firstDepartment } = person
-    renewPerson(db, { ...person, department, position }, positions[position] ?? position, index)
-  })
+    renewPerson(db, { ...person, department, position }, positions[position] ?? position)
+  }
   const codes = JSON.stringify(people.map(({ code }) => code))
-  // Nobody else could end them, or give back the forms that they were designing.
-  for (const table of ['sessions', 'design_edits'])
+  for (const table of ['sessions', 'other_companies'])
     db.run(`delete from ${table} where person not in (select value from json_each(?))`, codes)
   db.run(
     `update people set kind = 'gone', rights = '', position = '', position_name = '', email = '', mobile = '',
@@ -41,21 +41,30 @@ export function renewStaff(db: Db): void {
     db.run(`update ${table} set closed = code not in (select value from json_each(?))`, open)
   }
   db.run('delete from departments where closed = 1 and code not in (select department from people)')
+  db.run(
+    `delete from companies where closed = 1 and code not in (select company from departments
+       union select company from sessions)`,
+  )
+  // Nobody else could give back the forms that they were designing.
+  db.run(
+    `delete from design_edits where person not in
+       (select code from people where rights like '%designer%' or rights like '%admin%')`,
+  )
+  renewAttendance(db)
 }
 
-function renewPerson(db: Db, person: Person, positionName: string, index: number): void {
-  const { code, name, department = '', position = '', kind = 'inner' } = person
+function renewPerson(db: Db, person: Person, positionName: string): void {
+  const { code, name, department = '', position = '', kind = 'inner', mobile = '', email = '' } = person
   // Designers and administrators are users, too, whether their entry says it or not.
   const rights = [...new Set(['user', ...(person.rights?.split(',') ?? [])])].join(',')
-  // No real number begins like this.
-  const { mobile = `100000000${String(index + 1).padStart(2, '0')}`, email = `${code}@example.com` } = person
   db.run(
     `insert into people (code, name, department, position, position_name, rights, kind, mobile, email, sms_check,
        must_change, password)
      values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, '')
      on conflict do update set name = excluded.name, department = excluded.department, position = excluded.position,
        position_name = excluded.position_name, rights = excluded.rights, kind = excluded.kind,
-       mobile = excluded.mobile, email = excluded.email, sms_check = excluded.sms_check`,
+       mobile = excluded.mobile, email = excluded.email, sms_check = excluded.sms_check,
+       must_change = iif(demo_password = 1, excluded.must_change, 0)`,
     ...[code, name, department, position, positionName, rights, kind, mobile, email],
     ...[person.confirmsBySms, person.mustChangePassword].map((is) => Number(is ?? false)),
   )
@@ -140,12 +149,15 @@ function renewEntries(db: Db, entries: MenuEntry[], above: { code: string; right
 }
 
 /**
- * Brings the texts of the files up to date. What the company has changed or added on the server stays, and so does what
+ * Brings the languages and texts of the files up to date. What the company has changed or added on the server stays, and so does what
  * differs in a database that doesn't know yet which texts the files have written.
  */
 export function renewTranslations(db: Db, languages = companyOf(db).languages): void {
   for (const { lang, name, texts } of languages) {
-    db.run("insert into languages (lang, name, version) values (?, ?, '') on conflict do nothing", lang, name)
+    db.run(
+      "insert into languages (lang, name, version) values (?, ?, '') on conflict do update set name = excluded.name",
+      ...[lang, name],
+    )
     db.run(
       `insert into translations (source, lang, translation, given)
        select key, ?, value, value from json_each(?) where true
@@ -155,4 +167,8 @@ export function renewTranslations(db: Db, languages = companyOf(db).languages): 
       JSON.stringify(texts),
     )
   }
+  db.run(
+    'delete from languages where lang not in (select value from json_each(?))',
+    JSON.stringify(languages.map(({ lang }) => lang)),
+  )
 }

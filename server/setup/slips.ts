@@ -5,6 +5,7 @@ import { strandedTasks } from '../flows/stranded'
 import { lostData } from './lost-data'
 import { missingPages } from './missing-pages'
 import { outdatedForms } from './outdated-forms'
+import { unreachablePeople } from './unreachable'
 
 /** What a start goes on with, although somebody will miss it: each in a line. */
 export const slipsIn = (db: Db): string[] => [
@@ -16,4 +17,5 @@ export const slipsIn = (db: Db): string[] => [
   ...strandedTasks(db),
   ...outdatedForms(db),
   ...outdatedFlows(db),
+  ...unreachablePeople(db),
 ]

@@ -9,7 +9,6 @@ import type { Db } from '../core/database'
 import type { FlowKind } from '../etl/flows'
 import { listedFields } from '../flow-maps/fields'
 import { storeText } from '../forms/global-css'
-import { fillAttendance } from './attendance'
 import { fillTable } from './fill-table'
 import { followDesign, type FormFile } from './form-files'
 
@@ -142,14 +141,8 @@ export function takeFiles(db: Db, count?: number, now = new Date()): void {
         fillTable(db, model, make(count), now)
       })
   }
-  if (folder.find(attendance) && isNew(attendance))
-    folder.within(attendance, () => {
-      fillAttendance(db, folder.read(attendance))
-    })
   for (const [name, path] of Object.entries(texts)) {
     const file = folder.find(path)
     if (file && isNew(path)) storeText(db, name, readFileSync(file, 'utf8'))
   }
 }
-
-const attendance = 'company/attendance.json'

@@ -27,6 +27,22 @@ let now = new Date()
 const { ask, db, stop } = startTestServer({}, { clock: () => now })
 afterAll(stop)
 
+it('offers the languages that the files name now, as they name them', async () => {
+  const offer = async (...languages: [lang: string, name: string][]) => {
+    renewTranslations(
+      db,
+      languages.map(([lang, name]) => ({ lang, name, texts: {} })),
+    )
+    const { result3 } = (await ask('sysrun_date', {})).json<{ result3: { langset: object[] } }>()
+    return result3.langset[0]
+  }
+  await offer(['clang1', 'Englisch'], ['clang2', 'Deutsch'])
+  expect(await offer(['clang1', 'English'])).toEqual({
+    clangdef1: 'English',
+    cversion: expect.any(String) as string,
+  })
+})
+
 it('renews the texts of the program and leaves those of the company alone', async () => {
   const start = (texts: Record<string, string>) =>
     renewTranslations(db, [{ lang: 'clang1', name: 'English', texts }])

@@ -34,6 +34,7 @@ export async function requestSignIn(code: string, password: string): Promise<Sig
     cid: await device.push.clientId().catch(() => ''),
     usrtype: 'all',
   })
+  if (mustChange(reply)) return reply
   if (isAccepted(reply)) storeForNow('session', reply.info ?? '')
   // One that the server takes no longer would lock the user out, a little with each start of the app.
   else if (isFinal(reply) && code === stored('usercode') && password === stored('password'))
@@ -42,6 +43,9 @@ export async function requestSignIn(code: string, password: string): Promise<Sig
 }
 
 export const isAccepted = (reply: SignInReply): boolean => succeeded(reply) || Number(reply.result) === 1
+
+/** The password is right, but there is no session before another one is chosen. */
+export const mustChange = (reply: SignInReply): boolean => isAccepted(reply) && Number(reply.loginpwd) === 1
 
 /** A lost connection refuses nobody. */
 export const isRefusal = (reply: SignInReply): boolean => !isAccepted(reply) && !(reply.data instanceof Error)
@@ -102,6 +106,7 @@ async function renew(): Promise<void> {
   if (!user || !password || isOver()) return
   const reply = await requestSignIn(user, password)
   if (stored('usercode') !== user) return
+  if (mustChange(reply)) return events.emit('signinneeded')
   if (isAccepted(reply) && activeUser) tellBrowser()
   if (!isRefusal(reply)) return
   toast.failure(failureOf(reply))

@@ -12,9 +12,16 @@ export interface MenuEntry {
   children?: MenuEntry[]
 }
 
-export async function loadMenu(): Promise<MenuEntry[]> {
+interface Menu {
+  groups: MenuEntry[]
+  /** Servers that don't tell may have it. */
+  hasCheckIn: boolean
+}
+
+export async function loadMenu(): Promise<Menu> {
   const reply = await postasync<MenuEntry[]>('getappmenulist', { userid: stored('usercode') })
-  return accepted(reply).result ?? []
+  const { result: groups = [], result1 } = accepted(reply)
+  return { groups, hasCheckIn: true, ...(result1 as Pick<Menu, 'hasCheckIn'> | undefined) }
 }
 
 /** The address of an icon. Paths of this server begin with "/". */

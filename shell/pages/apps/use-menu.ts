@@ -23,13 +23,16 @@ export function useMenu() {
   const slides = ref<Slide[]>([])
   const interval = ref(3000)
   const ids = ref<string[]>([])
+  /** People also check in where no answer comes. */
+  const hasCheckIn = ref(true)
 
   const groups = pagedList<MenuEntry>(async () => {
     await signInAgain()
     void loadAppImg()
-    const rows = await loadMenu()
+    const menu = await loadMenu()
+    hasCheckIn.value = menu.hasCheckIn
     await loadFavourites()
-    return { rows: rows.filter(({ children }) => children?.length), isLast: true }
+    return { rows: menu.groups.filter(({ children }) => children?.length), isLast: true }
   })
 
   /** The newest first. Functions that have left the menu are kept until they return. */
@@ -65,5 +68,5 @@ export function useMenu() {
     await getCorp()
   }
 
-  return { companies, company, slides, interval, groups, favourites, loadFavourites, saveMyCorp }
+  return { companies, company, slides, interval, groups, hasCheckIn, favourites, loadFavourites, saveMyCorp }
 }

@@ -147,6 +147,18 @@ test('a stored password that was changed elsewhere is tried once, also by later 
   expect([stored('password'), stored('dentity')]).toEqual(['', ''])
 })
 
+test('a user who has to change the password meanwhile keeps the session, and is led to the sign-in page', async () => {
+  beginSession('li', '<old>', true)
+  loginReply = { bsuc: true, result: '1', info: 'own' }
+  await signInAgain()
+  const asked = vi.fn()
+  const stop = events.on('signinneeded', asked)
+  loginReply = { bsuc: true, result: '1', loginpwd: '1', info: 'of a sign-in that is not complete' }
+  await signInAgain()
+  stop()
+  expect([asked.mock.calls.length, stored('session'), stored('password')]).toEqual([1, 'own', '<old>'])
+})
+
 test('a password that is not to be remembered is kept for this page alone', async () => {
   const { form, isRemembering, submit } = openPage()
   await vi.waitFor(() =>

@@ -8,7 +8,14 @@ import { getLang, getLangData, languages } from '@shell/lib/language'
 import { isTooShort, isTooWeak, loadPasswordRule, type PasswordRule } from '@shell/lib/password-rule'
 import { askCompanyTime, baseurl, failureOf, getasync, succeeded } from '@shell/lib/server'
 import { settings } from '@shell/lib/settings'
-import { beginSession, isAccepted, isRefusal, requestSignIn, type SignInReply } from '@shell/lib/sign-in'
+import {
+  beginSession,
+  isAccepted,
+  isRefusal,
+  mustChange,
+  requestSignIn,
+  type SignInReply,
+} from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { getDataInfo, saveDataInfo, type Table } from '@shell/lib/store'
 import { showLoading, tellFailure, toast } from '@shell/lib/toast'
@@ -106,7 +113,7 @@ export function useSignIn() {
     } else if (!isAccepted(reply)) {
       toast.note(failureOf(reply))
       if (isRefusal(reply) && ++failures > patience) captcha.isOn = true
-    } else if (Number(reply.loginpwd) === 1 || isTooShort(password, rule) || isTooWeak(password, rule)) {
+    } else if (mustChange(reply) || isTooShort(password, rule) || isTooWeak(password, rule)) {
       changePassword(user)
     } else {
       await enter(user, password, reply)
