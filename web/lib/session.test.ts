@@ -67,7 +67,7 @@ test('the user record is filled while the session lives', async () => {
   expect(await checkLogin()).toBe(false)
 })
 
-describe('an open page follows the company\'s day', () => {
+describe("an open page follows the company's day", () => {
   const day = (date: string, more: object = {}) => {
     const [year, month, day] = date.split('-')
     const dates = { sysdate: date, logindate: date, loginyear: year, loginmonth: month, year, month, day }
@@ -79,7 +79,13 @@ describe('an open page follows the company\'s day', () => {
     answer(first)
     await getLoginInfo(screen)
   }
-  const newYear = { curDate: '2027/01/01', loginDate: '2027/01/01', year: '2027', loginMonth: '01', day: '01' }
+  const newYear = {
+    curDate: '2027/01/01',
+    loginDate: '2027/01/01',
+    year: '2027',
+    loginMonth: '01',
+    day: '01',
+  }
 
   beforeEach(() => {
     vi.useFakeTimers()
