@@ -196,6 +196,7 @@ async function renewDates(): Promise<void> {
   try {
     // Nobody is at work because a day begins.
     const reply = await askPageUser({ sys_auto: '1' })
+    if (!reply.result) throw new Error(reply.msg)
     for (const one of dated) {
       const info = one.deref()
       if (info) takeDates(info, reply)

@@ -1,5 +1,6 @@
 import { toRaw, watch } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { isUnsaved } from '@/lib/unsaved'
 import type { Host, Row } from './host'
 
 /** Whether a default has another value on another day. */
@@ -20,15 +21,20 @@ export function keepCurrent(record: Row, name: string, read: () => unknown): voi
   })
 }
 
-/** Filters go on with the day. What is entered keeps what it shows. */
+/** Filters go on with the day, and their lists with them. What is entered keeps what it shows. */
 export function enterDefault(
+  host: Host,
   record: Row,
   { field = '', isfilter, options }: ControlDescriptor,
   read: () => unknown,
 ): void {
-  if (isOn(isfilter) && isOfTheDay(options?.defaultValue)) keepCurrent(record, field, read)
-  else record[field] = read()
+  if (!isOn(isfilter) || !isOfTheDay(options?.defaultValue)) return void (record[field] = read())
+  keepCurrent(record, field, read)
+  onNewDay(host, () => !isUnsaved(host.form) && host.form.followFilter(field))
 }
+
+const onNewDay = (host: Host, work: () => unknown) =>
+  host.scope.run(() => watch(() => host.form.loginInfo.curDate, work))
 
 /** A copy whose entries stay current where those of the record are. */
 export const copyCurrent = (record: object): Row =>
@@ -49,6 +55,6 @@ export function readEachDay(host: Host, read: () => unknown): unknown {
     for (const [name, value] of Object.entries(next)) if (record[name] === given[name]) record[name] = value
     given = { ...next }
   }
-  host.scope.run(() => watch(() => host.form.loginInfo.curDate, renew))
+  onNewDay(host, renew)
   return record
 }

@@ -18,7 +18,7 @@ export function enterFilter(host: Host, control: ControlDescriptor, values: Row)
   // A link to the form may have said what to look for.
   if (!isBlank(values[field]) && field in (host.formpara.urlquery ?? {})) return
   if (!hasDefault(control)) return
-  enterDefault(values, control, () => defaultOf(host, control))
+  enterDefault(host, values, control, () => defaultOf(host, control))
   checkLateDefaults(host, [control], values)
   void fillFromDefault(host, control, values)
 }

@@ -48,7 +48,7 @@ function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: st
     const { field = '', isfilter } = control
     const record = isOn(isfilter) ? filterdata : data
     if (!isBlank(record[field])) continue
-    enterDefault(record, control, () => pageDefault(host, control, unticked))
+    enterDefault(host, record, control, () => pageDefault(host, control, unticked))
     // Nobody has entered it.
     if (headbefore && record === data) headbefore[field] = record[field]
     checkLateDefaults(host, [control], record)

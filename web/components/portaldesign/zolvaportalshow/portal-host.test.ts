@@ -268,7 +268,8 @@ test('what a page asks for by itself is of today, also after midnight; what some
         {},
         [
           ...['sales', 'chosen', 'script'].map(card),
-          grid('g', 'orders', refresh),
+          // Only its filter makes it load again.
+          grid('g', 'orders'),
           ...['day_ds_orders', 'until_ds_orders'].map(filter),
         ],
         ['day', 'address', 'scripted'].map((cparaname) => ({ cparaname, ...today })),
