@@ -102,6 +102,7 @@ test.each(['framework', 'core'] as const)(
       opercode: 'zhangwei',
       logindate: '2026-03-02',
       loginmonth: '03',
+      dayleft: '54000',
       storetype: 'local',
     })
     const menucode = db.one<{ code: string }>("select code from menu where rights = 'user' limit 1")?.code

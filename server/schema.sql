@@ -566,11 +566,11 @@ create table reminders (
   address text not null, -- a path of the client
   kind text not null, -- "d", "w" or "m"
   repeats integer not null,
-  time text, -- "yyyy-mm-dd hh:mm:ss", of which the time of day counts
+  time text, -- "yyyy-mm-dd hh:mm:ss", of which the time of day counts; null: as the day begins
   title text not null,
   weekdays text not null, -- a JSON list, 1 is Monday
   monthdays text not null, -- a JSON list
-  last_day text not null default '', -- of which the person was reminded
+  last_day text not null default '', -- up to which the person has been reminded
   unique (person, address)
 );
 

@@ -1,4 +1,4 @@
-import { dayOf } from '../core/dates'
+import { dayOf, secondsLeft } from '../core/dates'
 import type { Db } from '../core/database'
 import { operation, refuse, required } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
@@ -51,8 +51,10 @@ export function findUserCard(db: Db, info: string): UserCard | undefined {
 export const userOperations = [
   operation('sysrun_logininfo', { right: 'open' }, (_, { db, user, now, businessDate, ip }) => {
     const sysdate = dayOf(now)
+    // By these an open page notices that its dates are over.
+    const dayleft = String(secondsLeft(now))
     const record = user && findUserRecord(db, user)
-    if (!record) return refuse('没有登录或登录已失效，请重新登录', { result: { sysdate } })
+    if (!record) return refuse('没有登录或登录已失效，请重新登录', { result: { sysdate, dayleft } })
     const [year, month, day] = sysdate.split('-')
     const [loginyear, loginmonth] = businessDate.split('-')
     return {
@@ -64,6 +66,7 @@ export const userOperations = [
       loginyear,
       loginmonth,
       sysdate,
+      dayleft,
       year,
       month,
       day,

@@ -5,6 +5,11 @@ export function dayOf(date: Date): string {
   return dayjs(date).format('YYYY-MM-DD')
 }
 
+/** In how many seconds the day ends. */
+export function secondsLeft(now: Date): number {
+  return Math.ceil(dayjs(now).add(1, 'day').startOf('day').diff(now) / 1000)
+}
+
 /** A moment as the platform writes it, in the server's own time zone. */
 export function timeOf(date: Date | string): string {
   return dayjs(date).format('YYYY-MM-DD HH:mm:ss')

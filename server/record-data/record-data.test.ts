@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { requestHeader } from '../../common/request-names'
 import { startTestServer } from '../testing'
 import type { Comment } from './comments'
@@ -140,26 +140,68 @@ test('a forwarded record reaches its people, and the log tells who did what', as
   ])
 })
 
-test('people are reminded once on each of their days, from the time they chose', async () => {
+describe('people are reminded once on each of their days, from the time they chose', () => {
   const curl = '/show?formid=order&key=order-1'
-  const info = { scheduletype: 'w', brepeat: true, ctitle: 'remember', monthdays: [], id: '', curl }
-  expect((await call('sysrun_getschedule', { curl })).bsuc).toBe(false)
-  await call('sysrun_saveschedule', { data: { ...info, weekdays: [1, 3], dtime: '2026-03-02 09:30:00' } })
-  expect((await call('sysrun_getschedule', { curl })).result).toMatchObject({
-    scheduletype: 'w',
-    weekdays: [1, 3],
-    dtime: '2026-03-02 09:30:00',
+  const save = (more: object) =>
+    call('sysrun_saveschedule', {
+      data: { scheduletype: 'd', brepeat: true, ctitle: 'remember', curl, ...more },
+    })
+  const count = () =>
+    db.one<{ count: number }>("select count(*) as count from web_messages where body = 'remember'")?.count ??
+    0
+  beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
+  afterEach(() => void vi.useRealTimers())
+
+  const at = (time: string) => `2026-03-${time}`
+  // 2 March is a Monday. Beside each time stands how many reminders have come by then.
+  test.each<[what: string, made: string, schedule: object, looks: Record<string, number>]>([
+    [
+      'on some days of the week',
+      '01 12:00',
+      { scheduletype: 'w', weekdays: [1, 3], dtime: at('01 09:30:00') },
+      { '02 09:29': 0, '02 09:30': 1, '02 15:00': 1, '03 10:00': 1, '04 10:00': 2 },
+    ],
+    [
+      'once for all days that they were away',
+      '01 12:00',
+      { dtime: at('01 18:00:00') },
+      { '01 17:00': 0, '02 08:00': 1, '02 08:01': 1, '06 08:00': 2, '06 18:00': 3 },
+    ],
+    [
+      'also when the only day of a month has passed',
+      '02 12:00',
+      { scheduletype: 'm', monthdays: [10], dtime: at('01 09:00:00') },
+      { '09 09:00': 0, '14 08:00': 1, '15 10:00': 1 },
+    ],
+    [
+      'from tomorrow on, when the hour is over',
+      '02 12:00',
+      { dtime: at('02 09:00:00') },
+      { '02 12:01': 0, '03 08:59': 0, '03 09:00': 1 },
+    ],
+    ['as the day begins, without a time', '02 12:00', { dtime: null }, { '02 23:59': 0, '03 00:00': 1 }],
+  ])('%s', async (_what, made, schedule, looks) => {
+    const before = count()
+    vi.setSystemTime(at(made))
+    expect(await save(schedule)).toMatchObject({ bsuc: true })
+    const found = Object.keys(looks).map((time) => {
+      remind(db, 'chenhai', new Date(at(time)))
+      return [time, count() - before]
+    })
+    expect(Object.fromEntries(found)).toEqual(looks)
   })
-  const remindedAt = (...times: string[]) => {
-    for (const time of times) remind(db, 'chenhai', new Date(time))
-    return db.one<{ count: number }>("select count(*) as count from web_messages where body = 'remember'")
-      ?.count
-  }
-  // A Monday, a Tuesday and a Wednesday.
-  expect(remindedAt('2035-01-01T09:29:59')).toBe(0)
-  expect(remindedAt('2035-01-01T09:30:00', '2035-01-01T15:00:00', '2035-01-02T10:00:00')).toBe(1)
-  expect(remindedAt('2035-01-03T10:00:00')).toBe(2)
-  expect((await call('sysrun_saveschedule', { data: { ...info, curl: '//elsewhere' } })).bsuc).toBe(false)
+
+  test('they read their schedule again, and what can never come is refused', async () => {
+    const schedule = { scheduletype: 'w', weekdays: [1, 3], dtime: '2026-03-02 09:30:00' }
+    await save(schedule)
+    expect((await call('sysrun_getschedule', { curl })).result).toMatchObject(schedule)
+    for (const wrong of [
+      { curl: '//elsewhere' },
+      { scheduletype: 'w' },
+      { scheduletype: 'm', monthdays: [] },
+    ])
+      expect((await save(wrong)).bsuc).toBe(false)
+  })
 })
 
 test('what people left with a record goes with it, but for the log', async () => {

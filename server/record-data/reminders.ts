@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import type { Db } from '../core/database'
+import { dayOf } from '../core/dates'
 import { sendMessage } from '../core/messages'
 import { checkQuota, type Quota } from '../core/quota'
 import { operation, record, refuse, remark, requiredRemark } from '../core/operation'
@@ -25,33 +26,38 @@ export const quota: Quota = {
 }
 
 const numbers = (value: unknown, most: number) =>
-  JSON.stringify(
-    (Array.isArray(value) ? value : [])
-      .map(Number)
-      .filter((day) => Number.isInteger(day) && day >= 1 && day <= most),
-  )
+  (Array.isArray(value) ? value : [])
+    .map(Number)
+    .filter((day) => Number.isInteger(day) && day >= 1 && day <= most)
 
-/** Gives people the reminders of today whose time has come. */
+/** Gives people the reminders whose time has come since their pages last asked: one for all days that they were away. */
 export function remind(db: Db, person: string, now: Date): void {
   const today = dayjs(now)
-  const day = today.format('YYYY-MM-DD')
-  const due = db.all<Reminder>(
-    'select * from reminders where person = ? and last_day < ? and substr(time, 12) <= ?',
-    person,
-    day,
+  const yesterday = dayOf(today.subtract(1, 'day').toDate())
+  const found = db.all<Reminder & { last_day: string; until: string }>(
+    `select *, iif(coalesce(substr(time, 12), '') <= ?, ?, ?) as until from reminders
+     where person = ? and last_day < until`,
     today.format('HH:mm:ss'),
+    dayOf(now),
+    yesterday,
+    person,
   )
-  const isToday = ({ kind, weekdays, monthdays }: Reminder) =>
-    kind === 'd' ||
-    (JSON.parse(kind === 'w' ? weekdays : monthdays) as number[]).includes(
-      kind === 'w' ? today.day() || 7 : today.date(),
-    )
-  for (const reminder of due.filter(isToday)) {
-    const { id, repeats, title: body, address } = reminder
-    if (repeats) db.run('update reminders set last_day = ? where id = ?', day, id)
-    else db.run('delete from reminders where id = ?', id)
-    sendMessage(db, now, { person, title: '订阅提醒', body, address: `#${address}` })
+  for (const reminder of found) {
+    const { id, repeats, title: body, address, last_day, until } = reminder
+    const isDue = hasDay(reminder, last_day || yesterday, until)
+    if (isDue && !repeats) db.run('delete from reminders where id = ?', id)
+    else db.run('update reminders set last_day = ? where id = ?', until, id)
+    if (isDue) sendMessage(db, now, { person, title: '订阅提醒', body, address: `#${address}` })
   }
+}
+
+/** Whether one of its days has come after the first day, up to the last. */
+function hasDay({ kind, weekdays, monthdays }: Reminder, after: string, last: string): boolean {
+  const days = JSON.parse(kind === 'w' ? weekdays : monthdays) as number[]
+  for (let day = dayjs(last); dayOf(day.toDate()) > after; day = day.subtract(1, 'day')) {
+    if (kind === 'd' || days.includes(kind === 'w' ? day.day() || 7 : day.date())) return true
+  }
+  return false
 }
 
 export const reminderOperations = [
@@ -81,15 +87,19 @@ export const reminderOperations = [
       const { scheduletype, dtime, curl, ctitle, brepeat } = data
       if (typeof curl !== 'string' || !/^\/(?!\/)/.test(curl)) return refuse('订阅的页面无效')
       if (!['d', 'w', 'm'].includes(String(scheduletype))) refuse('订阅类型无效')
+      const weekdays = numbers(data.weekdays, 7)
+      const monthdays = numbers(data.monthdays, 31)
+      if ((scheduletype === 'w' && !weekdays.length) || (scheduletype === 'm' && !monthdays.length))
+        refuse('请选择提醒的日期')
       checkQuota(db, quota, String(ctitle ?? ''), {
         text: 'reminders where person = ? and address <> ?',
         values: [user.code, curl],
       })
       const time = dtime ? dayjs(String(dtime)) : undefined
       if (time && !time.isValid()) refuse('提醒时间无效')
-      const timeOfDay = time?.format('HH:mm:ss')
-      // Whoever subscribes in the afternoon to be reminded in the morning means tomorrow.
-      const isOver = Boolean(timeOfDay && timeOfDay <= dayjs(now).format('HH:mm:ss'))
+      // Whoever subscribes in the afternoon to be reminded in the morning, or as the day begins, means tomorrow.
+      const isOver = !time || time.format('HH:mm:ss') <= dayjs(now).format('HH:mm:ss')
+      const lastDay = isOver ? dayjs(now) : dayjs(now).subtract(1, 'day')
       const saved = db.one<{ id: number }>(
         `insert into reminders (person, address, kind, repeats, time, title, weekdays, monthdays, last_day)
          values (?, ?, ?, ?, ?, ?, ?, ?, ?)
@@ -103,9 +113,9 @@ export const reminderOperations = [
         Number(brepeat !== false && brepeat !== 0 && brepeat !== '0'),
         time?.format('YYYY-MM-DD HH:mm:ss') ?? null,
         remark(String(ctitle ?? ''), 'ctitle'),
-        numbers(data.weekdays, 7),
-        numbers(data.monthdays, 31),
-        isOver ? dayjs(now).format('YYYY-MM-DD') : '',
+        JSON.stringify(weekdays),
+        JSON.stringify(monthdays),
+        dayOf(lastDay.toDate()),
       )
       return String(saved?.id)
     },

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import './test-page'
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { keptFilterKey } from '@common/browser-user'
 import { decode, encode } from './encoding'
 import { send } from './request/http'
@@ -65,4 +65,67 @@ test('the user record is filled while the session lives', async () => {
   expect(store.get('zolva_lang')).toBe('clang1')
   answer({ bsuc: false })
   expect(await checkLogin()).toBe(false)
+})
+
+describe("an open page follows the company's day", () => {
+  const day = (date: string, more: object = {}) => {
+    const [year, month, day] = date.split('-')
+    const dates = { sysdate: date, logindate: date, loginyear: year, loginmonth: month, year, month, day }
+    return { bsuc: true, result: { opercode: 'zhang', ...dates, ...more } }
+  }
+  const screen: LoginScreen = { loginInfo: {} }
+  const begin = async (first: object) => {
+    vi.mocked(send).mockReset()
+    answer(first)
+    await getLoginInfo(screen)
+  }
+  const newYear = {
+    curDate: '2027/01/01',
+    loginDate: '2027/01/01',
+    year: '2027',
+    loginMonth: '01',
+    day: '01',
+  }
+
+  beforeEach(() => {
+    vi.useFakeTimers()
+    vi.spyOn(console, 'warn').mockReturnValue()
+  })
+  afterEach(() => {
+    vi.clearAllTimers()
+    vi.useRealTimers()
+  })
+
+  test('from the moment it ends, and on the days after', async () => {
+    await begin(day('2026-12-31', { logindate: '2026-12-24', dayleft: '60' }))
+    answer(day('2027-01-01', { dayleft: '86400' }))
+    await vi.advanceTimersByTimeAsync(59_000)
+    expect(screen.loginInfo).toMatchObject({ curDate: '2026/12/31', loginDate: '2026/12/24' })
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(screen.loginInfo).toMatchObject(newYear)
+    expect(decode(vi.mocked(send).mock.lastCall?.[2]?.sys_auto)).toBe('1')
+
+    answer(day('2027-01-02', { dayleft: '86400' }))
+    await vi.advanceTimersByTimeAsync(86_400_000)
+    expect(screen.loginInfo.curDate).toBe('2027/01/02')
+    expect(send).toHaveBeenCalledTimes(3)
+  })
+
+  test('after the machine has slept, and as soon as the server can be reached', async () => {
+    await begin(day('2026-12-31', { dayleft: '20000' }))
+    // The clock has gone on, the timers haven't.
+    vi.setSystemTime(Date.now() + 15 * 3_600_000)
+    vi.mocked(send).mockRejectedValueOnce(new Error('lost'))
+    await vi.advanceTimersByTimeAsync(5000)
+    expect([vi.mocked(send).mock.calls.length, screen.loginInfo.curDate]).toEqual([2, '2026/12/31'])
+    answer(day('2027-01-01', { dayleft: '50000' }))
+    await vi.advanceTimersByTimeAsync(30_000)
+    expect(screen.loginInfo).toMatchObject(newYear)
+  })
+
+  test('but asks no server that does not tell when it ends', async () => {
+    await begin(day('2026-12-31'))
+    await vi.advanceTimersByTimeAsync(3 * 86_400_000)
+    expect(send).toHaveBeenCalledOnce()
+  })
 })

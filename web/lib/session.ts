@@ -1,4 +1,5 @@
 import { signOnAddress } from '@common/addresses'
+import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { decode, encode } from './encoding'
@@ -10,6 +11,7 @@ import { callOperation } from './request/operation'
 import { baseUrl, getServerType } from './server'
 import { doubtSession } from './session-doubt'
 import { store } from './store'
+import { waitOut } from './wait-out'
 
 /** The signed-in user as a host keeps it; default values and scripts read it. */
 export interface LoginInfo {
@@ -27,6 +29,8 @@ export interface LoginInfo {
   loginMonth: string
   loginDate: string
   curDate: string
+  /** `curDate` as the server writes it. */
+  sysDate?: string
   year: string
   month: string
   day: string
@@ -39,7 +43,19 @@ export interface LoginScreen {
   storetype?: string
 }
 
-const sourceFields: Record<Exclude<keyof LoginInfo, 'loginDate' | 'curDate'>, string> = {
+const dateFields = {
+  loginYear: 'loginyear',
+  loginMonth: 'loginmonth',
+  sysDate: 'sysdate',
+  year: 'year',
+  month: 'month',
+  day: 'day',
+} satisfies Partial<Record<keyof LoginInfo, string>>
+
+const sourceFields: Record<
+  Exclude<keyof LoginInfo, 'loginDate' | 'curDate' | keyof typeof dateFields>,
+  string
+> = {
   loginCode: 'opercode',
   loginName: 'opername',
   depCode: 'depcode',
@@ -50,11 +66,6 @@ const sourceFields: Record<Exclude<keyof LoginInfo, 'loginDate' | 'curDate'>, st
   corpId: 'corpid',
   posCode: 'poscode',
   posName: 'posname',
-  loginYear: 'loginyear',
-  loginMonth: 'loginmonth',
-  year: 'year',
-  month: 'month',
-  day: 'day',
   ip: 'ip',
 }
 
@@ -136,29 +147,71 @@ export function takeUser(screen: LoginScreen, reply: UserReply): boolean {
   const user = reply.result
   if (!user) return false
   const info = screen.loginInfo
-  info.curDate = slashed(user.sysdate)
+  takeDates(info, reply)
+  dated.add(new WeakRef(info))
   if (!isAlive(reply)) return false
   for (const [name, source] of Object.entries(sourceFields)) {
     info[name as keyof typeof sourceFields] = user[source] ?? ''
   }
-  info.loginDate = slashed(user.logindate)
   screen.storetype = user.storetype ?? ''
   return true
 }
 
+function takeDates(info: Partial<LoginInfo>, reply: UserReply): void {
+  const user = reply.result ?? {}
+  info.curDate = slashed(user.sysdate)
+  if (!isAlive(reply)) return
+  for (const [name, source] of Object.entries(dateFields)) {
+    info[name as keyof typeof dateFields] = user[source] ?? ''
+  }
+  info.loginDate = slashed(user.logindate)
+}
+
 export type UserReply = OpReply<Record<string, string | null>>
 
-export async function askUser(): Promise<UserReply> {
-  const reply = await callOperation<UserReply>('sysrun_logininfo')
+export async function askUser(params: Params = {}): Promise<UserReply> {
+  const reply = await callOperation<UserReply>('sysrun_logininfo', params)
   if (isAlive(reply) && reply.result?.lang && !store.get('zolva_lang'))
     store.set('zolva_lang', reply.result.lang)
+  const secondsLeft = Number(reply.result?.dayleft)
+  // Some servers don't tell it.
+  if (secondsLeft > 0) renewDatesAfter(secondsLeft)
   return reply
 }
 
+/** Whose dates go on with the company's day while their page is open. */
+const dated = new Set<WeakRef<Partial<LoginInfo>>>()
+
+let endWait = () => {}
+
+function renewDatesAfter(seconds: number): void {
+  endWait()
+  endWait = waitOut(seconds, () => void renewDates())
+}
+
+/** Seconds after which a server that can't be reached is asked again. */
+const retryPeriod = 30
+
+async function renewDates(): Promise<void> {
+  try {
+    // Nobody is at work because a day begins.
+    const reply = await askPageUser({ sys_auto: '1' })
+    if (!reply.result) throw new Error(reply.msg)
+    for (const one of dated) {
+      const info = one.deref()
+      if (info) takeDates(info, reply)
+      else dated.delete(one)
+    }
+  } catch (error) {
+    console.warn(error)
+    renewDatesAfter(retryPeriod)
+  }
+}
+
 /** For a page that is opened: when the session is over, it goes on as soon as its user has one again. */
-export async function askPageUser(): Promise<UserReply> {
-  const reply = await askUser()
-  return isAlive(reply) || !(await doubtSession()) ? reply : askUser()
+export async function askPageUser(params?: Params): Promise<UserReply> {
+  const reply = await askUser(params)
+  return isAlive(reply) || !(await doubtSession()) ? reply : askUser(params)
 }
 
 function isAlive(reply: UserReply): boolean {

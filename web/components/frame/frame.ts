@@ -14,7 +14,7 @@ export interface Frame extends FrameHost, Start, Tabs, Navigation, Commands, Wat
   boot: '1'
   theme: string
   options: FrameOptions
-  loginInfo: Partial<LoginInfo> & { version?: string; sysDate?: string }
+  loginInfo: Partial<LoginInfo> & { version?: string }
   /** The company's style sheet for configured frames. */
   formcss1?: string
   /** The scripts of a configured frame: they run when it stands, and after a sign-out. */

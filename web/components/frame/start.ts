@@ -59,7 +59,7 @@ export function start(frame: Frame): Start {
     if (hasLeft) return
     const { result } = accepted(user)
     if (!takeUser(frame, user) || !result) throw new Error('用户信息加载失败')
-    Object.assign(frame.loginInfo, { version: result.ver ?? '', sysDate: result.sysdate ?? '' })
+    frame.loginInfo.version = result.ver ?? ''
     frame.title = options.pageTitle(result.usercorp ?? '')
     document.title = frame.title
     const entries = resultRows(menu)

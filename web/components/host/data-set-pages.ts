@@ -3,6 +3,7 @@ import { sourceOf } from './bodies'
 import type { Host } from './host'
 import { pageSize, type ListControl } from './list-query'
 import type { ListOptions, ListResult } from './lists'
+import { copyCurrent } from './of-the-day'
 import { listName } from './record-names'
 
 /** Queries of the designer's own, requests and scripts, which may page their rows as lists do. */
@@ -12,7 +13,9 @@ const loaders = { userdef: 'loadUserDefData', ajax: 'loadAjaxData', script: 'loa
 function lastParameters({ filterpara }: Host, code: string): unknown {
   const last = filterpara[code]
   if (typeof last !== 'object' || !last) return last
-  return Object.fromEntries(Object.entries(last).filter(([name]) => name !== 'sys_auto'))
+  const parameters = copyCurrent(last)
+  delete parameters.sys_auto
+  return parameters
 }
 
 /** Brings another page of a data set that is no list, with the parameters of its last load. */

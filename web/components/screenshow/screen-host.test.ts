@@ -82,7 +82,7 @@ test('an opener goes before the address, and that before the default', async () 
   const parameter = (cparaname: string) => ({ cparaname, cdefvalue: '2020' })
   await open(
     {
-      parameters: ['a', 'b', 'c'].map(parameter),
+      parameters: [...['a', 'b', 'c'].map(parameter), { cparaname: 'd', cdefvalue: '@@year' }],
       list: [
         { type: 'checkbox', field: 'off', options: { defaultValue: false } },
         { type: 'checkbox', field: 'on', options: { defaultValue: ['x'] } },
@@ -92,7 +92,7 @@ test('an opener goes before the address, and that before the default', async () 
     },
     { query: { formid: 'wall', a: '2021', b: '2021' }, formpara: { a: '2022' } },
   )
-  expect(host.datapara).toEqual({ a: '2022', b: '2021', c: '2020' })
+  expect(host.datapara).toEqual({ a: '2022', b: '2021', c: '2020', d: '2024' })
   expect(host.data).toMatchObject({ off: '0', on: '1', switch: true })
   expect(host.filterdata).toEqual({ year: '2024' })
 })

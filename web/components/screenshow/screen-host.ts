@@ -35,9 +35,9 @@ const screen: PortalKind = {
   scripts: ['loginfail', 'afterListLoad', 'afterFormInit', 'valueChanged1'],
   asksUser: true,
   /** The opener goes before the address, and that before the default. */
-  defaultOf({ options }, { cparaname, cdefvalue }) {
-    const given = addressParameters(options.query)
-    return cparaname in given ? given[cparaname] : cdefvalue
+  defaultOf(host, { cparaname, cdefvalue }) {
+    const given = addressParameters(host.options.query)
+    return cparaname in given ? given[cparaname] : host.transLateValue(cdefvalue)
   },
   entersDefaults: true,
   unticked: '0',

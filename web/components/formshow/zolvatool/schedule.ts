@@ -10,7 +10,7 @@ export interface ScheduleInfo {
   /** Daily, weekly or monthly. */
   scheduletype: 'd' | 'w' | 'm'
   brepeat: unknown
-  /** "yyyy-MM-dd HH:mm:ss" in the user's own time, of which the time counts. */
+  /** "yyyy-MM-dd HH:mm:ss" in the user's own time, of which the time counts. Without one it comes as the day begins. */
   dtime: string | null
   ctitle: string
   /** 1 is Monday. */
@@ -64,6 +64,12 @@ export function createSchedule(curl: string): Schedule {
       this.info.dtime = `${this.info.dtime?.split(' ')[0] ?? get_Date(new Date())} ${time}`
     },
     async save() {
+      const { scheduletype, weekdays, monthdays } = this.info
+      const isMissing = { d: false, w: !weekdays.length, m: !monthdays.length }[scheduletype]
+      if (isMissing) {
+        toast.warning('请选择提醒的日期')
+        return false
+      }
       try {
         const reply = await callOperation<OpReply<string>>('sysrun_saveschedule', {
           data: JSON.stringify(this.info),

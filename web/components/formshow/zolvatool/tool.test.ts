@@ -99,3 +99,10 @@ test('a reminder keeps the time that its user reads', async () => {
     curl: '/show?formid=f',
   })
 })
+
+test.each(['w', 'm'] as const)('a reminder of the kind "%s" needs a day', async (scheduletype) => {
+  const schedule = createSchedule('/show?formid=f')
+  schedule.info.scheduletype = scheduletype
+  expect(await schedule.save()).toBe(false)
+  expect(callOperation).not.toHaveBeenCalled()
+})

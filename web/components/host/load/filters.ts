@@ -2,6 +2,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { Host, Row } from '../host'
 import { checkLateDefaults, defaultOf, hasDefault } from '../record/defaults'
+import { enterDefault } from '../of-the-day'
 import { fillFromDefault } from '../references'
 
 /** Lists are filtered from their first load on, whether an input is drawn already or waits in a tab or a drawer. */
@@ -17,7 +18,7 @@ export function enterFilter(host: Host, control: ControlDescriptor, values: Row)
   // A link to the form may have said what to look for.
   if (!isBlank(values[field]) && field in (host.formpara.urlquery ?? {})) return
   if (!hasDefault(control)) return
-  values[field] = defaultOf(host, control)
+  enterDefault(host, values, control, () => defaultOf(host, control))
   checkLateDefaults(host, [control], values)
   void fillFromDefault(host, control, values)
 }

@@ -3,6 +3,7 @@ import { untilAnswered } from '../data-set-at'
 import { dataSetEvent } from '../events'
 import type { Host } from '../host'
 import { ajaxDataSet, builders, emptyData, type Build, type Definition } from '../load/data-sets'
+import { readEachDay } from '../of-the-day'
 import { addScripts } from '../scripts'
 
 /** What the data sets of portal pages and parts do otherwise than those of forms. */
@@ -72,5 +73,5 @@ export function parametersOf(host: Host, { DsCode, AjaxPara }: Definition): unkn
     onCompileError: fail,
     onError: fail,
   })
-  return read?.(host.datapara)
+  return readEachDay(host, () => read?.(host.datapara))
 }

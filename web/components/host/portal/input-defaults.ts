@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { FormHost, Host } from '../host'
+import { enterDefault } from '../of-the-day'
 import { checkLateDefaults, defaultOf, hasDefault, takesCursor } from '../record/defaults'
 import { fillFromDefault } from '../references'
 
@@ -47,7 +48,7 @@ function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: st
     const { field = '', isfilter } = control
     const record = isOn(isfilter) ? filterdata : data
     if (!isBlank(record[field])) continue
-    record[field] = pageDefault(host, control, unticked)
+    enterDefault(host, record, control, () => pageDefault(host, control, unticked))
     // Nobody has entered it.
     if (headbefore && record === data) headbefore[field] = record[field]
     checkLateDefaults(host, [control], record)

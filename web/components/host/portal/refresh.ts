@@ -6,6 +6,7 @@ import { definitionsOf, type Definition } from '../load/data-sets'
 import { parametersOf } from './data-sets'
 import { isInSight } from '../in-sight'
 import { keptFilter } from '../list-query'
+import { copyCurrent } from '../of-the-day'
 import type { PortalWalks } from './walks'
 
 /** What a control says of its data set: that it is to load again, and after how many seconds. */
@@ -128,7 +129,7 @@ const refreshes: Partial<
 
   /** With what it was asked for last, a filter for instance. */
   userdef: (host, name) => () =>
-    host.loadUserDefData(name, { ...(host.filterpara[name] ?? host.datapara), sys_auto: '1' }),
+    host.loadUserDefData(name, marked(copyCurrent(host.filterpara[name] ?? host.datapara))),
 
   script(host, name, definition) {
     const parameters = marked(parametersOf(host, definition))

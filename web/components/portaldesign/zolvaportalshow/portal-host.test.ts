@@ -247,6 +247,72 @@ test('data sets refresh themselves as last asked, tell one fault, and end with t
   expect(callOperation).not.toHaveBeenCalled()
 })
 
+test('what a page asks for by itself is of today, also after midnight; what somebody has set stays', async () => {
+  vi.useFakeTimers()
+  const dates = [
+    { sysdate: '2026-12-31', dayleft: '15' },
+    { sysdate: '2027-01-01', dayleft: '86400' },
+  ]
+  const refresh = { autorefresh: 1, seconds: 10 }
+  const card = (datasource: string) => ({ type: 'data-card', options: { datasource, ...refresh } })
+  const byDay = { AjaxPara: '{ day: mypara.day, city: "a" }' }
+  const today = { cdefvalue: '@@curdate' }
+  const filter = (field: string) => ({
+    ...{ type: 'date', field, isfilter: 1 },
+    options: { defaultValue: '@@curdate' },
+  })
+  const host = open(
+    {
+      sysrun_logininfo: () => ({ bsuc: 1, result: { ...user.result, ...dates.shift() } }),
+      vue_getdesignmodel: page(
+        {},
+        [
+          ...['sales', 'chosen', 'script'].map(card),
+          // Only its filter makes it load again.
+          grid('g', 'orders'),
+          ...['day_ds_orders', 'until_ds_orders'].map(filter),
+        ],
+        ['day', 'address', 'scripted'].map((cparaname) => ({ cparaname, ...today })),
+      ),
+      sysrun_formdata: sets(
+        list('orders'),
+        ...['sales', 'chosen'].map((DsCode) => ({ DataType: 'userdef', DsCode })),
+        { DataType: 'script', DsCode: 'script', Script: 'return [para.day + para.city]', ...byDay },
+        { DataType: 'ajax', DsCode: 'ajax', NotAutoLoad: 1, ...byDay },
+      ),
+      sysrun_getvolistdata: () => rows(),
+      sysrun_userdefdata: { bsuc: true, result: [] },
+    },
+    { query: { formid: 'board', address: '2026/12/31' } },
+  )
+  await host.load()
+  // The same day, but chosen.
+  host.datapara.scripted = '2026/12/31'
+  host.filterdata.until_ds_orders = '2026/12/31'
+  void host.loadUserDefData('chosen', { day: '2026/12/31' })
+  Object.assign(host.ajaxinfo.ajax?.params as object, { city: 'b' })
+  const lastAsked = () => {
+    const queries = asked('sysrun_userdefdata').map(({ dscode, params }) => [
+      dscode,
+      JSON.parse(String(params)) as Asked,
+    ])
+    const { day, until } = asked('sysrun_getvolistdata').at(-1) ?? {}
+    return { ...(Object.fromEntries(queries) as Record<string, Asked>), orders: { day, until } }
+  }
+  const set = { address: '2026/12/31', scripted: '2026/12/31' }
+
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(lastAsked()).toMatchObject({ sales: { day: '2026/12/31', ...set }, orders: { day: '2026/12/31' } })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(lastAsked()).toMatchObject({
+    sales: { day: '2027/01/01', ...set },
+    chosen: { day: '2026/12/31' },
+    orders: { day: '2027/01/01', until: '2026/12/31' },
+  })
+  expect(host.remotedata.script).toEqual(['2027/01/01a'])
+  expect(host.ajaxinfo.ajax?.params).toMatchObject({ day: '2027/01/01', city: 'b' })
+})
+
 test('what nobody can see asks nothing, and is up to date when somebody can', async () => {
   vi.useFakeTimers()
   const refresh = { autorefresh: 1, seconds: 10 }

@@ -1,5 +1,5 @@
 import { askAddress, dataOf, userDefRows } from '@/lib/actions/data-sets'
-import type { Host, Row } from '@/components/host'
+import { copyCurrent, type Host, type Row } from '@/components/host'
 
 /**
  * The rows below a node, or those of the top level when there is no parent. The data set's parameters keep the parent;
@@ -11,7 +11,7 @@ export async function loadRows(form: Host, code: string, parent: unknown): Promi
     ({ DsCode, DataType }) => DsCode === code && ['userdef', 'ajax'].includes(DataType),
   )?.DataType
   if (kind === 'userdef') {
-    const params = { ...(form.filterpara[code] as Row | undefined), code: parent }
+    const params = Object.assign(copyCurrent(form.filterpara[code] ?? {}), { code: parent })
     form.filterpara[code] = params
     return (await userDefRows(form, code, { params })) as Row[] | undefined
   }
