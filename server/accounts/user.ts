@@ -55,9 +55,9 @@ export const userOperations = [
     const sysdate = dayOf(now)
     const record = user && findUserRecord(db, user)
     if (!record) return refuse('没有登录或登录已失效，请重新登录', { result: { sysdate } })
-    renewCookie(context, claim.info)
     const [year, month, day] = sysdate.split('-')
     const [loginyear, loginmonth] = businessDate.split('-')
+    renewCookie(context, claim.info)
     return {
       ...record,
       depid: record.depcode,

@@ -87,9 +87,10 @@ test('the form shows the day that it is, and sends only a date that its user has
   form.leave()
 
   // Over a page whose work has a date that was chosen today, or before.
-  const over = (curDate: string) => openForm({ work: { loginDate: '2026/02/28', curDate } })
-  expect(await shownAndSent(await over('2026/03/05'))).toEqual(['2026/02/28', '2026/02/28'])
-  expect(await shownAndSent(await over('2026/03/04'))).toEqual(['2026/03/05', ''])
+  const over = (day: string) =>
+    openForm({ work: { loginDate: '2026/02/28', year: '2026', month: '03', day } })
+  expect(await shownAndSent(await over('05'))).toEqual(['2026/02/28', '2026/02/28'])
+  expect(await shownAndSent(await over('04'))).toEqual(['2026/03/05', ''])
 })
 
 test('the fourth failure asks for a captcha, also on the next opening, until a sign-in succeeds', async () => {

@@ -149,9 +149,10 @@ export function createSignIn(variant: SignInVariant): SignIn {
 
   function takeDay(day = ''): void {
     const shown = day.replaceAll('-', '/')
-    const { loginDate, curDate } = variant.work ?? {}
+    const { loginDate, year, month, day: workDay } = variant.work ?? {}
     // What was chosen for the work in the page holds for that day alone.
-    if (state.date === today) state.date = (curDate === shown && loginDate) || shown
+    const isOfToday = [year, month, workDay].join('/') === shown
+    if (state.date === today) state.date = (isOfToday && loginDate) || shown
     today = shown
   }
 

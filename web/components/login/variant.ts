@@ -8,9 +8,9 @@ export interface SignInVariant extends SignInRules {
   who: { usrtype?: string } | { openid: string }
   /** Why nobody can sign in here. */
   barred?: string
-  /** Who alone may sign in, because the page holds their work, and the dates with which that began. */
+  /** Who alone may sign in, because the page holds their work, and its business date with the day that had it. */
   username?: string
-  work?: Partial<Pick<LoginInfo, 'loginDate' | 'curDate'>>
+  work?: Partial<Pick<LoginInfo, 'loginDate' | 'year' | 'month' | 'day'>>
   /** Whether the user decides if the browser remembers the user code. */
   remembers: boolean
   /** Whether the form has a business date, which the server proposes. */
