@@ -51,7 +51,8 @@ create table failed_sign_ins (
 create table pending_sign_ins (
   flag text primary key, -- kept by the browser in which they sign in
   person text not null references people,
-  business_date text not null,
+  business_date text not null, -- chosen by that person; empty: today
+  date_chosen_on text not null default '', -- the day for which the choice holds
   openid text not null, -- the ticket of the WeChat user to be bound, if any
   confirmed integer not null, -- 1: only the new password is missing
   code text not null default '',
@@ -64,7 +65,9 @@ create table sessions (
   info text primary key, -- the session flag that the client sends back in its token
   person text not null references people,
   company text not null references companies,
-  business_date text not null default '', -- empty: today
+  company_chosen integer not null default 1, -- 0: their person works in that of their department
+  business_date text not null default '', -- chosen by that person; empty: today
+  date_chosen_on text not null default '', -- the day for which the choice holds
   started text not null,
   last_active text not null,
   ended integer not null default 0, -- 1: signed out, never to be revived

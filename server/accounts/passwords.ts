@@ -41,7 +41,7 @@ async function changePassword(
   if (oldpwd || user?.code !== person) {
     const fault = await passwordFault(context, person, oldpwd, '原始密码错误')
     if (fault && pending && (await isDone(context, person, pwd)))
-      return completeSignIn(context, person, pending.businessDate)
+      return completeSignIn(context, person, pending.chosenDate)
     if (fault) refuse(fault)
   }
   const fault = newPasswordFault(pwd, oldpwd)
@@ -59,7 +59,7 @@ async function changePassword(
     endOtherSessions(db, person, session)
     endOtherPending(db, person, pending?.flag)
   })
-  return pending || !session ? completeSignIn(context, person, pending?.businessDate) : session
+  return pending || !session ? completeSignIn(context, person, pending?.chosenDate) : session
 }
 
 /** A sign-in waits for no new password any more: its browser sends the change again because the answer was lost. */

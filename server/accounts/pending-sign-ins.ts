@@ -1,10 +1,11 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import type { Db } from '../core/database'
+import type { ChosenDate } from '../core/operation'
 
 /** A sign-in between its steps: the password was right, but there is no session yet. */
 export interface PendingSignIn {
   flag: string
-  businessDate: string
+  chosenDate: ChosenDate
   /** The ticket of the WeChat user who is to be bound at the end. */
   openid: string
   /** Nothing but a new password is missing. */
@@ -14,6 +15,7 @@ export interface PendingSignIn {
 interface PendingRow {
   flag: string
   business_date: string
+  date_chosen_on: string
   openid: string
   confirmed: number
 }
@@ -29,11 +31,12 @@ export function startPending(db: Db, person: string, start: Omit<PendingSignIn, 
   const flag = randomBytes(24).toString('hex')
   db.run('delete from pending_sign_ins where expires < ?', now.toISOString())
   db.run(
-    `insert into pending_sign_ins (flag, person, business_date, openid, confirmed, expires)
-     values (?, ?, ?, ?, ?, ?)`,
+    `insert into pending_sign_ins (flag, person, business_date, date_chosen_on, openid, confirmed, expires)
+     values (?, ?, ?, ?, ?, ?, ?)`,
     flag,
     person,
-    start.businessDate,
+    start.chosenDate.date,
+    start.chosenDate.chosenOn,
     start.openid,
     Number(start.confirmed),
     later(now, pendingMinutes),
@@ -43,13 +46,15 @@ export function startPending(db: Db, person: string, start: Omit<PendingSignIn, 
 
 export function findPending(db: Db, flag: string, person: string, now: Date): PendingSignIn | undefined {
   const row = db.one<PendingRow>(
-    `select flag, business_date, openid, confirmed from pending_sign_ins
+    `select flag, business_date, date_chosen_on, openid, confirmed from pending_sign_ins
      where flag = ? and person = ? and expires > ?`,
     flag,
     person,
     now.toISOString(),
   )
-  return row && { flag, businessDate: row.business_date, openid: row.openid, confirmed: row.confirmed === 1 }
+  if (!row) return undefined
+  const chosenDate = { date: row.business_date, chosenOn: row.date_chosen_on }
+  return { flag, chosenDate, openid: row.openid, confirmed: row.confirmed === 1 }
 }
 
 function endPending(db: Db, flag: string): void {

@@ -1,11 +1,11 @@
 import { colleagues } from '../company/colleagues'
-import { readDay } from '../core/dates'
+import { dayOf, readDay } from '../core/dates'
 import { flag, longText, operation, refuse, reply, required, requiredLongText, text } from '../core/operation'
-import type { CallContext, User } from '../core/operation'
+import type { CallContext, ChosenDate, User } from '../core/operation'
 import { countFailure, forgetFailures, locked, passwordFault } from './password-check'
 import { codeFault, findPending, makeCode } from './pending-sign-ins'
 import { pendingCookie, startPending, type PendingSignIn } from './pending-sign-ins'
-import { notePushId, sessionInRequest } from '../core/sessions'
+import { findSession, notePushId, sessionInRequest } from '../core/sessions'
 import { writeOutbox } from '../outside/outbox'
 import { bindWeChatUser } from '../outside/wechat-users'
 import { findUserCard } from './user'
@@ -42,9 +42,10 @@ export const signInOperations = [
       plain: true,
     },
     async ({ code, pwd, ddate, usrtype, openid, dovalidate, validatecode, fromportal, cid }, context) => {
-      const { db, cipher } = context
+      const { db, cipher, now } = context
       const notAccepted = fromportal ? refuse : failedAttempt
-      const businessDate = ddate && (readDay(ddate) ?? refuse('业务日期无效'))
+      const date = ddate && (readDay(ddate) ?? refuse('业务日期无效'))
+      const chosenDate = { date, chosenOn: dayOf(now) }
       const fault = await passwordFault(context, code, cipher.decode(pwd.replaceAll(' ', '+')))
       // A phone forgets the password that is refused, but not for want of patience.
       if (fault)
@@ -56,7 +57,7 @@ export const signInOperations = [
 
       if (fromportal && person.sms_check) return notAccepted('该用户需要短信验证，请在电脑上登录')
 
-      const start = { businessDate, openid }
+      const start = { chosenDate, openid }
       if (person.sms_check && !dovalidate) {
         const info = waitForMore(context, code, { ...start, confirmed: false })
         return accepted(context, code, info, { loginmobile: '1', phone: person.mobile })
@@ -68,7 +69,7 @@ export const signInOperations = [
         return accepted(context, code, info, { loginpwd: '1' })
       }
       if (openid) bindVisitor(context, openid, code)
-      const info = completeSignIn(context, code, fromportal ? undefined : businessDate)
+      const info = completeSignIn(context, code, fromportal ? undefined : chosenDate)
       if (cid) notePushId(db, info, cid)
       return accepted(context, code, info)
     },
@@ -101,13 +102,13 @@ export const signInOperations = [
   ),
 ]
 
-/** Ends a sign-in whose steps are all done. Without a business date that of the browser's session stays. */
-export function completeSignIn(context: Context, person: string, businessDate?: string): string {
+/** Ends a sign-in whose steps are all done. Who is asked for no date keeps the one chosen today in this browser. */
+export function completeSignIn(context: Context, person: string, chosenDate?: ChosenDate): string {
   const { db, cookie, setCookie, signIn } = context
   forgetFailures(db, person)
   // What it stands for runs out by itself: the answer may get lost, and the browser ask again.
   if (cookie(pendingCookie)) setCookie(pendingCookie, '')
-  return signIn(person, businessDate)
+  return signIn(person, chosenDate)
 }
 
 /** Has the WeChat user who opened the sign-in page signed in as this person from now on. */
@@ -138,14 +139,15 @@ function findPerson({ db }: Context, code: string): Person {
 }
 
 function accepted(
-  { db, settings }: Context,
+  { db, settings, now }: Context,
   userCode: string,
   info: string,
   asked: Record<string, string> = {},
 ) {
   const nothing = { code: '', loginpwd: '0', loginmobile: '0', phone: '' }
   // There is no session yet when something more is asked for.
-  const data = findUserCard(db, info) ?? { userCode }
+  const session = findSession(db, { info }, now, settings.sessionHours)
+  const data = session ? findUserCard(db, session.user) : { userCode }
   return reply({ result: '1', ...nothing, ...asked, info, soketurl: settings.chatUrl, data })
 }
 

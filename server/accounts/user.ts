@@ -2,6 +2,7 @@ import { dayOf, secondsLeft } from '../core/dates'
 import type { Db } from '../core/database'
 import { operation, refuse, required } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
+import { renewCookie, workplaces } from '../core/sessions'
 import { version } from '../../package.json'
 
 export interface UserRecord {
@@ -36,20 +37,21 @@ interface UserCard {
   corpName: string
 }
 
-/** Whom a session belongs to, as the phone app shows them. */
-export function findUserCard(db: Db, info: string): UserCard | undefined {
+/** Who is signed in, as the phone app shows them. */
+export function findUserCard(db: Db, { company, code }: User): UserCard | undefined {
   return db.one<UserCard>(
     `select p.code as userCode, p.name as userName, d.name as depName, p.position_name as posName, p.mobile, p.email,
        c.name as corpName
-     from sessions s join people p on p.code = s.person join departments d on d.code = p.department
-       join companies c on c.code = s.company
-     where s.info = ?`,
-    info,
+     from people p join departments d on d.code = p.department join companies c on c.code = ?
+     where p.code = ?`,
+    company,
+    code,
   )
 }
 
 export const userOperations = [
-  operation('sysrun_logininfo', { right: 'open' }, (_, { db, user, now, businessDate, ip }) => {
+  operation('sysrun_logininfo', { right: 'open' }, (_, context) => {
+    const { db, user, now, businessDate, ip, claim } = context
     const sysdate = dayOf(now)
     // By these an open page notices that its dates are over.
     const dayleft = String(secondsLeft(now))
@@ -57,6 +59,7 @@ export const userOperations = [
     if (!record) return refuse('没有登录或登录已失效，请重新登录', { result: { sysdate, dayleft } })
     const [year, month, day] = sysdate.split('-')
     const [loginyear, loginmonth] = businessDate.split('-')
+    renewCookie(context, claim.info)
     return {
       ...record,
       depid: record.depcode,
@@ -86,18 +89,25 @@ export const userOperations = [
     'sysrun_savemycorp',
     { fields: { corpcode: required }, right: 'user', changes: 'again' },
     ({ corpcode }, context) => {
-      if (!companiesOf(context).some(({ code }) => code === corpcode)) refuse('没有在该公司工作的权限')
-      context.db.run('update sessions set company = ? where info = ?', corpcode, context.claim.info)
+      const { db, claim } = context
+      const chosen = companiesOf(context).find(({ code }) => code === corpcode)
+      if (!chosen) return refuse('没有在该公司工作的权限')
+      // Whoever is back in that of their department follows it again.
+      const isChoice = Number(!chosen.is_own)
+      db.run(
+        'update sessions set company = ?, company_chosen = ? where info = ?',
+        corpcode,
+        isChoice,
+        claim.info,
+      )
     },
   ),
 ]
 
 /** Where the caller may work: the company of their department comes first. */
-function companiesOf({ db, user }: CallContext): { code: string; name: string }[] {
+function companiesOf({ db, user }: CallContext): { code: string; name: string; is_own: number }[] {
   return db.all(
-    `select c.code, c.name from people p join departments d on d.code = p.department join companies c
-       on c.code = d.company or c.code in (select company from other_companies where person = p.code)
-     where p.code = ? order by c.code <> d.company, c.code`,
+    `select code, name, is_own from ${workplaces} where person = ? order by is_own desc, code`,
     user.code,
   )
 }

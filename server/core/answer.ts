@@ -71,7 +71,7 @@ export function answerOperations(platform: Platform) {
         refuse(name ? `服务器没有操作 ${name.slice(0, 100)}` : '没有指明操作')
 
       const { page, right, userinfo, bodyLimit = defaultBodyLimit } = operation.declaration
-      const caller = readCaller(request, response, platform.cipher, page)
+      const caller = readCaller(request, response, platform, page)
       // Before the body: that of a refused caller is thrown away unread.
       const session = admit(platform, operation, caller, userinfo)
       const limit = session && right !== 'open' ? bodyLimit : Math.min(bodyLimit, smallBodyLimit)
@@ -210,11 +210,11 @@ async function run(
       (sum, [name, { length }]) => sum + name.length + length,
       request.url.length,
     ),
-    signIn(person, businessDate) {
+    signIn(person, chosenDate) {
       const info = renewSession(db, caller.cookie(sessionCookie), {
         person,
         now,
-        businessDate,
+        chosenDate,
         sessionHours: settings.sessionHours,
       })
       caller.setCookie(sessionCookie, info)

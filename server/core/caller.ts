@@ -3,6 +3,7 @@ import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Cipher } from '../../common/encoding'
 import type { CallContext, SessionClaim } from './operation'
 import { sessionCookie } from './sessions'
+import type { ServerSettings } from './settings'
 
 export type Caller = Pick<CallContext, 'claim' | 'cookie' | 'setCookie'>
 
@@ -10,7 +11,7 @@ export type Caller = Pick<CallContext, 'claim' | 'cookie' | 'setCookie'>
 export function readCaller(
   request: FastifyRequest,
   response: FastifyReply,
-  cipher: Cipher,
+  { cipher, settings }: { cipher: Cipher; settings: Pick<ServerSettings, 'pagePort'> },
   isPage = false,
 ): Caller {
   const { token } = request.headers
@@ -18,15 +19,18 @@ export function readCaller(
   if (!token && !isPage && mayBeForged(request)) {
     return { claim: { info: '' }, cookie: () => '', setCookie: () => undefined }
   }
-  const cookie = (name: string) => request.cookies[name] ?? ''
+  // Browsers send the cookies of one host to all its ports, where other servers like this one may be.
+  const atPort = (name: string) => `${name}_${settings.pagePort}`
+  // A browser that has been open since an earlier version knows them without the port.
+  const cookie = (name: string) => request.cookies[atPort(name)] ?? request.cookies[name] ?? ''
   return {
     claim: token ? readToken(String(token), cipher) : { info: cookie(sessionCookie) },
     cookie,
     setCookie(name, value) {
       const secure = request.protocol === 'https'
       const options = { path: '/', httpOnly: true, sameSite: 'strict', secure } as const
-      if (value) response.setCookie(name, value, options)
-      else response.clearCookie(name, options)
+      if (value) response.setCookie(atPort(name), value, options)
+      else response.clearCookie(atPort(name), options)
     },
   }
 }

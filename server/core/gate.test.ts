@@ -11,7 +11,8 @@ const server = startTestServer()
 const { app, db, cipher } = server
 afterAll(server.stop)
 
-const cookieOf = (person: string) => `${sessionCookie}=${startSession(db, person, new Date())}`
+const cookieName = `${sessionCookie}_8080`
+const cookieOf = (person: string) => `${cookieName}=${startSession(db, person, new Date())}`
 
 /** How browsers ask for an address that stands in somebody's markup. */
 const forged: Record<string, string>[] = [
@@ -72,7 +73,7 @@ test('a session that may last a year is not cleared away when others sign in', (
 test('a session that ends while its request is on the way does not act', async () => {
   const info = startSession(db, 'sunyue', new Date())
   const payload = new PassThrough()
-  const headers = { cookie: `${sessionCookie}=${info}`, 'content-type': 'text/plain' }
+  const headers = { cookie: `${cookieName}=${info}`, 'content-type': 'text/plain' }
   const answer = app.inject({ method: 'POST', url: '/plat/logindate', payload, headers }).then()
   await new Promise((later) => setTimeout(later, 50))
   endSession(db, info)

@@ -35,12 +35,19 @@ export interface SessionClaim {
   person?: string
 }
 
+/** The date under which somebody wants to work. It holds for the day on which they chose it: after that it is today. */
+export interface ChosenDate {
+  /** Empty: today. */
+  date: string
+  chosenOn: string
+}
+
 export interface CallContext<Caller = User> {
   db: Db
   settings: ServerSettings
   user: Caller
   now: Date
-  /** "YYYY-MM-DD": today, unless the session was started with another date. */
+  /** "YYYY-MM-DD": today, unless the session's person has chosen another date for today. */
   businessDate: string
   /** The caller's address. */
   ip: string
@@ -55,7 +62,7 @@ export interface CallContext<Caller = User> {
   /** An empty value takes the cookie away. */
   setCookie: (name: string, value: string) => void
   /** Starts a session, gives the browser its cookie and returns the session flag. */
-  signIn: (person: string, businessDate?: string) => string
+  signIn: (person: string, chosenDate?: ChosenDate) => string
   /** Whatever takes much memory or time waits here first, for a turn that ends with the answer. */
   takeTurn: (turns?: Turns) => Promise<void>
   /** Comes when the caller has hung up, for work that nobody else needs. */

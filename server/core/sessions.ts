@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { dayOf, readDay } from './dates'
+import { dayOf } from './dates'
 import type { Db } from './database'
-import type { CallContext, Right, SessionClaim, User } from './operation'
+import type { CallContext, ChosenDate, Right, SessionClaim, User } from './operation'
 
 export interface Session {
   info: string
@@ -13,6 +13,7 @@ export interface Session {
 interface SessionRow {
   info: string
   business_date: string
+  date_chosen_on: string
   last_active: string
   company: string
   code: string
@@ -30,8 +31,14 @@ const mostSessions = 1000
 /** Activity is noted no more often than this. */
 const notedEvery = 30_000
 
+/** Where people may work: in the company of their department, and in others that are named for them. */
+export const workplaces = `
+  (select p.code as person, c.code, c.name, c.code = d.company as is_own
+   from people p join departments d on d.code = p.department join companies c on c.code = d.company or c.closed = 0
+     and exists (select 1 from other_companies o where o.person = p.code and o.company = c.code))`
+
 interface Start {
-  businessDate?: string | undefined
+  chosenDate?: ChosenDate | undefined
   /** How many hours a session lives without activity. */
   sessionHours?: number
 }
@@ -40,17 +47,18 @@ export function startSession(
   db: Db,
   person: string,
   now: Date,
-  { businessDate = '', sessionHours = 0 }: Start = {},
+  { chosenDate, sessionHours = 0 }: Start = {},
 ): string {
   const info = randomBytes(24).toString('hex')
   const time = now.toISOString()
   db.run('delete from sessions where last_active < ?', hoursBefore(now, sessionHours + keptHours))
   db.run(
-    `insert into sessions (info, person, company, business_date, started, last_active)
-     select ?, people.code, company, ?, ?, ? from people join departments on departments.code = department
+    `insert into sessions (info, person, company, company_chosen, business_date, date_chosen_on, started, last_active)
+     select ?, people.code, company, 0, ?, ?, ?, ? from people join departments on departments.code = department
      where people.code = ?`,
     info,
-    businessDate,
+    chosenDate?.date ?? '',
+    chosenDate?.chosenOn ?? '',
     time,
     time,
     person,
@@ -79,12 +87,14 @@ export function renewSession(
     return startSession(db, person, now, start)
   }
   reviveSession(db, known, now)
-  if (start.businessDate !== undefined)
-    db.run('update sessions set business_date = ? where info = ?', start.businessDate, known)
+  if (start.chosenDate) {
+    const { date, chosenOn } = start.chosenDate
+    db.run('update sessions set business_date = ?, date_chosen_on = ? where info = ?', date, chosenOn, known)
+  }
   return known
 }
 
-/** The session that is claimed, unless it is over. Rights are those that its person has now. */
+/** The session that is claimed, unless it is over. Rights and company are those that its person has now. */
 export function findSession(
   db: Db,
   { info, person }: SessionClaim,
@@ -92,17 +102,23 @@ export function findSession(
   idleHours: number,
 ): Session | undefined {
   const row = db.one<SessionRow>(
-    `select info, business_date, last_active, company, code, name, rights
-     from sessions join people on person = code where info = ? and ended = 0 and last_active > ?`,
+    `select info, business_date, date_chosen_on, last_active, p.code, p.name, rights,
+       coalesce(
+         (select w.code from ${workplaces} w where w.person = p.code and w.code = s.company and company_chosen = 1),
+         d.company
+       ) as company
+     from sessions s join people p on p.code = s.person join departments d on d.code = p.department
+     where info = ? and ended = 0 and last_active > ?`,
     info,
     hoursBefore(now, idleHours),
   )
   if (!row || (person !== undefined && person !== row.code)) return undefined
   const { code, name, company } = row
+  const today = dayOf(now)
   return {
     info,
     user: { code, name, rights: row.rights.split(',') as Right[], company },
-    businessDate: row.business_date || dayOf(now),
+    businessDate: (row.date_chosen_on === today && row.business_date) || today,
     lastActive: row.last_active,
   }
 }
@@ -115,17 +131,23 @@ export function sessionInRequest(context: CallContext<User | undefined>, person:
   )
 }
 
+/**
+ * Gives the browser the cookie of its living session, by which it is known in what it opens by itself: that goes when the
+ * browser closes, while the client keeps the session. Only the client's header proves whose browser it is: fields can stand
+ * in an address that somebody else has written.
+ */
+export function renewCookie(
+  { claim, cookie, setCookie }: Pick<CallContext, 'claim' | 'cookie' | 'setCookie'>,
+  info: string,
+): void {
+  const isProven = claim.person !== undefined && claim.info === info
+  if (isProven && cookie(sessionCookie) !== info) setCookie(sessionCookie, info)
+}
+
 /** Whether a session without activity could go on: it was not signed out, and the claim is right. */
-export function canRevive(db: Db, { info, person }: SessionClaim, date = ''): boolean {
-  const row = db.one<{ person: string; business_date: string }>(
-    'select person, business_date from sessions where info = ? and ended = 0',
-    info,
-  )
-  return (
-    row !== undefined &&
-    (person === undefined || person === row.person) &&
-    (!date || !row.business_date || readDay(date) === row.business_date)
-  )
+export function canRevive(db: Db, { info, person }: SessionClaim): boolean {
+  const row = db.one<{ person: string }>('select person from sessions where info = ? and ended = 0', info)
+  return row !== undefined && (person === undefined || person === row.person)
 }
 
 export const isSignedOut = (db: Db, info: string): boolean =>

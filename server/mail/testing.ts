@@ -66,10 +66,11 @@ export function mailUser({ app, ask, cipher, signIn }: ReturnType<typeof startTe
       return result ? result.map(({ filename }) => filename) : msg
     },
 
-    download: (id: string) =>
-      app.inject({
-        url: `/mail/downatt?attid=${id}`,
-        headers: { cookie: `zolva_session=${cipher.decode(headers.token).split('&')[1] ?? ''}` },
-      }),
+    /** In a window of its own, which has nothing but the cookie. */
+    async download(id: string) {
+      const { cookies } = await ask('sysrun_logininfo', {}, headers)
+      const own = Object.fromEntries(cookies.map(({ name, value }) => [name, value]))
+      return app.inject({ url: `/mail/downatt?attid=${id}`, cookies: own })
+    },
   }
 }

@@ -58,7 +58,7 @@ test('an accepted sign-in keeps the session and goes on', async () => {
   await attempt(form, { bsuc: 1, result: '1', info: 'flag', soketurl: 'http://chat' })
   expect(attempts()[0]?.[1]).toMatchObject({
     code: 'zhang',
-    ddate: '2026/03/05',
+    ddate: '',
     lang: 'ch',
     usrtype: 'inner',
     dovalidate: '0',
@@ -70,6 +70,27 @@ test('an accepted sign-in keeps the session and goes on', async () => {
     'http://chat',
   ])
   expect(signedIn).toHaveBeenCalledWith({ usercode: 'zhang', pwd: 'secret1', changed: false })
+})
+
+test('the form shows the day that it is, and sends only a date that its user has chosen', async () => {
+  const shownAndSent = async (form: SignIn) => {
+    await attempt(form, { bsuc: 1, result: '1', info: 'flag' })
+    return [form.date, attempts().at(-1)?.[1]?.ddate]
+  }
+  const form = await openForm()
+  replies.sysrun_logininfo = { bsuc: false, result: { sysdate: '2026-03-06' } }
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await shownAndSent(form)).toEqual(['2026/03/06', ''])
+  form.date = '2026/02/28'
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await shownAndSent(form)).toEqual(['2026/02/28', '2026/02/28'])
+  form.leave()
+
+  // Over a page whose work has a date that was chosen today, or before.
+  const over = (day: string) =>
+    openForm({ work: { loginDate: '2026/02/28', year: '2026', month: '03', day } })
+  expect(await shownAndSent(await over('05'))).toEqual(['2026/02/28', '2026/02/28'])
+  expect(await shownAndSent(await over('04'))).toEqual(['2026/03/05', ''])
 })
 
 test('the fourth failure asks for a captcha, also on the next opening, until a sign-in succeeds', async () => {

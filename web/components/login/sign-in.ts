@@ -4,7 +4,7 @@ import { encode } from '@/lib/encoding'
 import { alertBox, toast, type Tone } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
 import { callOperation } from '@/lib/request/operation'
-import { keepSession } from '@/lib/session'
+import { keepSession, type UserReply } from '@/lib/session'
 import { store } from '@/lib/store'
 import { countFailure, forgetFailures, hasManyFailures } from './failures'
 import type { PasswordRule } from './password/rule'
@@ -79,6 +79,8 @@ const captchaLife = 60_000
 const codePause = 60
 /** How long a fast user's sign-in waits for the business date. */
 const dateWait = 3000
+/** How often an open form asks which day it is: many stay open overnight. */
+const dayPause = 60_000
 
 export function createSignIn(variant: SignInVariant): SignIn {
   const { text, barred } = variant
@@ -91,7 +93,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
   const state = reactive<SignInState>({
     username: variant.username ?? remembered,
     password: '',
-    date: variant.date ?? '',
+    date: '',
     validatecode: '',
     remember,
     busy: false,
@@ -106,7 +108,10 @@ export function createSignIn(variant: SignInVariant): SignIn {
     rule: {},
   })
 
+  /** As the server says. Where the form shows another date, its user has chosen that. */
+  let today = ''
   let opening: Promise<unknown> | undefined
+  let dayTimer: ReturnType<typeof setInterval> | undefined
   let captchaTimer: ReturnType<typeof setInterval> | undefined
   /** A code is on its way. */
   let isAsking = false
@@ -122,7 +127,9 @@ export function createSignIn(variant: SignInVariant): SignIn {
     try {
       const reply = await callOperation<OpReply<string>>('sysrun_date')
       if (isRefused(reply)) return void alertBox(reply.msg || '操作失败')
-      state.date ||= (reply.result ?? '').replace('-', '/').replace('-', '/')
+      takeDay(reply.result)
+      // The form may have gone while the answer was on its way.
+      if (opening) dayTimer = setInterval(askDay, dayPause)
       if (variant.onTable) {
         variant.onTable(reply.result3)
         // On a first visit the translations come only now.
@@ -134,6 +141,21 @@ export function createSignIn(variant: SignInVariant): SignIn {
     }
   }
 
+  async function askDay(): Promise<void> {
+    // Without a session it tells nothing but the day.
+    const reply = await callOperation<UserReply>('sysrun_logininfo', { sys_auto: '1' }).catch(() => undefined)
+    if (reply?.result?.sysdate) takeDay(reply.result.sysdate)
+  }
+
+  function takeDay(day = ''): void {
+    const shown = day.replaceAll('-', '/')
+    const { loginDate, year, month, day: workDay } = variant.work ?? {}
+    // What was chosen for the work in the page holds for that day alone.
+    const isOfToday = [year, month, workDay].join('/') === shown
+    if (state.date === today) state.date = (isOfToday && loginDate) || shown
+    today = shown
+  }
+
   async function askRule(): Promise<void> {
     const rules = await loadRules().catch(() => undefined)
     if (rules) state.rule = await rules.loadRule()
@@ -141,7 +163,6 @@ export function createSignIn(variant: SignInVariant): SignIn {
 
   function startCaptcha(): void {
     state.captchaRequired = true
-    // The form may have gone while the answer was on its way.
     if (opening) captchaTimer = setInterval(renewCaptcha, captchaLife)
   }
 
@@ -153,6 +174,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
     opening = undefined
     clearInterval(captchaTimer)
     clearInterval(countdownTimer)
+    clearInterval(dayTimer)
   }
 
   function check(field: RequiredField): boolean {
@@ -212,7 +234,8 @@ export function createSignIn(variant: SignInVariant): SignIn {
       isdebug: '0',
       code: state.username,
       pwd: encode(state.password),
-      ddate: state.date,
+      // Without one the session's date is today, and goes on with the days.
+      ddate: state.date === today ? '' : state.date,
       bclassic: '0',
       validate: '',
       lang: 'ch',

@@ -1,3 +1,4 @@
+import type { LoginInfo } from '@/lib/session'
 import { getLang } from '@/lib/translation'
 import type { CharacterKinds } from './password/rule'
 
@@ -7,9 +8,9 @@ export interface SignInVariant extends SignInRules {
   who: { usrtype?: string } | { openid: string }
   /** Why nobody can sign in here. */
   barred?: string
-  /** Who alone may sign in, because the page holds their work, and its business date. */
+  /** Who alone may sign in, because the page holds their work, and its business date with the day that had it. */
   username?: string
-  date?: string
+  work?: Partial<Pick<LoginInfo, 'loginDate' | 'year' | 'month' | 'day'>>
   /** Whether the user decides if the browser remembers the user code. */
   remembers: boolean
   /** Whether the form has a business date, which the server proposes. */
