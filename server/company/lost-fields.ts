@@ -1,9 +1,7 @@
 import type { LostFields } from '../../common/wire/record'
 import type { Db } from '../core/database'
-import { bodyTableOf, recordColumns, rowColumns, tableOf, type DataModel, type ModelField } from './model'
-
-/** A model that has lost its approval or audit keeps these. */
-const states = ['cversion', 'cstate', 'cvery']
+import { bodyTableOf, rowColumns, tableOf, type DataModel, type ModelField } from './model'
+import { ownNames } from './tables'
 
 /** Tables keep the columns of fields that their models have lost, but nobody reads them. */
 export function lostFieldsOf(db: Db, model: DataModel): LostFields {
@@ -14,7 +12,11 @@ export function lostFieldsOf(db: Db, model: DataModel): LostFields {
       .flatMap(({ name }) => (known.has(name) ? [] : name))
   }
   return {
-    head: lostIn(tableOf(model), [...recordColumns, ...states], model.fields),
+    head: lostIn(
+      tableOf(model),
+      [...ownNames, ...(model.bodies ?? []).map(({ name }) => name)],
+      model.fields,
+    ),
     bodies: Object.fromEntries(
       (model.bodies ?? []).map((body) => [body.name, lostIn(bodyTableOf(body), rowColumns, body.fields)]),
     ),

@@ -3,8 +3,10 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor, GridColumn, TableDescriptor } from '@common/design'
 import { toasts } from '@/lib/testing'
-import { walks } from '../walks'
+import { edits } from '../edits'
+import { saveRequest } from '../record/request'
 import { fakeHost } from '../testing'
+import { walks } from '../walks'
 import { closeLostInputs, dropLostFields } from './lost-fields'
 
 vi.mock('@/lib/messages')
@@ -49,6 +51,14 @@ test('inputs for what the model has lost are closed and named, and no others', (
   const isClosed = ({ options }: ControlDescriptor) => options?.disabled === true && !options.required
   expect(host.inputControls.filter(isClosed).map(({ title }) => title)).toEqual(['BIKE', 'SEEN', 'In cards'])
   expect(host.gridControls[0]?.cols.map(({ editable }) => editable)).toEqual([0, 1])
+})
+
+test('what a formula writes into a lost field of a line does not reach the server', () => {
+  const host = fakeHost([edits], { lostfields })
+  const row = { part: 'x', from: 'Ulm' }
+  const parts = { name: 'parts', grid: undefined, isSent: true, deleted: [], all: [row] }
+  const request = saveRequest(host, [{ ...parts, rows: [{ row, place: 0, sent: row }] }])
+  expect(JSON.parse(request.body)).toEqual({ parts: [{ part: 'x' }] })
 })
 
 test('a draft tells what it holds in lost fields, and its lines can be saved without', () => {

@@ -53,7 +53,14 @@ function rowsNow(host: FormHost, body: string, grid?: TableDescriptor): BodyRow[
 export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
   const sent = bodies.filter(({ isSent }) => isSent)
   const byName = (rowsIn: (body: SavedBody) => BodyRow[]) =>
-    JSON.stringify(Object.fromEntries(sent.map((body) => [body.name, rowsIn(body).map(lineFromClient)])))
+    JSON.stringify(
+      Object.fromEntries(
+        sent.map((body) => {
+          const lost = host.lostfields.bodies[body.name] ?? []
+          return [body.name, rowsIn(body).map((row) => lineFromClient(row, lost))]
+        }),
+      ),
+    )
   const draft = host.drafttries?.()
   return {
     savekey: host.savekey,
@@ -70,8 +77,11 @@ export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
   }
 }
 
-const lineFromClient = (row: BodyRow): RowFromClient =>
-  Object.fromEntries(Object.entries(row).map(([field, value]) => [field, value ?? null]))
+/** Nobody can type into lost fields, but formulas and references may still write there, which must not stop the save. */
+const lineFromClient = (row: BodyRow, lost: readonly string[]): RowFromClient =>
+  Object.fromEntries(
+    Object.entries(row).flatMap(([field, value]) => (lost.includes(field) ? [] : [[field, value ?? null]])),
+  )
 
 /** Fields that never held anything are left out. */
 function headFromClient(host: FormHost): RowFromClient {
