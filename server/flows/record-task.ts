@@ -9,13 +9,14 @@ import {
   type FieldLink,
 } from '../../common/following-fields'
 import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
+import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
 import { settleMessages } from '../core/messages'
 import { refuse } from '../core/operation'
-import { checkStamp, readRecord, type SentRecord, type SentRow, type StoredRecord } from '../records/store'
-import { sentValue, storedValue } from '../records/values'
+import { checkStamp, readRecord, type StoredRecord } from '../records/store'
+import { valueToClient, storedValue } from '../records/values'
 import { isVote, nodeOf, type FieldRight, type Flow, type NodeSettings } from './flow'
 import { taskTypes } from './notifications'
 import { isWaiting, readTask, type StoredTask, type Task } from './task'
@@ -127,24 +128,27 @@ function rulesOf(rights: FieldRight[]): FieldRules {
 export function approverShare(
   db: Db,
   model: DataModel,
-  sent: SentRecord,
+  received: RecordFromClient,
   { person, links }: { person: string; links: readonly FieldLink[] },
-): { model: DataModel; sent: SentRecord } | undefined {
-  const key = String(sent.head.keyid ?? '')
+): { model: DataModel; received: RecordFromClient } | undefined {
+  const key = String(received.head.keyid ?? '')
   const found = findOwn(db, model, key, person)
   const rights = (found && isWaiting(found.task) && found.data.editinfo) || []
   const opened = rights.filter(({ Editable }) => isOn(Editable))
   const stored = opened.length ? readRecord(db, model, key) : undefined
   if (!stored) return undefined
   // What others have changed meanwhile is not the approver's doing.
-  checkStamp(db, stored.head, sent.head.zolva_timstamp)
+  checkStamp(db, stored.head, received.head.zolva_timstamp)
 
   const bodies = new Set(opened.map(bodyOf).filter(Boolean))
   const paths = [...opened.map(pathOf), ...Array.from(bodies, (body) => fieldPath(body, ''))]
   const reached = new Set([...paths, ...followingFields(links, paths)])
   const written = new Set([...reached, ...writtenAnytime(links)])
   const fields = fieldPaths(model)
-  refuseRest(model, sent, stored, { free: new Set(fields.filter((path) => isAmong(written, path))), bodies })
+  refuseRest(model, received, stored, {
+    free: new Set(fields.filter((path) => isAmong(written, path))),
+    bodies,
+  })
 
   // What is hidden here, or names the record, follows only where a script says so by name.
   const closed = new Set([model.key, ...rights.filter(({ Editable }) => !isOn(Editable)).map(pathOf)])
@@ -155,13 +159,13 @@ export function approverShare(
   const rowsOf = ({ name: body, fields }: ModelBody) => {
     const kept = new Set(stored.bodies[body]?.map(({ linekey }) => linekey))
     const closed = fields.map(({ name }) => name).filter((name) => !open.has(fieldPath(body, name)))
-    const rows = sent.bodies[body] ?? []
+    const rows = received.bodies[body] ?? []
     return rows.map((row) => (kept.has(Number(row.linekey)) ? without(row, ...closed) : row))
   }
   const rows = model.bodies?.map((body) => [body.name, rowsOf(body)] as const) ?? []
   return {
     model: { ...model, fields: model.fields.filter(({ name }) => open.has(name)) },
-    sent: { ...sent, bodies: Object.fromEntries(rows) },
+    received: { ...received, bodies: Object.fromEntries(rows) },
   }
 }
 
@@ -175,34 +179,34 @@ const fieldPaths = ({ fields, bodies = [] }: DataModel): string[] => [
 /** Tells all that the approver may not do, so that nobody finds it missing later. */
 function refuseRest(
   model: DataModel,
-  sent: SentRecord,
+  received: RecordFromClient,
   stored: StoredRecord,
   { free, bodies }: { free: ReadonlySet<string>; bodies: ReadonlySet<string> },
 ): void {
-  const changed = (fields: ModelField[], now: SentRow, before: Row, body = '') =>
+  const changed = (fields: ModelField[], now: RowFromClient, before: Row, body = '') =>
     fields
       .filter((field) => !free.has(fieldPath(body, field.name)) && isChanged(field, now, before))
       .map(({ title }) => title)
-  const titles = changed(model.fields, sent.head, stored.head).map((title) => `“${title}”`)
+  const titles = changed(model.fields, received.head, stored.head).map((title) => `“${title}”`)
   const others: string[] = []
   for (const { name, title, fields } of model.bodies ?? []) {
     const rows = new Map(stored.bodies[name]?.map((row) => [row.linekey, row]))
-    const rowOf = ({ linekey }: SentRow) => rows.get(Number(linekey))
-    for (const row of sent.bodies[name] ?? []) {
+    const rowOf = ({ linekey }: RowFromClient) => rows.get(Number(linekey))
+    for (const row of received.bodies[name] ?? []) {
       const before = rowOf(row)
       if (before) titles.push(...changed(fields, row, before, name).map((field) => `${title}的“${field}”`))
       else if (!bodies.has(name)) others.push(`增加${title}的行`)
     }
-    if (!bodies.has(name) && sent.deleted[name]?.some(rowOf)) others.push(`删除${title}的行`)
+    if (!bodies.has(name) && received.deleted[name]?.some(rowOf)) others.push(`删除${title}的行`)
   }
   const faults = [...(titles.length ? [`修改${[...new Set(titles)].join('、')}`] : []), ...new Set(others)]
   if (faults.length) refuse(`没有保存：这一步审批不能${faults.join('，也不能')}`)
 }
 
 /** What was not sent is not changed, and neither is what only looks different: a number as a text, a day with "/". */
-function isChanged(field: ModelField, row: SentRow, stored: Row): boolean {
-  const sent = row[field.name]
+function isChanged(field: ModelField, row: RowFromClient, stored: Row): boolean {
+  const received = row[field.name]
   const before = stored[field.name] ?? null
-  if (sent === undefined || sent === sentValue(field.type, before)) return false
-  return storedValue(field, sent) !== storedValue(field, before)
+  if (received === undefined || received === valueToClient(field.type, before)) return false
+  return storedValue(field, received) !== storedValue(field, before)
 }

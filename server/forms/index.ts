@@ -1,5 +1,6 @@
 import { companyOf } from '../company/company'
 import { precisionsOf } from '../company/data-sets'
+import { lostFieldsOf } from '../company/lost-fields'
 import { commaList, operation, record, refuse, reply, required, text, type User } from '../core/operation'
 import { checkQuota, type Quota } from '../core/quota'
 import { mayUse } from '../core/rights'
@@ -59,6 +60,7 @@ export const formOperations = [
     async ({ formid }, { db, user }) => {
       const form = allowedForm(formid, { db, user })
       checkInUse(form)
+      const model = companyOf(db).models.get(form.models[0] ?? '')
       return reply({
         result: JSON.stringify(form.dataSets),
         result1: buttonsOf(form, { db, user }),
@@ -66,6 +68,7 @@ export const formOperations = [
         result3: globalCss(db),
         result4: precisionsOf(companyOf(db), form.models),
         savesonce: true,
+        ...(model && { lostfields: lostFieldsOf(db, model) }),
       })
     },
   ),

@@ -90,7 +90,7 @@ it('merges rows by key, and clears only what the client cleared', async () => {
   expect(bsuc).toBe(true)
   const after = await load(key)
   expect(after.head).toMatchObject([
-    { ccode: head[0]?.ccode, ddate: '2026/03/02', cmemo: '改', idiscount: null },
+    { ccode: head[0]?.ccode, ddate: '2026/03/02', cmemo: '改', idiscount: 5 },
   ])
   expect(after.order_lines).toMatchObject([
     { linekey: change.linekey, cproduct: 'P0101', iquantity: null, cmemo: '急', iprice: 260 },

@@ -1,5 +1,6 @@
 import { awaitsNumber } from '../../common/awaits-number'
 import type { FieldLink } from '../../common/following-fields'
+import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { findModel } from '../company/company'
 import { recordLimit, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
@@ -17,10 +18,8 @@ import {
   readRecord,
   refuseLost,
   saveRecord,
-  type SentRecord,
-  type SentRow,
 } from '../records/store'
-import { sentValue } from '../records/values'
+import { valueToClient } from '../records/values'
 import {
   allowedForm,
   allowedModel,
@@ -44,7 +43,10 @@ function listsOf<Item>(isItem: (value: unknown) => value is Item): Field<Record<
   }
 }
 
-const rowLists = listsOf((value): value is SentRow => typeof value === 'object' && value !== null)
+const rowLists = listsOf((value): value is RowFromClient => typeof value === 'object' && value !== null)
+/** Texts of records hold nothing undefined. */
+const rowFromClient: Field<RowFromClient> = async (value, name) =>
+  (await record(value, name)) as RowFromClient
 const nameLists = listsOf((value) => typeof value === 'string')
 
 /** Nobody removes more files in one edit. */
@@ -56,7 +58,7 @@ const removedFiles: Field<string[]> = async (value, name) => {
   return isList ? (ids as string[]) : refuse(`参数 ${name} 不是有效的记录`)
 }
 
-interface SentData {
+interface RecordToClient {
   head: Row[]
   [body: string]: Row[]
 }
@@ -67,23 +69,28 @@ function dataOf(
   model: DataModel,
   key: string,
   columns: Record<string, string[]> = {},
-): SentData {
+): RecordToClient {
   const found = key ? readRecord(db, model, key) : undefined
-  const data: SentData = { head: found ? [sentRow(model.fields, found.head)] : [] }
+  const data: RecordToClient = {
+    head: found ? [rowToClient([...ownOfHead, ...stateFieldsOf(model)], model.fields, found.head)] : [],
+  }
   for (const body of model.bodies ?? []) {
-    const rows = (found?.bodies[body.name] ?? []).map((row) => sentRow(body.fields, row))
+    const rows = (found?.bodies[body.name] ?? []).map((row) => rowToClient(ownOfLines, body.fields, row))
     addDisplayColumns({ db, user }, body, rows, columns[body.name] ?? [])
     data[body.name] = rows
   }
   return data
 }
 
-function sentRow(fields: ModelField[], stored: Row): Row {
-  const row = { ...stored }
-  delete row.headid
-  delete row.zolva_maker
-  for (const { name, type } of fields) row[name] = sentValue(type, stored[name] ?? null)
-  return row
+const ownOfHead = ['keyid', 'zolva_timstamp']
+const ownOfLines = ['linekey', 'line_sortno']
+
+/** Columns of fields that the model has lost stay here: they would come back with the next save. */
+function rowToClient(own: readonly string[], fields: readonly ModelField[], stored: Row): Row {
+  return Object.fromEntries([
+    ...own.map((name) => [name, stored[name] ?? null] as const),
+    ...fields.map(({ name, type }) => [name, valueToClient(type, stored[name] ?? null)] as const),
+  ])
 }
 
 /** What the form changes by itself, where it is one that the caller may edit these records in. */
@@ -130,7 +137,7 @@ export const recordOperations = [
         tempkeyid: text,
         tempnewid: text,
         tempattempt: text,
-        head: record,
+        head: rowFromClient,
         body: rowLists,
         bodydel: rowLists,
         filedel: removedFiles,
@@ -146,13 +153,13 @@ export const recordOperations = [
       for (const lists of [body, bodydel]) {
         checkRowCount(Object.values(lists).reduce((sum, { length }) => sum + length, 0))
       }
-      const sent = { head, bodies: body, deleted: bodydel }
+      const received = { head, bodies: body, deleted: bodydel }
       const saver = { person: user.code, now, businessDate }
       const owner = { model, key: String(head.keyid || (head.vofileid ?? '')), isNew: !head.keyid }
-      const save = (whole: SentRecord) => {
+      const save = (whole: RecordFromClient) => {
         // A save may hand the record to somebody else: only who repeats it needs no right to it any more.
         allowedRecord(vo, String(head.keyid ?? ''), context)
-        refuseLost(db, model, sent)
+        refuseLost(db, model, whole)
         removeFiles(db, user, owner, filedel)
         const share = approverShare(db, model, whole, {
           person: user.code,
@@ -161,7 +168,7 @@ export const recordOperations = [
         if (!share)
           allowedModel(vo, context, head.keyid ? 'button_edit' : 'button_add', String(head.keyid ?? ''))
         const saved = share
-          ? saveRecord(db, share.model, share.sent, { ...saver, isApprover: true })
+          ? saveRecord(db, share.model, share.received, { ...saver, isApprover: true })
           : saveRecord(db, model, whole, saver)
         claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
         const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
@@ -170,7 +177,7 @@ export const recordOperations = [
       }
       const edit = { editkey, attempt: Number(attempt) || 0, unanswered, removed: filedel }
       return db.transaction(() => {
-        const key = saveOnce(db, model, sent, { ...saver, ...edit }, save)
+        const key = saveOnce(db, model, received, { ...saver, ...edit }, save)
         endDraft(values.tempkeyid, { newid: values.tempnewid, attempt: values.tempattempt }, context)
         return { KeyID: key }
       })

@@ -13,7 +13,7 @@ import { refuse, Refused } from '../core/operation'
 import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import { findSource, readPage, selectionOf } from '../lists/selection'
-import { sentValue, storedValue } from '../records/values'
+import { valueToClient, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
 import { choicesOf, chosenIn, codeFinder, type FindCode } from './choices'
 import { importFields, linkField, type ImportField } from './fields'
@@ -312,7 +312,7 @@ const finders = new WeakMap<NonNullable<ModelField['choices']>, FindCode>()
 function readValue(field: ImportField, value: unknown): unknown {
   const { type, title } = field
   const choices = choicesOf(field)
-  if (!choices) return sentValue(type, storedValue(field, plainValue(field, value)))
+  if (!choices) return valueToClient(type, storedValue(field, plainValue(field, value)))
   const codeOf = finders.get(choices) ?? codeFinder(choices)
   finders.set(choices, codeOf)
   return chosenIn(field, String(value).trim(), codeOf)

@@ -21,13 +21,12 @@ import { mapInPieces } from '../core/pace'
 import { receiveFile } from '../files'
 import { downloadHeaders } from '../files/download'
 import { storeFor } from '../files/store'
-import type { SentRow } from '../records/store'
 import { allowedForm, allowedModel } from '../rights/forms'
 import { checkRows } from './check'
 import { columnsOf } from './columns'
 import { importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
-import { mostColumns, rowCounter } from './limits'
+import { mostColumns, rowCounter, type SheetRow } from './limits'
 import { readTable } from './read'
 import { checkTurns, earlierImport, saveImport, sendAhead } from './save'
 import { writeTemplate } from './template'
@@ -40,7 +39,7 @@ const bodyLimit = 128 * 1024 * 1024
 const storeOf = (context: CallContext) => storeFor(context, 'imports')
 
 /** The rows in a field. They are read when it is known that the caller may import. */
-async function readRows(data: string): Promise<SentRow[]> {
+async function readRows(data: string): Promise<SheetRow[]> {
   const rows = await parseSent(data || '[]')
   return isRecordList(rows) ? mapInPieces(rows, rowCounter()) : refuse('参数 data 不是有效的数据')
 }

@@ -1,5 +1,4 @@
 import { refuse } from '../core/refusal'
-import type { SentRow } from '../records/store'
 
 // An import is held in memory whole, and each of its rows is worked on in one go.
 export const mostRows = 200_000
@@ -12,8 +11,11 @@ export function tooMuch(): never {
   return refuse('数据量过大，请分次导入')
 }
 
+/** A line of an import by the names of its columns. */
+export type SheetRow = Record<string, unknown>
+
 /** Gives a function that lets the rows of one import pass, and refuses the one that is too much. */
-export function rowCounter(): (row: SentRow) => SentRow {
+export function rowCounter(): (row: SheetRow) => SheetRow {
   const names = new Set<string>()
   const total = { rows: 0, values: 0, characters: 0 }
   let length = 0

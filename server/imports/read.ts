@@ -1,9 +1,8 @@
 import { createHash } from 'node:crypto'
 import type { CallContext } from '../core/operation'
 import { readInProcess } from '../files/reader-process'
-import type { SentRow } from '../records/store'
 import { rowOf, type Column } from './columns'
-import { rowCounter } from './limits'
+import { rowCounter, type SheetRow } from './limits'
 import type { ReadRow } from './workbook-reader'
 
 const script = new URL('./workbook-reader.ts', import.meta.url)
@@ -14,10 +13,10 @@ export async function readTable(
   path: string,
   { user }: Pick<CallContext, 'user'>,
   columnsOf: (titles: string[]) => Column[],
-): Promise<{ columns: Column[]; rows: SentRow[]; digest: string }> {
+): Promise<{ columns: Column[]; rows: SheetRow[]; digest: string }> {
   const hash = createHash('sha256')
   const count = rowCounter()
-  const rows: SentRow[] = []
+  const rows: SheetRow[] = []
   let columns: Column[] = []
   let places: number[] | undefined
   await readInProcess(

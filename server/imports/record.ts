@@ -1,8 +1,8 @@
 import { isEmptyText } from '../../common/blank'
+import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { findUserRecord } from '../accounts/user'
 import type { DataModel } from '../company/model'
 import type { CallContext } from '../core/operation'
-import type { SentRecord, SentRow } from '../records/store'
 import type { ImportRow } from './check'
 import { importFields, type ImportField } from './fields'
 import { rowComputer, type DefaultOf } from './formulas'
@@ -15,11 +15,11 @@ export function recordMaker(
   { db, user, businessDate }: CallContext,
   model: DataModel,
   begun: Record<string, unknown>,
-): (rows: readonly ImportRow[]) => SentRecord {
+): (rows: readonly ImportRow[]) => RecordFromClient {
   const fields = importFields(db, model)
   const computedIn = rowComputer(db, model, fields)
   const defaults = begun.head
-    ? ({ body = 'head', own }: ImportField) => (begun[body] as SentRow | undefined)?.[own] ?? ''
+    ? ({ body = 'head', own }: ImportField) => (begun[body] as RowFromClient | undefined)?.[own] ?? ''
     : modelDefaults({ ...findUserRecord(db, user), date: businessDate })
   return (rows) => recordOf(model, fields, rows, { defaultOf: defaults, computedIn })
 }
@@ -37,7 +37,7 @@ function recordOf(
   fields: readonly ImportField[],
   rows: readonly ImportRow[],
   { defaultOf, computedIn }: { defaultOf: DefaultOf; computedIn: ReturnType<typeof rowComputer> },
-): SentRecord {
+): RecordFromClient {
   const [first] = rows
   const part = (row: ImportRow, members: readonly ImportField[]) => {
     // What the reference leaves empty belongs to its row, too.
@@ -49,7 +49,7 @@ function recordOf(
       const result = computed(field)
       return result === undefined ? beginning(field) : result
     }
-    return Object.fromEntries(members.map((field) => [field.own, valueOf(field)]))
+    return Object.fromEntries(members.map((field) => [field.own, valueOf(field) ?? null]))
   }
   const bodies = (model.bodies ?? []).map(({ name }) => {
     const members = fields.filter(({ body }) => body === name)
@@ -63,7 +63,7 @@ function recordOf(
           fields.filter(({ body }) => !body),
         )
       : {},
-    bodies: Object.fromEntries(bodies) as SentRecord['bodies'],
+    bodies: Object.fromEntries(bodies) as RecordFromClient['bodies'],
     deleted: {},
   }
 }

@@ -10,9 +10,9 @@ import { eachInPieces, yieldToOthers } from '../core/pace'
 import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from '../files/json-lines'
 import { noteAction } from '../records/log'
-import { checkRowCount, saveRecord, type SentRow } from '../records/store'
+import { checkRowCount, saveRecord } from '../records/store'
 import { checkRows, type ImportRow } from './check'
-import { checkCopies } from './limits'
+import { checkCopies, type SheetRow } from './limits'
 import { recordMaker } from './record'
 import {
   digest,
@@ -43,7 +43,7 @@ interface SentImport {
   /** The digest of the workbook that the rows came from. */
   file: string
   data: string
-  readRows: () => Promise<SentRow[]>
+  readRows: () => Promise<SheetRow[]>
   /** What a new record and its rows begin with on the form, by "head" and body. */
   defaults: Record<string, unknown>
 }

@@ -5,8 +5,7 @@ import { basename, dirname, join } from 'node:path'
 import { refuse, type CallContext } from '../core/operation'
 import { megabyte } from '../core/quota'
 import { fromJsonLines, toJsonLines } from '../files/json-lines'
-import type { SentRow } from '../records/store'
-import { rowCounter, tooMuch } from './limits'
+import { rowCounter, tooMuch, type SheetRow } from './limits'
 
 const staleAfter = 7 * 86_400_000
 /** Of one person, on the disk. */
@@ -38,7 +37,7 @@ async function sizeOf(folder: string): Promise<number> {
  * Keeps rows that come before their save. No request says how many there are, so none may get lost unnoticed: the file
  * is there before its rows are read, and when they are refused, it stays unfinished.
  */
-export async function stageRows(folder: string, readRows: () => Promise<SentRow[]>): Promise<void> {
+export async function stageRows(folder: string, readRows: () => Promise<SheetRow[]>): Promise<void> {
   await mkdir(folder, { recursive: true })
   const place = String((await filesIn(folder)).length).padStart(6, '0')
   const path = join(folder, `${place} ${randomUUID()}`)
@@ -51,14 +50,14 @@ export async function stageRows(folder: string, readRows: () => Promise<SentRow[
 const isStaged = (file: string) => /^\d/.test(file)
 
 /** All rows or a refusal. */
-export async function readStaged(folder: string): Promise<SentRow[]> {
+export async function readStaged(folder: string): Promise<SheetRow[]> {
   const files = (await filesIn(folder)).filter(isStaged).sort()
   if (files.some((file) => file.endsWith(unfinished)))
     refuseForGood('部分数据没有收到，未导入任何数据，请重新导入')
   const count = rowCounter()
-  const rows: SentRow[] = []
+  const rows: SheetRow[] = []
   for (const file of files) {
-    for await (const row of fromJsonLines<SentRow>(createReadStream(join(folder, file))))
+    for await (const row of fromJsonLines<SheetRow>(createReadStream(join(folder, file))))
       rows.push(count(row))
   }
   return rows

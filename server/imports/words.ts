@@ -1,9 +1,9 @@
 import type { Db } from '../core/database'
 import { eachInPieces } from '../core/pace'
 import { translationsOf } from '../core/translations'
-import type { SentRow } from '../records/store'
 import { choicesOf, chosenIn, codeFinder } from './choices'
 import { linkField, type ImportField } from './fields'
+import type { SheetRow } from './limits'
 
 /** What import files call fields and choices: they may come from people who read other languages. */
 export interface Words {
@@ -11,7 +11,7 @@ export interface Words {
   /** Whether this heading means the field. */
   isTitle(field: Pick<ImportField, 'title'>, heading: string): boolean
   /** Puts the codes of choices in place of their names. From here on they are codes. */
-  readChoices(rows: readonly SentRow[]): Promise<void>
+  readChoices(rows: readonly SheetRow[]): Promise<void>
 }
 
 /** What else a template says. */

@@ -11,7 +11,15 @@ import { quoteName } from '../core/quote-name'
 import type { Row } from '../core/database'
 import type { Caller } from '../rights/forms'
 import { pageAsText } from './page-as-text'
-import { countRows, fieldsOf, findSource, plainFilters, readPage, selectionOf, toSentRow } from './selection'
+import {
+  countRows,
+  fieldsOf,
+  findSource,
+  plainFilters,
+  readPage,
+  selectionOf,
+  rowToClient,
+} from './selection'
 
 /** No field is filled from more rows than this; the first counts. */
 const mostMatches = 20
@@ -44,7 +52,7 @@ export function referRows(
     ...rows.values,
     JSON.stringify([...new Set(values)]),
   )
-  return new Map(found.map(toSentRow(fields)).map((row) => [String(row[name]), row]))
+  return new Map(found.map(rowToClient(fields)).map((row) => [String(row[name]), row]))
 }
 
 export const referOperations = [

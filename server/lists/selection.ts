@@ -20,7 +20,7 @@ import type { SortEntry } from '../core/fields'
 import { refuse, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { quoteName } from '../core/quote-name'
-import { sentValue } from '../records/values'
+import { valueToClient } from '../records/values'
 import { mayUseSource } from '../rights/access'
 import type { Caller } from '../rights/forms'
 import { fillLongTexts, longColumns, longTextsIn, pageColumn, type LongTexts } from './long-texts'
@@ -173,7 +173,7 @@ export async function readPage(
   if (texts.whole.length || texts.begun.length) {
     fillLongTexts(texts, identity, await readLongTexts(caller, selection, texts))
   }
-  await eachInPieces(rows, toSentRow(fields))
+  await eachInPieces(rows, rowToClient(fields))
   return rows
 }
 
@@ -192,10 +192,10 @@ function readLongTexts(
 }
 
 /** Changes a row in place: clients write dates otherwise than they are stored. */
-export function toSentRow(fields: ModelField[]): (row: Row) => Row {
+export function rowToClient(fields: ModelField[]): (row: Row) => Row {
   const changed = fields.filter(({ type }) => type === 'date' || type === 'datetime' || type === 'list')
   return (row) => {
-    for (const { name, type } of changed) row[name] = sentValue(type, row[name] ?? '')
+    for (const { name, type } of changed) row[name] = valueToClient(type, row[name] ?? '')
     return row
   }
 }

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
+import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
-import { checkStamp, readHead, rowKeysOf, type Saver, type SentRecord, type SentRow } from './store'
+import { checkStamp, readHead, rowKeysOf, type Saver } from './store'
 
 /** A form names all its saves from 新增 or 修改 until one is answered by one key, and counts them. */
 export interface Attempt {
@@ -22,7 +23,7 @@ interface EarlierSave {
   content: string
 }
 
-type RowsByBody = Record<string, SentRow[]>
+type RowsByBody = Record<string, RowFromClient[]>
 
 const keptDays = 30
 
@@ -33,12 +34,12 @@ const keptDays = 30
 export function saveOnce(
   db: Db,
   model: DataModel,
-  sent: SentRecord,
+  received: RecordFromClient,
   { editkey, attempt, unanswered = {}, removed = [], person, now }: Attempt & Saver,
-  save: (sent: SentRecord) => string,
+  save: (received: RecordFromClient) => string,
 ): string {
-  if (!editkey) return save(sent)
-  const asked = String(sent.head.keyid ?? '')
+  if (!editkey) return save(received)
+  const asked = String(received.head.keyid ?? '')
   const saveOf = (edit: string) =>
     db.one<EarlierSave>(
       'select * from saves where editkey = ? and person = ? and model = ? and asked_key = ?',
@@ -57,7 +58,7 @@ export function saveOnce(
   // An attempt that was held up on its way must not undo a later one.
   if (own && own.attempt >= attempt) return own.record_key
   const content = createHash('sha256')
-    .update(JSON.stringify([sent, removed]))
+    .update(JSON.stringify([received, removed]))
     .digest('base64')
   const repeated = own?.content === content && storedBy(own)
   if (repeated) {
@@ -75,7 +76,7 @@ export function saveOnce(
   const before = (model.bodies ?? []).map(
     (body) => [body, new Set(rowKeysOf(db, body, earlier?.record_key ?? asked))] as const,
   )
-  const key = save(earlier ? inPlaceOf(earlier, sent) : sent)
+  const key = save(earlier ? inPlaceOf(earlier, received) : received)
   const head = readHead(db, model, key, ['zolva_timstamp'])
   const added = before.map(([body, known]) => [
     body.name,
@@ -97,10 +98,10 @@ export function saveOnce(
 }
 
 /** The form still holds its new rows as new, so those made of them go. What others saved since is still protected. */
-function inPlaceOf({ record_key, stamp, added }: EarlierSave, sent: SentRecord): SentRecord {
-  const deleted = { ...sent.deleted }
+function inPlaceOf({ record_key, stamp, added }: EarlierSave, received: RecordFromClient): RecordFromClient {
+  const deleted = { ...received.deleted }
   for (const [body, rows] of Object.entries(JSON.parse(added) as RowsByBody)) {
     deleted[body] = [...(deleted[body] ?? []), ...rows]
   }
-  return { ...sent, head: { ...sent.head, keyid: record_key, zolva_timstamp: stamp }, deleted }
+  return { ...received, head: { ...received.head, keyid: record_key, zolva_timstamp: stamp }, deleted }
 }

@@ -3,7 +3,9 @@ import { awaitsNumber } from '../../common/awaits-number'
 import { isEmptyText } from '../../common/blank'
 import { longestName } from '../../common/input-limits'
 import { shortened } from '../../common/shortened'
-import { bodyTableOf, isNumber, recordColumns, rowColumns, tableOf } from '../company/model'
+import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
+import { lostFieldsOf } from '../company/lost-fields'
+import { bodyTableOf, tableOf } from '../company/model'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
 import type { Db, Row, Sql, SqlValue } from '../core/database'
@@ -13,16 +15,6 @@ import { personName } from '../core/person-name'
 import { quoteName } from '../core/quote-name'
 import { nextNumber } from './numbers'
 import { changedValue } from './values'
-
-/** Rows as clients send them; what is no field of the model is left aside. */
-export type SentRow = Record<string, unknown>
-
-export interface SentRecord {
-  head: SentRow
-  /** New and changed rows by body. */
-  bodies: Record<string, SentRow[]>
-  deleted: Record<string, SentRow[]>
-}
 
 export interface Saver {
   person: string
@@ -79,18 +71,18 @@ export function setState(
 }
 
 /** Stores a new or changed record, all of it or nothing, and returns its key. */
-export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Saver): string {
+export function saveRecord(db: Db, model: DataModel, received: RecordFromClient, saver: Saver): string {
   return db.transaction(() => {
-    const asked = String(sent.head.keyid ?? '')
+    const asked = String(received.head.keyid ?? '')
     const stored = asked
       ? (readHead(db, model, asked) ??
         refuse(`这张${model.title}已被删除，不能保存。您填写的内容还在本页，如仍需要，请另开一页新增`))
       : undefined
     if (stored) {
-      checkStamp(db, stored, sent.head.zolva_timstamp)
+      checkStamp(db, stored, received.head.zolva_timstamp)
       if (!saver.isApprover) checkOpen(model, stored)
     }
-    const values = headValues(model, sent.head, stored)
+    const values = changedValues(model.fields, received.head, stored)
     values.set(model.key, keyValue(db, model, values.get(model.key), stored, saver))
     values.set('zolva_timstamp', nextStamp(stored, saver))
     const key = asked || randomUUID()
@@ -98,8 +90,8 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
     else insert(db, tableOf(model), values.set('keyid', key).set('zolva_maker', saver.person))
     let count = 0
     for (const body of model.bodies ?? []) {
-      dropRows(db, body, key, sent.deleted[body.name] ?? [])
-      mergeRows(db, body, key, sent.bodies[body.name] ?? [])
+      dropRows(db, body, key, received.deleted[body.name] ?? [])
+      mergeRows(db, body, key, received.bodies[body.name] ?? [])
       const { length } = rowKeysOf(db, body, key)
       if (body.required && !length) refuse(`${body.title}不能为空`)
       count += length
@@ -109,31 +101,38 @@ export function saveRecord(db: Db, model: DataModel, sent: SentRecord, saver: Sa
   })
 }
 
-/** A form may still ask for a field that its model has lost. The table keeps the column, but nobody would read it. */
-export function refuseLost(db: Db, model: DataModel, { head, bodies }: SentRecord): void {
-  refuseLostIn(db, tableOf(model), model.fields, [head])
+/**
+ * A form may still ask for a field that its model has lost. The table keeps the column, but nobody would read what is
+ * entered there. What comes back as it is stored was handed out before the model lost the field.
+ */
+export function refuseLost(db: Db, model: DataModel, { head, bodies }: RecordFromClient): void {
+  const lost = lostFieldsOf(db, model)
+  const keyid = String(head.keyid ?? '')
+  refuseEntries(lost.head, [head], () => readHead(db, model, keyid))
   for (const body of model.bodies ?? [])
-    refuseLostIn(db, bodyTableOf(body), body.fields, bodies[body.name] ?? [])
-}
-
-function refuseLostIn(db: Db, table: string, fields: readonly ModelField[], rows: readonly SentRow[]): void {
-  const known = new Set<string>([...fields.map(({ name }) => name), ...ownColumns])
-  const others = rows.flatMap((row) =>
-    Object.keys(row).filter((name) => !known.has(name) && !isEmptyText(row[name])),
-  )
-  if (!others.length) return
-  const lost = db.one<{ name: string }>(
-    'select name from pragma_table_xinfo(?) where name in (select value from json_each(?))',
-    table,
-    JSON.stringify([...new Set(others)]),
-  )
-  if (lost)
-    refuse(
-      `字段“${lost.name}”已不在数据模型中，填写的内容无法保存。请重新打开表单，仍有这个字段时请联系表单的设计人员`,
+    refuseEntries(lost.bodies[body.name] ?? [], bodies[body.name] ?? [], ({ linekey }) =>
+      db.one(`select * from ${bodyTableOf(body)} where linekey = ? and headid = ?`, lineKey(linekey), keyid),
     )
 }
 
-const ownColumns = [...recordColumns, ...rowColumns, 'cversion', 'cstate', 'cvery']
+function refuseEntries(
+  lost: readonly string[],
+  rows: readonly RowFromClient[],
+  storedOf: (row: RowFromClient) => Row | undefined,
+): void {
+  for (const row of rows) {
+    const filled = lost.filter((name) => !isEmptyText(row[name]))
+    const stored = filled.length ? storedOf(row) : undefined
+    const entered = filled.find((name) => !stored || plainText(row[name]) !== plainText(stored[name]))
+    if (entered !== undefined)
+      refuse(
+        `字段“${entered}”已不在数据模型中，填写的内容无法保存。请重新打开表单，仍有这个字段时请联系表单的设计人员`,
+      )
+  }
+}
+
+/** Nobody knows the type of a lost field any more, and clients write days with "/". */
+const plainText = (value: unknown): string => String(value).replaceAll('/', '-')
 
 export function deleteRecord(db: Db, model: DataModel, key: string): void {
   const stored =
@@ -172,10 +171,10 @@ export function neighbourOf(
 }
 
 /** Two people edit one record: the second to save would undo what the first one wrote. */
-export function checkStamp(db: Db, stored: Row, sent: unknown): void {
-  const change = changeSince(db, stored, sent)
+export function checkStamp(db: Db, stored: Row, received: unknown): void {
+  const change = changeSince(db, stored, received)
   if (!change) return
-  const draft = sent === '' ? '这份暂存数据已经保存为单据，' : ''
+  const draft = received === '' ? '这份暂存数据已经保存为单据，' : ''
   // The form of a new record whose save was not answered doesn't know where it is.
   refuse(`${draft}${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`, {
     result: { KeyID: stored.keyid },
@@ -183,15 +182,16 @@ export function checkStamp(db: Db, stored: Row, sent: unknown): void {
 }
 
 /** Nobody decides on content that they haven't seen. A decision that was held up may come after their own changes. */
-export function checkShown(db: Db, stored: Row, sent: string): void {
-  const change = sent && changeSince(db, stored, sent)
+export function checkShown(db: Db, stored: Row, received: string): void {
+  const change = received && changeSince(db, stored, received)
   if (change) refuse(`${change}，操作没有进行。请核对最新的内容后再操作`)
 }
 
 /** Who has changed the record since it had the stamp that was sent. */
-function changeSince(db: Db, stored: Row, sent: unknown): string | undefined {
+function changeSince(db: Db, stored: Row, received: unknown): string | undefined {
   // Scripts that save without a stamp mean to write in any case.
-  if (sent === undefined || sent === null || String(sent) === stored.zolva_timstamp) return undefined
+  if (received === undefined || received === null || String(received) === stored.zolva_timstamp)
+    return undefined
   const [, time] = String(stored.zolva_timstamp).split(' ')
   return time ? `数据已由${personName(db, personIn(stored))}于 ${timeOf(time)} 修改` : '数据已被修改'
 }
@@ -215,11 +215,17 @@ export function checkOpen(model: DataModel, stored: Row): void {
   }
 }
 
-function headValues(model: DataModel, sent: SentRow, stored?: Row): Map<string, SqlValue> {
-  // An emptied number is left out by the client; any other field that is absent was not meant.
-  const fields = model.fields.filter((field) => field.name in sent || isNumber(field))
+/** What is no field of the model is left aside. */
+function changedValues(
+  fields: readonly ModelField[],
+  received: RowFromClient,
+  stored?: Row,
+): Map<string, SqlValue> {
   return new Map(
-    fields.map((field) => [field.name, changedValue(field, sent[field.name], stored?.[field.name])]),
+    fields.flatMap((field) => {
+      const value = received[field.name]
+      return value === undefined ? [] : [[field.name, changedValue(field, value, stored?.[field.name])]]
+    }),
   )
 }
 
@@ -227,12 +233,12 @@ function headValues(model: DataModel, sent: SentRow, stored?: Row): Map<string, 
 function keyValue(
   db: Db,
   model: DataModel,
-  sent: SqlValue | undefined,
+  received: SqlValue | undefined,
   stored: Row | undefined,
   saver: Saver,
 ) {
   // Nobody sees blanks around a code, and a reference would not find it by the code alone.
-  const given = typeof sent === 'string' && sent !== stored?.[model.key] ? sent.trim() : sent
+  const given = typeof received === 'string' && received !== stored?.[model.key] ? received.trim() : received
   const isOpen = given === undefined || given === '' || given === awaitsNumber
   const value = isOpen ? stored?.[model.key] : given
   const title = model.fields.find((field) => field.name === model.key)?.title
@@ -272,7 +278,7 @@ function hasTwin(db: Db, model: DataModel, value: SqlValue, keyid: SqlValue): bo
   return twin !== undefined
 }
 
-function dropRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): void {
+function dropRows(db: Db, body: ModelBody, headid: string, rows: RowFromClient[]): void {
   if (!rows.length) return
   db.run(
     `delete from ${bodyTableOf(body)} where linekey in (select value from json_each(?)) and headid = ?`,
@@ -282,19 +288,16 @@ function dropRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): voi
 }
 
 /** Rows that the record has are changed where the client says something; all others are new. */
-function mergeRows(db: Db, body: ModelBody, headid: string, rows: SentRow[]): void {
+function mergeRows(db: Db, body: ModelBody, headid: string, rows: RowFromClient[]): void {
   const table = bodyTableOf(body)
   const kept = new Set(rowKeysOf(db, body, headid))
   let last = lastPlace(db, table, headid)
   for (const row of rows) {
     const key = lineKey(row.linekey)
-    const sent = body.fields.filter((field) => row[field.name] !== undefined)
-    const hasLongText = sent.some(({ name }) => String(row[name]).length > longestName)
+    const hasLongText = body.fields.some(({ name }) => String(row[name]).length > longestName)
     const stored =
       hasLongText && kept.has(key) ? db.one(`select * from ${table} where linekey = ?`, key) : undefined
-    const values = new Map(
-      sent.map((field) => [field.name, changedValue(field, row[field.name], stored?.[field.name])]),
-    )
+    const values = changedValues(body.fields, row, stored)
     const place = isEmptyText(row.line_sortno) ? NaN : Number(row.line_sortno)
     if (Number.isFinite(place)) {
       values.set('line_sortno', place)

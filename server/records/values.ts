@@ -12,10 +12,10 @@ import { readDay, timeOf } from '../core/dates'
 import { mostChosen, refuse } from '../core/operation'
 
 /** A value as a client sent it, as its column holds it. */
-export function storedValue(field: ModelField, sent: unknown): SqlValue {
+export function storedValue(field: ModelField, received: unknown): SqlValue {
   const { type, title } = field
-  if (sent === null || sent === undefined || sent === '') return emptyValue(type)
-  const text = textOf(sent)
+  if (received === null || received === undefined || received === '') return emptyValue(type)
+  const text = textOf(received)
   switch (type) {
     case 'flag':
       return flags.get(text.toLowerCase()) ?? refuse(`“${title}”只能是 1 或 0，不能保存“${shortened(text)}”`)
@@ -40,8 +40,8 @@ function checkLength({ title, length = longestText }: ModelField, text: string):
 }
 
 /** A value that stays as it is may be longer than is taken today. */
-export const changedValue = (field: ModelField, sent: unknown, stored: SqlValue | undefined): SqlValue =>
-  stored !== undefined && sent === stored ? stored : storedValue(field, sent)
+export const changedValue = (field: ModelField, received: unknown, stored: SqlValue | undefined): SqlValue =>
+  stored !== undefined && received === stored ? stored : storedValue(field, received)
 
 const flags = new Map([
   ['1', 1],
@@ -81,7 +81,7 @@ function readTime(text: string): string | undefined {
 }
 
 /** A column's value as records hold it on the client: days with "/", and nothing for an empty list. */
-export function sentValue(type: ModelField['type'], stored: SqlValue): SqlValue {
+export function valueToClient(type: ModelField['type'], stored: SqlValue): SqlValue {
   if (type === 'date' || type === 'datetime') return String(stored ?? '').replaceAll('-', '/')
   return type === 'list' ? stored || null : stored
 }

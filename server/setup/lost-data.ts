@@ -1,46 +1,28 @@
 /** What people have entered and no page shows any more, because the company's files have lost its place. */
-import { companyOf, type Company } from '../company/company'
-import { bodyTableOf, recordColumns, rowColumns, tableOf } from '../company/model'
-import { recordFields } from '../company/tables'
+import { companyOf } from '../company/company'
+import { lostFieldsOf } from '../company/lost-fields'
+import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
 
 /** Each in a line, with the way back. */
 export function lostData(db: Db): string[] {
-  const known = placesIn(companyOf(db))
-  return recordTables(db).flatMap(({ table, head }) => {
-    const place = known.get(table)
-    if (place) return lostFields(db, table, place)
-    if (!head) return lostModel(db, table.replace('vo_', ''))
-    // The rows of a lost model come back with it.
-    const owner = known.get(head)
-    return owner ? lostBody(db, table, owner.file) : []
-  })
+  const { models } = companyOf(db)
+  const owners = new Map([...models.values()].map((model) => [tableOf(model), fileOf(model)]))
+  const bodies = new Set([...models.values()].flatMap((model) => (model.bodies ?? []).map(bodyTableOf)))
+  return [
+    ...[...models.values()].flatMap((model) => lostFields(db, model)),
+    ...recordTables(db).flatMap(({ table, head }) => {
+      if (owners.has(table) || bodies.has(table)) return []
+      if (!head) return lostModel(db, table.replace('vo_', ''))
+      // The rows of a lost model come back with it.
+      const owner = owners.get(head)
+      return owner ? lostBody(db, table, owner) : []
+    }),
+  ]
 }
 
-interface Place {
-  file: string
-  /** The body whose rows the table holds, and a dot. */
-  body: string
-  columns: ReadonlySet<string>
-}
-
-/** What the company's models keep in which table. */
-function placesIn({ models }: Company): ReadonlyMap<string, Place> {
-  const places = new Map<string, Place>()
-  for (const model of models.values()) {
-    const file = `models/${model.code}.json`
-    const columns = [...recordFields(model).keys(), ...recordColumns, 'vofileid', 'cversion']
-    places.set(tableOf(model), { file, body: '', columns: new Set(columns) })
-    for (const { name, fields } of model.bodies ?? [])
-      places.set(bodyTableOf({ name }), {
-        file,
-        body: `${name}.`,
-        columns: new Set([...rowColumns, ...fields.map((field) => field.name)]),
-      })
-  }
-  return places
-}
+const fileOf = ({ code }: DataModel) => `models/${code}.json`
 
 /** All that were ever made; those of rows name the table of their records. */
 const recordTables = (db: Db) =>
@@ -49,21 +31,46 @@ const recordTables = (db: Db) =>
      where type = 'table' and (name glob 'vo_*' or name glob 'vb_*') order by rowid`,
   )
 
-const states: Partial<Record<string, string>> = { cstate: 'flow', cvery: 'audit' }
+const states = [
+  ['flow', 'cstate'],
+  ['audit', 'cvery'],
+] as const
 
-function lostFields(db: Db, table: string, { file, body, columns }: Place): string[] {
-  return db
-    .all<{ name: string }>('select name from pragma_table_xinfo(?)', table)
-    .filter(({ name }) => !columns.has(name))
-    .filter(({ name }) =>
-      db.one(`select 1 from ${table} where coalesce(${quoteName(name)}, '') not in ('', 0) limit 1`),
-    )
-    .map(({ name }) => {
-      const entry = body ? undefined : states[name]
-      return entry
-        ? `${file} has no "${entry}" any more: records that had gone through it can be changed, and count as before when it comes back`
-        : `${file} has no field "${body}${name}" any more, in which people have entered something: ${wayBack('field')}`
-    })
+function lostFields(db: Db, model: DataModel): string[] {
+  const file = fileOf(model)
+  const lost = lostFieldsOf(db, model)
+  const places = [
+    ...lost.head.map((name) => ({ table: tableOf(model), name, title: name })),
+    ...(model.bodies ?? []).flatMap((body) =>
+      (lost.bodies[body.name] ?? []).map((name) => ({
+        table: bodyTableOf(body),
+        name,
+        title: `${body.name}.${name}`,
+      })),
+    ),
+  ]
+  return [
+    ...states
+      .filter(([entry, column]) => !model[entry] && holdsValues(db, tableOf(model), column))
+      .map(
+        ([entry]) =>
+          `${file} has no "${entry}" any more: records that had gone through it can be changed, and count as before when it comes back`,
+      ),
+    ...places
+      .filter(({ table, name }) => holdsValues(db, table, name))
+      .map(
+        ({ title }) =>
+          `${file} has no field "${title}" any more, in which people have entered something: ${wayBack('field')}`,
+      ),
+  ]
+}
+
+function holdsValues(db: Db, table: string, column: string): boolean {
+  if (!db.one('select 1 from pragma_table_xinfo(?) where name = ?', table, column)) return false
+  const found = db.one(
+    `select 1 from ${table} where coalesce(${quoteName(column)}, '') not in ('', 0) limit 1`,
+  )
+  return found !== undefined
 }
 
 function lostBody(db: Db, table: string, file: string): string[] {

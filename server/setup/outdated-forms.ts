@@ -1,8 +1,8 @@
 /** Forms that designers have saved follow their models no more. What they ask for in vain, or lack, a start tells. */
 import { walkStored } from '../../common/design'
 import { companyOf } from '../company/company'
-import { recordColumns, tableOf, type DataModel } from '../company/model'
-import { recordFields } from '../company/tables'
+import { lostFieldsOf } from '../company/lost-fields'
+import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { designOf, formsOf, type Form } from '../rights/stored-forms'
 import { lostChoices } from './field-choices'
@@ -50,12 +50,9 @@ function lostSteps(model: DataModel, designs: ReadonlyMap<Form, ReturnType<typeo
 }
 
 function lostFields(db: Db, form: Form, model: DataModel): string[] {
-  const known = new Set([...recordFields(model).keys(), ...recordColumns])
+  const { head } = lostFieldsOf(db, model)
   return form.uses.inputs
-    .filter(({ field, isOpen }) => isOpen && !known.has(field))
-    .filter(({ field }) =>
-      db.one('select 1 from pragma_table_xinfo(?) where name = ?', tableOf(model), field),
-    )
+    .filter(({ field, isOpen }) => isOpen && head.includes(field))
     .map(
       ({ field }) =>
         `The form "${form.title}" asks for "${field}", which models/${model.code}.json has no more: take it out in the form designer`,

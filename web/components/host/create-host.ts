@@ -106,6 +106,7 @@ function emptyState(): Omit<
     voucherinfo: { voucherno: '', bodys: [], autocode: false },
     headitems: {},
     bodyitems: {},
+    lostfields: { head: [], bodies: {} },
     ajaxinfo: {},
     userdefinfo: {},
     filterinfo: [],

@@ -12,6 +12,7 @@ import { getLang } from '@/lib/translation'
 import { uploadOf } from './bodies'
 import { orAlert } from './busy-or-alert'
 import { confirmLeaving } from './edits'
+import { dropLostFields } from './load/lost-fields'
 import { draftText, readDraft } from './record/draft-text'
 import { bodiesToSave } from './record/request'
 import type { FormFeature, Row } from './host'
@@ -102,7 +103,9 @@ export const drafts: FormFeature<Drafts> = (host) => {
     async loadTempData1(draft) {
       if (host.hasEntries() && !(await confirmLeaving(host))) return
       try {
-        host.beginEdit({ draft: draft.id, ...readDraft(draft.cdata) })
+        const stored = readDraft(draft.cdata)
+        dropLostFields(host, stored.data)
+        host.beginEdit({ draft: draft.id, ...stored })
       } catch (error) {
         console.error('暂存数据无法读取', error)
         return toast.failure('暂存数据无法读取')

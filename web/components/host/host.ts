@@ -1,6 +1,7 @@
 import type { ComputedRef, EffectScope } from 'vue'
 import type { FormDesign } from '@common/design'
 import type { DataSetEntry, FormParameter } from '@common/wire/form'
+import type { LostFields } from '@common/wire/record'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import type { Popup } from '@/lib/messages'
 import type { Library } from '@/lib/scripts/library'
@@ -219,6 +220,8 @@ export interface HostState {
   }
   headitems: Record<string, HeadItem>
   bodyitems: Record<string, RowSource>
+  /** What its model has lost: the design may still ask for it, in vain. */
+  lostfields: LostFields
   ajaxinfo: Record<string, AjaxDataSet>
   userdefinfo: Record<string, { params: unknown }>
   filterinfo: Row[]

@@ -18,6 +18,7 @@ import { askDesign, readDesign } from './load/design'
 import { planFirstLists } from './load/first-lists'
 import { enterFilters } from './load/filters'
 import { askFormData, askHiddenFields, takeFormData } from './load/form-data'
+import { closeLostInputs } from './load/lost-fields'
 import { awaitedLater, LoadStop, refuse, whileActive, takeFailure, type LoadState } from './load/stop'
 import { initVoucher } from './load/voucher'
 import { drawWatermark } from './load/watermark'
@@ -71,6 +72,7 @@ export const load: FormFeature<FormLoad> = (host) => {
       try {
         const settings = await prepare(host)
         buildDataSets(host)
+        closeLostInputs(host)
         takeFilterValues(host)
         enterFilters(host)
         await show(host, settings, scriptRequests)

@@ -1,5 +1,6 @@
 import { isRefused, type OpReply } from '@common/reply'
 import type { DataSetEntry } from '@common/wire/form'
+import type { LostFields } from '@common/wire/record'
 import { alertBox } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -14,13 +15,19 @@ export function askFormData({ formid, gridControls }: FormHost): Promise<OpReply
   return callOperation('sysrun_formdata', { gkeys, formid, srvtype: ServerType() })
 }
 
-export function takeFormData(host: FormHost, reply: OpReply & { savesonce?: boolean }): void {
+interface FormDataReply extends OpReply {
+  savesonce?: boolean
+  lostfields?: LostFields
+}
+
+export function takeFormData(host: FormHost, reply: FormDataReply): void {
   if (isRefused(reply)) {
     void alertBox(reply.msg || '操作失败')
     // The placeholder stays.
     throw new LoadStop()
   }
   host.savesonce = reply.savesonce === true
+  if (reply.lostfields) host.lostfields = reply.lostfields
   host.precisionData = readStored('小数位', reply.result4, [])
   host.dsconfig = readStored<DataSetEntry[]>('数据集', reply.result, [])
   takeLayouts(host, reply)

@@ -6,6 +6,13 @@ import { beginRows, changedRows, goneRows, isChanged, countUnchanged } from './c
 const items = { id: { field: 'id', iskey: 1 }, qty: { field: 'qty' }, line_sortno: { field: 'line_sortno' } }
 const ids = (rows: BodyRow[]) => rows.map(({ id }) => id)
 
+test('a cell that a script has taken out of its row is sent as an emptied one', () => {
+  const row: BodyRow = { id: '1', qty: 5, line_sortno: 5 }
+  countUnchanged([row])
+  delete row.qty
+  expect(changedRows(items, [row], []).map(({ sent }) => sent.qty)).toEqual([null])
+})
+
 test('rows count as changed when they differ from their start, whoever has written into them', () => {
   const stored: BodyRow[] = reactive(['1', '2', '3', '4'].map((id) => ({ id, qty: 5 })))
   const blank: BodyRow = { qty: null, line_sortno: 10, sys_zolvaflag: '' }

@@ -4,7 +4,7 @@ import { textOf } from '@/lib/format/text'
 import { prepareLines } from '@/lib/lines'
 import { keyFieldOf, sortFieldOf } from '../bodies'
 import type { BodyRow, HeadItem, Row, RowSource } from '../host'
-import { inModelTerms, isNumberItem } from './field-values'
+import { emptiedIn, inModelTerms, isNumberItem } from './field-values'
 import { storedRow } from './row-texts'
 
 /** What rows held when the form loaded or made them. */
@@ -104,6 +104,7 @@ export function changedRows(
     if (!isFlagged(row) && !isUnsure.has(identity) && !differs(items, row, start)) continue
     const sent = {
       ...inModelTerms(items, storedRow(row)),
+      ...emptiedIn(items, row, start),
       sys_zolvaflag: '1',
       ...(isCopy && { [keyField]: null }),
     }

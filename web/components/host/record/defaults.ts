@@ -22,8 +22,10 @@ export const takesCursor = ({ type = '' }: ControlDescriptor) => typedInto.inclu
 /** They show a field and enter nothing: what their designs call a default is a text of theirs. */
 const showing = ['label', 'tag', 'progress', 'qrcode']
 
+export const showsOnly = ({ type = '' }: ControlDescriptor) => showing.includes(type)
+
 export const hasDefault = (control: ControlDescriptor) =>
-  !showing.includes(control.type ?? '') && !isBlank(control.options?.defaultValue) && !isUnchosen(control)
+  !showsOnly(control) && !isBlank(control.options?.defaultValue) && !isUnchosen(control)
 
 /** The default of a filter that begins with the unticked: "0" and false are what every new box has. */
 export const unticked = '否'

@@ -4,6 +4,7 @@ import { limitsOf } from '@common/input-limits'
 import type { DateKind } from '@common/read-date'
 import { mostDigits, readNumber } from '@common/read-number'
 import { storedNumber } from '@common/rounding'
+import type { RowFromClient } from '@common/wire/record'
 import { getDateTime } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { readValue } from '@/lib/read-value'
@@ -52,19 +53,29 @@ function modelValue(item: Items[string] | undefined, value: unknown): unknown {
   return typeof value === 'number' && isNumberItem(item) ? storedNumber(value, item?.precision) : value
 }
 
-/** What a script has emptied by `undefined` or `delete`. The server keeps what is not sent, so this has to say so. */
-export function emptiedFields({
+/**
+ * Number boxes empty a field by `undefined`, and scripts by `delete`. The server keeps what is absent, so these say `null`:
+ * the fields that held something before, or may have been stored since.
+ */
+export function emptiedIn(
+  items: Items,
+  row: Row,
+  before: Row | undefined,
+  unsure: readonly string[] = [],
+): RowFromClient {
+  const emptied = Object.keys(items).filter(
+    (field) => row[field] === undefined && (!isBlank(before?.[field]) || unsure.includes(field)),
+  )
+  return Object.fromEntries(emptied.map((field) => [field, null]))
+}
+
+export const emptiedFields = ({
   data,
   headitems,
   headbefore,
   unanswered,
-}: Pick<FormHost, 'data' | 'headitems' | 'headbefore' | 'unanswered'>): Row {
-  const emptied = Object.keys(headitems).filter(
-    (field) =>
-      data[field] === undefined && (!isBlank(headbefore[field]) || unanswered.fields.includes(field)),
-  )
-  return Object.fromEntries(emptied.map((field) => [field, null]))
-}
+}: Pick<FormHost, 'data' | 'headitems' | 'headbefore' | 'unanswered'>): RowFromClient =>
+  emptiedIn(headitems, data, headbefore, unanswered.fields)
 
 const periods: Record<string, DateKind> = { week: 'week', month: 'month', year: 'year' }
 

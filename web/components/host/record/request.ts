@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import { isOn, type TableDescriptor } from '@common/design'
+import type { RowFromClient } from '@common/wire/record'
 import { textOf } from '@/lib/format/text'
 import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf, shownGrid } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
@@ -52,7 +53,14 @@ function rowsNow(host: FormHost, body: string, grid?: TableDescriptor): BodyRow[
 export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
   const sent = bodies.filter(({ isSent }) => isSent)
   const byName = (rowsIn: (body: SavedBody) => BodyRow[]) =>
-    JSON.stringify(Object.fromEntries(sent.map((body) => [body.name, rowsIn(body)])), unsetAsNull)
+    JSON.stringify(
+      Object.fromEntries(
+        sent.map((body) => {
+          const lost = host.lostfields.bodies[body.name] ?? []
+          return [body.name, rowsIn(body).map((row) => lineFromClient(row, lost))]
+        }),
+      ),
+    )
   const draft = host.drafttries?.()
   return {
     savekey: host.savekey,
@@ -62,19 +70,21 @@ export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
     tempnewid: draft?.newid,
     tempattempt: draft?.attempt,
     unanswered: JSON.stringify(host.unanswered.edits),
-    head: JSON.stringify(headToSave(host)),
+    head: JSON.stringify(headFromClient(host)),
     body: byName(({ rows }) => rows.map((row) => row.sent)),
     bodydel: byName(({ deleted }) => deleted),
     filedel: JSON.stringify(host.fileedits.removed),
   }
 }
 
-/** The server keeps the stored value of a cell that is missing in its row, so an emptied one has to say so. */
-function unsetAsNull(_key: string, value: unknown): unknown {
-  return value === undefined ? null : value
-}
+/** Nobody can type into lost fields, but formulas and references may still write there, which must not stop the save. */
+const lineFromClient = (row: BodyRow, lost: readonly string[]): RowFromClient =>
+  Object.fromEntries(
+    Object.entries(row).flatMap(([field, value]) => (lost.includes(field) ? [] : [[field, value ?? null]])),
+  )
 
-function headToSave(host: FormHost): Row {
+/** Fields that never held anything are left out. */
+function headFromClient(host: FormHost): RowFromClient {
   const { data, headitems } = host
   const record = toRaw(data)
   const head: Row = {}
@@ -82,11 +92,14 @@ function headToSave(host: FormHost): Row {
     const value = record[field]
     head[field] = Array.isArray(value) ? value.join(',') : value
   }
-  return {
+  const whole: Row = {
     ...inModelTerms(headitems, head),
     ...emptiedFields(host),
     keyid: record.keyid,
     vofileid: record.vofileid,
     zolva_timstamp: record.zolva_timstamp,
   }
+  return Object.fromEntries(
+    Object.entries(whole).flatMap(([field, value]) => (value === undefined ? [] : [[field, value]])),
+  )
 }

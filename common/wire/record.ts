@@ -1,0 +1,18 @@
+/**
+ * What a client says of a record's head or of one of its lines, on its way to the tables. A field that is absent is not
+ * meant, and keeps what is stored; `null` empties it. So no value here is `undefined`, which JSON would leave out.
+ */
+export type RowFromClient = Record<string, NonNullable<unknown> | null>
+
+export interface RecordFromClient {
+  head: RowFromClient
+  /** New and changed rows by body. */
+  bodies: Record<string, RowFromClient[]>
+  deleted: Record<string, RowFromClient[]>
+}
+
+/** Fields that a form may still ask for, while its model has lost them: of the head, and of the bodies by their names. */
+export interface LostFields {
+  head: string[]
+  bodies: Record<string, string[]>
+}

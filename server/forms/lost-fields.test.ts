@@ -1,0 +1,59 @@
+import { afterAll, expect, it } from 'vitest'
+import { startOddServer } from '../testing'
+
+const { ask, db, signIn, stop } = startOddServer()
+afterAll(stop)
+const bo = signIn('bo')
+
+type Values = Record<string, unknown>
+interface Answer {
+  msg: string
+  result: { KeyID: string; data: { head: Values[]; steps: Values[] } }
+  lostfields: object
+}
+
+async function call(name: string, values: Values): Promise<Answer> {
+  const sent = Object.entries(values).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value : JSON.stringify(value),
+  ])
+  return (await ask(name, Object.fromEntries(sent), bo)).json()
+}
+
+const save = (head: Values, steps: Values[] = []) =>
+  call('sysrun_savevodata', { vo: 'trip', head, body: { steps }, bodydel: {} })
+
+it('keeps what stands in a lost field, takes it back untouched, and refuses what is entered there', async () => {
+  // As tables are after their model has lost these.
+  db.script(
+    "alter table vo_trip add column since text not null default ''; alter table vb_steps add column fee real",
+  )
+  const { KeyID: keyid } = (await save({ name: 'Elbe' }, [{ what: 'wash' }])).result
+  db.run("update vo_trip set since = '2027-01-05' where keyid = ?", keyid)
+  db.run('update vb_steps set fee = 2.5 where headid = ?', keyid)
+
+  const { head, steps } = (await call('sysrun_voucherdata', { formid: 'trip_cards', key: keyid })).result.data
+  expect([...head, ...steps].flatMap((row) => ['since', 'fee'].filter((name) => name in row))).toEqual([])
+  expect((await call('sysrun_formdata', { formid: 'trip_cards' })).lostfields).toEqual({
+    head: ['since'],
+    bodies: { steps: ['fee'], costs: [] },
+  })
+
+  // A page that was open before has them still.
+  const [{ linekey } = {}] = steps
+  const line = { linekey, what: 'feed', fee: 2.5 }
+  expect((await save({ keyid, since: '2027/01/05' }, [line])).msg).toBe('')
+  expect(db.one('select what, fee from vb_steps where headid = ?', keyid)).toEqual({ what: 'feed', fee: 2.5 })
+  const faults = await Promise.all([
+    save({ keyid, since: '2027/01/06' }),
+    save({ keyid }, [{ ...line, fee: 3 }]),
+    save({ keyid }, [{ what: 'new', fee: 2.5 }]),
+    save({ name: 'Oder', since: '2027/01/05' }),
+  ])
+  expect(faults.map(({ msg }) => /“(\w+)”已不在数据模型中/.exec(msg)?.[1])).toEqual([
+    'since',
+    'fee',
+    'fee',
+    'since',
+  ])
+})

@@ -1,0 +1,70 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ControlDescriptor, GridColumn, TableDescriptor } from '@common/design'
+import { toasts } from '@/lib/testing'
+import { edits } from '../edits'
+import { saveRequest } from '../record/request'
+import { fakeHost } from '../testing'
+import { walks } from '../walks'
+import { closeLostInputs, dropLostFields } from './lost-fields'
+
+vi.mock('@/lib/messages')
+beforeEach(() => vi.clearAllMocks())
+
+const lostfields = { head: ['bike', 'seen'], bodies: { parts: ['from'], costs: [] } }
+const told = () => toasts().map(([, text]) => /“.*”/.exec(String(text))?.[0])
+
+test('inputs for what the model has lost are closed and named, and no others', () => {
+  const input = (field: string, more: ControlDescriptor = {}): ControlDescriptor => ({
+    type: 'text',
+    field,
+    title: field.toUpperCase(),
+    options: { required: true },
+    ...more,
+  })
+  const column = (field: string): GridColumn => ({
+    field,
+    label: field.toUpperCase(),
+    editable: 1,
+    edittype: 'text',
+  })
+  const grid: TableDescriptor = {
+    type: 'table',
+    name: 'grid',
+    datasource: 'Parts',
+    cols: [column('from'), column('bike')],
+  }
+  const list = [
+    input('bike'),
+    // The page's own.
+    input('scratch'),
+    input('bike', { isfilter: 1 }),
+    input('seen', { options: { locked: true } }),
+    { type: 'card', databind: 1, datasource: 'parts', cols: [input('from', { title: 'In cards' })] },
+    grid,
+  ]
+  const host = fakeHost([], { lostfields, controls: { form: {}, list } })
+  host.bodyitems.parts = { type: 'datamodel', dscode: 'job', items: {} }
+  closeLostInputs(host)
+  expect(told()).toEqual(['“BIKE”、“In cards”、“FROM”'])
+  const isClosed = ({ options }: ControlDescriptor) => options?.disabled === true && !options.required
+  expect(host.inputControls.filter(isClosed).map(({ title }) => title)).toEqual(['BIKE', 'SEEN', 'In cards'])
+  expect(host.gridControls[0]?.cols.map(({ editable }) => editable)).toEqual([0, 1])
+})
+
+test('what a formula writes into a lost field of a line does not reach the server', () => {
+  const host = fakeHost([edits], { lostfields })
+  const row = { part: 'x', from: 'Ulm' }
+  const parts = { name: 'parts', grid: undefined, isSent: true, deleted: [], all: [row] }
+  const request = saveRequest(host, [{ ...parts, rows: [{ row, place: 0, sent: row }] }])
+  expect(JSON.parse(request.body)).toEqual({ parts: [{ part: 'x' }] })
+})
+
+test('a draft tells what it holds in lost fields, and its lines can be saved without', () => {
+  const host = fakeHost([walks()], { lostfields })
+  const draft = { name: 'a', bike: 'blue', seen: '', parts: [{ part: 'x', from: 'Ulm' }, { from: null }] }
+  dropLostFields(host, draft)
+  expect(draft).toEqual({ name: 'a', parts: [{ part: 'x' }, {}] })
+  expect(told()).toEqual(['“bike”、“from”'])
+})

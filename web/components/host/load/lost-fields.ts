@@ -1,0 +1,91 @@
+import { toRaw } from 'vue'
+import { isEmptyText } from '@common/blank'
+import { isOff, isOn, type ControlDescriptor, type GridColumn } from '@common/design'
+import { asMarkup } from '@/kit/escape'
+import { toast } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
+import { editingGrids, lineInputsOf, rowsOf } from '../bodies'
+import type { FormHost, Row } from '../host'
+import { followParts, headInputsOf, withParts } from '../parts'
+import { showsOnly } from '../record/defaults'
+
+/**
+ * A design that was saved before its model lost a field goes on asking for it, and nothing that is entered there could be
+ * stored. So these inputs are closed, and whoever opens the form reads their names. Fields that were never in the model
+ * are the page's own, and stay as they are.
+ */
+export function closeLostInputs(host: FormHost): void {
+  const closed = new WeakSet<object>()
+  function close(): void {
+    const { inputs, columns } = lostInputs(host)
+    const isNew = (control: ControlDescriptor) => !closed.has(toRaw(control))
+    const [newInputs, newColumns] = [inputs.filter(isNew), columns.filter(isNew)]
+    const names = [
+      ...newInputs.filter(isOpenInput).map(({ title, field = '' }) => title || field),
+      ...newColumns.filter(isOpenColumn).map(({ label, field = '' }) => label || field),
+    ]
+    for (const control of [...newInputs, ...newColumns]) closed.add(toRaw(control))
+    for (const input of newInputs)
+      input.options = { ...input.options, disabled: true, required: false, notempty: false }
+    for (const column of newColumns)
+      Object.assign(column, { editable: 0, edittype: undefined, allownull: true })
+    tell('数据模型中已没有这些字段，不能填写：{0}。请联系表单的设计人员', names)
+  }
+  close()
+  host.scope.run(() => followParts(host, close))
+}
+
+function lostInputs(host: FormHost): { inputs: ControlDescriptor[]; columns: GridColumn[] } {
+  const { head, bodies } = host.lostfields
+  const among =
+    (fields: readonly string[]) =>
+    ({ field = '', isfilter }: ControlDescriptor) =>
+      fields.includes(field) && !isOn(isfilter)
+  const lines = Object.entries(bodies).filter(([, fields]) => fields.length)
+  return {
+    inputs: [
+      ...headInputsOf(host).filter(among(head)),
+      ...lines.flatMap(([body, fields]) =>
+        withParts(host)
+          .flatMap((one) => lineInputsOf(one, body))
+          .filter(among(fields)),
+      ),
+    ],
+    columns: lines.flatMap(([body, fields]) =>
+      editingGrids(host, body)
+        .flatMap(({ cols }) => cols)
+        .filter(among(fields)),
+    ),
+  }
+}
+
+function isOpenInput(input: ControlDescriptor): boolean {
+  const { visible, disabled, breadonly, locked } = input.options ?? {}
+  return (
+    !showsOnly(input) && ![input.visible, visible].some(isOff) && ![disabled, breadonly, locked].some(isOn)
+  )
+}
+
+const isOpenColumn = ({ visible, editable }: GridColumn) => !isOff(visible) && isOn(editable)
+
+/** A draft may be older than the model. Lines that hold something in a lost field could not be saved any more. */
+export function dropLostFields(host: FormHost, draft: Row): void {
+  const { head, bodies } = host.lostfields
+  const dropped = new Set<string>()
+  const drop = (row: Row, fields: readonly string[]) => {
+    for (const field of fields) {
+      if (!isEmptyText(row[field])) dropped.add(field)
+      delete row[field]
+    }
+  }
+  drop(draft, head)
+  for (const [body, fields] of Object.entries(bodies))
+    for (const row of rowsOf(draft, body)) drop(row, fields)
+  tell('数据模型中已没有这些字段，暂存的内容不会保存：{0}', [...dropped])
+}
+
+function tell(text: string, names: readonly string[]): void {
+  if (!names.length) return
+  const list = [...new Set(names)].map((name) => `“${getLang(name)}”`).join('、')
+  toast.warning(asMarkup(getLang(text).replace('{0}', () => list)), 8000)
+}
