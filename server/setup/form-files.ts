@@ -98,7 +98,8 @@ export function storeFormFile(db: Db, id: string, file: FormFile): void {
   if (datasets.filter((set) => set.kind === 'datamodel').length > 1) throw new Error('has two data models')
   const form = { title, ...(css.length && { css: css.join('\n') }), ...design.form }
   db.transaction(() => {
-    followGrids(db, id, design)
+    const former = db.one<{ design: string }>('select design from forms where id = ?', id)?.design
+    followGrids(db, id, former ?? '', design)
     db.run('delete from form_data_sets where form = ?', id)
     // Designers add parameters without saving the design.
     db.run("delete from form_parameters where form = ? and saver = ''", id)
