@@ -50,6 +50,7 @@ test.each([
   ["select 1 where a = '{sales}'", true],
   ['load({ a: 1, sales: 2 })', true],
   ['filterdata.city_sales = 1', true],
+  ["this.loadListData('old_sales')", false],
   ['return salesman.sales2', false],
   ['The sales of a year', false],
   ['city_sales', false],

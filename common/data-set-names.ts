@@ -62,5 +62,7 @@ export function renameDataSet(part: unknown, renaming: Renaming): boolean {
 export function mentions(text: string, name: string): boolean {
   if (!/[\s(){}=;,?&]/.test(text)) return false
   const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`)
-  return new RegExp(`(?:['"\`.{[@:?&_]|[{,]\\s*)${escaped}(?![\\p{L}\\p{N}_])`, 'u').test(text)
+  // Names of lists may end like a filter's.
+  const before = '[\'"`.{[@:?&]|[{,]\\s*|filterdata\\W{1,2}[\\p{L}\\p{N}_]+_|script_'
+  return new RegExp(`(?:${before})${escaped}(?![\\p{L}\\p{N}_])`, 'u').test(text)
 }
