@@ -40,8 +40,8 @@ export function followDataSet(
   db.run('update forms set filters = ? where id = ?', JSON.stringify(filters), form)
   followSets(db, form, renaming)
 
-  const design = parseRecord<{ list?: unknown }>(stored.design || '{}')
-  if (!renameDataSet(design.list, renaming)) return undefined
+  const design = parseRecord(stored.design || '{}')
+  if (!renameDataSet(design, renaming)) return undefined
   const row = { table: 'forms', key: { id: form } }
   const before = stampOf(db, row)
   return { before, stamp: save(row, { design: JSON.stringify(design) }, context) }

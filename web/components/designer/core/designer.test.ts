@@ -324,3 +324,19 @@ test('a data set that is renamed has its new code in the open design; only the s
   await designer.Jsonclick()
   expect(confirmRisk).toHaveBeenCalledOnce()
 })
+
+test('a search button goes on naming its list while somebody types another name', async () => {
+  const grid = (name: string) => ({ type: 'table', name, cols: [] })
+  const search = (gridconfig: string) => ({ type: 'searchbutton', gridconfig })
+  serve(JSON.stringify(designOf(grid('a'), grid('ab'), search('a'), search('ab'))))
+  const designer = await open()
+  const [first] = designer.controls.list
+  designer.doSelect(first ?? {})
+  for (const name of ['ab', 'abc']) if (first) first.name = name
+  expect(designer.controls.list.map(({ gridconfig }) => gridconfig)).toEqual([
+    undefined,
+    undefined,
+    'abc',
+    'ab',
+  ])
+})

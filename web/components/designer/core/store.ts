@@ -172,7 +172,7 @@ export const designStore =
       },
 
       followDataSet(renaming, stored) {
-        const isChanged = renameDataSet(host.controls.list, renaming)
+        const isChanged = renameDataSet(host.controls, renaming)
         // Whoever has not seen the last save of the design is asked before the next one.
         if (stored && stored.before === saves.stamp) saves.loaded({ stamp: stored.stamp })
         else if (isChanged) host.touch()
