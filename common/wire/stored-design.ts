@@ -19,3 +19,14 @@ export interface DesignSaveReply extends StampedReply {
   /** Why the save was refused: this person holds the form. */
   holder?: string
 }
+
+/** `sysrun_savedatacollection`: a data set's new code is in the stored design, too. */
+export interface DataSetSaveReply extends StampedReply {
+  design?: FollowedDesign | undefined
+}
+
+/** The stamps of a design before and after the server has changed names in it. */
+export interface FollowedDesign {
+  before: string
+  stamp: string
+}

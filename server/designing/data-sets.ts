@@ -17,6 +17,7 @@ import { mayUseSource } from '../rights/access'
 import { formsWithModel, formsShowing, mayUseModel, type Caller } from '../rights/forms'
 import { readLimit, unknownField } from '../rights/limits'
 import { dataSetsOf, formsOf } from '../rights/stored-forms'
+import { followDataSet } from './renames'
 
 type Sent = Record<string, unknown>
 
@@ -119,18 +120,22 @@ export const dataSetOperations = [
       checkLimit(db, definition)
       const id = definition.id || tries.newid || randomUUID()
       checkOwner(db, id, formid)
-      const others = dataSetsOf(db, formid).filter((other) => other.id !== id)
+      const known = dataSetsOf(db, formid)
+      const others = known.filter((other) => other.id !== id)
       const clash = clashOf(definition, others)
       if (clash) refuse(clash)
       const columns = { form: formid, definition: JSON.stringify({ ...definition, id }) }
-      const next = saveShared(
-        dataSetRow(id),
-        columns,
-        { stamp: String(stamp ?? ''), ...tries },
-        { db, user, now },
-      )
+      const saved = db.transaction(() => {
+        const sent = { stamp: String(stamp ?? ''), ...tries }
+        const next = saveShared(dataSetRow(id), columns, sent, { db, user, now })
+        const former = known.find((other) => other.id === id)
+        // A try that was held up on its way stores nothing.
+        const code = dataSetsOf(db, formid).find((other) => other.id === id)?.cdscode
+        const isRenamed = former && code !== undefined && code !== former.cdscode
+        return { stamp: next, design: isRenamed && followDataSet(former, code, { db, user, now }) }
+      })
       noteDesigner(formid, { db, user, now })
-      return reply({ stamp: next })
+      return reply({ stamp: saved.stamp, ...(saved.design && { design: saved.design }) })
     },
   ),
   operation(

@@ -314,6 +314,37 @@ it('a limit follows the parameters that the form was opened with', async () => {
   expect(shown).toEqual(server.db.all('select keyid from vo_customer where bactive <> 0'))
 })
 
+it('the stored design follows a new code of a data set, and its limit a new name of a parameter', async () => {
+  const formid = 'renamed'
+  const clocksql = "clevel = '{level}' and ccode <> @level"
+  await call('vue_saveformpara', { formid, parainfo: { cparaname: 'level', cdefvalue: 'none' } })
+  await addDataSet(formid, { cdscode: 'list', ctype: 'datalist', clistcode: 'customer_list', clocksql })
+  await addDataSet(formid, { cdscode: 'sums', ctype: 'userdef', csql: 'select 1' })
+  const filter = (code: string) => ({ type: 'text', isfilter: true, field: `ccity_${code}` })
+  const designed = (list: string, sums: string) => [
+    filter(list),
+    { type: 'chart', options: { datasource: sums } },
+  ]
+  const { stamp } = await save(formid, { list: designed('list', 'sums') })
+  const kept = (code: string) => [{ name: 'mine', data: [{ name: `ccity_${code}`, value: 'x' }] }]
+  await call('saveuserdeffilter', { formid, gridkey: 'g', data: kept('list') }, clerk)
+
+  const sets = async () =>
+    JSON.parse((await call('sysrun_getdatacollection', { formid })).result) as DataSetDefinition[]
+  const [list, sums] = await sets()
+  const rename = (ds: object, cdscode: string) =>
+    call('sysrun_savedatacollection', { ds: { ...ds, cdscode } })
+  expect(await rename(list ?? {}, 'customers')).toMatchObject({ design: { before: stamp } })
+  await rename(sums ?? {}, 'totals')
+  expect(JSON.parse(await textOf(formid))).toMatchObject({ list: designed('customers', 'totals') })
+  expect(await call('getuserdeffilter', { formid, gridkey: 'g' }, clerk)).toEqual(kept('customers'))
+
+  const { result } = await call('vue_getformpara', { formid })
+  const [parameter] = result as unknown as object[]
+  await call('vue_saveformpara', { formid, parainfo: { ...parameter, cparaname: 'rank' } })
+  expect((await sets())[0]).toMatchObject({ clocksql: "clevel = '{rank}' and ccode <> @rank" })
+})
+
 it('a query that cannot run is not stored', async () => {
   const store = (settings: Partial<DataSetDefinition>) =>
     addDataSet('queries', { ctype: 'userdef', ...settings })

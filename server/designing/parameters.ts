@@ -5,6 +5,7 @@ import { operation, rawText, record, refuse, reply, required, text } from '../co
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader, noteDesigner } from '../forms/designs'
 import { parametersOf } from '../rights/stored-forms'
+import { followParameter } from './renames'
 
 const parameterRow = (id: string): SharedRow => ({ table: 'form_parameters', key: { id } })
 
@@ -49,7 +50,13 @@ export const parameterOperations = [
       }
       const columns = { form: formid, name: cparaname, definition: JSON.stringify(definition) }
       const sent = { stamp: String(parainfo.stamp ?? ''), ...tries }
-      const stamp = saveShared(parameterRow(id), columns, sent, { db, user, now })
+      const stamp = db.transaction(() => {
+        const next = saveShared(parameterRow(id), columns, sent, { db, user, now })
+        const name = parametersOf(db, formid).find((one) => one.id === id)?.cparaname
+        if (stored && name && name !== stored.cparaname)
+          followParameter(formid, stored.cparaname, name, { db, user, now })
+        return next
+      })
       noteDesigner(formid, { db, user, now })
       return reply({ stamp })
     },

@@ -32,6 +32,7 @@ import {
   rereadForm,
   type Form,
 } from '../rights/stored-forms'
+import { followGrids } from './kept-for-grids'
 import { namePart, partTitle } from './portal-parts'
 
 /** Designs carry pasted pictures and the results of test runs. */
@@ -77,13 +78,16 @@ export function noteDesigner(form: string, { db, user, now }: Saver): void {
 /** More than a page can show. What the server has to know of a design is read in one go. */
 export const mostControls = 5000
 
-async function readDesign(content: string): Promise<{ title: string; isSuspended: boolean }> {
+async function readDesign(
+  content: string,
+): Promise<{ title: string; isSuspended: boolean; list: unknown[] }> {
   const design = (await parseSent(content)) as
     { list?: unknown; form?: FormSettings | null } | null | undefined
   if (!Array.isArray(design?.list)) return refuse('窗体格式无效，没有保存')
   if (Array.from(walkStored(design.list)).length > mostControls)
     refuse(`没有保存：窗体最多 ${mostControls} 个控件，请分成几个窗体`)
-  return { title: String(design.form?.title ?? ''), isSuspended: isOn(design.form?.stopuse) }
+  const { form, list } = design
+  return { title: String(form?.title ?? ''), isSuspended: isOn(form?.stopuse), list }
 }
 
 /** The design under another title; everything else stays as it is. */
@@ -117,12 +121,14 @@ interface NewDesign {
   title: string
   suspended: boolean
   design: string
+  /** The controls of the design. */
+  list: unknown[]
   states: string
 }
 
 /** Stores what a designer has sent, and gives its stamp. What an id stands for is settled by the first save. */
 function storeDesign(
-  { id, kind, title, suspended, design, states }: NewDesign,
+  { id, kind, title, suspended, design, list, states }: NewDesign,
   sent: SentSave,
   context: Saver,
 ): string {
@@ -131,7 +137,12 @@ function storeDesign(
   const stored = readStored(db, id)
   if (stored && stored.kind !== kind) refuse('该编号属于另一类设计，没有保存')
   const columns = { kind, title, suspended: Number(suspended), design, button_states: states }
-  return saveShared({ table: 'forms', key: { id } }, columns, sent, context)
+  return db.transaction(() => {
+    const next = saveShared({ table: 'forms', key: { id } }, columns, sent, context)
+    // A try that was held up on its way stores nothing.
+    if (stored && readStored(db, id)?.design === design) followGrids(db, id, stored.design, { list })
+    return next
+  })
 }
 
 /** The form as it is stored, under a new id. */
@@ -225,7 +236,7 @@ export const designOperations = [
       bodyLimit: designLimit,
     },
     async ({ formid, formtype, state, formctl, btnstatus, ...sent }, { db, user, now }) => {
-      const { title, isSuspended } = await readDesign(formctl)
+      const { title, isSuspended, list } = await readDesign(formctl)
       if (btnstatus && !Array.isArray(await parseSent(btnstatus))) refuse('按钮状态机格式无效，没有保存')
       const { unused } = dataSetsInUse(db, formid)
       if (unused.length)
@@ -239,6 +250,7 @@ export const designOperations = [
           title,
           suspended: state || isSuspended,
           design: formctl,
+          list,
           states: btnstatus,
         },
         sent,
@@ -260,7 +272,8 @@ export const designOperations = [
     async ({ formid, formctl, ...sent }, { db, user, now }) => {
       const design = await readDesign(formctl)
       const title = partTitle(db, formid) ?? (design.title || '未命名部件')
-      const part = { id: formid, kind: 'part', title, suspended: false, design: formctl, states: '[]' }
+      const { list } = design
+      const part = { id: formid, kind: 'part', title, suspended: false, design: formctl, list, states: '[]' }
       const next = db.transaction(() => {
         namePart(db, formid, title)
         return storeDesign(part, sent, { db, user, now })

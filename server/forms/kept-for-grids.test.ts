@@ -88,8 +88,34 @@ it('a border that is dragged changes nothing that another tab has arranged', asy
   ]
   for (const resized of ['a', '7', '7']) await store(dragged, { resized })
   expect(await call('getuserdefcolumndata', place)).toEqual([
-    { field: 'added', sortindex: 0 },
     { field: 'a', sortindex: 1, width: 150 },
+    { field: 'added', sortindex: 0 },
     { field: 7, sortindex: 1, width: 160 },
+  ])
+})
+
+it('a layout follows what a designer changes later, also one that names every column', async () => {
+  const formid = 'lines'
+  const save = (...cols: object[]) => {
+    const list = [{ type: 'table', name: 'table', key: 'g', cols }]
+    const sent = { formid, formctl: JSON.stringify({ form: {}, list }), btnstatus: '[]' }
+    return server.ask('vue_savedesignmodel', sent, signIn('sheji'))
+  }
+  const [part, price, note] = ['part', 'price', 'note'].map((field, index) => ({
+    key: index + 1,
+    field,
+    width: 100,
+  }))
+  await save({ ...part }, { ...price }, { ...note, visible: false })
+  const layout = [
+    { field: 1, visible: false, width: 100, sortindex: 0 },
+    { field: 2, visible: true, width: 150, sortindex: 1 },
+    { field: 3, visible: false, width: 100, sortindex: 2 },
+  ]
+  await call('saveuserdefcolumndata', { gridkey: 'g', formid, data: JSON.stringify(layout) })
+  await save({ ...note, visible: true }, { ...part, field: 'piece' }, { ...price })
+  expect(await call('getuserdefcolumndata', { gridkey: 'g', formid })).toEqual([
+    { field: 1, key: 1, visible: false },
+    { field: 2, key: 2, width: 150 },
   ])
 })

@@ -1,4 +1,5 @@
-import { isOff, isOn, recordsIn, walkStored, type ControlDescriptor } from '../../common/design'
+import { ownChanges, type ColumnRecord } from '../../common/column-layout'
+import { isOn, recordsIn, walkStored, type ControlDescriptor } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
 import type { Db } from '../core/database'
 import { formsOf } from '../rights/stored-forms'
@@ -52,15 +53,14 @@ export function moveKept(db: Db, from: string, to: string): void {
   for (const table of tables) db.run(`update or ignore ${table} set form = ? where form = ?`, to, from)
 }
 
-/** Before a form gets another design: what people keep for its grids follows them, whatever their new keys are. */
-export function followGrids(db: Db, form: string, design: { list: unknown }): void {
-  const stored = db.one<{ design: string }>('select design from forms where id = ?', form)?.design
-  if (!stored) return
-  const [before, after] = [parseRecord<{ list?: unknown }>(stored).list, design.list].map(gridsIn)
+/** When a form gets another design: what people keep for its grids follows them, whatever their new keys are. */
+export function followGrids(db: Db, form: string, former: string, design: { list: unknown }): void {
+  if (!former) return
+  const [before, after] = [parseRecord<{ list?: unknown }>(former).list, design.list].map(gridsIn)
   const keys = new Set(after?.map(({ key }) => key))
   for (const [grid, next] of successorsOf(before, after)) {
     const place = [form, String(grid.key)]
-    if (next) followColumns(db, place, successorsOf(columnsOf(grid), columnsOf(next)))
+    if (next) followColumns(db, place, columnsOf(grid), columnsOf(next))
     for (const table of tables) {
       // Two grids may have changed their keys for each other's: the mark keeps them apart until all have moved.
       if (next) db.run(`update ${table} set grid = ? where form = ? and grid = ?`, `>${next.key}`, ...place)
@@ -79,15 +79,21 @@ const columnsOf = ({ cols }: ControlDescriptor) => recordsIn<ControlDescriptor>(
 
 type Successors = Map<ControlDescriptor, ControlDescriptor | undefined>
 
-/** Which controls of a new design stand for those of the old one: by their fields or names, or else by their keys. */
+/**
+ * Which controls of a new design stand for those of the old one: where they have not kept both, by their fields or names,
+ * or else by their keys.
+ */
 function successorsOf(before: ControlDescriptor[] = [], after: ControlDescriptor[] = []): Successors {
-  const next = bySubject(after)
-  const found: Successors = new Map(
-    [...bySubject(before)].map(([subject, control]) => [control, next.get(subject)]),
-  )
+  const isSame = (one: ControlDescriptor) => (other: ControlDescriptor) =>
+    other.key === one.key && subjectOf(other) === subjectOf(one)
+  const isNew = (control: ControlDescriptor) => !before.some(isSame(control))
+  const next = bySubject(after.filter(isNew))
+  const found: Successors = new Map(before.map((control) => [control, after.find(isSame(control))]))
+  const changed = before.filter((control) => !found.get(control))
+  for (const [subject, control] of bySubject(changed)) found.set(control, next.get(subject))
   const others = after.filter((control) => ![...found.values()].includes(control))
-  for (const [control, successor] of found)
-    if (!successor)
+  for (const control of changed)
+    if (!found.get(control))
       found.set(
         control,
         others.find(({ key }) => key === control.key),
@@ -95,12 +101,14 @@ function successorsOf(before: ControlDescriptor[] = [], after: ControlDescriptor
   return found
 }
 
+const subjectOf = ({ type = '', field, name, coltype }: ControlDescriptor) =>
+  JSON.stringify([type, field ?? name ?? coltype])
+
 /** Several controls for the same count up. */
 function bySubject(controls: readonly ControlDescriptor[]): Map<string, ControlDescriptor> {
   const found = new Map<string, ControlDescriptor>()
   for (const control of controls) {
-    const { type = '', field, name, coltype } = control
-    const subject = JSON.stringify([type, field ?? name ?? coltype])
+    const subject = subjectOf(control)
     let twin = 0
     while (found.has(`${subject} ${twin}`)) twin++
     found.set(`${subject} ${twin}`, control)
@@ -108,24 +116,23 @@ function bySubject(controls: readonly ControlDescriptor[]): Map<string, ControlD
   return found
 }
 
-interface ColumnRecord {
-  key?: unknown
-  field: unknown
-  visible?: unknown
-  useradded?: unknown
-}
-
-/** Layouts name columns by their keys. Those of columns that are gone must not meet others. */
-function followColumns(db: Db, place: string[], successors: Successors): void {
-  const columns = new Map([...successors].map((entry) => [String(entry[0].key), entry]))
+/**
+ * Layouts name columns by their keys: those of columns that are gone must not meet others. What a layout has as the former
+ * design had it is nobody's wish, and follows the new one.
+ */
+function followColumns(
+  db: Db,
+  place: string[],
+  before: ControlDescriptor[],
+  after: ControlDescriptor[],
+): void {
+  const columns = new Map([...successorsOf(before, after)].map((entry) => [String(entry[0].key), entry]))
+  const designed = before.map((column) => ({ ...column, identity: String(column.key) }))
 
   function follow(record: ColumnRecord): ColumnRecord[] {
     const [column, next] = columns.get(String(record.field)) ?? []
     if (isOn(record.useradded) || !column) return [record]
-    if (!next) return []
-    // What the design alone has hidden is shown as soon as it does so.
-    const isShownNow = isOff(column.visible) && !isOff(next.visible)
-    return [{ ...record, field: next.key, key: next.key, ...(isShownNow && { visible: true }) }]
+    return next ? [{ ...record, field: next.key, key: next.key }] : []
   }
 
   const found = db.all<{ person: string; layout: string }>(
@@ -133,7 +140,7 @@ function followColumns(db: Db, place: string[], successors: Successors): void {
     ...place,
   )
   for (const { person, layout } of found) {
-    const records = recordsIn<ColumnRecord>(JSON.parse(layout)).flatMap(follow)
+    const records = ownChanges(recordsIn<ColumnRecord>(JSON.parse(layout)), designed).flatMap(follow)
     db.run(
       'update grid_layouts set layout = ? where person = ? and form = ? and grid = ?',
       ...[JSON.stringify(records), person, ...place],

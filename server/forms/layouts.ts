@@ -1,5 +1,5 @@
 import type { Db } from '../core/database'
-import { bare, operation, records, refuse, required, text } from '../core/operation'
+import { bare, operation, records, required, text } from '../core/operation'
 import { mapInPieces } from '../core/pace'
 import { checkQuota, type Quota } from '../core/quota'
 import { formOf } from './kept-for-grids'
@@ -26,15 +26,15 @@ export async function layoutsOf(db: Db, person: string, form: string): Promise<R
 
 type Layout = Record<string, unknown>[]
 
-/** The stored layout, with nothing but the width of one column as it was sent. */
+/** The stored layout, with nothing but the width of one column as it was sent. That of the design isn't sent. */
 function withWidth(layout: string, sent: Layout, field: string): Layout {
   const stored = JSON.parse(layout) as Layout
   if (!stored.length) return sent
   // Designers' own columns have numbers for names.
-  const columnIn = (layout: Layout) => layout.find((column) => String(column.field) === field)
-  const resized = columnIn(sent) ?? refuse('参数 resized 无效')
-  const known = columnIn(stored)
-  return [...stored.filter((column) => column !== known), { ...resized, ...known, width: resized.width }]
+  const isResized = (column: Layout[number]) => String(column.field) === field
+  const resized = sent.filter(isResized)
+  if (!stored.some(isResized)) return [...stored, ...resized]
+  return stored.map((column) => (isResized(column) ? { ...column, width: resized[0]?.width } : column))
 }
 
 export const quota: Quota = {

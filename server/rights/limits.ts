@@ -58,6 +58,14 @@ export const quotedParameters = (text: string): string =>
     at || braced ? `'{${at ?? braced ?? ''}}'` : piece,
   )
 
+/** The condition where a parameter has got another name. */
+export const limitWithParameter = (text: string, from: string, to: string): string =>
+  text.replace(pieces, (piece, at?: string, braced?: string) => {
+    if (at || braced) return (at || braced) === from ? piece.replace(from, () => to) : piece
+    const constant = bracedText(piece.slice(1, -1), (name) => name === from)
+    return constant.includes(`{${from}}`) ? `'${constant.replaceAll(`{${from}}`, `{${to}}`)}'` : piece
+  })
+
 export const readLimit = (text: string): Condition | undefined => parseCondition(quotedParameters(text))
 
 /** The form's parameters that restrict a data set: clients tell their values with each of its queries. */

@@ -310,7 +310,7 @@ it('takes over what people and designers have made of the pages of an earlier ve
   earlier.run("delete from taken_files where path = 'forms of grids'")
   const layout = JSON.stringify([
     { field: 'k9', visible: false, width: 70 },
-    { field: 'k8', visible: true },
+    { field: 'k8', visible: true, width: 90 },
   ])
   earlier.run("insert into grid_layouts (person, grid, layout) values ('ana', 'k7', ?)", layout)
   earlier.run(
@@ -340,7 +340,7 @@ it('takes over what people and designers have made of the pages of an earlier ve
   expect(layouts.map((one) => JSON.parse(one.layout) as unknown)).toEqual([
     [
       { field: keyOf('cdevice'), key: keyOf('cdevice'), visible: false, width: 70 },
-      { field: keyOf('ccode'), key: keyOf('ccode'), visible: true },
+      { field: keyOf('ccode'), key: keyOf('ccode'), width: 90 },
     ],
     [],
   ])

@@ -141,12 +141,15 @@ export function storeFormFile(db: Db, id: string, file: FormFile, now = new Date
   if (datasets.filter((set) => set.kind === 'datamodel').length > 1) throw new Error('has two data models')
   const form = { title, ...(css.length && { css: css.join('\n') }), ...design.form }
   db.transaction(() => {
-    followGrids(db, id, design)
+    const former = db.one<{ design: string; stamp: number }>(
+      'select design, stamp from forms where id = ?',
+      id,
+    )
+    followGrids(db, id, former?.design ?? '', design)
     db.run('delete from form_data_sets where form = ?', id)
     // In a former version designers changed them, and the form went on following its file.
     db.run("delete from form_parameters where form = ? and saver = ''", id)
     const kept = new Set(parametersOf(db, id).map(({ cparaname }) => cparaname))
-    const former = db.one<{ stamp: number }>('select stamp from forms where id = ?', id)
     db.run(
       `insert or replace into forms
          (id, kind, title, rights, button_rights, filters, design, button_states, stamp, saved)

@@ -387,6 +387,21 @@ test('a refused save leads to the first field that stops it', async () => {
   expect(inputControls.map(({ iscurrent }) => iscurrent)).toEqual([false, true, false])
 })
 
+test('a column that its user has hidden comes back where it has to be filled', async () => {
+  const column: GridColumn = { ...grid.cols[0], visible: false }
+  const handle = {
+    showAgain: () => (column.visible = true),
+    colVisible: ({ visible }: GridColumn) => visible,
+    leadTo: vi.fn(),
+    commitCell: vi.fn(),
+  }
+  const line = row({ goods: '' })
+  const members = { gridControls: [{ ...grid, cols: [column] }], tbrefs: { grid: handle as never } }
+  await editing(members, { lines: [line] }).saveVoucher()
+  expect(shown()).toEqual(['表体明细第1行[商品]不能为空'])
+  expect(handle.leadTo).toHaveBeenCalledWith(line, 'goods')
+})
+
 test('what stands in an open cell is saved, and what its script makes of it', async () => {
   const line: Row = row({ qty: '1' })
   async function commitCell() {

@@ -25,6 +25,8 @@ export interface GridHandle {
   commitCell(): void
   /** Set while a cell has the editor. */
   readonly editedCell?: unknown
+  /** Shows a column that only its user has hidden. */
+  showAgain(field: string): void
   /** Brings a cell into sight, ready for typing. */
   leadTo(row: Row, field: string): void
   /** Leads to lines that were just added. */

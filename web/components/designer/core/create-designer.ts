@@ -5,6 +5,7 @@ import type { HostFeature, HostOptions } from '@/components/host'
 import { copyObject } from '@/lib/format/text'
 import { callOperation } from '@/lib/request/operation'
 import { clipboard } from './clipboard'
+import { referencesTo } from './control-references'
 import { dataSourceNodes } from './data-source-nodes'
 import type { Designer, DesignerMembers } from './designer'
 import type { DesignerKind } from './kind'
@@ -50,6 +51,19 @@ const members =
         if (holder) host.doSelect(holder)
         else host.selForm()
       },
+    )
+
+    // Whatever names the selected control goes on doing so: while its name is typed, that may be another one's for a moment.
+    let rename: ReturnType<typeof referencesTo> = () => undefined
+    watch(
+      () => host.selected,
+      (control) => (rename = control ? referencesTo(control, host.controls.list) : () => undefined),
+      { flush: 'sync' },
+    )
+    watch(
+      () => [host.selected, host.selected?.name] as const,
+      ([control, name], [before]) => control === before && rename(name),
+      { flush: 'sync' },
     )
 
     return {

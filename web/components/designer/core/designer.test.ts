@@ -300,3 +300,43 @@ test.each<[string, (designer: Awaited<ReturnType<typeof open>>) => unknown, stri
   expect(designer.selected?.key).toBe(selected)
   designer.scope.stop()
 })
+
+test('a data set that is renamed has its new code in the open design; only the stored one counts as saved', async () => {
+  const grid = { type: 'table', name: 'grid', datasource: 'sales', cols: [] }
+  const server = serve(JSON.stringify(designOf(grid)))
+  const designer = await open()
+  const renaming = { ctype: 'userdef', codes: ['sales'], tables: [] } as const
+  const [first] = designer.controls.list
+
+  const { stamp } = server.stored
+  server.stored.stamp++
+  const stored = { before: String(stamp), stamp: String(stamp + 1) }
+  designer.followDataSet({ ...renaming, from: 'sales', to: 'turnover' }, stored)
+  expect([first?.datasource, designer.isUnsaved]).toEqual(['turnover', false])
+  await designer.Jsonclick()
+  expect(confirmRisk).not.toHaveBeenCalled()
+
+  // Somebody else has saved the design since it was opened.
+  server.stored.stamp += 2
+  const later = { before: String(server.stored.stamp - 1), stamp: String(server.stored.stamp) }
+  designer.followDataSet({ ...renaming, from: 'turnover', to: 'sales', codes: ['turnover'] }, later)
+  expect([first?.datasource, designer.isUnsaved]).toEqual(['sales', true])
+  await designer.Jsonclick()
+  expect(confirmRisk).toHaveBeenCalledOnce()
+})
+
+test('a search button goes on naming its list while somebody types another name', async () => {
+  const grid = (name: string) => ({ type: 'table', name, cols: [] })
+  const search = (gridconfig: string) => ({ type: 'searchbutton', gridconfig })
+  serve(JSON.stringify(designOf(grid('a'), grid('ab'), search('a'), search('ab'))))
+  const designer = await open()
+  const [first] = designer.controls.list
+  designer.doSelect(first ?? {})
+  for (const name of ['ab', 'abc']) if (first) first.name = name
+  expect(designer.controls.list.map(({ gridconfig }) => gridconfig)).toEqual([
+    undefined,
+    undefined,
+    'abc',
+    'ab',
+  ])
+})

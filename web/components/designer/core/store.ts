@@ -1,8 +1,9 @@
 import { toRaw } from 'vue'
+import { renameDataSet, type Renaming } from '@common/data-set-names'
 import type { FormDesign } from '@common/design'
 import type { Params } from '@common/operations'
 import { isRefused } from '@common/reply'
-import type { DesignReply, DesignSaveReply } from '@common/wire/stored-design'
+import type { DesignReply, DesignSaveReply, FollowedDesign } from '@common/wire/stored-design'
 import type { HostFeature } from '@/components/host'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -33,6 +34,8 @@ export interface DesignStore {
   openDesign(): Promise<void>
   /** Saves the design with its button states. */
   Jsonclick(): Promise<void>
+  /** The controls name a data set by its new code. Servers may have done the same to what is stored, and say so. */
+  followDataSet(renaming: Renaming, stored?: FollowedDesign): void
 }
 
 /** Ends a load of which nothing is to be said: the page is being left. */
@@ -166,6 +169,13 @@ export const designStore =
           host.isSaving = false
         }
         if (isAskedAgain) await host.Jsonclick()
+      },
+
+      followDataSet(renaming, stored) {
+        const isChanged = renameDataSet(host.controls, renaming)
+        // Whoever has not seen the last save of the design is asked before the next one.
+        if (stored && stored.before === saves.stamp) saves.loaded({ stamp: stored.stamp })
+        else if (isChanged) host.touch()
       },
     }
   }

@@ -71,6 +71,14 @@ test.each<[string, ControlDescriptor[], string[]]>([
   expect(find(controls)).toEqual(expected)
 })
 
+test('filters of a data set that is gone, or of a field that its list has lost', () => {
+  const filters = { fields: ['city_rates', 'day_rates'].map((field) => ({ field })) }
+  const rates = { ...list, modelcode: 'rates', list: [...list.list, filters] }
+  const fields = ['city_rates', 'city_list', 'town_rates', 'search', 'city_orders']
+  const inputs = fields.map((field) => ({ ...text(field), isfilter: 1 }))
+  expect(find(inputs, [rates])).toEqual(['city_list', 'town_rates'])
+})
+
 test.each([[[]], [[list]], [[{ ...order, list: [] }]]])(
   'nothing is said without a known model',
   (entries) => {

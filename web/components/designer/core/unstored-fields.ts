@@ -1,4 +1,5 @@
 import { childLists, isOn, repeatsRows, type ControlDescriptor } from '@common/design'
+import { splitFilterKey } from '@common/filter-key'
 import { shortened } from '@common/shortened'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
@@ -10,8 +11,8 @@ import type { DataSource } from './data-source'
 type Fields = ReadonlySet<unknown> | undefined
 
 /**
- * The inputs and grid columns whose field the data model lacks: they take what is entered, and no save stores it.
- * Names count letter for letter, as they do when a record is saved.
+ * The inputs and grid columns whose field the data model lacks: they take what is entered, and no save stores it. So do
+ * filters that belong to no field of a list. Names count letter for letter, as they do when a record is saved.
  */
 export function findUnstored(
   controls: readonly ControlDescriptor[],
@@ -21,6 +22,8 @@ export function findUnstored(
   const rowFields = (control: ControlDescriptor) =>
     fieldsOf(dataSources.filter(({ type, sourcecode }) => type === 'vobody' && shows(control, sourcecode)))
 
+  const isLostFilter = lostFilters(dataSources)
+
   function* walk(list: readonly ControlDescriptor[], fields: Fields): Generator<ControlDescriptor> {
     for (const control of list) {
       if (control.type === 'table') {
@@ -28,7 +31,10 @@ export function findUnstored(
         yield* (control.cols ?? []).filter((column) => !column.coltype && lacks(known, column))
         continue
       }
-      if (isInput(control, renderers) && lacks(fields, control)) yield control
+      if (
+        isOn(control.isfilter) ? isLostFilter(control) : isInput(control, renderers) && lacks(fields, control)
+      )
+        yield control
       const inside = repeatsRows(control) ? rowFields(control) : fields
       for (const children of childLists(control)) yield* walk(children, inside)
     }
@@ -38,11 +44,44 @@ export function findUnstored(
 
 /** What the designer reads about them, or "". */
 export function unstoredText(controls: readonly ControlDescriptor[]): string {
+  const filters = controls.filter(({ isfilter }) => isOn(isfilter))
+  const others = controls.filter((control) => !filters.includes(control))
+  return [
+    textAbout('字段 {0} 不在数据模型中，不会保存', others),
+    textAbout('查询条件 {0} 不对应列表的任何字段，不起作用', filters),
+  ]
+    .filter(Boolean)
+    .join('; ')
+}
+
+function textAbout(text: string, controls: readonly ControlDescriptor[]): string {
   const fields = [...new Set(controls.map(({ field = '' }) => field))]
   if (!fields.length) return ''
   const first = fields.slice(0, 5).map((field) => shortened(field))
   const more = fields.length > first.length ? ` … (${fields.length})` : ''
-  return getLang('字段 {0} 不在数据模型中，不会保存').replace('{0}', () => first.join('、') + more)
+  return getLang(text).replace('{0}', () => first.join('、') + more)
+}
+
+/**
+ * Filters go by a field of a list and the code of its data set. Scripts may read others, so only those count that begin
+ * like one of a list, or end with its code.
+ */
+function lostFilters(dataSources: readonly DataSource[]): (control: ControlDescriptor) => boolean {
+  const lists = dataSources.filter(
+    ({ type, dscode, cols }) => type === 'filter' && dscode !== 'filter' && cols.length,
+  )
+  const known = new Set(lists.flatMap(({ cols }) => cols.map(({ field = '' }) => field)))
+  const starts = lists.flatMap(({ dscode, cols }) =>
+    cols.map(({ field = '' }) => field.slice(0, field.length - dscode.length)),
+  )
+  const codes = dataSources.flatMap(({ dscode, sourcecode }) => [dscode, sourcecode])
+  return ({ field = '' }) => {
+    if (known.has(field)) return false
+    const named = splitFilterKey(field, codes)
+    return named
+      ? lists.some(({ dscode }) => dscode === named.code)
+      : starts.some((start) => field.startsWith(start))
+  }
 }
 
 /** A model that is gone has no fields. */
@@ -59,11 +98,8 @@ function lacks(fields: Fields, { field }: ControlDescriptor): boolean {
 }
 
 /** Its user fills the field. A bar of progress only shows it, and the files of a class belong to the record as a whole. */
-function isInput(
-  { type, isfilter, options }: ControlDescriptor,
-  renderers: Pick<Renderers, 'find'>,
-): boolean {
-  if (isOn(isfilter) || type === 'progress') return false
+function isInput({ type, options }: ControlDescriptor, renderers: Pick<Renderers, 'find'>): boolean {
+  if (type === 'progress') return false
   if (type === 'upload') return !isOn(options?.multiple)
   return type === 'step' || renderers.find(type).value !== undefined
 }

@@ -26,10 +26,18 @@ vi.mock('./DataSetDialog.vue', () => ({
   },
 }))
 
-let leave: (() => void) | undefined
-afterEach(() => leave?.())
+const followDataSet = vi.fn()
 
-function open(design: Uses = { controls: { form: {}, list: [] }, DataSource: [] }): void {
+let leave: (() => void) | undefined
+afterEach(() => {
+  leave?.()
+  followDataSet.mockClear()
+})
+
+function open(
+  uses: Omit<Uses, 'followDataSet'> = { controls: { form: {}, list: [] }, DataSource: [] },
+): void {
+  const design = { ...uses, followDataSet }
   const place = document.body.appendChild(document.createElement('div'))
   const app = createApp(DataCollection, { formid: 'f', design })
   app.mount(place)
@@ -102,7 +110,35 @@ test("nobody replaces another designer's data set without a question", async () 
   expect(row.csql).toBe('select 3')
 })
 
-test('whoever deletes or renames a data set reads which controls use it', async () => {
+test('the design follows a new code, also when the answer to its save got lost', async () => {
+  let row = { formid: 'f', id: '1', cdscode: 'a', ctype: 'userdef', csql: 'select 1' }
+  const answers = [{ bsuc: true, design: { before: '1', stamp: '2' } }, undefined]
+  vi.mocked(callOperation).mockImplementation(async (name, params) => {
+    if (name === 'sysrun_getdatacollection') return { bsuc: true, result: JSON.stringify([row]) }
+    row = JSON.parse(String(params?.ds)) as typeof row
+    const answer = answers.shift()
+    if (!answer) throw new TransportError('lost')
+    return answer
+  })
+  open()
+  const renaming = { ctype: 'userdef', tables: [] }
+  for (const code of ['b', 'c']) {
+    await click('编辑')
+    if (draft.record) draft.record.cdscode = code
+    await press(draft.record)
+    draft.isOpen = false
+  }
+  await vi.waitFor(() => expect(followDataSet).toHaveBeenCalledTimes(2))
+  expect(followDataSet.mock.calls).toEqual([
+    [
+      { ...renaming, from: 'a', to: 'b', codes: ['a'] },
+      { before: '1', stamp: '2' },
+    ],
+    [{ ...renaming, from: 'b', to: 'c', codes: ['b'] }, undefined],
+  ])
+})
+
+test('whoever deletes a data set reads which controls use it, and whoever renames it, which scripts do', async () => {
   const row = { formid: 'f', id: '1', cdscode: 'a', ctype: 'userdef', csql: 'select 1' }
   const asked: string[] = []
   vi.mocked(callOperation).mockImplementation(async (name) => {
@@ -122,6 +158,7 @@ test('whoever deletes or renames a data set reads which controls use it', async 
         },
         { type: 'table', title: 'Lines', datasource: 'b', cols: [column] },
         { type: 'chart', title: 'Chart', options: { datasource: 'a' } },
+        { type: 'button', title: 'Reload', clickevent: "this.loadUserDefData('a')" },
       ],
     },
     DataSource: ['a', 'b'].map((code) => ({
@@ -138,6 +175,6 @@ test('whoever deletes or renames a data set reads which controls use it', async 
   if (draft.record) draft.record.cdscode = 'c'
   vi.mocked(confirmRisk).mockResolvedValueOnce(false)
   await press(draft.record)
-  expect(vi.mocked(confirmRisk).mock.lastCall?.[0]).toContain('Grid、choice、Lines … (+1)')
+  expect(vi.mocked(confirmRisk).mock.lastCall?.[0]).toContain('：Reload。')
   expect(asked).not.toContain('sysrun_savedatacollection')
 })

@@ -1,7 +1,14 @@
 import { markRaw } from 'vue'
 import { isOn } from '@common/design'
+import { parseRecord } from '@common/record-text'
 import type { DataSetDefinition } from '@common/wire/data-set'
 import { copyObject } from '@/lib/format/text'
+import { accepted, callOperation } from '@/lib/request/operation'
+
+export async function askDefinitions(formid: string): Promise<DataSetDefinition[]> {
+  const reply = accepted(await callOperation('sysrun_getdatacollection', { formid }))
+  return parseRecord<DataSetDefinition[]>(reply.result || '[]')
+}
 
 export function newDefinition(formid: string): DataSetDefinition {
   return {

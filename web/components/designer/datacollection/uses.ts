@@ -1,10 +1,15 @@
+import { mentions } from '@common/data-set-names'
 import { childLists, isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
 import { shortened } from '@common/shortened'
+import type { DataSetDefinition } from '@common/wire/data-set'
+import { asMarkup } from '@/kit/escape'
+import { confirmRisk } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
 import type { DataSource } from '../core/data-source'
 import type { Designer } from '../core/designer'
 
 /** What a design has its data from, and who shows it. */
-export type Uses = Pick<Designer, 'controls' | 'DataSource'>
+export type Uses = Pick<Designer, 'controls' | 'DataSource' | 'followDataSet'>
 
 /** The controls of a list and of what stands in them, but no columns of grids. */
 function* controlsIn(list: readonly ControlDescriptor[]): Generator<ControlDescriptor> {
@@ -46,17 +51,50 @@ function usersOf(sources: readonly DataSource[], list: readonly ControlDescripto
   })
 }
 
-/** Whoever uses a data set, as its designer reads it: a few by their titles, and how many more. Or "". */
-export function usersText(code: string, { controls, DataSource }: Uses, isRenamed = false): string {
+/** A few by their titles, and how many more. Or "". */
+function namesText(names: readonly string[]): string {
+  const first = names.slice(0, 3).map((name) => shortened(name, 20))
+  const more = names.length - first.length
+  return first.join('、') + (more ? ` … (+${more})` : '')
+}
+
+const titleOf = ({ title, name, type }: ControlDescriptor) => title || name || type || ''
+
+/** Whoever uses a data set, as its designer reads it. */
+export function usersText(code: string, { controls, DataSource }: Uses): string {
   const users = usersOf(
-    DataSource.filter(
-      // Lists and models are known by names of their own.
-      ({ dscode, type }) =>
-        dscode === code && !(isRenamed && ['datalist', 'vohead', 'vobody'].includes(type)),
-    ),
+    DataSource.filter(({ dscode }) => dscode === code),
     controls.list,
   )
-  const first = users.slice(0, 3).map(({ title, name, type }) => shortened(title || name || type || '', 20))
-  const more = users.length - first.length
-  return first.join('、') + (more ? ` … (+${more})` : '')
+  return namesText(users.map(titleOf))
+}
+
+/** Whether a text in some settings seems to use a name; `others` have settings of their own. */
+function isNamedIn(settings: unknown, name: string, others: readonly unknown[] = []): boolean {
+  if (typeof settings === 'string') return mentions(settings, name)
+  if (typeof settings !== 'object' || settings === null || others.includes(settings)) return false
+  return Object.values(settings).some((value) => isNamedIn(value, name, others))
+}
+
+/**
+ * Settings follow when a data set or a parameter is renamed. Scripts and queries don't: their designer reads which ones
+ * seem to use the former name, and decides.
+ */
+export async function mayRename(
+  name: string,
+  { controls }: Pick<Uses, 'controls'>,
+  definitions: readonly DataSetDefinition[],
+): Promise<boolean> {
+  const places = [
+    ...(isNamedIn(controls.form, name) ? [getLang('窗体')] : []),
+    ...[...controlsIn(controls.list)]
+      .filter((control) => isNamedIn(control, name, control.type === 'table' ? [] : childLists(control)))
+      .map(titleOf),
+    ...definitions
+      .filter(({ cparams, cscript, csql }) => isNamedIn([cparams, cscript, csql], name))
+      .map(({ cdscode }) => cdscode),
+  ]
+  if (!places.length) return true
+  const question = getLang('以下位置的脚本或查询似乎仍使用原名称，需要自行修改：{0}。确定要改名吗？')
+  return confirmRisk(question.replace('{0}', () => asMarkup(namesText(places))))
 }

@@ -103,8 +103,10 @@ function* requiredCells(
   for (const { row, place } of rows) {
     for (const { field = '', label = field } of required) {
       if (!isBlank(row[field]) || !isAsked(row, field)) continue
+      const shown = shownGrid(host, grid)
+      shown?.showAgain(field)
       const sources = cellSources(host, grid, field)
-      shownGrid(host, grid)?.leadTo(row, sources?.[0] ?? field)
+      shown?.leadTo(row, sources?.[0] ?? field)
       const problem = cellProblem(grid.title || grid.name, place, label)
       yield sources ? `${problem}\n${adviceOn(grid, sources)}` : problem
     }

@@ -1,27 +1,20 @@
 import { isBlank } from '@common/blank'
+import { ownChanges, type ColumnRecord as Stored } from '@common/column-layout'
 import { isOff, isOn, type GridColumn } from '@common/design'
 import { md5 } from '@/lib/format/digest'
 import { textOf } from '@/lib/format/text'
 
-/** What is stored of one column in a user's layout of a grid. */
-export interface ColumnRecord {
-  /** The column's identity. */
-  field: unknown
+/** A column of the user's own is stored with all its settings, one of the design with what the user has changed. */
+export interface ColumnRecord extends Stored {
   displayFormula?: unknown
   label?: string | undefined
   /** The field that a column of the user's own shows. */
   field1?: string | undefined
-  originvisible: boolean
+  originvisible?: boolean
   coltype?: string | undefined
-  key: unknown
   align?: unknown
   headeralign?: unknown
   autosum?: unknown
-  useradded: boolean
-  visible: boolean
-  fixed?: unknown
-  width?: number | string | undefined
-  sortindex: number
 }
 
 const titles = ({ parentlabel, label }: GridColumn) =>
@@ -33,6 +26,20 @@ export function columnIdentity(column: GridColumn): unknown {
   if (!isBlank(key)) return key
   const digest = md5(titles(column))
   return namesakes ? `${digest}_${textOf(namesakes)}` : digest
+}
+
+/** What a layout changes about these columns, whose design was kept. */
+export function changesOf(layout: readonly ColumnRecord[], columns: readonly GridColumn[]): ColumnRecord[] {
+  const designed = columns
+    .filter(({ useradded }) => !isOn(useradded))
+    .sort((a, b) => Number(a.originindex) - Number(b.originindex))
+    .map((column) => ({
+      identity: textOf(columnIdentity(column)),
+      visible: column.originvisible,
+      width: column.originwidth,
+      fixed: column.orifixed,
+    }))
+  return ownChanges(layout, designed)
 }
 
 /** The layout as these columns have it, in their order. */

@@ -66,6 +66,23 @@ test('a stored layout arranges the columns before they are drawn; rows get the f
   expect(host.loadListData).toHaveBeenCalledExactlyOnceWith('grid', { start: 1, bsearch: 0 })
 })
 
+test('what the user has left alone follows a later design', async () => {
+  const { grid, stored } = open()
+  grid.headerDrag(120, 100, { columnKey: 'k1' })
+  await vi.waitFor(() => expect(toast.done).toHaveBeenCalled())
+  const [a, b, c] = design()
+  const later = [{ ...c, visible: true }, { key: 'k4', label: 'D' }, { ...b, width: 80, fixed: '' }, { ...a }]
+  expect(open(stored(), later).shown()).toEqual(['C  ', 'D  ', 'B 80 ', 'A 120 '])
+})
+
+test('a hidden column comes back when something has to be entered there', () => {
+  const hidden = [{ field: 'k1', visible: false }]
+  const { grid, shown } = open(hidden)
+  for (const field of ['c', 'a']) grid.showAgain(field)
+  expect(shown()).toEqual(['A 100 ', 'B 50% left'])
+  expect(grid.userdefcolsaved).toMatchObject(hidden)
+})
+
 test('a grid in a portal part has the layout of the part, whatever the form around it keeps by the same key', async () => {
   const [form, part] = ['form', 'part'].map((formid) => fakeHost([], { formid })) as [FormHost, FormHost]
   form.griddefconfig.key_g = JSON.stringify([{ field: 'k1', visible: false }])
@@ -111,18 +128,14 @@ test('a column hidden by a layout comes back when it is switched on; a script ke
   if (entry) entry.visible = true
   await grid.saveDefCols()
   expect(shown()).toEqual(['A 100 '])
-  expect(grid.userdefcolsaved.map(({ visible }) => visible)).toEqual([true, true, false])
+  expect(grid.userdefcolsaved).toEqual([])
 })
 
-test('dragging a border stores every column and reloads nothing', async () => {
+test('dragging a border stores one width and reloads nothing', async () => {
   const { grid, host, shown, stored } = open()
   grid.headerDrag(120, 100, { columnKey: 'k1' })
   await vi.waitFor(() => expect(toast.done).toHaveBeenCalledWith('设置成功'))
-  expect(stored().map(({ field, width, sortindex }) => [field, width, sortindex])).toEqual([
-    ['k1', 120, 0],
-    ['k2', '50%', 1],
-    ['k3', undefined, 2],
-  ])
+  expect(stored()).toEqual([{ field: 'k1', key: 'k1', width: 120 }])
   // The server takes no more of it than this.
   expect(vi.mocked(callOperation).mock.lastCall?.[1]).toMatchObject({ resized: 'k1' })
   expect(shown()).toEqual(['A 120 ', 'B 50% left'])

@@ -9,6 +9,7 @@ import { tellFailure } from '@/lib/tell-failure'
 import { inOrder } from '../core/columns'
 import {
   addedColumn,
+  changesOf,
   columnIdentity,
   keepDesign,
   layoutOf,
@@ -35,6 +36,8 @@ export interface Layouts {
    */
   saveDefData(list: ColumnRecord[], done?: () => void, resized?: string): Promise<void>
   clearDefCols(): Promise<void>
+  /** Shows a column that only the user has hidden, until the form is opened again: something has to be entered there. */
+  showAgain(field: string): void
   /** A column's border was dragged. */
   headerDrag(width: number, before: number, column: EventColumn | GridColumn): void
 }
@@ -56,7 +59,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     const isChoice = !isOff(originvisible) && !grid.userhiddencols.includes(field)
     if (isChoice && visible !== isShown(column)) column.visible = visible
     Object.assign(column, {
-      width: record ? record.width : originwidth,
+      width: record?.width ?? originwidth,
       fixed: record?.fixed ?? orifixed,
       colindex: record?.sortindex ?? originindex,
     })
@@ -80,7 +83,11 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     })
     if (added.length || !config.cols.every(stays)) config.cols = [...config.cols.filter(stays), ...added]
     for (const column of config.cols) arrange(column, records.get(identityOf(column)))
-    shown = new Map([...records].map(([identity, { visible }]) => [identity, !isOff(visible)]))
+    shown = new Map(
+      [...records].flatMap(([identity, { visible }]) =>
+        visible === undefined ? [] : [[identity, !isOff(visible)] as const],
+      ),
+    )
     grid.setFormulaCol()
   }
 
@@ -150,14 +157,14 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       grid.setFormulaCol()
       if (isOn(config.disabledefcol) || isBlank(config.key)) return
       if (listHost) {
-        grid.userdefcolsaved = readLayout(listHost.griddefconfig[`key_${config.key}`])
+        grid.userdefcolsaved = changesOf(readLayout(listHost.griddefconfig[`key_${config.key}`]), config.cols)
         if (grid.userdefcolsaved.length && grid.loadFormat()) completeRows()
         return
       }
       try {
         const reply = accepted(await callOperation<unknown>('getuserdefcolumndata', place()))
         isMissing = false
-        grid.userdefcolsaved = readLayout(reply)
+        grid.userdefcolsaved = changesOf(readLayout(reply), config.cols)
         if (grid.userdefcolsaved.length) grid.loadFormat()
       } catch (error) {
         isMissing = error instanceof TransportError
@@ -176,10 +183,11 @@ export const layouts: GridFeature<Layouts> = (grid) => {
         await grid.loadLayout()
         return grid.setUserDefFields()
       }
-      if (!(await ask('saveuserdefcolumndata', { data: JSON.stringify(list), resized }))) return
+      const changes = changesOf(list, grid.config.cols)
+      if (!(await ask('saveuserdefcolumndata', { data: JSON.stringify(changes), resized }))) return
       const before = addedFields()
       grid.commitCell()
-      take(list)
+      take(changes)
       grid.loadFormat()
       dropHiddenFilters()
       toast.done('设置成功')
@@ -193,6 +201,12 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       grid.loadFormat()
       toast.done('设置成功')
       grid.fieldVisible = false
+    },
+    showAgain(field) {
+      const isHidden = (column: GridColumn) =>
+        column.field === field && shown.get(identityOf(column)) === false
+      const column = grid.userhiddencols.includes(field) ? undefined : grid.config.cols.find(isHidden)
+      if (column) column.visible = true
     },
     headerDrag(width, _before, column) {
       const { cols, disabledefcol } = grid.config

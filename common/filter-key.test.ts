@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { splitFilterKey } from './filter-keys'
+import { splitFilterKey } from './filter-key'
 
 test.each([
   ['client_loan_no_loan', ['loan'], ['client_loan_no', 'loan']],

@@ -1,0 +1,68 @@
+import { isOn } from './design'
+import { splitFilterKey } from './filter-key'
+import { apart, listName } from './source-names'
+import type { DataSetType } from './wire/data-set'
+
+/** A data set of a design gets another code. */
+export interface Renaming {
+  ctype: DataSetType
+  from: string
+  to: string
+  /** The codes of all data sets of the design, `from` among them. */
+  codes: readonly string[]
+  /** The lists, and the tables of lines, which controls know by names of their own. */
+  tables: readonly string[]
+}
+
+/** The settings that name a data set, wherever in a control they stand. */
+const sourceSettings = ['datasource', 'resdatasource']
+
+/** A filter goes by a field and the code of its data set. */
+export function renamedFilter(key: string, { from, to, codes }: Renaming): string {
+  const found = splitFilterKey(key, codes)
+  return found?.code === from ? `${found.field}_${to}` : key
+}
+
+function renamedSource(source: string, { ctype, from, to, tables }: Renaming): string {
+  const isCalled = (name: string) => name.toLowerCase() === from.toLowerCase()
+  if (!isCalled(listName(source)) || ['datamodel', 'datalist'].includes(ctype)) return source
+  if (source.startsWith(apart)) return apart + to
+  return tables.some(isCalled) ? source : to
+}
+
+/** Has a design, or a part of one, name the data set by its new code. Tells whether it did by the former one. */
+export function renameDataSet(part: unknown, renaming: Renaming): boolean {
+  if (typeof part !== 'object' || part === null) return false
+  let isChanged = false
+  const settings = part as Record<string, unknown>
+  const isFilter = isOn(settings.isfilter)
+  for (const [name, value] of Object.entries(settings)) {
+    if (typeof value !== 'string') {
+      isChanged = renameDataSet(value, renaming) || isChanged
+      continue
+    }
+    // Menus of pictures are defined elsewhere.
+    const isSource = sourceSettings.includes(name) && settings.type !== 'imgmenu'
+    const next = isSource
+      ? renamedSource(value, renaming)
+      : isFilter && name === 'field'
+        ? renamedFilter(value, renaming)
+        : value
+    if (next === value) continue
+    settings[name] = next
+    isChanged = true
+  }
+  return isChanged
+}
+
+/**
+ * Whether a script, a query or a template seems to use a name: only its author can tell. Texts of one word are values of
+ * settings.
+ */
+export function mentions(text: string, name: string): boolean {
+  if (!/[\s(){}=;,?&]/.test(text)) return false
+  const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`)
+  // Names of lists may end like a filter's.
+  const before = '[\'"`.{[@:?&]|[{,]\\s*|filterdata\\W{1,2}[\\p{L}\\p{N}_]+_|script_'
+  return new RegExp(`(?:${before})${escaped}(?![\\p{L}\\p{N}_])`, 'u').test(text)
+}
