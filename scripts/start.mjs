@@ -1,6 +1,10 @@
 import { spawnSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { build, install, startNode, stop } from './tools.mjs'
 
+const { COMPANY_DIR: company } = process.env
+// Before the lock makes its data folder there.
+if (company && !existsSync(company)) stop(`There is no folder ${company}`)
 lookFirst()
 install()
 build()

@@ -113,6 +113,7 @@ export function build() {
     // Another company's server may be running: it always has a whole client, and the former one for pages that are open.
     rmSync('dist.former', { recursive: true, force: true })
     if (existsSync('dist')) renameSync('dist', 'dist.former')
+    else mkdirSync('dist.former')
     renameSync('dist.new', 'dist')
   })
 }

@@ -89,22 +89,24 @@ it('leaves nobody with a password that nobody knows when a start breaks off', as
   expect(await accepts(db, 'ben', passwords().ben)).toBe(true)
 })
 
-it('lets people keep one that all share until their next sign-in, and those who have to, choose another', async () => {
-  const { data, edit, open } = smallCompany()
-  const db = await open('plum-Tree-7')
+it('keeps one that all share while the company gives it, but for those who have chosen another before', async () => {
+  const { data, edit, open, passwords } = smallCompany()
+  const shared = 'plum-Tree-7'
+  const db = await open(shared)
   expect(toChoose(db)).toEqual([])
   await choose(db, 'ana', 'pear-Tree-8')
+  await handOut(db, data, ['ana'])
+  const { ana } = passwords()
   edit<Person[]>(file, (people) => {
     for (const person of people) person.mustChangePassword = true
   })
-  await open('plum-Tree-7')
-  expect(toChoose(db)).toEqual(['ben'])
+  await open(shared)
+  expect(toChoose(db)).toEqual(['ana', 'ben'])
+  expect([await accepts(db, 'ana', ana), await accepts(db, 'ben', shared)]).toEqual([true, true])
 
-  edit<Person[]>(file, (people) => {
-    for (const person of people) delete person.mustChangePassword
-  })
   await open()
-  expect(existsSync(fileIn(data))).toBe(false)
-  expect(await accepts(db, 'ben', 'plum-Tree-7')).toBe(true)
-  expect(toChoose(db)).toEqual(['ben'])
+  expect(passwords()).toEqual({ ana, ben: expect.any(String) as string })
+  expect(await accepts(db, 'ben', shared)).toBe(false)
+  expect(await accepts(db, 'ben', passwords().ben)).toBe(true)
+  expect(toChoose(db)).toEqual(['ana', 'ben'])
 })

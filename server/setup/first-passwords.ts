@@ -1,6 +1,6 @@
 /** What people sign in with before they have chosen a password of their own. */
 import { randomInt } from 'node:crypto'
-import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { chownSync, existsSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { hashPassword } from '../accounts/password-check'
 import { newPasswordFault } from '../accounts/password-rule'
@@ -22,17 +22,17 @@ export interface FirstPasswords {
  * there to be tried out or has given one for all.
  */
 export async function givePasswords(db: Db, given: string, isFirst: boolean): Promise<FirstPasswords> {
-  const people = db
-    .all<{ code: string }>(
-      `select code from people where password = '' and code in (select code from ${colleagues}) order by rowid`,
-    )
-    .map(({ code }) => code)
+  const folder = dataFolderOf(db)
   if (given) {
+    const people = withoutPassword(db)
     await share(db, given, true)
-    rmSync(fileIn(dataFolderOf(db)), { force: true })
+    // Who had chosen one and forgot it has a secret of their own there.
+    const waiting = codesOf(db, 'demo_password = 0 and must_change = 1')
+    writePasswords(folder, passwordsOf(folder, waiting))
     return { people, note: '', hint: 'Password: the one in DEMO_PASSWORD' }
   }
-  if (!companyOf(db).isForTrial) return { people, ...(await giveOwn(db, people)) }
+  if (!companyOf(db).isForTrial) return giveOwn(db, folder)
+  const people = withoutPassword(db)
   if (!people.length)
     return { people, note: '', hint: 'Password: printed by the first start; DEMO_PASSWORD=… sets a new one' }
   const password = makePassword()
@@ -40,6 +40,15 @@ export async function givePasswords(db: Db, given: string, isFirst: boolean): Pr
   const owners = isFirst ? 'everybody' : people.join(', ')
   return { people, note: `Password of ${owners}: ${password} (shown only this once)`, hint: '' }
 }
+
+const codesOf = (db: Db, condition: string): string[] =>
+  db
+    .all<{ code: string }>(
+      `select code from people where code in (select code from ${colleagues}) and ${condition} order by rowid`,
+    )
+    .map(({ code }) => code)
+
+const withoutPassword = (db: Db) => codesOf(db, "password = ''")
 
 /** `forAll`: also to those who have one that is not their own choice. */
 async function share(db: Db, password: string, forAll: boolean): Promise<void> {
@@ -51,14 +60,20 @@ async function share(db: Db, password: string, forAll: boolean): Promise<void> {
   )
 }
 
-async function giveOwn(db: Db, people: string[]): Promise<Pick<FirstPasswords, 'note' | 'hint'>> {
-  const folder = dataFolderOf(db)
-  const count = await handOut(db, folder, people)
-  // Also those who have had one that others know.
+async function giveOwn(db: Db, folder: string): Promise<FirstPasswords> {
+  const unchosen = codesOf(db, 'demo_password = 1')
+  // One that all shared counts as none.
+  const own = passwordsOf(folder, unchosen).map(([code]) => code)
   db.run(
-    `update people set must_change = 1 where demo_password = 1 and code in (select code from ${colleagues})`,
+    `update people set password = '' where demo_password = 1 and code not in (select value from json_each(?))`,
+    JSON.stringify(own),
   )
+  const people = withoutPassword(db)
+  const count = await handOut(db, folder, people, { isFirst: true })
+  // The files may say nothing of it.
+  db.run("update people set must_change = 1 where demo_password = 1 and password <> ''")
   return {
+    people,
     note: count ? `First passwords, of ${count} who have not chosen their own: ${fileIn(folder)}` : '',
     hint: 'Who forgot their password gets a new one by: npm run password CODE',
   }
@@ -68,31 +83,38 @@ async function giveOwn(db: Db, people: string[]): Promise<Pick<FirstPasswords, '
  * Writes a new password for each of these people into a file, which its owner alone can read, beside those of others who
  * have not chosen their own since. Gives their number.
  */
-export async function handOut(db: Db, folder: string, people: string[]): Promise<number> {
-  const waiting = db
-    .all<{ code: string }>(`select code from ${colleagues} where demo_password = 1 and password <> ''`)
-    .map(({ code }) => code)
-  const kept = readPasswords(folder).filter(([code]) => waiting.includes(code) && !people.includes(code))
+export async function handOut(
+  db: Db,
+  folder: string,
+  people: readonly string[],
+  { isFirst = false } = {},
+): Promise<number> {
+  const waiting = codesOf(db, "password <> '' and (demo_password = 1 or must_change = 1)")
+  const kept = passwordsOf(
+    folder,
+    waiting.filter((code) => !people.includes(code)),
+  )
   const made = people.map((code) => [code, makePassword()] as const)
   // First the file: whoever is in there alone, because this broke off, gets another one at the next start.
   writePasswords(folder, [...kept, ...made])
-  for (const [code, password] of made)
+  const hashed = await Promise.all(made.map(([, password]) => hashPassword(password)))
+  for (const [at, code] of people.entries())
     db.run(
-      'update people set password = ?, demo_password = 1, must_change = 1 where code = ?',
-      ...[await hashPassword(password), code],
+      'update people set password = ?, demo_password = ?, must_change = 1 where code = ?',
+      ...[hashed[at] ?? '', Number(isFirst), code],
     )
   return kept.length + made.length
 }
 
 export const fileIn = (folder: string): string => join(folder, 'first-passwords.txt')
 
-/** By the codes of their owners. */
-function readPasswords(folder: string): [code: string, password: string][] {
+/** What the file has of these people. */
+function passwordsOf(folder: string, people: readonly string[]): [code: string, password: string][] {
   const file = fileIn(folder)
   const lines = existsSync(file) ? readFileSync(file, 'utf8').split('\n') : []
   return lines.flatMap((line) => {
-    const [, code, password] = /^(.+)\t(\S+)\s*$/.exec(line) ?? []
-    return code && password ? [[code, password]] : []
+    const [, code = '', password] = /^(.+)\t(\S+)\s*$/.exec(line) ?? []
+    return password && people.includes(code) ? [[code, password]] : []
   })
 }
 
@@ -103,6 +125,9 @@ function writePasswords(folder: string, passwords: (readonly [code: string, pass
   rmSync(unfinished, { force: true })
   const lines = passwords.map((entry) => `${entry.join('\t')}\n`).join('')
   writeFileSync(unfinished, lines, { mode: 0o600, flush: true })
+  // The administrator may write it for a server that runs as a user of its own.
+  const { uid, gid } = statSync(folder)
+  if (process.getuid?.() === 0) chownSync(unfinished, uid, gid)
   renameSync(unfinished, file)
 }
 
