@@ -1,7 +1,7 @@
 import { parseCondition, type Condition } from '../../common/condition/parse'
 import type { SortEntry } from '../core/fields'
 import type { Access } from './access'
-import { approvalStates, tableOf, type DataModel, type ModelField } from './model'
+import { approvalStates, bodyTableOf, tableOf, type DataModel, type ModelField } from './model'
 import type { Parameters, StoredQuery } from './parameters'
 
 /** A list or a reference type as its file tells it: over a data model, or over a query of its own. */
@@ -28,6 +28,8 @@ export interface Source extends StoredQuery {
   sql: string
   /** Whose records the rows are, unless they are a query's own. */
   model?: DataModel
+  /** Whose records the rows are made of. */
+  origins: readonly DataModel[]
   name: string
   title: string
   /** The field that no two rows share. */
@@ -45,9 +47,17 @@ export interface Source extends StoredQuery {
 
 export type Sources = ReadonlyMap<string, Source>
 
-/** Who may use the rows: whom the file names, or else whoever may use the records of its model. */
-export const rightsOf = ({ rights, model }: Pick<Source, 'rights' | 'model'>): string =>
-  typeof rights === 'string' ? rights : (model?.rights ?? 'user')
+/** Who may use the rows: whom the file names, or else whoever may use the records that they are made of. */
+export const rightsOf = ({ rights, origins }: Pick<Source, 'rights' | 'origins'>): string[] =>
+  typeof rights === 'string' ? [rights] : origins.flatMap((model) => model.rights ?? [])
+
+/** The models whose tables a query names. */
+function modelsIn(sql: string, models: ReadonlyMap<string, DataModel>): DataModel[] {
+  const words = new Set(sql.toLowerCase().split(/\W+/))
+  return [...models.values()].filter((model) =>
+    [tableOf(model), ...(model.bodies ?? []).map(bodyTableOf)].some((table) => words.has(table)),
+  )
+}
 
 export function sourceOf(
   name: string,
@@ -82,6 +92,7 @@ export function sourceOf(
     rights,
     params,
     sql: rows,
+    origins: modelsIn(rows, models),
   }
 }
 

@@ -35,7 +35,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
   async function check({ text, values, file }: Query): Promise<void> {
     const explain = { text: `explain ${text}`, values, ...(file !== undefined && { file }) }
     const program = (await send(explain, { mostRows: longestProgram })) as unknown as Instruction[]
-    checkConnectionProgram({ db, user }, program, explain)
+    checkConnectionProgram(db, program, explain)
   }
 
   /** Whatever a query is made of, of the company's own database it sees the records alone. */
@@ -76,7 +76,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
       const wanted = name.trim() || refuse('表名未填写')
       const isOwn = connection === ownConnection.code
       const found = isOwn
-        ? recordTables({ db, user }).find((table) => table === wanted.toLowerCase())
+        ? recordTables(db).find((table) => table === wanted.toLowerCase())
         : (
             await read({
               text: `select name from sqlite_master where type in ('table', 'view') and lower(name) = lower(?)`,

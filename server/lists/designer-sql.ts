@@ -40,8 +40,8 @@ export async function checkDesignerSql(
   const explain = { ...checked, text: `explain ${checked.text}` }
   const found = await readOrRefuse(caller, explain, { ...limits, mostRows: longestProgram })
   const program = found as unknown as Instruction[]
-  if (connection) checkConnectionProgram(caller, program, checked)
-  else checkProgram(caller, program, readableColumns)
+  if (connection) checkConnectionProgram(caller.db, program, checked)
+  else checkProgram(caller.db, program, readableColumns)
   return checked
 }
 
@@ -83,12 +83,8 @@ export interface Instruction {
 }
 
 /** Refuses what does more than read a connection. Other databases hold nothing that designers may not read. */
-export function checkConnectionProgram(
-  caller: Caller,
-  program: Instruction[],
-  query: Pick<Query, 'file'>,
-): void {
-  if (readsOwnDatabase(caller.db, query)) checkProgram(caller, program, recordsAlone)
+export function checkConnectionProgram(db: Db, program: Instruction[], query: Pick<Query, 'file'>): void {
+  if (readsOwnDatabase(db, query)) checkProgram(db, program, recordsAlone)
   else checkOnlyReads(program)
 }
 
@@ -105,7 +101,7 @@ function checkOnlyReads(program: Instruction[]): void {
 }
 
 /** The program names all that is really read, however the text reaches it: by views, indexes or other spellings. */
-function checkProgram(caller: Caller, program: Instruction[], readable: Readable): void {
+function checkProgram(db: Db, program: Instruction[], readable: Readable): void {
   checkOnlyReads(program)
   const opened = new Map<number, Set<number>>()
   for (const { opcode, p1: cursor, p2: page, p3: database } of program) {
@@ -116,21 +112,20 @@ function checkProgram(caller: Caller, program: Instruction[], readable: Readable
   }
   for (const [page, cursors] of opened) {
     const reads = program.filter(({ opcode, p1 }) => opcode === 'Column' && cursors.has(p1))
-    checkTableOrIndex(caller, page, new Set(reads.map(({ p2 }) => p2)), readable)
+    checkTableOrIndex(db, page, new Set(reads.map(({ p2 }) => p2)), readable)
   }
 }
 
 const refuseTable = (name: string) => refuse(`查询语句不能读取[${name}]`)
 
 /** `places` are those of the columns that are read from it. */
-function checkTableOrIndex(caller: Caller, page: number, places: Set<number>, readableIn: Readable): void {
-  const { db } = caller
+function checkTableOrIndex(db: Db, page: number, places: Set<number>, readableIn: Readable): void {
   const { name, table } =
     db.one<{ name: string; table: string }>(
       'select name, tbl_name as "table" from sqlite_master where rootpage = ?',
       page,
     ) ?? refuseTable('sqlite_master')
-  const readable = readableIn(caller, table) ?? refuseTable(table)
+  const readable = readableIn(db, table) ?? refuseTable(table)
   if (readable === 'all') return
   type Column = { cid: number; name: string | null }
   // An index gives its columns away by its order alone.

@@ -1,8 +1,7 @@
 // What designers' SQL may use. A table, a column of `people` or a function that is not named here is closed to it.
 import { companyOf } from '../company/company'
 import { bodyTableOf, tableOf } from '../company/model'
-import { isClosedTo } from '../core/rights'
-import type { Caller } from '../rights/forms'
+import type { Db } from '../core/database'
 
 const words = (text: string) => new Set(text.trim().split(/\s+/))
 
@@ -14,20 +13,20 @@ const partlyReadable = new Map([
   ['people', words('code name department position position_name mobile email lang kind')],
 ])
 
-/** Those that hold the records of data models, as far as these are open to the caller. */
-export const recordTables = ({ db, user }: Caller): string[] =>
-  [...companyOf(db).models.values()]
-    .filter(({ rights }) => !isClosedTo(user, rights))
-    .flatMap((model) => [tableOf(model), ...(model.bodies ?? []).map(bodyTableOf)])
+/** Those that hold the records of data models. */
+export const recordTables = (db: Db): string[] =>
+  [...companyOf(db).models.values()].flatMap((model) => [
+    tableOf(model),
+    ...(model.bodies ?? []).map(bodyTableOf),
+  ])
 
 /** The columns of a table that may be read: all, some, or nothing for a closed table. */
-export type Readable = (caller: Caller, table: string) => 'all' | ReadonlySet<string> | undefined
+export type Readable = (db: Db, table: string) => 'all' | ReadonlySet<string> | undefined
 
-export const recordsAlone: Readable = (caller, table) =>
-  recordTables(caller).includes(table) ? 'all' : undefined
+export const recordsAlone: Readable = (db, table) => (recordTables(db).includes(table) ? 'all' : undefined)
 
-export const readableColumns: Readable = (caller, table) =>
-  recordsAlone(caller, table) ?? (platformTables.has(table) ? 'all' : partlyReadable.get(table))
+export const readableColumns: Readable = (db, table) =>
+  recordsAlone(db, table) ?? (platformTables.has(table) ? 'all' : partlyReadable.get(table))
 
 /** Those that only compute. The library has others that read and write files, or run statements of their own. */
 export const allowedFunctions: ReadonlySet<string> = words(`

@@ -13,7 +13,7 @@ export function hasAccess(access: Access | undefined, { db, user }: Caller): boo
 
 /** Whether the caller may read rows of a list or reference, whatever page shows them. */
 export const mayUseSource = (source: Source, caller: Caller): boolean =>
-  !isClosedTo(caller.user, rightsOf(source)) &&
+  !rightsOf(source).some((rights) => isClosedTo(caller.user, rights)) &&
   (typeof source.rights !== 'object' || hasAccess(source.rights, caller))
 
 /** Whether the caller may open the form that is named, if only by a task. */

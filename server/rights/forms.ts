@@ -1,5 +1,5 @@
 import { companyOf, findModel } from '../company/company'
-import { bodyTableOf, tableOf, type DataModel } from '../company/model'
+import { tableOf, type DataModel } from '../company/model'
 import { recordFields } from '../company/tables'
 import type { Fields } from '../company/where'
 import type { Db, Sql } from '../core/database'
@@ -181,11 +181,8 @@ export function allowedList(
 }
 
 function listsOwnRecords(db: Db, form: Form, list: string): boolean {
-  const words = new Set(companyOf(db).lists.get(list)?.sql.toLowerCase().split(/\W+/))
-  return form.models
-    .map((code) => findModel(db, code))
-    .flatMap((model) => [tableOf(model), ...(model.bodies ?? []).map(bodyTableOf)])
-    .some((table) => words.has(table))
+  const origins = companyOf(db).lists.get(list)?.origins ?? []
+  return origins.some(({ code }) => form.models.includes(code))
 }
 
 /** Forms over a model, whoever may open them. */

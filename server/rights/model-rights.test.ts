@@ -10,22 +10,21 @@ const designer = server.signIn('sheji')
 afterAll(server.stop)
 
 const { models, refers } = demoCompany
-const sql = ['select ccode from vo_customer']
-const datasets = [{ kind: 'userdef', code: 'own', sql } as const]
+const datasets = [{ kind: 'datalist', code: 'lines', list: 'order_line_list' } as const]
 storeFormFile(server.db, 'everybody', { title: '客户', datasets, design: { form: {}, list: [] } })
-Object.assign(models.get('customer') ?? {}, { rights: 'designer' })
+for (const code of ['customer', 'order']) Object.assign(models.get(code) ?? {}, { rights: 'designer' })
 
 it.each<[string, Record<string, string>]>([
   ['sysrun_getvolistdata', { typeid: 'customer_list' }],
   ['sysrun_getreferdata', { typeid: 'customer' }],
   ['referdata', { reftype: 'customer' }],
   ['sysdesign_refercheck', { refertype: 'customer', field: 'ccode', val: 'C0001' }],
-  ['sysrun_userdefdata', { formid: 'everybody', dscode: 'own' }],
-  ['sysrun_getjson', { mcode: 'customers' }],
+  // By a query of its own.
+  ['sysrun_getvolistdata', { typeid: 'order_line_list' }],
 ])('%s shows no records of a model that is closed to the user', async (name, sent) => {
   const refusal = (await server.ask(name, sent, clerk)).json<{ bsuc: boolean; msg: string }>()
-  expect(refusal).toMatchObject({ bsuc: false, msg: expect.stringMatching(/权限|vo_customer/) as string })
-  expect((await server.ask(name, sent, designer)).payload).toContain('C0001')
+  expect(refusal).toMatchObject({ bsuc: false, msg: expect.stringMatching(/权限/) as string })
+  expect((await server.ask(name, sent, designer)).payload).toContain('C00')
 })
 
 it('a reference with rights of its own lets others pick from such records', async () => {

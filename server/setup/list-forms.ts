@@ -21,7 +21,7 @@ export function listForm(list: Source, recordForm = list.model?.code): FormFile 
   )
   return {
     title,
-    rights: rightsOf(list),
+    rights: pageRights(list),
     datasets: [{ kind: 'datalist', code: 'list', list: name }],
     design: {
       form: {
@@ -68,7 +68,7 @@ export function referenceForm(refer: Source): FormFile {
   const load = (text: string) => `this.loadListData(${quoted(name)}, { cvalue: ${text}, start: 1 })`
   return {
     title,
-    rights: rightsOf(refer),
+    rights: pageRights(refer),
     datasets: [{ kind: 'refer', code: name, refer: name }],
     design: {
       form: {
@@ -134,6 +134,9 @@ const pickRow = `if (zolvatable.ismobile && zolvatable.mobileSelection.length) {
   await zolvatable.mobileSelect(row)
 } else if (zolvatable.ismobile) await this.form.referConfirm(row)
 else if (column.property) zolvatable.toggleRowSelection(row)`
+
+/** One is enough for a page: its rows are asked for all of them. */
+const pageRights = (source: Source) => rightsOf(source).find((rights) => rights !== 'user') ?? 'user'
 
 /** Running numbers tell people nothing. */
 const shownFields = ({ fields, identity }: Source) =>
