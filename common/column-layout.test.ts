@@ -27,20 +27,36 @@ test.each<[string, ColumnRecord[], object[]]>([
     'the order',
     whole.map((column) => ({ ...column, sortindex: 2 - column.sortindex })),
     [
-      { field: 'a', sortindex: 2 },
-      { field: 'b', sortindex: 1 },
       { field: 3, sortindex: 0 },
+      { field: 'b', sortindex: 1 },
+      { field: 'a', sortindex: 2 },
     ],
   ],
   ['a column behind the others', withOwn(3), [own]],
+  [
+    'columns behind the others, in their order',
+    [...whole, { ...own, field: 'v', sortindex: 4 }, { ...own, sortindex: 3 }],
+    [own, { ...own, field: 'v' }],
+  ],
+  [
+    'the place of a column that is not known',
+    [
+      { field: 'digest', sortindex: 0 },
+      { field: 'a', sortindex: 1 },
+    ],
+    [
+      { field: 'digest', sortindex: 0 },
+      { field: 'a', sortindex: 1 },
+    ],
+  ],
   [
     'a column among the others',
     withOwn(1),
     [
       { field: 'a', sortindex: 0 },
+      { ...own, sortindex: 1 },
       { field: 'b', sortindex: 2 },
       { field: 3, sortindex: 3 },
-      { ...own, sortindex: 1 },
     ],
   ],
 ])('a layout changes %s', (_name, layout, expected) => {

@@ -14,7 +14,10 @@ export interface ColumnRecord {
   visible?: unknown
   fixed?: unknown
   width?: number | string | undefined
-  /** Its place. Either all columns have one or, where the user has left the order alone, none. */
+  /**
+   * Its place. Where the user has left the order of the design alone, no column has one, and the user's own stand behind it
+   * as they do in the layout.
+   */
   sortindex?: number
 }
 
@@ -34,8 +37,9 @@ export function ownChanges<Column extends ColumnRecord>(
   design: readonly DesignedColumn[],
 ): Column[] {
   const designed = new Map(design.map((column) => [column.identity, column]))
-  const isMoved = !keepsOrder(layout, [...designed.keys()])
-  return layout.flatMap((record) => {
+  const ordered = [...layout].sort((a, b) => placeOf(a) - placeOf(b))
+  const isMoved = !keepsOrder(ordered, [...designed.keys()])
+  return ordered.flatMap((record) => {
     const { sortindex, ...settings } = record
     const place = isMoved && sortindex !== undefined ? { sortindex } : {}
     const column = designed.get(String(record.field))
@@ -52,12 +56,15 @@ export function ownChanges<Column extends ColumnRecord>(
   })
 }
 
-/** Whether the columns stand as the design has them, with the user's own ones at the end. */
-function keepsOrder(layout: readonly ColumnRecord[], design: readonly string[]): boolean {
-  const places = layout
+const placeOf = ({ sortindex }: ColumnRecord) => Number(sortindex ?? Number.MAX_VALUE)
+
+/**
+ * Whether the columns stand as the design has them, with the user's own ones at the end. Servers can't tell where a column
+ * without a key stands, and leave it where it is.
+ */
+function keepsOrder(ordered: readonly ColumnRecord[], design: readonly string[]): boolean {
+  const places = ordered
     .filter(({ sortindex }) => sortindex !== undefined)
-    .sort((a, b) => Number(a.sortindex) - Number(b.sortindex))
     .map(({ field, useradded }) => (isOn(useradded) ? design.length : design.indexOf(String(field))))
-    .filter((place) => place >= 0)
-  return places.every((place, index) => index === 0 || place >= Number(places[index - 1]))
+  return places.every((place, index) => place >= (places[index - 1] ?? 0))
 }

@@ -1,16 +1,24 @@
+import { isKnownByCode } from './data-set-names'
 import type { DataSetDefinition } from './wire/data-set'
 
-type Source = 'crefertype' | 'clistcode' | 'cvoucherno'
+type Source = 'crefertype' | 'clistcode' | 'cvoucherno' | 'cdscode'
+
+/** Servers know lists and references by small letters, and controls may write any name in them. */
+const nameOf = (set: DataSetDefinition, source: Source) => String(set[source] ?? '').toLowerCase()
 
 /** Why a data set can't stand beside the others of its design, if so. */
-export function clashOf(
+export const clashOf = (
+  definition: DataSetDefinition,
+  others: readonly DataSetDefinition[],
+): string | undefined =>
+  sourceClash(definition, others) ?? (isCodeTaken(definition, others) ? '数据集编号重复' : undefined)
+
+function sourceClash(
   definition: DataSetDefinition,
   others: readonly DataSetDefinition[],
 ): string | undefined {
   const { ctype, cdscode } = definition
   const alike = others.filter((other) => other.ctype === ctype)
-  // Servers know lists and references by small letters.
-  const nameOf = (set: DataSetDefinition, source: Source) => String(set[source] ?? '').toLowerCase()
   const isRepeated = (source: Source) =>
     alike.some((other) => nameOf(other, source) === nameOf(definition, source))
   switch (ctype) {
@@ -26,4 +34,17 @@ export function clashOf(
     default:
       return undefined
   }
+}
+
+/** Whether controls, or the filters of lists, would mix up two data sets. */
+function isCodeTaken(definition: DataSetDefinition, others: readonly DataSetDefinition[]): boolean {
+  const { ctype } = definition
+  const isMistaken = (other: DataSetDefinition) =>
+    other.ctype === ctype
+      ? // Main ones share their code or can't stand together.
+        ctype !== 'datamaster'
+      : isKnownByCode(other) && isKnownByCode(definition)
+  return others.some(
+    (other) => isMistaken(other) && nameOf(other, 'cdscode') === nameOf(definition, 'cdscode'),
+  )
 }

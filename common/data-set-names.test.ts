@@ -6,7 +6,7 @@ const renaming: Renaming = {
   from: 'sales',
   to: 'turnover',
   codes: ['sales', 'old_sales'],
-  tables: [],
+  others: [],
 }
 
 test.each<[string, object, object | undefined, Partial<Renaming>?]>([
@@ -25,9 +25,15 @@ test.each<[string, object, object | undefined, Partial<Renaming>?]>([
     'a query beside lines of its name',
     { datasource: 'list:sales' },
     { datasource: 'list:turnover' },
-    { tables: ['Sales'] },
+    { others: ['Sales'] },
   ],
-  ['lines of its name', { datasource: 'sales' }, undefined, { tables: ['Sales'] }],
+  ['lines of its name', { datasource: 'sales' }, undefined, { others: ['Sales'] }],
+  [
+    'a query that is called like lines from now on',
+    { datasource: 'sales' },
+    { datasource: 'list:turnover' },
+    { others: ['Turnover'] },
+  ],
   ['a list, which has a name of its own', { datasource: 'sales' }, undefined, { ctype: 'datalist' }],
   [
     'a filter',
@@ -35,7 +41,8 @@ test.each<[string, object, object | undefined, Partial<Renaming>?]>([
     { isfilter: 1, field: 'city_turnover' },
     { ctype: 'datalist' },
   ],
-  ['a filter of another data set', { isfilter: 1, field: 'city_old_sales' }, undefined],
+  ['a filter of another list', { isfilter: 1, field: 'city_old_sales' }, undefined, { ctype: 'datalist' }],
+  ['a query beside a list of its code', { isfilter: 1, field: 'city_sales' }, undefined],
   ['a field', { field: 'city_sales', name: 'sales' }, undefined],
   ['a menu of pictures', { type: 'imgmenu', datasource: 'sales' }, undefined],
 ])('a new code for %s', (_name, control, expected, more) => {
@@ -50,6 +57,7 @@ test.each([
   ["select 1 where a = '{sales}'", true],
   ['load({ a: 1, sales: 2 })', true],
   ['filterdata.city_sales = 1', true],
+  ['filterdata.city_sales', true],
   ["this.loadListData('old_sales')", false],
   ['return salesman.sales2', false],
   ['The sales of a year', false],

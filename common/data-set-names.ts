@@ -1,7 +1,7 @@
 import { isOn } from './design'
 import { splitFilterKey } from './filter-key'
 import { apart, listName } from './source-names'
-import type { DataSetType } from './wire/data-set'
+import type { DataSetDefinition, DataSetType } from './wire/data-set'
 
 /** A data set of a design gets another code. */
 export interface Renaming {
@@ -10,24 +10,52 @@ export interface Renaming {
   to: string
   /** The codes of all data sets of the design, `from` among them. */
   codes: readonly string[]
-  /** The lists, and the tables of lines, which controls know by names of their own. */
-  tables: readonly string[]
+  /** The names by which controls know other data sets, and the tables of lines. */
+  others: readonly string[]
+}
+
+/** Controls know models and lists by names of their own. Of a list, only its filters hold the code. */
+export const isKnownByCode = ({ ctype }: Pick<DataSetDefinition, 'ctype'>): boolean =>
+  ctype !== 'datamodel' && ctype !== 'datalist'
+
+/** What it means to a design that one of its data sets gets another code. */
+export function renamingOf(
+  { id, ctype, cdscode: from }: DataSetDefinition,
+  to: string,
+  definitions: readonly DataSetDefinition[],
+  bodies: readonly string[],
+): Renaming {
+  const others = definitions.filter((other) => other.id !== id)
+  const names = others.flatMap((other) =>
+    isKnownByCode(other) ? [other.cdscode] : other.ctype === 'datalist' ? [other.clistcode ?? ''] : [],
+  )
+  return {
+    ctype,
+    from,
+    to,
+    codes: [from, ...others.map(({ cdscode }) => cdscode)],
+    others: [...bodies, ...names],
+  }
 }
 
 /** The settings that name a data set, wherever in a control they stand. */
 const sourceSettings = ['datasource', 'resdatasource']
 
-/** A filter goes by a field and the code of its data set. */
-export function renamedFilter(key: string, { from, to, codes }: Renaming): string {
+/** A filter goes by a field and the code of its list. */
+export function renamedFilter(key: string, { ctype, from, to, codes }: Renaming): string {
+  if (ctype !== 'datalist') return key
   const found = splitFilterKey(key, codes)
   return found?.code === from ? `${found.field}_${to}` : key
 }
 
-function renamedSource(source: string, { ctype, from, to, tables }: Renaming): string {
-  const isCalled = (name: string) => name.toLowerCase() === from.toLowerCase()
-  if (!isCalled(listName(source)) || ['datamodel', 'datalist'].includes(ctype)) return source
+function renamedSource(source: string, renaming: Renaming): string {
+  const { from, to, others } = renaming
+  const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+  const isTaken = (code: string) => others.some((name) => isSame(name, code))
+  if (!isKnownByCode(renaming) || !isSame(listName(source), from)) return source
   if (source.startsWith(apart)) return apart + to
-  return tables.some(isCalled) ? source : to
+  if (isTaken(from)) return source
+  return isTaken(to) ? apart + to : to
 }
 
 /** Has a design, or a part of one, name the data set by its new code. Tells whether it did by the former one. */
@@ -60,7 +88,7 @@ export function renameDataSet(part: unknown, renaming: Renaming): boolean {
  * settings.
  */
 export function mentions(text: string, name: string): boolean {
-  if (!/[\s(){}=;,?&]/.test(text)) return false
+  if (!/[\s(){}=;,?&.]/.test(text)) return false
   const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`)
   // Names of lists may end like a filter's.
   const before = '[\'"`.{[@:?&]|[{,]\\s*|filterdata\\W{1,2}[\\p{L}\\p{N}_]+_|script_'

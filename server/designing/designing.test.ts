@@ -323,6 +323,8 @@ it('the stored design follows a new code of a data set, and its limit a new name
   const filter = (code: string) => ({ type: 'text', isfilter: true, field: `ccity_${code}` })
   const designed = (list: string, sums: string) => [
     filter(list),
+    // It ends like the new code.
+    { ...filter(list), field: `since_date_${list}` },
     { type: 'chart', options: { datasource: sums } },
   ]
   const { stamp } = await save(formid, { list: designed('list', 'sums') })
@@ -334,10 +336,10 @@ it('the stored design follows a new code of a data set, and its limit a new name
   const [list, sums] = await sets()
   const rename = (ds: object, cdscode: string) =>
     call('sysrun_savedatacollection', { ds: { ...ds, cdscode } })
-  expect(await rename(list ?? {}, 'customers')).toMatchObject({ design: { before: stamp } })
+  expect(await rename(list ?? {}, 'date_list')).toMatchObject({ design: { before: stamp } })
   await rename(sums ?? {}, 'totals')
-  expect(JSON.parse(await textOf(formid))).toMatchObject({ list: designed('customers', 'totals') })
-  expect(await call('getuserdeffilter', { formid, gridkey: 'g' }, clerk)).toEqual(kept('customers'))
+  expect(JSON.parse(await textOf(formid))).toMatchObject({ list: designed('date_list', 'totals') })
+  expect(await call('getuserdeffilter', { formid, gridkey: 'g' }, clerk)).toEqual(kept('date_list'))
 
   const { result } = await call('vue_getformpara', { formid })
   const [parameter] = result as unknown as object[]

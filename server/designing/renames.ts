@@ -1,4 +1,4 @@
-import { renamedFilter, renameDataSet, type Renaming } from '../../common/data-set-names'
+import { renamedFilter, renameDataSet, renamingOf, type Renaming } from '../../common/data-set-names'
 import { recordsIn } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
 import type { DataSetDefinition } from '../../common/wire/data-set'
@@ -21,11 +21,12 @@ const save = (row: SharedRow, columns: Record<string, string>, context: Saver) =
  * the conditions that people keep for its lists. Tells designers' pages how the design counts now.
  */
 export function followDataSet(
-  { formid: form, ctype, cdscode: from }: DataSetDefinition,
+  former: DataSetDefinition,
   to: string,
   context: Saver,
 ): FollowedDesign | undefined {
   const { db } = context
+  const form = former.formid
   const stored = db.one<{ design: string; filters: string }>(
     'select design, filters from forms where id = ?',
     form,
@@ -33,8 +34,8 @@ export function followDataSet(
   if (!stored) return undefined
   const filters = JSON.parse(stored.filters) as DataSetEntry[]
   const definitions = dataSetsOf(db, form)
-  const codes = [...definitions.map(({ cdscode }) => cdscode), ...filters.map(({ DsCode }) => DsCode)]
-  const renaming: Renaming = { ctype, from, to, codes: [from, ...codes], tables: tablesOf(db, definitions) }
+  const renaming = renamingOf(former, to, definitions, bodiesOf(db, definitions))
+  renaming.codes = [...renaming.codes, ...filters.map(({ DsCode }) => DsCode)]
 
   for (const { Items } of filters) renameKeys(Items, renaming)
   db.run('update forms set filters = ? where id = ?', JSON.stringify(filters), form)
@@ -47,14 +48,10 @@ export function followDataSet(
   return { before, stamp: save(row, { design: JSON.stringify(design) }, context) }
 }
 
-const tablesOf = (db: Db, definitions: DataSetDefinition[]) =>
-  definitions.flatMap(({ cvoucherno = '', clistcode = '', ctype }) =>
-    ctype === 'datamodel'
-      ? (companyOf(db).models.get(cvoucherno)?.bodies ?? []).map(({ name }) => name)
-      : ctype === 'datalist'
-        ? [clistcode]
-        : [],
-  )
+function bodiesOf(db: Db, definitions: DataSetDefinition[]): string[] {
+  const { cvoucherno = '' } = definitions.find(({ ctype }) => ctype === 'datamodel') ?? {}
+  return (companyOf(db).models.get(cvoucherno)?.bodies ?? []).map(({ name }) => name)
+}
 
 function renameKeys(items: unknown, renaming: Renaming): void {
   const record = (items ?? {}) as Record<string, unknown>

@@ -85,13 +85,18 @@ it('a border that is dragged changes nothing that another tab has arranged', asy
   const dragged = [
     { ...a, width: 150 },
     { ...b, width: 160 },
+    { field: 'deleted', useradded: true, width: 170 },
   ]
-  for (const resized of ['a', '7', '7']) await store(dragged, { resized })
+  for (const resized of ['a', '7', '7', 'deleted']) await store(dragged, { resized })
   expect(await call('getuserdefcolumndata', place)).toEqual([
     { field: 'a', sortindex: 1, width: 150 },
     { field: 'added', sortindex: 0 },
-    { field: 7, sortindex: 1, width: 160 },
+    { field: 7, width: 160 },
   ])
+  // The other tab has taken back all that it had changed.
+  await store([])
+  await store(dragged, { resized: '7' })
+  expect(await call('getuserdefcolumndata', place)).toEqual([{ field: 7, width: 160 }])
 })
 
 it('a layout follows what a designer changes later, also one that names every column', async () => {

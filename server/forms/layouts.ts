@@ -1,3 +1,4 @@
+import { isOn } from '../../common/design'
 import type { Db } from '../core/database'
 import { bare, operation, records, required, text } from '../core/operation'
 import { mapInPieces } from '../core/pace'
@@ -27,14 +28,15 @@ export async function layoutsOf(db: Db, person: string, form: string): Promise<R
 type Layout = Record<string, unknown>[]
 
 /** The stored layout, with nothing but the width of one column as it was sent. That of the design isn't sent. */
-function withWidth(layout: string, sent: Layout, field: string): Layout {
+function withWidth(layout: string, sent: Layout, name: string): Layout {
   const stored = JSON.parse(layout) as Layout
-  if (!stored.length) return sent
   // Designers' own columns have numbers for names.
-  const isResized = (column: Layout[number]) => String(column.field) === field
-  const resized = sent.filter(isResized)
-  if (!stored.some(isResized)) return [...stored, ...resized]
-  return stored.map((column) => (isResized(column) ? { ...column, width: resized[0]?.width } : column))
+  const isResized = (column: Layout[number]) => String(column.field) === name
+  const { field, key, width, useradded } = sent.find(isResized) ?? {}
+  if (stored.some(isResized))
+    return stored.map((column) => (isResized(column) ? { ...column, width } : column))
+  // A column of the user's own that isn't there any more was deleted in another tab.
+  return width === undefined || isOn(useradded) ? stored : [...stored, { field, key, width }]
 }
 
 export const quota: Quota = {

@@ -305,7 +305,7 @@ test('a data set that is renamed has its new code in the open design; only the s
   const grid = { type: 'table', name: 'grid', datasource: 'sales', cols: [] }
   const server = serve(JSON.stringify(designOf(grid)))
   const designer = await open()
-  const renaming = { ctype: 'userdef', codes: ['sales'], tables: [] } as const
+  const renaming = { ctype: 'userdef', codes: ['sales'], others: [] } as const
   const [first] = designer.controls.list
 
   const { stamp } = server.stored

@@ -121,7 +121,7 @@ test('the design follows a new code, also when the answer to its save got lost',
     return answer
   })
   open()
-  const renaming = { ctype: 'userdef', tables: [] }
+  const renaming = { ctype: 'userdef', others: [] }
   for (const code of ['b', 'c']) {
     await click('编辑')
     if (draft.record) draft.record.cdscode = code

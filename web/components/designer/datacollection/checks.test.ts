@@ -21,6 +21,8 @@ const cases: [fault: string | undefined, draft: Partial<DataSetDefinition>][] = 
   ['只能存在一个主数据集', { ctype: 'datamaster', csql: 'select 2' }],
   [undefined, { cdscode: 'main', ctype: 'datamaster', csql: 'select 2' }],
   ['查询语句未定义', { ctype: 'userdef' }],
+  ['数据集编号重复', { cdscode: 'Main', ctype: 'userdef', csql: 'select 1' }],
+  [undefined, { cdscode: 'main', ctype: 'datalist', clistcode: 'order_list' }],
 ]
 
 test.each(cases)('%s: %o', (fault, draft) => {

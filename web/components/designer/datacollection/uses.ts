@@ -78,12 +78,13 @@ function isNamedIn(settings: unknown, name: string, others: readonly unknown[] =
 
 /**
  * Settings follow when a data set or a parameter is renamed. Scripts and queries don't: their designer reads which ones
- * seem to use the former name, and decides.
+ * seem to use the former name, and decides. `advice` is for what no design can tell.
  */
 export async function mayRename(
   name: string,
   { controls }: Pick<Uses, 'controls'>,
   definitions: readonly DataSetDefinition[],
+  advice?: string,
 ): Promise<boolean> {
   const places = [
     ...(isNamedIn(controls.form, name) ? [getLang('窗体')] : []),
@@ -94,7 +95,10 @@ export async function mayRename(
       .filter(({ cparams, cscript, csql }) => isNamedIn([cparams, cscript, csql], name))
       .map(({ cdscode }) => cdscode),
   ]
-  if (!places.length) return true
-  const question = getLang('以下位置的脚本或查询似乎仍使用原名称，需要自行修改：{0}。确定要改名吗？')
-  return confirmRisk(question.replace('{0}', () => asMarkup(namesText(places))))
+  const found = getLang('以下位置的脚本或查询似乎仍使用原名称，需要自行修改：{0}。')
+  const risks = [
+    ...(places.length ? [found.replace('{0}', () => asMarkup(namesText(places)))] : []),
+    ...(advice ? [getLang(advice)] : []),
+  ]
+  return !risks.length || confirmRisk([...risks, getLang('确定要改名吗？')].join('<br/>'))
 }

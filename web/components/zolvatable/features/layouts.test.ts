@@ -205,6 +205,22 @@ test('columns without keys and of one title keep their own widths', async () => 
   expect(open(stored(), twins()).shown()).toEqual(['T 150 ', 'T 100 '])
 })
 
+test('columns of one’s own stand in the order that the dialog gives them, at once and later', async () => {
+  const { grid, shown, stored } = open(
+    ['X', 'Y'].map((label) => ({ ...own, field: label, key: label, field1: label, label, width: 90 })),
+  )
+  grid.setFieldVisible()
+  const [x, y] = ['X', 'Y'].map((label) => grid.colstoset?.find((entry) => entry.label === label) ?? {})
+  grid.colstoset = [
+    ...(grid.colstoset?.filter((entry) => entry !== x && entry !== y) ?? []),
+    y ?? {},
+    x ?? {},
+  ]
+  await grid.saveDefCols()
+  const expected = ['A 100 ', 'B 50% left', 'Y 90 ', 'X 90 ']
+  expect([shown(), open(stored()).shown()]).toEqual([expected, expected])
+})
+
 test('a column that its user hides filters no more', async () => {
   const { grid } = open()
   grid.selectChange({ type: 'a', value: 'nothing' })

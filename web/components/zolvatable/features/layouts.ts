@@ -74,9 +74,9 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     const stays = (column: GridColumn) =>
       !gone.has(identityOf(column)) && (!isOn(column.useradded) || records.has(identityOf(column)))
 
-    const added = userdefcolsaved.flatMap((record) => {
+    const added = userdefcolsaved.flatMap((record, index) => {
       if (!isOn(record.useradded)) return []
-      const column = addedColumn(record)
+      const column = { ...addedColumn(record), originindex: config.cols.length + index }
       const old = present.get(textOf(record.field))
       if (old) Object.assign(old, column)
       return old ? [] : [column]
