@@ -59,6 +59,8 @@ export interface TableDescriptor extends ControlDescriptor {
   listcount?: number
   /** The fields that the approver at work may edit. */
   approveeditablecols?: string[]
+  /** The data model has lost some of its fields. Pivoted rows can't be stored without them. */
+  lacksfields?: boolean
 }
 
 /** The editors of grid cells; the empty text is none. */

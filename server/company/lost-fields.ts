@@ -3,7 +3,7 @@ import type { Db } from '../core/database'
 import { bodyTableOf, rowColumns, tableOf, type DataModel, type ModelField } from './model'
 import { ownNames } from './tables'
 
-/** Tables keep the columns of fields that their models have lost, but nobody reads them. */
+/** Tables keep the columns of fields that their models have lost. Forms may read them, and nobody writes there. */
 export function lostFieldsOf(db: Db, model: DataModel): LostFields {
   const lostIn = (table: string, own: readonly string[], fields: readonly ModelField[]) => {
     const known = new Set([...own, ...fields.map(({ name }) => name)])

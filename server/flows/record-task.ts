@@ -9,7 +9,8 @@ import {
   type FieldLink,
 } from '../../common/following-fields'
 import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
-import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
+import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
+import { lostFieldsOf } from '../company/lost-fields'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
@@ -89,7 +90,9 @@ export function taskOnRecord(
       sign: isOn(data.bsign) ? '1' : '0',
       battch: '1',
     },
-    fieldinfo: isWaiting(task) ? fieldInfo(data.editinfo ?? []) : { head: [], body: [] },
+    fieldinfo: isWaiting(task)
+      ? fieldInfo(data.editinfo ?? [], lostFieldsOf(db, model))
+      : { head: [], body: [] },
     task: {
       verytype: taskTypes[task.kind],
       node: task.node,
@@ -102,22 +105,31 @@ export function taskOnRecord(
 
 const isHead = (right: FieldRight) => !bodyOf(right)
 
-function fieldInfo(rights: FieldRight[]): RecordTask['fieldinfo'] {
+function fieldInfo(rights: FieldRight[], lost: LostFields): RecordTask['fieldinfo'] {
   if (!rights.length) return { head: [], body: [] }
   const lines = rights.filter((right) => !isHead(right))
   return {
-    head: [rulesOf(rights.filter(isHead))],
+    head: [rulesOf(rights.filter(isHead), lost.head)],
     body: [...new Set(lines.map(({ ViewName = '' }) => ViewName))].map((bodyname) => ({
       bodyname,
-      ...rulesOf(lines.filter(({ ViewName = '' }) => ViewName === bodyname)),
+      ...rulesOf(
+        lines.filter(({ ViewName = '' }) => ViewName === bodyname),
+        lost.bodies[bodyname],
+      ),
     })),
   }
 }
 
-function rulesOf(rights: FieldRight[]): FieldRules {
+/** Fields that the model has lost can still be hidden, and nobody can fill them. */
+function rulesOf(rights: FieldRight[], lost: readonly string[] = []): FieldRules {
   const having = (right: 'Notnull' | 'Hidden' | 'Editable') =>
     rights.filter((field) => isOn(field[right])).map(({ FieldName }) => FieldName)
-  return { require: having('Notnull'), hiddenfield: having('Hidden'), editable: having('Editable') }
+  const known = (fields: string[]) => fields.filter((field) => !lost.includes(field))
+  return {
+    require: known(having('Notnull')),
+    hiddenfield: having('Hidden'),
+    editable: known(having('Editable')),
+  }
 }
 
 /**

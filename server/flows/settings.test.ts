@@ -725,6 +725,23 @@ it.each([
   expect(rows()).toEqual(refused ? before : [before[1], added])
 })
 
+it('a step neither opens nor demands what the model has lost, and goes on hiding it', async () => {
+  db.script("alter table vo_request add column cformer text not null default ''")
+  onTestFinished(() => db.script('alter table vo_request drop column cformer'))
+  const right = { FieldName: 'cformer', IsHead: '是', Editable: true, Notnull: true, Hidden: true }
+  await publish(flowOf({ editinfo: [{ FieldName: 'cmemo', IsHead: '是', Editable: true }] }))
+  await commit()
+  const graph = String(db.one("select graph from flows where model = 'request' order by rowid desc")?.graph)
+  db.run(
+    'update flows set graph = ? where graph = ?',
+    graph.replace('"editinfo":[', `$&${JSON.stringify(right)},`),
+    graph,
+  )
+  type Loaded = { fieldinfo: { head: object[] } }
+  const { result } = await call<Loaded>('huangbo', 'sysrun_voucherdata', { formid: 'request', key })
+  expect(result.fieldinfo.head).toEqual([{ require: [], hiddenfield: ['cformer'], editable: ['cmemo'] }])
+})
+
 it('nobody decides on content that has changed since it was shown', async () => {
   const editinfo = [{ FieldName: 'itotal', IsHead: '是', Editable: true }]
   const veryperson = [{ copercode: 'huangbo' }, { copercode: 'lina' }]

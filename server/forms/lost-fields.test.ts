@@ -23,7 +23,7 @@ async function call(name: string, values: Values): Promise<Answer> {
 const save = (head: Values, steps: Values[] = []) =>
   call('sysrun_savevodata', { vo: 'trip', head, body: { steps }, bodydel: {} })
 
-it('keeps what stands in a lost field, takes it back untouched, and refuses what is entered there', async () => {
+it('hands out what stands in a lost field, but to no copy, takes it back untouched, and refuses what is entered there', async () => {
   // As tables are after their model has lost these.
   db.script(
     "alter table vo_trip add column since text not null default ''; alter table vb_steps add column fee real",
@@ -33,13 +33,16 @@ it('keeps what stands in a lost field, takes it back untouched, and refuses what
   db.run('update vb_steps set fee = 2.5 where headid = ?', keyid)
 
   const { head, steps } = (await call('sysrun_voucherdata', { formid: 'trip_cards', key: keyid })).result.data
-  expect([...head, ...steps].flatMap((row) => ['since', 'fee'].filter((name) => name in row))).toEqual([])
+  expect([head, steps]).toMatchObject([[{ since: '2027-01-05' }], [{ fee: 2.5 }]])
+  const copy = (await call('sysrun_copyvouher', { vo: 'trip', key: keyid })).result.data
+  const isLost = (name: string) => ['since', 'fee'].includes(name)
+  expect([...copy.head, ...copy.steps].flatMap((row) => Object.keys(row).filter(isLost))).toEqual([])
   expect((await call('sysrun_formdata', { formid: 'trip_cards' })).lostfields).toEqual({
     head: ['since'],
     bodies: { steps: ['fee'], costs: [] },
   })
 
-  // A page that was open before has them still.
+  // A page that was open before sends them still.
   const [{ linekey } = {}] = steps
   const line = { linekey, what: 'feed', fee: 2.5 }
   expect((await save({ keyid, since: '2027/01/05' }, [line])).msg).toBe('')

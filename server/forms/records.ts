@@ -1,7 +1,8 @@
 import { awaitsNumber } from '../../common/awaits-number'
 import type { FieldLink } from '../../common/following-fields'
-import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
+import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { findModel } from '../company/company'
+import { lostFieldsOf } from '../company/lost-fields'
 import { recordLimit, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
@@ -63,19 +64,31 @@ interface RecordToClient {
   [body: string]: Row[]
 }
 
-/** A record as forms take it. There is a list for each body even when there is no such record. */
+/**
+ * A record as forms take it, with what stands in the fields `lost`. There is a list for each body even when there is no
+ * such record.
+ */
 function dataOf(
   { db, user }: Caller,
   model: DataModel,
   key: string,
-  columns: Record<string, string[]> = {},
+  { lost, columns = {} }: { lost?: LostFields; columns?: Record<string, string[]> } = {},
 ): RecordToClient {
   const found = key ? readRecord(db, model, key) : undefined
   const data: RecordToClient = {
-    head: found ? [rowToClient([...ownOfHead, ...stateFieldsOf(model)], model.fields, found.head)] : [],
+    head: found
+      ? [
+          rowToClient(
+            [...ownOfHead, ...stateFieldsOf(model), ...(lost?.head ?? [])],
+            model.fields,
+            found.head,
+          ),
+        ]
+      : [],
   }
   for (const body of model.bodies ?? []) {
-    const rows = (found?.bodies[body.name] ?? []).map((row) => rowToClient(ownOfLines, body.fields, row))
+    const own = [...ownOfLines, ...(lost?.bodies[body.name] ?? [])]
+    const rows = (found?.bodies[body.name] ?? []).map((row) => rowToClient(own, body.fields, row))
     addDisplayColumns({ db, user }, body, rows, columns[body.name] ?? [])
     data[body.name] = rows
   }
@@ -85,7 +98,6 @@ function dataOf(
 const ownOfHead = ['keyid', 'zolva_timstamp']
 const ownOfLines = ['linekey', 'line_sortno']
 
-/** Columns of fields that the model has lost stay here: they would come back with the next save. */
 function rowToClient(own: readonly string[], fields: readonly ModelField[], stored: Row): Row {
   return Object.fromEntries([
     ...own.map((name) => [name, stored[name] ?? null] as const),
@@ -118,7 +130,9 @@ export const recordOperations = [
       const form = allowedForm(formid, { db, user })
       const model = allowedRecord(modelCodeOf(form), key, { db, user }, { form, given })
       const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
-      const data = dataOf({ db, user }, model, key, bodyf)
+      // Older designs show them still, tell lines apart by them and compute from them.
+      const lost = lostFieldsOf(db, model)
+      const data = dataOf({ db, user }, model, key, { lost, columns: bodyf })
       if (data.head.length) noteView(db, model.code, key, user.code, now)
       return reply({ result: { data, ...approval }, result1: task })
     },

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import excel from 'exceljs'
-import { afterAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { requestHeader } from '../../common/request-names'
 import type { ImportRemarks } from '../../common/wire/import-remarks'
 import { findModel } from '../company/company'
@@ -477,6 +477,18 @@ it('adds no records for those who may not add them', async () => {
     msg: expect.stringContaining('权限') as string,
   })
   form.buttonRights = buttonRights
+})
+
+it('refuses rows with a value for a field that the model has lost since they were read', async () => {
+  server.db.script("alter table vo_customer add column cfax text not null default ''")
+  onTestFinished(() => server.db.script('alter table vo_customer drop column cfax'))
+  const row = { cname: '甲', cstate: '正常', cerror_msg: '' }
+  const { result } = await save('customer', [
+    { ...row, link_id: '1', ccode: 'NEW1', cfax: '' },
+    { ...row, link_id: '2', ccode: 'NEW2', cfax: '5550' },
+  ])
+  expect(result).toMatchObject([{ ccode: 'NEW2', cerror_msg: expect.stringContaining('“cfax”') as string }])
+  expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toEqual([{ ccode: 'NEW1' }])
 })
 
 it('remembers which field a column was pointed at', async () => {

@@ -2,6 +2,8 @@ import { createHash } from 'node:crypto'
 import { appendFileSync, createReadStream } from 'node:fs'
 import { mkdir, stat, truncate, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { isEmptyText } from '../../common/blank'
+import { lostFieldsOf } from '../company/lost-fields'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
@@ -10,7 +12,7 @@ import { eachInPieces, yieldToOthers } from '../core/pace'
 import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from '../files/json-lines'
 import { noteAction } from '../records/log'
-import { checkRowCount, saveRecord } from '../records/store'
+import { checkRowCount, refuseLostField, saveRecord } from '../records/store'
 import { checkRows, type ImportRow } from './check'
 import { checkCopies, type SheetRow } from './limits'
 import { recordMaker } from './record'
@@ -228,6 +230,7 @@ async function saveRecords(
   const files = filesOf(folder)
   const recordOf = recordMaker(context, model, JSON.parse(defaults) as Record<string, unknown>)
   const saver = { person: user.code, now, businessDate }
+  const lost = lostColumns(db, model)
   // Rows may have been written whose transaction never ended.
   await truncate(files.failed, failed_size)
 
@@ -239,6 +242,8 @@ async function saveRecords(
     do {
       const rows = groups[next++] ?? []
       const fault = problemOf(() => {
+        const held = lost.find((name) => rows.some((row) => !isEmptyText(row[name])))
+        if (held !== undefined) refuseLostField(held)
         const key = saveRecord(db, model, recordOf(rows), saver)
         noteAction(db, { model: model.code, key, kind: 'add', text: '批量导入', person: user.code, now })
       })
@@ -260,6 +265,15 @@ async function saveRecords(
     for (let next = 0; next < groups.length; await yieldToOthers())
       next = db.transaction(() => saveSome(groups, next))
   }
+}
+
+/** The model may have lost them since the rows were read. */
+function lostColumns(db: Db, model: DataModel): string[] {
+  const { head, bodies } = lostFieldsOf(db, model)
+  return [
+    ...head,
+    ...Object.entries(bodies).flatMap(([body, fields]) => fields.map((field) => `${body}.${field}`)),
+  ]
 }
 
 async function* batchesOf(

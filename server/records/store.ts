@@ -103,7 +103,7 @@ export function saveRecord(db: Db, model: DataModel, received: RecordFromClient,
 
 /**
  * A form may still ask for a field that its model has lost. The table keeps the column, but nobody would read what is
- * entered there. What comes back as it is stored was handed out before the model lost the field.
+ * entered there. What comes back as it is stored was read there, and nobody has touched it.
  */
 export function refuseLost(db: Db, model: DataModel, { head, bodies }: RecordFromClient): void {
   const lost = lostFieldsOf(db, model)
@@ -124,12 +124,14 @@ function refuseEntries(
     const filled = lost.filter((name) => !isEmptyText(row[name]))
     const stored = filled.length ? storedOf(row) : undefined
     const entered = filled.find((name) => !stored || plainText(row[name]) !== plainText(stored[name]))
-    if (entered !== undefined)
-      refuse(
-        `字段“${entered}”已不在数据模型中，填写的内容无法保存。请重新打开表单，仍有这个字段时请联系表单的设计人员`,
-      )
+    if (entered !== undefined) refuseLostField(entered)
   }
 }
+
+export const refuseLostField = (name: string): never =>
+  refuse(
+    `字段“${name}”已不在数据模型中，填写的内容无法保存。请重新打开表单，仍有这个字段时请联系表单的设计人员`,
+  )
 
 /** Nobody knows the type of a lost field any more, and clients write days with "/". */
 const plainText = (value: unknown): string => String(value).replaceAll('/', '-')

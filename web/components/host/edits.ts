@@ -11,7 +11,7 @@ import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
 import { beginLines, countUnchanged, isHeadChanged } from './record/changes'
 import { classUploads } from './record/checks'
 import { checkLateDefaults, keyOf, newHead } from './record/defaults'
-import { mapItems, numbersRead } from './record/read'
+import { lostValues, mapItems, numbersRead } from './record/read'
 import { bodiesToSave } from './record/request'
 import { callOffFailed, noFileEdits, type FileEdits } from './record/uploads'
 import { followParts, headInputsOf } from './parts'
@@ -128,11 +128,17 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     const { bodys } = host.voucherinfo
     openNew()
     replaceRecord()
-    Object.assign(host.data, newHead(host), Object.fromEntries(bodys.map((body) => [body, []])), {
-      keyid: '',
-      vofileid: '',
-      zolva_timstamp: undefined,
-    })
+    Object.assign(
+      host.data,
+      newHead(host),
+      lostValues(host),
+      Object.fromEntries(bodys.map((body) => [body, []])),
+      {
+        keyid: '',
+        vofileid: '',
+        zolva_timstamp: undefined,
+      },
+    )
     noteStart()
     const { editkey } = host
     const inputs = host.headInputs.filter(({ isfilter }) => !isOn(isfilter))
@@ -185,6 +191,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
         Object.assign(
           host.data,
           mapItems(host.headitems, () => undefined),
+          lostValues(host),
           numbersRead(host, withoutLists(host, what.data)),
         )
         if (!host.isapproving) host.formlock = false

@@ -94,7 +94,7 @@ export interface Lists {
   /** Loads the lists that a filter's field names. */
   autoListFilter(name: string): void
   /** The same when the filter has changed by the way: lists that would find nothing else stay, and nobody is told what is missing. */
-  followFilter(name: string): void
+  followFilter(name: string, options?: Pick<ListOptions, 'sys_auto'>): void
   afterLoadListData(gridName: string): void
 }
 
@@ -244,8 +244,9 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     return [...new Map(found.reverse().map((control) => [sourceOf(control), control])).values()]
   }
 
-  function loadFirstPages(lists: readonly ListControl[]): void {
-    for (const { name = '' } of lists) host.loadListData(name, { bsearch: '1', binit: '0', start: 1 })
+  function loadFirstPages(lists: readonly ListControl[], options?: ListOptions): void {
+    for (const { name = '' } of lists)
+      host.loadListData(name, { ...options, bsearch: '1', binit: '0', start: 1 })
   }
 
   return {
@@ -290,12 +291,12 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
       for (const part of partsOn(host)) part.autoListFilter(name)
       loadFirstPages(filteredLists(name))
     },
-    followFilter(name) {
-      for (const part of partsOn(host)) part.followFilter(name)
+    followFilter(name, options) {
+      for (const part of partsOn(host)) part.followFilter(name, options)
       if (missingInput(host)) return
       const isOther = (list: ListControl) =>
         !lastLoads.has(sourceOf(list)) || host.hasQueryChanged(sourceOf(list))
-      loadFirstPages(filteredLists(name).filter(isOther))
+      loadFirstPages(filteredLists(name).filter(isOther), options)
     },
     afterLoadListData(gridName) {
       void host.afterListLoad?.(gridName)

@@ -30,7 +30,14 @@ export function enterDefault(
 ): void {
   if (!isOn(isfilter) || !isOfTheDay(options?.defaultValue)) return void (record[field] = read())
   keepCurrent(record, field, read)
-  onNewDay(host, () => !isUnsaved(host.form) && host.form.followFilter(field))
+  let listed = host.form.loginInfo.curDate
+  // Lists wait until the record beside them is stored or given up.
+  const due = () => (isUnsaved(host.form) ? listed : host.form.loginInfo.curDate)
+  const follow = (day: string) => {
+    listed = day
+    host.form.followFilter(field, { sys_auto: '1' })
+  }
+  host.scope.run(() => watch(due, follow))
 }
 
 const onNewDay = (host: Host, work: () => unknown) =>

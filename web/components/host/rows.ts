@@ -58,6 +58,7 @@ export const rows: FormFeature<Rows> = (host) => {
     }
     // A step of an approval lets rows come and go where it opens some of their fields.
     if (host.isapproving && !grid.approveeditablecols?.length) return undefined
+    if (keepsRows(host, grid) && grid.lacksfields) return undefined
     const body = bodyOf(host, grid)
     if (body === undefined) {
       console.error(`表格${gridName}未找到指定数据源`)
@@ -97,7 +98,8 @@ export const rows: FormFeature<Rows> = (host) => {
     const place = editablePlace(gridName)
     const last = chosen.at(-1)
     if (!place || !last || isOn(place.grid.bpivot)) return false
-    const { items, rows } = place
+    const { body, items, rows } = place
+    const lost = host.lostfields.bodies[body] ?? []
     const keyField = keyFieldOf(items)
     const sortField = sortFieldOf(items)
     const highest = highestNumber(toRaw(rows), sortField)
@@ -105,6 +107,8 @@ export const rows: FormFeature<Rows> = (host) => {
       const values = copyObject(toRaw(row))
       if (isOn(place.grid.istree)) renewChildren(values, textOf(place.grid.childrenfield))
       if (keyField) values[keyField] = null
+      // No new line can store them.
+      for (const field of lost) delete values[field]
       // What is filed under the key of its original's files would be in both lines.
       if (values.vofileid) values.vofileid = ''
       if (sortField) values[sortField] = highest + numberStep * (at + 1)

@@ -73,6 +73,13 @@ test('a script may say what must be filled', () => {
   expect(host.formError).toEqual(['请填写', '坏了'])
 })
 
+test('nobody has to fill what the model has lost', () => {
+  const host = formOf({ name: '', qty: 0 })
+  host.lostfields.head = ['name']
+  host.changeRule(['name', 'qty'])
+  expect([host.checkValidate(), host.fieldErrors]).toEqual([false, { qty: '数量不能为空' }])
+})
+
 test('a pattern that is none is told and blocks nobody', () => {
   const host = formOf({ zip: '1' })
   Object.assign(host.inputControls[2] ?? {}, { regex: '(' })

@@ -51,7 +51,9 @@ export const rules: HostFeature<Rules> = (host) => {
 
   function addRules(made: Made, inputs?: ControlDescriptor[]): void {
     for (const control of recordInputs(inputs)) {
-      if (isClosedToApprover(host, control.field ?? '')) continue
+      const { field = '' } = control
+      // Their inputs are closed.
+      if (isClosedToApprover(host, field) || host.lostfields.head.includes(field)) continue
       addRule(made, control)
       ruled.add(control.field)
     }

@@ -273,6 +273,14 @@ test('lines without a value to pivot by have their own columns, and columns end 
   expect([heads(), ...texts()]).toEqual(['a|b|n', 'z||3'])
 })
 
+test('pivoted rows whose model has lost a field can neither be written nor come and go', async () => {
+  const { grid } = await show(turning, months())
+  const open = () => [grid.canWriteCell(grid.pivotData[0] ?? {}, 'M1$n'), grid.canChangeRows()]
+  expect(open()).toEqual([true, true])
+  grid.config.lacksfields = true
+  expect(open()).toEqual([false, false])
+})
+
 test('what went into the body can be taken back', async () => {
   const { grid } = await show(turning, months())
   for (const n of [9, 5]) {

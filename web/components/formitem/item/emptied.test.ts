@@ -21,6 +21,9 @@ test.each([
   ['select', 'string', 'a', undefined],
   ['select', 'number', 1, undefined],
   ['refer', 'string', 'a', ''],
+  // A draft has emptied it, and the record still holds a value.
+  ['number', 'number', null, undefined],
+  ['select', 'string', null, undefined],
 ])('a %s box over a %s field that is emptied says so to the server', (type, dbtype, stored, cleared) => {
   const host = fakeHost([edits], {
     formlock: false,

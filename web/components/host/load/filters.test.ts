@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { expect, test } from 'vitest'
+import { nextTick } from 'vue'
+import { expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { formHost } from '../testing'
 import { enterFilters } from './filters'
@@ -41,4 +42,18 @@ test('what the address of a form says of a filter goes before its default', () =
     '2023',
     2024,
   ])
+})
+
+test('lists follow a filter to the next day, but not while a record is being changed', async () => {
+  const followFilter = vi.fn()
+  const inputControls = [{ field: 'f', type: 'date', isfilter: 1, options: { defaultValue: '@@curdate' } }]
+  const host = formHost({ inputControls, followFilter })
+  enterFilters(host)
+  host.vostate = 'edit'
+  host.loginInfo.curDate = '2027/01/05'
+  await nextTick()
+  expect(followFilter).not.toHaveBeenCalled()
+  host.vostate = 'browse'
+  await nextTick()
+  expect(followFilter).toHaveBeenCalledExactlyOnceWith('f', { sys_auto: '1' })
 })

@@ -4,10 +4,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor, GridColumn, TableDescriptor } from '@common/design'
 import { toasts } from '@/lib/testing'
 import { edits } from '../edits'
+import { lostValues } from '../record/read'
 import { saveRequest } from '../record/request'
 import { fakeHost } from '../testing'
 import { walks } from '../walks'
-import { closeLostInputs, dropLostFields } from './lost-fields'
+import { closeLostInputs, tellLostFields } from './lost-fields'
 
 vi.mock('@/lib/messages')
 beforeEach(() => vi.clearAllMocks())
@@ -53,6 +54,22 @@ test('inputs for what the model has lost are closed and named, and no others', (
   expect(host.gridControls[0]?.cols.map(({ editable }) => editable)).toEqual([0, 1])
 })
 
+test('a pivoted grid that has lost a field is only read, and named', () => {
+  const cols = ['part', 'from', 'qty'].map((field): GridColumn => ({ field, label: field, editable: 1 }))
+  const grid = (name: string, datasource: string, bpivot: number): TableDescriptor => ({
+    type: 'table',
+    name,
+    datasource,
+    bpivot,
+    cols,
+  })
+  const list = [grid('turned', 'parts', 1), grid('plain', 'parts', 0), grid('other', 'costs', 1)]
+  const host = fakeHost([], { lostfields, controls: { form: {}, list } })
+  closeLostInputs(host)
+  expect(told()).toEqual(['“from”', '“turned”'])
+  expect(host.gridControls.map(({ lacksfields }) => lacksfields)).toEqual([true, undefined, undefined])
+})
+
 test('what a formula writes into a lost field of a line does not reach the server', () => {
   const host = fakeHost([edits], { lostfields })
   const row = { part: 'x', from: 'Ulm' }
@@ -61,10 +78,16 @@ test('what a formula writes into a lost field of a line does not reach the serve
   expect(JSON.parse(request.body)).toEqual({ parts: [{ part: 'x' }] })
 })
 
-test('a draft tells what it holds in lost fields, and its lines can be saved without', () => {
+test('a new record holds nothing of the last one in lost fields, and lists keep their rows', () => {
+  const host = fakeHost([walks()], { lostfields })
+  host.bodyitems.seen = { type: 'datalist', dscode: 'seen', items: {} }
+  expect(lostValues(host, { bike: 'blue', seen: 'x', name: 'a' })).toEqual({ bike: 'blue' })
+  expect(lostValues(host)).toEqual({ bike: undefined })
+})
+
+test('a draft tells what it holds in lost fields', () => {
   const host = fakeHost([walks()], { lostfields })
   const draft = { name: 'a', bike: 'blue', seen: '', parts: [{ part: 'x', from: 'Ulm' }, { from: null }] }
-  dropLostFields(host, draft)
-  expect(draft).toEqual({ name: 'a', parts: [{ part: 'x' }, {}] })
+  tellLostFields(host, draft)
   expect(told()).toEqual(['“bike”、“from”'])
 })

@@ -4,7 +4,7 @@ import { isOff, isOn, type ControlDescriptor, type GridColumn } from '@common/de
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
-import { editingGrids, lineInputsOf, rowsOf } from '../bodies'
+import { editingGrids, keepsRows, lineInputsOf, rowsOf } from '../bodies'
 import type { FormHost, Row } from '../host'
 import { followParts, headInputsOf, withParts } from '../parts'
 import { showsOnly } from '../record/defaults'
@@ -12,14 +12,17 @@ import { showsOnly } from '../record/defaults'
 /**
  * A design that was saved before its model lost a field goes on asking for it, and nothing that is entered there could be
  * stored. So these inputs are closed, and whoever opens the form reads their names. Fields that were never in the model
- * are the page's own, and stay as they are.
+ * are the page's own, and stay as they are. Pivoted grids make one line of several that are alike in all other fields: these
+ * are only read.
  */
 export function closeLostInputs(host: FormHost): void {
   const closed = new WeakSet<object>()
   function close(): void {
-    const { inputs, columns } = lostInputs(host)
+    const { inputs, columns, grids } = lostInputs(host)
     const isNew = (control: ControlDescriptor) => !closed.has(toRaw(control))
     const [newInputs, newColumns] = [inputs.filter(isNew), columns.filter(isNew)]
+    const pivoted = grids.filter((grid) => isOn(grid.bpivot) && !grid.lacksfields)
+    const readOnly = pivoted.filter((grid) => keepsRows(host, grid) && grid.cols.some(isOpenColumn))
     const names = [
       ...newInputs.filter(isOpenInput).map(({ title, field = '' }) => title || field),
       ...newColumns.filter(isOpenColumn).map(({ label, field = '' }) => label || field),
@@ -29,19 +32,27 @@ export function closeLostInputs(host: FormHost): void {
       input.options = { ...input.options, disabled: true, required: false, notempty: false }
     for (const column of newColumns)
       Object.assign(column, { editable: 0, edittype: undefined, allownull: true })
+    for (const grid of pivoted) grid.lacksfields = true
     tell('数据模型中已没有这些字段，不能填写：{0}。请联系表单的设计人员', names)
+    tell(
+      '这些交叉表用到数据模型中已没有的字段，只能查看：{0}。请联系表单的设计人员',
+      readOnly.map(({ title, name }) => title || name),
+    )
   }
   close()
   host.scope.run(() => followParts(host, close))
 }
 
-function lostInputs(host: FormHost): { inputs: ControlDescriptor[]; columns: GridColumn[] } {
+function lostInputs(host: FormHost) {
   const { head, bodies } = host.lostfields
   const among =
     (fields: readonly string[]) =>
     ({ field = '', isfilter }: ControlDescriptor) =>
       fields.includes(field) && !isOn(isfilter)
   const lines = Object.entries(bodies).filter(([, fields]) => fields.length)
+  const found = lines.flatMap(([body, fields]) =>
+    editingGrids(host, body).map((grid) => ({ grid, columns: grid.cols.filter(among(fields)) })),
+  )
   return {
     inputs: [
       ...headInputsOf(host).filter(among(head)),
@@ -51,11 +62,8 @@ function lostInputs(host: FormHost): { inputs: ControlDescriptor[]; columns: Gri
           .filter(among(fields)),
       ),
     ],
-    columns: lines.flatMap(([body, fields]) =>
-      editingGrids(host, body)
-        .flatMap(({ cols }) => cols)
-        .filter(among(fields)),
-    ),
+    columns: found.flatMap(({ columns }) => columns),
+    grids: found.filter(({ columns }) => columns.some(({ useradded }) => !useradded)).map(({ grid }) => grid),
   }
 }
 
@@ -68,20 +76,13 @@ function isOpenInput(input: ControlDescriptor): boolean {
 
 const isOpenColumn = ({ visible, editable }: GridColumn) => !isOff(visible) && isOn(editable)
 
-/** A draft may be older than the model. Lines that hold something in a lost field could not be saved any more. */
-export function dropLostFields(host: FormHost, draft: Row): void {
+/** A draft may be older than the model: what was entered into a lost field can still be read there. */
+export function tellLostFields(host: FormHost, draft: Row): void {
   const { head, bodies } = host.lostfields
-  const dropped = new Set<string>()
-  const drop = (row: Row, fields: readonly string[]) => {
-    for (const field of fields) {
-      if (!isEmptyText(row[field])) dropped.add(field)
-      delete row[field]
-    }
-  }
-  drop(draft, head)
-  for (const [body, fields] of Object.entries(bodies))
-    for (const row of rowsOf(draft, body)) drop(row, fields)
-  tell('数据模型中已没有这些字段，暂存的内容不会保存：{0}', [...dropped])
+  const heldIn = (rows: readonly Row[], fields: readonly string[]) =>
+    fields.filter((field) => rows.some((row) => !isEmptyText(row[field])))
+  const held = Object.entries(bodies).flatMap(([body, fields]) => heldIn(rowsOf(draft, body), fields))
+  tell('数据模型中已没有这些字段，暂存的内容不会保存：{0}', [...heldIn([draft], head), ...held])
 }
 
 function tell(text: string, names: readonly string[]): void {

@@ -13,6 +13,12 @@ test('a cell that a script has taken out of its row is sent as an emptied one', 
   expect(changedRows(items, [row], []).map(({ sent }) => sent.qty)).toEqual([null])
 })
 
+test('a cell that only an unanswered save has filled is emptied with its line', () => {
+  const row: BodyRow = { id: '1' }
+  countUnchanged([row])
+  expect(changedRows(items, [row], [], ['1']).map(({ sent }) => sent)).toMatchObject([{ id: '1', qty: null }])
+})
+
 test('rows count as changed when they differ from their start, whoever has written into them', () => {
   const stored: BodyRow[] = reactive(['1', '2', '3', '4'].map((id) => ({ id, qty: 5 })))
   const blank: BodyRow = { qty: null, line_sortno: 10, sys_zolvaflag: '' }

@@ -101,10 +101,11 @@ export function changedRows(
     const isCopy = seen.has(identity)
     seen.add(identity)
     const start = isCopy ? undefined : (starts.get(row) ?? starts.get(toRaw(former.get(identity) ?? row)))
-    if (!isFlagged(row) && !isUnsure.has(identity) && !differs(items, row, start)) continue
+    const mayDiffer = isUnsure.has(identity)
+    if (!isFlagged(row) && !mayDiffer && !differs(items, row, start)) continue
     const sent = {
       ...inModelTerms(items, storedRow(row)),
-      ...emptiedIn(items, row, start),
+      ...emptiedIn(items, row, start, mayDiffer ? Object.keys(items) : []),
       sys_zolvaflag: '1',
       ...(isCopy && { [keyField]: null }),
     }

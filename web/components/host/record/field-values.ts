@@ -55,7 +55,7 @@ function modelValue(item: Items[string] | undefined, value: unknown): unknown {
 
 /**
  * Number boxes empty a field by `undefined`, and scripts by `delete`. The server keeps what is absent, so these say `null`:
- * the fields that held something before, or may have been stored since.
+ * the fields that were there before, if only as emptied ones of a draft, or may have been stored since.
  */
 export function emptiedIn(
   items: Items,
@@ -64,7 +64,7 @@ export function emptiedIn(
   unsure: readonly string[] = [],
 ): RowFromClient {
   const emptied = Object.keys(items).filter(
-    (field) => row[field] === undefined && (!isBlank(before?.[field]) || unsure.includes(field)),
+    (field) => row[field] === undefined && (before?.[field] !== undefined || unsure.includes(field)),
   )
   return Object.fromEntries(emptied.map((field) => [field, null]))
 }

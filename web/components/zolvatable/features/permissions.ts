@@ -30,10 +30,12 @@ export const isRequired = (grid: Grid, { field, allownull }: GridColumn): boolea
 
 export const permissions: GridFeature<Permissions> = (grid) => {
   const approvable = () => grid.config.approveeditablecols ?? []
+  const isReadOnly = () => grid.isPivoted && !!grid.config.lacksfields
 
   return {
     canWriteCell(_row, field) {
       const { parent } = grid
+      if (isReadOnly()) return false
       if (!parent?.isapproving) return !parent?.formlock || !grid.isRecordBody
       return (
         (!grid.isRecordBody || parent.vostate !== 'browse') &&
@@ -48,6 +50,7 @@ export const permissions: GridFeature<Permissions> = (grid) => {
     },
     canChangeRows() {
       const { parent } = grid
+      if (isReadOnly()) return false
       return isApart(grid) || !parent?.isapproving || (parent.vostate !== 'browse' && approvable().length > 0)
     },
     isDemanded(field = '', byDesign) {
