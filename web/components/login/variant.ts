@@ -58,7 +58,7 @@ const fullRules: SignInRules = {
   checksPassword: true,
   guidesCode: true,
   changesFor: 'recorded',
-  change: { kinds: 'rule', showsOld: true, closable: false, translated: false },
+  change: { kinds: 'rule', showsOld: true, closable: false, translated: true },
   changeStays: false,
 }
 
