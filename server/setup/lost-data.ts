@@ -2,7 +2,7 @@
 import { companyOf } from '../company/company'
 import { lostFieldsOf } from '../company/lost-fields'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
-import { whereOf } from '../company/where'
+import { sharingOf } from '../company/where'
 import type { Db, Sql } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import type { Choice } from '../rights/design-uses'
@@ -92,10 +92,11 @@ function lostChoices(db: Db, model: DataModel, gone: ReadonlyMap<string, Choice[
     fields.flatMap((field) =>
       (gone.get(`${name}.${field.name}`) ?? []).flatMap((choice) => {
         if (choice.code === choice.name) return []
-        const holding = whereOf(
-          [{ kind: 'in', field: field.name, values: [choice.code] }],
-          new Map([[field.name, field]]),
-        )
+        // The field may have another type since, in which the code is no value.
+        const holding =
+          field.type === 'list'
+            ? sharingOf(field, [choice.code])
+            : { text: `${quoteName(field.name)} = ?`, values: [choice.code] }
         const found = countOf(db, table, what, holding)
         return found
           ? `${fileOf(model)} has no choice "${choice.name}" for "${field.title}" any more, and ${found} with it: people read its code "${choice.code}" there, until the choice comes back or the field gets another one`

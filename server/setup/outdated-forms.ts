@@ -95,18 +95,19 @@ function lostField(
 
 /** Nobody can read anything through a limit by a field that is not there. */
 function lostLimits({ models, lists }: Company, { title, limits }: Form): string[] {
-  const limited = [
-    ...[...limits.records]
-      .map(([code, limit]) => ({ limit, model: models.get(code) }))
-      .map(({ limit, model }) => ({ limit, fields: model && recordFields(model) })),
-    ...[...limits.lists].map(([name, limit]) => ({ limit, fields: lists.get(name)?.fields })),
-  ]
-  return limited
-    .flatMap(({ limit, fields }) => (fields && unknownField(limit.condition, fields)) ?? [])
-    .map(
-      (name) =>
-        `The form "${title}" can't show its data, for its 限定条件 names "${name}", which is no field any more: change it in the form designer`,
-    )
+  const ofRecords = [...limits.records].map(([code, { condition }]) => {
+    const model = models.get(code)
+    return model && unknownField(condition, recordFields(model))
+  })
+  const ofLists = [...limits.lists].map(([name, { condition }]) => {
+    const list = lists.get(name)
+    return list && unknownField(condition, list.fields)
+  })
+  return [...ofRecords, ...ofLists].flatMap((name) =>
+    name === undefined
+      ? []
+      : `The form "${title}" can't show its data, for its 限定条件 names "${name}", which is no field any more: change it in the form designer`,
+  )
 }
 
 /** Where a designer has changed choices. Filters may offer fewer. */
