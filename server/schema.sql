@@ -367,7 +367,7 @@ create table platform_texts (
 -- The demo's files that have been taken over: what people have deleted since does not come back.
 create table taken_files (
   path text primary key,
-  content text not null default '' -- of a design that follows its file: a fingerprint, and the rights that it gave; of fields: their choices
+  content text not null default '' -- of a design that follows its file: a fingerprint, and the rights that it gave; of fields: their titles and choices
 );
 
 -- Form designs at which somebody is working: nobody else changes them meanwhile.

@@ -83,7 +83,7 @@ function upgrade(db: Db, raw: Database.Database, { folder, schema, fingerprint, 
       const inTheWay = upgradeTables(raw, schema)
       if (inTheWay.length)
         throw new StartFailure(
-          `The data in ${folder} is kept otherwise: ${inTheWay.map(placeOf).join(', ')}. Fields keep their types and models their key, so give them back the old one or a new name. "npm run reset" lays all data aside and begins afresh`,
+          `The data in ${folder} is kept otherwise: ${inTheWay.map(placeOf).join(', ')}. Fields keep their types, models their key and bodies their model's file, so give them back the old one or a new name. "npm run reset" lays all data aside and begins afresh`,
         )
       db.run('update schema_state set fingerprint = ?', fingerprint)
     })

@@ -6,6 +6,7 @@ import {
   type DesignPage,
   type ListedDesign,
 } from '../../common/designs'
+import { companyFiles } from '../../common/wire/stamp'
 import { companyOf, findModel } from '../company/company'
 import { count } from '../core/fields'
 import { madeOnce, making } from '../core/made-once'
@@ -42,7 +43,7 @@ const designs = `designs (kind, code, title, state, saver, saved) as (
 /** `?2` is looked for. */
 const found = `with ${designs}, found as (
   select kind, code, title, state,
-    coalesce((select name from people where code = saver), '') as saver, saved
+    coalesce((select name from people where code = saver), iif(saver = '${companyFiles}', saver, '')) as saver, saved
   from designs where instr(lower(title), lower(?2)) > 0 or instr(lower(code), lower(?2)) > 0
 )`
 

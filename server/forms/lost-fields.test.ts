@@ -20,13 +20,14 @@ async function call(name: string, values: Values): Promise<Answer> {
   return (await ask(name, Object.fromEntries(sent), bo)).json()
 }
 
-const save = (head: Values, steps: Values[] = []) =>
-  call('sysrun_savevodata', { vo: 'trip', head, body: { steps }, bodydel: {} })
+const save = (head: Values, steps: Values[] = [], tolls: Values[] = []) =>
+  call('sysrun_savevodata', { vo: 'trip', head, body: { steps, tolls }, bodydel: {} })
 
 it('hands out what stands in a lost field, but to no copy, takes it back untouched, and refuses what is entered there', async () => {
   // As tables are after their model has lost these.
   db.script(
-    "alter table vo_trip add column since text not null default ''; alter table vb_steps add column fee real",
+    `alter table vo_trip add column since text not null default ''; alter table vb_steps add column fee real;
+     create table vb_tolls (linekey integer primary key, headid text references vo_trip, line_sortno integer, fee real)`,
   )
   const { KeyID: keyid } = (await save({ name: 'Elbe' }, [{ what: 'wash' }])).result
   db.run("update vo_trip set since = '2027-01-05' where keyid = ?", keyid)
@@ -39,7 +40,7 @@ it('hands out what stands in a lost field, but to no copy, takes it back untouch
   expect([...copy.head, ...copy.steps].flatMap((row) => Object.keys(row).filter(isLost))).toEqual([])
   expect((await call('sysrun_formdata', { formid: 'trip_cards' })).lostfields).toEqual({
     head: ['since'],
-    bodies: { steps: ['fee'], costs: [] },
+    bodies: { steps: ['fee'], costs: [], tolls: ['fee'] },
   })
 
   // A page that was open before sends them still.
@@ -51,10 +52,12 @@ it('hands out what stands in a lost field, but to no copy, takes it back untouch
     save({ keyid, since: '2027/01/06' }),
     save({ keyid }, [{ ...line, fee: 3 }]),
     save({ keyid }, [{ what: 'new', fee: 2.5 }]),
+    save({ keyid }, [], [{ fee: 4 }]),
     save({ name: 'Oder', since: '2027/01/05' }),
   ])
   expect(faults.map(({ msg }) => /“(\w+)”已不在数据模型中/.exec(msg)?.[1])).toEqual([
     'since',
+    'fee',
     'fee',
     'fee',
     'since',

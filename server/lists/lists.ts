@@ -5,7 +5,15 @@ import { dayOf } from '../core/dates'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
 import { allowedList } from '../rights/forms'
-import { fieldsOf, findSource, plainFilters, readPage, selectionOf, type Selection } from './selection'
+import {
+  fieldsOf,
+  findSource,
+  plainFilters,
+  readPage,
+  refuseLostFilters,
+  selectionOf,
+  type Selection,
+} from './selection'
 import { createMemory } from './memory'
 import { totalsOf } from './totals'
 
@@ -68,6 +76,7 @@ export const listOperations = [
     async (asked, context) => {
       const { user, rest, now, requestSize } = context
       const source = findSource('lists', asked.typeid, context)
+      refuseLostFilters(context.db, source, asked.filtervalues)
       const filters = { ...plainFilters(rest), ...asked.filtervalues }
       const given = { ...rest, ...asked.limitvalues }
       const visible = allowedList(asked.typeid.toLowerCase(), context, { formid: asked.formid, given })

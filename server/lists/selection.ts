@@ -2,6 +2,7 @@ import type { Condition } from '../../common/condition/parse'
 import type { FilterMeaning, FilterValues } from '../../common/wire/filter-values'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
+import { lostFieldsOf } from '../company/lost-fields'
 import { isNumber, type ModelField } from '../company/model'
 import { bindParameters } from '../company/parameters'
 import type { Source } from '../company/source'
@@ -15,7 +16,7 @@ import {
   sharingOf,
   whereOf,
 } from '../company/where'
-import type { Row, Sql } from '../core/database'
+import type { Db, Row, Sql } from '../core/database'
 import type { SortEntry } from '../core/fields'
 import { refuse, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
@@ -97,6 +98,17 @@ function filtersOf({ fields, params }: Source, filters: FilterValues): Sql[] {
     const field = Object.hasOwn(params, name) ? undefined : findField(fields, name)
     return field && value.trim() ? filterOf(field, value, meaning ?? guessed(field, value)) : []
   })
+}
+
+/** A page may still have a filter for a field that its model has lost: every row would pass for one that was found. */
+export function refuseLostFilters(db: Db, { model, fields, params }: Source, filters: FilterValues): void {
+  const unknown = Object.keys(filters).filter(
+    (name) => !Object.hasOwn(params, name) && !findField(fields, name),
+  )
+  if (!model || !unknown.length) return
+  const { head } = lostFieldsOf(db, model)
+  const lost = unknown.find((name) => head.includes(name))
+  if (lost !== undefined) refuse(`字段“${lost}”已不在数据模型中，不能按它查询。请联系表单的设计人员`)
 }
 
 /** Where nobody says what a value stands for, several choices are joined by ",". */

@@ -34,10 +34,12 @@ export function nextNumber(
 /** A model whose file has another name now was counted under the former one. */
 function lastGiven(db: Db, { code }: DataModel, series: string): number {
   const { models } = companyOf(db)
-  const counted = db
-    .all<{ model: string; last: number }>('select model, last from number_series where series = ?', series)
-    .filter(({ model }) => model === code || !models.has(model))
-  return Math.max(0, ...counted.map(({ last }) => last))
+  const counted = db.all<{ model: string; last: number }>(
+    'select model, last from number_series where series = ?',
+    series,
+  )
+  const own = counted.find(({ model }) => model === code)
+  return own?.last ?? Math.max(0, ...counted.flatMap(({ model, last }) => (models.has(model) ? [] : last)))
 }
 
 /** Typed numbers may have more digits than can be counted on from. */

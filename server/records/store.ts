@@ -109,9 +109,13 @@ export function refuseLost(db: Db, model: DataModel, { head, bodies }: RecordFro
   const lost = lostFieldsOf(db, model)
   const keyid = String(head.keyid ?? '')
   refuseEntries(lost.head, [head], () => readHead(db, model, keyid))
-  for (const body of model.bodies ?? [])
-    refuseEntries(lost.bodies[body.name] ?? [], bodies[body.name] ?? [], ({ linekey }) =>
-      db.one(`select * from ${bodyTableOf(body)} where linekey = ? and headid = ?`, lineKey(linekey), keyid),
+  for (const [name, fields] of Object.entries(lost.bodies))
+    refuseEntries(fields, bodies[name] ?? [], ({ linekey }) =>
+      db.one(
+        `select * from ${bodyTableOf({ name })} where linekey = ? and headid = ?`,
+        lineKey(linekey),
+        keyid,
+      ),
     )
 }
 

@@ -3,15 +3,16 @@ import { expect, it } from 'vitest'
 import { walkControls, type ControlDescriptor } from '../../common/design'
 import type { Tile } from '../../common/wire/frame'
 import { companyFiles } from '../../common/wire/stamp'
-import { findModel, type AttendanceGroup, type Person, type Staff } from '../company/company'
+import { findModel, type AttendanceGroup, type MenuEntry, type Person, type Staff } from '../company/company'
 import type { DataModel, ModelField } from '../company/model'
 import type { SourceFile } from '../company/source'
 import type { Db } from '../core/database'
 import type { User } from '../core/operation'
 import { saveShared } from '../core/stamps'
 import { checkDesigner } from '../forms/designs'
+import { findSource, refuseLostFilters } from '../lists/selection'
 import { nextNumber } from '../records/numbers'
-import { designOf, formsOf } from '../rights/stored-forms'
+import { designOf, formsOf, rereadForm } from '../rights/stored-forms'
 import { oddFolder, saveDesign, type TestFolder } from './company-testing'
 import { slipsIn } from './slips'
 
@@ -28,6 +29,7 @@ interface Change {
 
 const people = 'company/people.json'
 const trip = 'models/trip.json'
+const user: User = { code: 'bo', name: 'Bo', rights: ['user', 'designer'], company: '' }
 const numberIn = (db: Db, code: string) =>
   nextNumber(db, findModel(db, code), { prefix: 'T-', digits: 3 }, '2026-12-31')
 
@@ -48,6 +50,9 @@ const lostData: Change[] = [
   },
   {
     name: 'rows lose a field and a whole body',
+    meanwhile(db) {
+      saveDesign(db, 'trip')
+    },
     files({ edit }) {
       edit<DataModel>(trip, (model) => {
         const [steps] = model.bodies ?? []
@@ -57,7 +62,51 @@ const lostData: Change[] = [
     says: [
       'has no field "steps.what" any more',
       'has no body "costs" any more, in which people have entered 1 row',
+      '"Trip with cards" asks for "steps.what"',
+      '"Trips" asks for "steps.what"',
+      '"Trips" asks for "costs"',
     ],
+  },
+  {
+    name: 'lists lose a field by which pages filter and limit them',
+    meanwhile(db) {
+      saveDesign(db, 'trip_list', ({ list }) => {
+        list.push({ type: 'text', field: 'size_list', isfilter: true })
+      })
+      db.run(
+        `update form_data_sets set definition = json_set(definition, '$.clocksql', 'sort = 1') where form = 'trip_list'`,
+      )
+      rereadForm(db, 'trip_list')
+    },
+    files({ edit }) {
+      edit<DataModel>(trip, (model) => {
+        model.fields = model.fields.filter(({ name }) => name !== 'size' && name !== 'sort')
+      })
+    },
+    says: [
+      'has no field "size" any more',
+      'has no field "sort" any more',
+      '"Trip with cards" asks for "size"',
+      '"All trips" asks for "size"',
+      '"All trips" asks for "sort"',
+      '"All trips" can\'t show its data, for its 限定条件 names "sort"',
+    ],
+    then(db) {
+      const list = findSource('lists', 'trip_list', { db, user })
+      const filters = (name: string) => ({ [name]: { value: 'wide' } })
+      expect(() => refuseLostFilters(db, list, filters('size'))).toThrow('“size”已不在数据模型中')
+      refuseLostFilters(db, list, filters('name'))
+      refuseLostFilters(db, list, filters('of_a_script'))
+    },
+  },
+  {
+    name: 'a choice goes that a record holds',
+    files({ edit }) {
+      edit<DataModel>(trip, ({ fields }) => {
+        for (const { choices } of fields) choices?.splice(1)
+      })
+    },
+    says: ['has no choice "Week" for "Kind" any more, and 1 record with it'],
   },
   {
     name: 'a model gets another name',
@@ -80,6 +129,9 @@ const lostData: Change[] = [
     ],
     then(db) {
       expect(numberIn(db, 'tour')).toBe('T-202612002')
+      // From now on it has numbers of its own, whatever others had that are gone.
+      db.run('update number_series set last = 40 where model = ?', 'trip')
+      expect(numberIn(db, 'tour')).toBe('T-202612003')
     },
   },
   {
@@ -152,6 +204,21 @@ const designs: Change[] = [
     },
   },
   {
+    name: 'no menu names a list any more, and the form of its records gets another field',
+    files({ edit }) {
+      edit<MenuEntry[]>('company/menu.json', (groups) => {
+        for (const group of groups) group.items = []
+      })
+      edit<DataModel>('models/place.json', ({ fields }) => {
+        fields.push({ name: 'lake', title: 'Lake', type: 'text' })
+      })
+    },
+    says: [],
+    then(db) {
+      expect(formsOf(db).get('place')?.uses.inputs).toContainEqual(expect.objectContaining({ field: 'lake' }))
+    },
+  },
+  {
     name: 'a designer has changed a data set in a version that noted no savers of them',
     meanwhile(db) {
       db.run("update taken_files set content = '' where path like 'forms/%'")
@@ -208,7 +275,6 @@ function choicesOn(db: Db, id: string): string[][] {
 
 /** Saves a design from a page that was opened when the form had this stamp. */
 function saveAsOpened(db: Db, id: string, stamp: string): void {
-  const user: User = { code: 'bo', name: 'Bo', rights: ['user', 'designer'], company: '' }
   const sent = { stamp, newid: '', attempt: '' }
   saveShared({ table: 'forms', key: { id } }, { design: '{"list":[]}' }, sent, { db, user, now: new Date() })
 }
@@ -245,10 +311,7 @@ const staff: Change[] = [
     },
     says: [],
     then(db) {
-      checkDesigner('trip', {
-        db,
-        user: { code: 'bo', name: 'Bo', rights: ['user', 'designer'], company: '' },
-      })
+      checkDesigner('trip', { db, user })
     },
   },
   {

@@ -2,6 +2,7 @@ import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { moveKept } from '../forms/kept-for-grids'
 import { formsNamed, linksIn, namedForm } from '../frame/menu-pages'
+import { formsOf } from '../rights/stored-forms'
 import { followDesign, isMade, madePath, type FormFile } from './form-files'
 import { listForm, referenceForm } from './list-forms'
 import { recordForm } from './record-form'
@@ -16,11 +17,16 @@ export function makeFirstPages(db: Db, now: Date): void {
   const make = (id: string, form: FormFile) => followDesign(db, madePath(id), id, form, now)
   const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
 
-  const pages = linksIn(company).flatMap(({ address }) => {
+  const named = linksIn(company).map(({ address }) => {
     const { name = '', isRecord } = namedForm(address) ?? {}
     const list = isRecord && models.has(name) ? undefined : lists.get(name)
-    return [{ list, model: list?.model ?? models.get(name) }]
+    return { list, model: list?.model ?? models.get(name) }
   })
+  // Other pages may lead to those that no menu names any more.
+  const made = [...formsOf(db).values()]
+    .filter(({ id }) => isMade(db, id))
+    .map((form) => ({ list: lists.get(form.lists[0] ?? ''), model: models.get(form.models[0] ?? '') }))
+  const pages = [...named, ...made]
   // A list opens its records in the form of their model. These come first: a list gives way to them.
   for (const { model } of pages) {
     if (!model) continue

@@ -2,16 +2,20 @@
 import { companyOf } from '../company/company'
 import { lostFieldsOf } from '../company/lost-fields'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
-import type { Db } from '../core/database'
+import { sharingOf } from '../company/where'
+import type { Db, Sql } from '../core/database'
 import { quoteName } from '../core/quote-name'
+import type { Choice } from '../rights/design-uses'
+import { goneChoices } from './field-words'
 
 /** Each in a line, with the way back. */
 export function lostData(db: Db): string[] {
   const { models } = companyOf(db)
   const owners = new Map([...models.values()].map((model) => [tableOf(model), fileOf(model)]))
   const bodies = new Set([...models.values()].flatMap((model) => (model.bodies ?? []).map(bodyTableOf)))
+  const gone = goneChoices(db)
   return [
-    ...[...models.values()].flatMap((model) => lostFields(db, model)),
+    ...[...models.values()].flatMap((model) => [...lostFields(db, model), ...lostChoices(db, model, gone)]),
     ...recordTables(db).flatMap(({ table, head }) => {
       if (owners.has(table) || bodies.has(table)) return []
       if (!head) return lostModel(db, table.replace('vo_', ''))
@@ -73,6 +77,35 @@ function holdsValues(db: Db, table: string, column: string): boolean {
   return found !== undefined
 }
 
+/** Texts that never were choices are none here either, and a code that reads like its name is no loss. */
+function lostChoices(db: Db, model: DataModel, gone: ReadonlyMap<string, Choice[]>): string[] {
+  const tables = [
+    { name: `model ${model.code}`, table: tableOf(model), fields: model.fields, what: 'record' },
+    ...(model.bodies ?? []).map((body) => ({
+      name: `body ${body.name}`,
+      table: bodyTableOf(body),
+      fields: body.fields,
+      what: 'row',
+    })),
+  ]
+  return tables.flatMap(({ name, table, fields, what }) =>
+    fields.flatMap((field) =>
+      (gone.get(`${name}.${field.name}`) ?? []).flatMap((choice) => {
+        if (choice.code === choice.name) return []
+        // The field may have another type since, in which the code is no value.
+        const holding =
+          field.type === 'list'
+            ? sharingOf(field, [choice.code])
+            : { text: `${quoteName(field.name)} = ?`, values: [choice.code] }
+        const found = countOf(db, table, what, holding)
+        return found
+          ? `${fileOf(model)} has no choice "${choice.name}" for "${field.title}" any more, and ${found} with it: people read its code "${choice.code}" there, until the choice comes back or the field gets another one`
+          : []
+      }),
+    ),
+  )
+}
+
 function lostBody(db: Db, table: string, file: string): string[] {
   const rows = countOf(db, table, 'row')
   return rows
@@ -97,9 +130,15 @@ function lostModel(db: Db, code: string): string[] {
 }
 
 const wayBack = (what: string) =>
-  `it all comes back with the ${what}. To call a ${what} otherwise, change its "title" alone`
+  `it all comes back with the ${what}. To call a ${what} otherwise, change its "title" alone${what === 'field' ? '' : ', and on pages that a designer has saved'}`
 
-function countOf(db: Db, table: string, what: string): string {
-  const { count = 0 } = db.one<{ count: number }>(`select count(*) as count from ${table}`) ?? {}
+function countOf(
+  db: Db,
+  table: string,
+  what: string,
+  { text, values }: Sql = { text: '1', values: [] },
+): string {
+  const { count = 0 } =
+    db.one<{ count: number }>(`select count(*) as count from ${table} where ${text}`, ...values) ?? {}
   return count ? `${count} ${what}${count === 1 ? '' : 's'}` : ''
 }

@@ -1,27 +1,32 @@
 /** Forms that designers have saved follow their models no more. What they ask for in vain, or lack, a start tells. */
 import { walkStored } from '../../common/design'
-import { companyOf } from '../company/company'
+import { companyOf, type Company } from '../company/company'
 import { lostFieldsOf } from '../company/lost-fields'
 import type { DataModel } from '../company/model'
+import { recordFields } from '../company/tables'
 import type { Db } from '../core/database'
+import { unknownField } from '../rights/limits'
 import { designOf, formsOf, type Form } from '../rights/stored-forms'
-import { lostChoices } from './field-choices'
+import { fieldPlaces, fieldsIn, type FieldPlace } from './field-places'
 
 /** Each in a line. */
 export function outdatedForms(db: Db): string[] {
-  const { models } = companyOf(db)
+  const company = companyOf(db)
+  const { models } = company
   const forms = [...formsOf(db).values()].filter(({ isSuspended }) => !isSuspended)
   const designs = new Map(forms.map((form) => [form, designOf(db, form.id)]))
-  return [
-    ...forms.flatMap((form) => {
-      const used = form.models.flatMap((code) => models.get(code) ?? [])
-      return [
-        ...used.flatMap((model) => [...lostFields(db, form, model), ...lostLines(form, model)]),
-        ...lostChoices(db, form, designs.get(form)?.list),
-      ]
-    }),
-    ...[...models.values()].flatMap((model) => lostSteps(model, designs)),
-  ]
+  const fields = fieldsIn(company)
+  const lost = lostIn(db)
+  const lines = forms.flatMap((form) => {
+    const places = fieldPlaces(company, form, designs.get(form)?.list)
+    return [
+      ...places.flatMap((place) => lostField(form, place, lost)),
+      ...lostLimits(company, form),
+      ...form.models.flatMap((code) => models.get(code) ?? []).flatMap((model) => lostLines(form, model)),
+      ...places.flatMap((place) => lostChoices(form, place, fields)),
+    ]
+  })
+  return [...new Set(lines), ...[...models.values()].flatMap((model) => lostSteps(model, designs))]
 }
 
 /** What people do with a record where its model says so. For deciding, each form has a place by itself. */
@@ -49,14 +54,75 @@ function lostSteps(model: DataModel, designs: ReadonlyMap<Form, ReturnType<typeo
     )
 }
 
-function lostFields(db: Db, form: Form, model: DataModel): string[] {
-  const { head } = lostFieldsOf(db, model)
-  return form.uses.inputs
-    .filter(({ field, isOpen }) => isOpen && head.includes(field))
-    .map(
-      ({ field }) =>
-        `The form "${form.title}" asks for "${field}", which models/${model.code}.json has no more: take it out in the form designer`,
-    )
+interface LostField {
+  name: string
+  file: string
+}
+
+/** The fields that models have lost, and with them the lists over these, by the names of `fieldsIn`. */
+function lostIn(db: Db): Map<string, LostField> {
+  const { models, lists, refers } = companyOf(db)
+  const found = new Map<string, LostField>()
+  for (const model of models.values()) {
+    const file = `models/${model.code}.json`
+    const { head, bodies } = lostFieldsOf(db, model)
+    for (const name of head) found.set(`model ${model.code}.${name}`, { name, file })
+    for (const [kind, sources] of Object.entries({ list: lists, refer: refers }))
+      for (const source of sources.values())
+        for (const name of source.model === model ? head : [])
+          if (!source.fields.has(name)) found.set(`${kind} ${source.name}.${name}`, { name, file })
+    for (const [body, names] of Object.entries(bodies)) {
+      const isWhole = !model.bodies?.some(({ name }) => name === body)
+      for (const name of names)
+        found.set(`body ${body}.${name}`, { name: isWhole ? body : `${body}.${name}`, file })
+    }
+  }
+  return found
+}
+
+function lostField(
+  { title }: Form,
+  { field, isOpen }: FieldPlace,
+  fields: ReadonlyMap<string, LostField>,
+): string[] {
+  const lost = fields.get(field)
+  return lost && isOpen
+    ? [
+        `The form "${title}" asks for "${lost.name}", which ${lost.file} has no more: take it out in the form designer`,
+      ]
+    : []
+}
+
+/** Nobody can read anything through a limit by a field that is not there. */
+function lostLimits({ models, lists }: Company, { title, limits }: Form): string[] {
+  const ofRecords = [...limits.records].map(([code, { condition }]) => {
+    const model = models.get(code)
+    return model && unknownField(condition, recordFields(model))
+  })
+  const ofLists = [...limits.lists].map(([name, { condition }]) => {
+    const list = lists.get(name)
+    return list && unknownField(condition, list.fields)
+  })
+  return [...ofRecords, ...ofLists].flatMap((name) =>
+    name === undefined
+      ? []
+      : `The form "${title}" can't show its data, for its 限定条件 names "${name}", which is no field any more: change it in the form designer`,
+  )
+}
+
+/** Where a designer has changed choices. Filters may offer fewer. */
+function lostChoices(
+  form: Form,
+  { field, isFilter, choiceLists }: FieldPlace,
+  fields: ReturnType<typeof fieldsIn>,
+): string[] {
+  const { file, title, choices: all } = fields.get(field) ?? { choices: [] }
+  return choiceLists.flatMap(({ choices }) => {
+    const missing = all.filter(({ code }) => !choices.some((choice) => choice.code === code))
+    if (isFilter || !missing.length) return []
+    const names = missing.map(({ name }) => `"${name}"`).join(', ')
+    return `The form "${form.title}" has choices of its own for "${title}" and lacks ${names}, which ${file} has: add what is missing in the form designer, or people read codes there`
+  })
 }
 
 function lostLines({ title, uses }: Form, { code, bodies = [] }: DataModel): string[] {

@@ -1,7 +1,7 @@
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { assignToForms } from '../forms/kept-for-grids'
-import { renewChoices } from './field-choices'
+import { renewWords } from './field-words'
 import { makeFirstPages } from './first-pages'
 import { noteDataSetSavers } from './form-files'
 import { givePasswords, type FirstPasswords } from './first-passwords'
@@ -21,7 +21,7 @@ export function takeCompany(db: Db, now: Date, count?: number): { isNew: boolean
     if (isNewFile(db, 'savers of data sets')) noteDataSetSavers(db)
     takeFiles(db, count, now)
     makeFirstPages(db, now)
-    renewChoices(db, now)
+    renewWords(db, now)
     renewMenu(db)
     if (isNew) companyOf(db).begin?.(db, now)
     return { isNew }
