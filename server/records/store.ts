@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { awaitsNumber } from '../../common/awaits-number'
 import { isEmptyText } from '../../common/blank'
-import { longestName } from '../../common/input-limits'
 import { shortened } from '../../common/shortened'
 import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { lostFieldsOf } from '../company/lost-fields'
@@ -300,9 +299,7 @@ function mergeRows(db: Db, body: ModelBody, headid: string, rows: RowFromClient[
   let last = lastPlace(db, table, headid)
   for (const row of rows) {
     const key = lineKey(row.linekey)
-    const hasLongText = body.fields.some(({ name }) => String(row[name]).length > longestName)
-    const stored =
-      hasLongText && kept.has(key) ? db.one(`select * from ${table} where linekey = ?`, key) : undefined
+    const stored = kept.has(key) ? db.one(`select * from ${table} where linekey = ?`, key) : undefined
     const values = changedValues(body.fields, row, stored)
     const place = isEmptyText(row.line_sortno) ? NaN : Number(row.line_sortno)
     if (Number.isFinite(place)) {

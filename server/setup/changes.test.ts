@@ -245,7 +245,7 @@ const designs: Change[] = [
     files({ edit }) {
       edit<DataModel>('models/place.json', (model) => Object.assign(model, { rights: 'admin' }))
     },
-    says: [],
+    says: ['"Trips" can pick from refers/place.json', '"Guides" can pick from refers/place.json'],
     then(db) {
       const pages = ['place', 'place_list', 'form_refer_place', 'guide_list']
       expect(pages.map((id) => formsOf(db).get(id)?.rights)).toEqual(['admin', 'admin', 'admin', 'user'])

@@ -58,7 +58,7 @@ function lostFields(db: Db, model: DataModel): string[] {
       .filter(([entry, column]) => !model[entry] && holdsValues(db, tableOf(model), column))
       .map(
         ([entry]) =>
-          `${file} has no "${entry}" any more: records that had gone through it can be changed, and count as before when it comes back`,
+          `${file} has no "${entry}" any more: records that had gone through it can be changed, and count as before when it comes back${entry === 'flow' ? waitingFor(db, model) : ''}`,
       ),
     ...places
       .filter(({ table, name }) => holdsValues(db, table, name))
@@ -68,6 +68,15 @@ function lostFields(db: Db, model: DataModel): string[] {
       ),
   ]
 }
+
+function waitingFor(db: Db, { code }: DataModel): string {
+  const running = runningIn(db, code)
+  return running ? `. Until then nobody can decide on the ${running} that wait for an approval` : ''
+}
+
+const runningIn = (db: Db, code: string): number =>
+  db.one<{ count: number }>('select count(*) as count from flow_runs where model = ? and running = 1', code)
+    ?.count ?? 0
 
 function holdsValues(db: Db, table: string, column: string): boolean {
   if (!db.one('select 1 from pragma_table_xinfo(?) where name = ?', table, column)) return false
@@ -117,12 +126,9 @@ function lostBody(db: Db, table: string, file: string): string[] {
 
 function lostModel(db: Db, code: string): string[] {
   const records = countOf(db, `vo_${code}`, 'record')
-  const running = db.one<{ count: number }>(
-    'select count(*) as count from flow_runs where model = ? and running = 1',
-    code,
-  )
-  const underWay = running?.count
-    ? `, ${running.count} of them on the way through an approval, which nobody can decide or withdraw`
+  const running = runningIn(db, code)
+  const underWay = running
+    ? `, ${running} of them on the way through an approval, which nobody can decide or withdraw`
     : ''
   return records
     ? [`There is no models/${code}.json any more, but ${records}${underWay}: ${wayBack('model')}`]

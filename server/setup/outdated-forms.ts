@@ -3,8 +3,11 @@ import { walkStored } from '../../common/design'
 import { companyOf, type Company } from '../company/company'
 import { lostFieldsOf } from '../company/lost-fields'
 import type { DataModel } from '../company/model'
+import { rightsOf } from '../company/source'
 import { recordFields } from '../company/tables'
 import type { Db } from '../core/database'
+import type { Right } from '../core/operation'
+import { isClosedTo } from '../core/rights'
 import { unknownField } from '../rights/limits'
 import { designOf, formsOf, type Form } from '../rights/stored-forms'
 import { fieldPlaces, fieldsIn, type FieldPlace } from './field-places'
@@ -22,6 +25,7 @@ export function outdatedForms(db: Db): string[] {
     return [
       ...places.flatMap((place) => lostField(form, place, lost)),
       ...lostLimits(company, form),
+      ...closedReferences(company, form),
       ...form.models.flatMap((code) => models.get(code) ?? []).flatMap((model) => lostLines(form, model)),
       ...places.flatMap((place) => lostChoices(form, place, fields)),
     ]
@@ -108,6 +112,19 @@ function lostLimits({ models, lists }: Company, { title, limits }: Form): string
       ? []
       : `The form "${title}" can't show its data, for its 限定条件 names "${name}", which is no field any more: change it in the form designer`,
   )
+}
+
+/** What people can't pick any more on a form that they may use, since the records that it shows are closed to them. */
+function closedReferences({ refers }: Company, { title, rights, uses }: Form): string[] {
+  const users = rights.split(',').map((right) => ({ rights: [right as Right] }))
+  return [...uses.inputs, ...uses.columns].flatMap(({ isOpen, reference }) => {
+    const name = reference?.type.toLowerCase() ?? ''
+    const source = refers.get(name)
+    const isClosed = source && rightsOf(source).some((asked) => users.some((user) => isClosedTo(user, asked)))
+    return isOpen && isClosed
+      ? `Not everybody who may use the form "${title}" can pick from refers/${name}.json, since its records are closed to them: give the reference "rights" of its own, such as "${rights}"`
+      : []
+  })
 }
 
 /** Where a designer has changed choices. Filters may offer fewer. */
