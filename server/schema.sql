@@ -31,7 +31,7 @@ create table people (
   sms_check integer not null default 0, -- 1: signs in with a code sent to the mobile number
   password text not null, -- hashed; empty: gets the first one at the next start
   must_change integer not null default 0, -- 1: chooses a new password before the next session
-  demo_password integer not null default 1 -- 1 until its owner has chosen another than the first one
+  demo_password integer not null default 1 -- until its owner has chosen another: 1 for one that all share, 2 for a first one of their own
 );
 
 -- Where people may work beside the company of their department.

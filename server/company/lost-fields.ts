@@ -4,7 +4,10 @@ import { companyOf } from './company'
 import { bodyTableOf, rowColumns, tableOf, type DataModel, type ModelBody, type ModelField } from './model'
 import { ownNames } from './tables'
 
-/** Tables keep the columns of fields that their models have lost. Forms may read them, and nobody writes there. */
+/**
+ * Tables keep the columns of fields that their models have lost. Forms that were designed before go on reading them, and
+ * write there what they compute. Nobody enters anything.
+ */
 export function lostFieldsOf(db: Db, model: DataModel): LostFields {
   const lostIn = (table: string, own: readonly string[], fields: readonly ModelField[]) => {
     const known = new Set([...own, ...fields.map(({ name }) => name)])
@@ -40,3 +43,30 @@ function lostBodies(db: Db, model: DataModel): Pick<ModelBody, 'name' | 'fields'
     )
     .flatMap(({ name }) => (known.has(name) ? [] : { name: name.replace('vb_', ''), fields: [] }))
 }
+
+/** The model as it is for a page that has closed the inputs of these lost fields, and goes on computing what they hold. */
+export function withLostFields(db: Db, model: DataModel, closed: LostFields): DataModel {
+  const lost = lostFieldsOf(db, model)
+  const typed = (table: string, names: readonly string[], known: readonly string[] = []): ModelField[] =>
+    names
+      .filter((name) => known.includes(name))
+      .map((name) => ({ name, title: name, type: typeOf(db, table, name) }))
+  return {
+    ...model,
+    fields: [...model.fields, ...typed(tableOf(model), lost.head, closed.head)],
+    ...(model.bodies && {
+      bodies: model.bodies.map((body) => ({
+        ...body,
+        fields: [
+          ...body.fields,
+          ...typed(bodyTableOf(body), lost.bodies[body.name] ?? [], closed.bodies[body.name]),
+        ],
+      })),
+    }),
+  }
+}
+
+/** As the last start that had the field noted it. */
+const typeOf = (db: Db, table: string, name: string): ModelField['type'] =>
+  db.one<{ type: ModelField['type'] }>('select type from field_types where field = ?', `${table}.${name}`)
+    ?.type ?? 'text'

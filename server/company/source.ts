@@ -52,7 +52,7 @@ export const rightsOf = ({ rights, origins }: Pick<Source, 'rights' | 'origins'>
   typeof rights === 'string' ? [rights] : origins.flatMap((model) => model.rights ?? [])
 
 /** The models whose tables a query names. */
-function modelsIn(sql: string, models: ReadonlyMap<string, DataModel>): DataModel[] {
+export function modelsIn(sql: string, models: ReadonlyMap<string, DataModel>): DataModel[] {
   const words = new Set(sql.toLowerCase().split(/\W+/))
   return [...models.values()].filter((model) =>
     [tableOf(model), ...(model.bodies ?? []).map(bodyTableOf)].some((table) => words.has(table)),

@@ -6,9 +6,11 @@ import { dataSetTypes, type DataSetDefinition } from '../../common/wire/data-set
 import { companyOf } from '../company/company'
 import { recordFields } from '../company/tables'
 import type { Fields } from '../company/where'
+import { modelsIn } from '../company/source'
 import type { Db } from '../core/database'
 import { making } from '../core/made-once'
 import { operation, record, refuse, reply, text } from '../core/operation'
+import { isClosedTo } from '../core/rights'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader, designLimit, noteDesigner } from '../forms/designs'
 import { isQuery, storedQuery } from '../lists/data-sources'
@@ -49,8 +51,12 @@ function definitionOf(sent: Sent): DataSetDefinition {
  * no form has shown yet is every designer's.
  */
 function checkSource(definition: DataSetDefinition, caller: Caller): void {
-  const { ctype, cvoucherno = '', clistcode = '', crefertype = '' } = definition
+  const { ctype, cvoucherno = '', clistcode = '', crefertype = '', csql = '' } = definition
   const { models, lists, refers } = companyOf(caller.db)
+  const closed = isQuery(definition)
+    ? modelsIn(csql, models).find(({ rights }) => isClosedTo(caller.user, rights))
+    : undefined
+  if (closed) refuse(`没有使用数据模型[${closed.code}]的权限`)
   if (ctype === 'datamodel' && models.has(cvoucherno)) {
     if (formsWithModel(caller.db, cvoucherno).length && !mayUseModel(cvoucherno, caller))
       refuse(`没有使用数据模型[${cvoucherno}]的权限`)

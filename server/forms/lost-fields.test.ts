@@ -20,8 +20,8 @@ async function call(name: string, values: Values): Promise<Answer> {
   return (await ask(name, Object.fromEntries(sent), bo)).json()
 }
 
-const save = (head: Values, steps: Values[] = [], tolls: Values[] = []) =>
-  call('sysrun_savevodata', { vo: 'trip', head, body: { steps, tolls }, bodydel: {} })
+const save = (head: Values, steps: Values[] = [], tolls: Values[] = [], lostfields = {}) =>
+  call('sysrun_savevodata', { vo: 'trip', head, body: { steps, tolls }, bodydel: {}, lostfields })
 
 it('hands out what stands in a lost field, but to no copy, takes it back untouched, and refuses what is entered there', async () => {
   // As tables are after their model has lost these.
@@ -29,6 +29,7 @@ it('hands out what stands in a lost field, but to no copy, takes it back untouch
     `alter table vo_trip add column since text not null default ''; alter table vb_steps add column fee real;
      create table vb_tolls (linekey integer primary key, headid text references vo_trip, line_sortno integer, fee real)`,
   )
+  db.run("insert into field_types (field, type) values ('vo_trip.since', 'date')")
   const { KeyID: keyid } = (await save({ name: 'Elbe' }, [{ what: 'wash' }])).result
   db.run("update vo_trip set since = '2027-01-05' where keyid = ?", keyid)
   db.run('update vb_steps set fee = 2.5 where headid = ?', keyid)
@@ -62,4 +63,10 @@ it('hands out what stands in a lost field, but to no copy, takes it back untouch
     'fee',
     'since',
   ])
+
+  // One that has closed the inputs goes on computing what stands there.
+  const lostfields = { head: ['since', 'cno'], bodies: { steps: ['fee'] } }
+  expect((await save({ keyid, since: '2027/01/06' }, [{ ...line, fee: 3 }], [], lostfields)).msg).toBe('')
+  const stored = 'select since, fee from vo_trip join vb_steps on headid = keyid where keyid = ?'
+  expect(db.one(stored, keyid)).toEqual({ since: '2027-01-06', fee: 3 })
 })

@@ -2,7 +2,7 @@ import { awaitsNumber } from '../../common/awaits-number'
 import type { FieldLink } from '../../common/following-fields'
 import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { findModel } from '../company/company'
-import { lostFieldsOf } from '../company/lost-fields'
+import { lostFieldsOf, withLostFields } from '../company/lost-fields'
 import { recordLimit, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
@@ -49,6 +49,13 @@ const rowLists = listsOf((value): value is RowFromClient => typeof value === 'ob
 const rowFromClient: Field<RowFromClient> = async (value, name) =>
   (await record(value, name)) as RowFromClient
 const nameLists = listsOf((value) => typeof value === 'string')
+
+/** What the page knows to be gone. Its inputs are closed there, so that only the page itself writes these fields. */
+const lostFields: Field<LostFields> = async (value, name) => {
+  const { head = [], bodies = {} } = (await record(value, name)) as Partial<LostFields>
+  const areNames = [head, ...Object.values(bodies)].every(Array.isArray)
+  return areNames ? { head, bodies } : refuse(`参数 ${name} 不是有效的记录`)
+}
 
 /** Nobody removes more files in one edit. */
 const mostRemoved = 1000
@@ -155,15 +162,17 @@ export const recordOperations = [
         body: rowLists,
         bodydel: rowLists,
         filedel: removedFiles,
+        lostfields: lostFields,
       },
       right: 'user',
       changes: 'again',
       bodyLimit: recordLimit,
     },
     (values, context) => {
-      const { vo, formid, editkey, attempt, unanswered, head, body, bodydel, filedel } = values
+      const { vo, formid, editkey, attempt, unanswered, head, body, bodydel, filedel, lostfields } = values
       const { db, user, now, businessDate } = context
       const model = findModel(db, vo)
+      const onPage = withLostFields(db, model, lostfields)
       for (const lists of [body, bodydel]) {
         checkRowCount(Object.values(lists).reduce((sum, { length }) => sum + length, 0))
       }
@@ -173,9 +182,9 @@ export const recordOperations = [
       const save = (whole: RecordFromClient) => {
         // A save may hand the record to somebody else: only who repeats it needs no right to it any more.
         allowedRecord(vo, String(head.keyid ?? ''), context)
-        refuseLost(db, model, whole)
+        refuseLost(db, onPage, whole)
         removeFiles(db, user, owner, filedel)
-        const share = approverShare(db, model, whole, {
+        const share = approverShare(db, onPage, whole, {
           person: user.code,
           links: linksOf(formid, model, context),
         })
@@ -183,7 +192,7 @@ export const recordOperations = [
           allowedModel(vo, context, head.keyid ? 'button_edit' : 'button_add', String(head.keyid ?? ''))
         const saved = share
           ? saveRecord(db, share.model, share.received, { ...saver, isApprover: true })
-          : saveRecord(db, model, whole, saver)
+          : saveRecord(db, onPage, whole, saver)
         claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
         const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
         noteAction(db, { model: vo, key: saved, kind, text, person: user.code, now })

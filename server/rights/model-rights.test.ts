@@ -34,3 +34,15 @@ it('a reference with rights of its own lets others pick from such records', asyn
   expect((await server.ask('sysrun_getreferdata', { typeid: 'customer' }, clerk)).payload).toContain('C0001')
   Object.assign(customers ?? {}, { rights })
 })
+
+it('designers write queries over what is open to themselves', async () => {
+  Object.assign(models.get('order') ?? {}, { rights: 'admin' })
+  const save = async (csql: string) => {
+    const ds = { formid: 'everybody', cdscode: 'own', ctype: 'userdef', csql, cparams: '{}' }
+    return (await server.ask('sysrun_savedatacollection', { ds: JSON.stringify(ds) }, designer)).json<{
+      msg: string
+    }>().msg
+  }
+  expect(await save('select ccode from VO_Order')).toContain('[order]')
+  expect(await save('select ccode from vo_customer')).toBe('')
+})

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { expect, it, onTestFinished } from 'vitest'
 import { hashPassword, passwordFault } from '../accounts/password-check'
 import type { Person } from '../company/company'
@@ -76,6 +76,16 @@ it('gives everybody a secret of their own, in a file that knows them until they 
   for (const person of ['ana', 'ben', 'eva']) await choose(db, person, 'plum-Tree-7')
   await open()
   expect(existsSync(fileIn(data))).toBe(false)
+})
+
+it('leaves passwords that were handed out as they are when the file is put away', async () => {
+  const { data, open, passwords } = smallCompany()
+  const db = await open()
+  const { ben } = passwords()
+  rmSync(fileIn(data))
+  await open()
+  expect(await accepts(db, 'ben', ben)).toBe(true)
+  expect(toChoose(db)).toEqual(['ana', 'ben'])
 })
 
 it('leaves nobody with a password that nobody knows when a start breaks off', async () => {

@@ -53,25 +53,20 @@ const withoutPassword = (db: Db) => codesOf(db, "password = ''")
 /** `forAll`: also to those who have one that is not their own choice. */
 async function share(db: Db, password: string, forAll: boolean): Promise<void> {
   db.run(
-    `update people set password = ?
-     where demo_password = 1 and (? or password = '') and code in (select code from ${colleagues})`,
+    `update people set password = ?, demo_password = 1
+     where demo_password > 0 and (? or password = '') and code in (select code from ${colleagues})`,
     await hashPassword(password),
     Number(forAll),
   )
 }
 
 async function giveOwn(db: Db, folder: string): Promise<FirstPasswords> {
-  const unchosen = codesOf(db, 'demo_password = 1')
   // One that all shared counts as none.
-  const own = passwordsOf(folder, unchosen).map(([code]) => code)
-  db.run(
-    `update people set password = '' where demo_password = 1 and code not in (select value from json_each(?))`,
-    JSON.stringify(own),
-  )
+  db.run("update people set password = '' where demo_password = 1")
   const people = withoutPassword(db)
   const count = await handOut(db, folder, people, { isFirst: true })
   // The files may say nothing of it.
-  db.run("update people set must_change = 1 where demo_password = 1 and password <> ''")
+  db.run('update people set must_change = 1 where demo_password = 2')
   return {
     people,
     note: count ? `First passwords, of ${count} who have not chosen their own: ${fileIn(folder)}` : '',
@@ -89,7 +84,7 @@ export async function handOut(
   people: readonly string[],
   { isFirst = false } = {},
 ): Promise<number> {
-  const waiting = codesOf(db, "password <> '' and (demo_password = 1 or must_change = 1)")
+  const waiting = codesOf(db, "password <> '' and (demo_password = 2 or must_change = 1)")
   const kept = passwordsOf(
     folder,
     waiting.filter((code) => !people.includes(code)),
@@ -101,7 +96,7 @@ export async function handOut(
   for (const [at, code] of people.entries())
     db.run(
       'update people set password = ?, demo_password = ?, must_change = 1 where code = ?',
-      ...[hashed[at] ?? '', Number(isFirst), code],
+      ...[hashed[at] ?? '', isFirst ? 2 : 0, code],
     )
   return kept.length + made.length
 }

@@ -64,7 +64,7 @@ function renewPerson(db: Db, person: Person, positionName: string): void {
      on conflict do update set name = excluded.name, department = excluded.department, position = excluded.position,
        position_name = excluded.position_name, rights = excluded.rights, kind = excluded.kind,
        mobile = excluded.mobile, email = excluded.email, sms_check = excluded.sms_check,
-       must_change = iif(demo_password = 1, excluded.must_change, must_change)`,
+       must_change = iif(demo_password > 0, excluded.must_change, must_change)`,
     ...[code, name, department, position, positionName, rights, kind, mobile, email],
     ...[person.confirmsBySms, person.mustChangePassword].map((is) => Number(is ?? false)),
   )

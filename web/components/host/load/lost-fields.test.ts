@@ -8,7 +8,7 @@ import { lostValues } from '../record/read'
 import { saveRequest } from '../record/request'
 import { fakeHost } from '../testing'
 import { walks } from '../walks'
-import { closeLostInputs, tellLostFields } from './lost-fields'
+import { closeLostInputs, tellLostLines } from './lost-fields'
 
 vi.mock('@/lib/messages')
 beforeEach(() => vi.clearAllMocks())
@@ -70,14 +70,6 @@ test('a pivoted grid that has lost a field is only read, and named', () => {
   expect(host.gridControls.map(({ lacksfields }) => lacksfields)).toEqual([true, undefined, undefined])
 })
 
-test('what a formula writes into a lost field of a line does not reach the server', () => {
-  const host = fakeHost([edits], { lostfields })
-  const row = { part: 'x', from: 'Ulm' }
-  const parts = { name: 'parts', grid: undefined, isSent: true, deleted: [], all: [row] }
-  const request = saveRequest(host, [{ ...parts, rows: [{ row, place: 0, sent: row }] }])
-  expect(JSON.parse(request.body)).toEqual({ parts: [{ part: 'x' }] })
-})
-
 test('a new record holds nothing of the last one in lost fields, and lists keep their rows', () => {
   const host = fakeHost([walks()], { lostfields })
   host.bodyitems.seen = { type: 'datalist', dscode: 'seen', items: {} }
@@ -85,9 +77,11 @@ test('a new record holds nothing of the last one in lost fields, and lists keep 
   expect(lostValues(host)).toEqual({ bike: undefined })
 })
 
-test('a draft tells what it holds in lost fields', () => {
-  const host = fakeHost([walks()], { lostfields })
-  const draft = { name: 'a', bike: 'blue', seen: '', parts: [{ part: 'x', from: 'Ulm' }, { from: null }] }
-  tellLostFields(host, draft)
-  expect(told()).toEqual(['“bike”、“from”'])
+test('a draft tells of its lines in a table that is gone', () => {
+  const host = fakeHost([walks()], {
+    lostfields: { ...lostfields, bodies: { ...lostfields.bodies, tolls: ['fee'] } },
+  })
+  host.voucherinfo.bodys = ['parts']
+  tellLostLines(host, { name: 'a', parts: [{ part: 'x', from: 'Ulm' }], tolls: [{ fee: 3 }] })
+  expect(told()).toEqual(['“tolls”'])
 })

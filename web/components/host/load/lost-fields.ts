@@ -1,5 +1,4 @@
 import { toRaw } from 'vue'
-import { isEmptyText } from '@common/blank'
 import { isOff, isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
@@ -10,8 +9,8 @@ import { followParts, headInputsOf, withParts } from '../parts'
 import { showsOnly } from '../record/defaults'
 
 /**
- * A design that was saved before its model lost a field goes on asking for it, and nothing that is entered there could be
- * stored. So these inputs are closed, and whoever opens the form reads their names. Fields that were never in the model
+ * A design that was saved before its model lost a field goes on asking for it, and nobody else would see what is entered
+ * there. So these inputs are closed, and whoever opens the form reads their names. Fields that were never in the model
  * are the page's own, and stay as they are. Pivoted grids make one line of several that are alike in all other fields: these
  * are only read.
  */
@@ -76,13 +75,14 @@ function isOpenInput(input: ControlDescriptor): boolean {
 
 const isOpenColumn = ({ visible, editable }: GridColumn) => !isOff(visible) && isOn(editable)
 
-/** A draft may be older than the model: what was entered into a lost field can still be read there. */
-export function tellLostFields(host: FormHost, draft: Row): void {
-  const { head, bodies } = host.lostfields
-  const heldIn = (rows: readonly Row[], fields: readonly string[]) =>
-    fields.filter((field) => rows.some((row) => !isEmptyText(row[field])))
-  const held = Object.entries(bodies).flatMap(([body, fields]) => heldIn(rowsOf(draft, body), fields))
-  tell('数据模型中已没有这些字段，暂存的内容不会保存：{0}', [...heldIn([draft], head), ...held])
+/** A draft may be older than the model: lines of a table that is gone since have no place any more. */
+export function tellLostLines(host: FormHost, draft: Row): void {
+  const { bodys } = host.voucherinfo
+  const lost = Object.keys(host.lostfields.bodies).filter(
+    (body) => !bodys.includes(body) && rowsOf(draft, body).length,
+  )
+  const titleOf = (body: string) => editingGrids(host, body)[0]?.title || body
+  tell('数据模型中已没有这些明细，暂存的内容不会保存：{0}', lost.map(titleOf))
 }
 
 function tell(text: string, names: readonly string[]): void {

@@ -58,12 +58,12 @@ function modelValue(item: Items[string] | undefined, value: unknown): unknown {
  * the fields that were there before, if only as emptied ones of a draft, or may have been stored since.
  */
 export function emptiedIn(
-  items: Items,
+  fields: readonly string[],
   row: Row,
   before: Row | undefined,
   unsure: readonly string[] = [],
 ): RowFromClient {
-  const emptied = Object.keys(items).filter(
+  const emptied = fields.filter(
     (field) => row[field] === undefined && (before?.[field] !== undefined || unsure.includes(field)),
   )
   return Object.fromEntries(emptied.map((field) => [field, null]))
@@ -72,10 +72,11 @@ export function emptiedIn(
 export const emptiedFields = ({
   data,
   headitems,
+  lostfields,
   headbefore,
   unanswered,
-}: Pick<FormHost, 'data' | 'headitems' | 'headbefore' | 'unanswered'>): RowFromClient =>
-  emptiedIn(headitems, data, headbefore, unanswered.fields)
+}: Pick<FormHost, 'data' | 'headitems' | 'lostfields' | 'headbefore' | 'unanswered'>): RowFromClient =>
+  emptiedIn([...Object.keys(headitems), ...lostfields.head], data, headbefore, unanswered.fields)
 
 const periods: Record<string, DateKind> = { week: 'week', month: 'month', year: 'year' }
 

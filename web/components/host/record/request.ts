@@ -53,14 +53,7 @@ function rowsNow(host: FormHost, body: string, grid?: TableDescriptor): BodyRow[
 export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
   const sent = bodies.filter(({ isSent }) => isSent)
   const byName = (rowsIn: (body: SavedBody) => BodyRow[]) =>
-    JSON.stringify(
-      Object.fromEntries(
-        sent.map((body) => {
-          const lost = host.lostfields.bodies[body.name] ?? []
-          return [body.name, rowsIn(body).map((row) => lineFromClient(row, lost))]
-        }),
-      ),
-    )
+    JSON.stringify(Object.fromEntries(sent.map((body) => [body.name, rowsIn(body).map(lineFromClient)])))
   const draft = host.drafttries?.()
   return {
     savekey: host.savekey,
@@ -74,21 +67,20 @@ export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
     body: byName(({ rows }) => rows.map((row) => row.sent)),
     bodydel: byName(({ deleted }) => deleted),
     filedel: JSON.stringify(host.fileedits.removed),
+    lostfields: JSON.stringify(host.lostfields),
   }
 }
 
-/** Nobody can type into lost fields, but formulas and references may still write there, which must not stop the save. */
-const lineFromClient = (row: BodyRow, lost: readonly string[]): RowFromClient =>
-  Object.fromEntries(
-    Object.entries(row).flatMap(([field, value]) => (lost.includes(field) ? [] : [[field, value ?? null]])),
-  )
+const lineFromClient = (row: BodyRow): RowFromClient =>
+  Object.fromEntries(Object.entries(row).map(([field, value]) => [field, value ?? null]))
 
 /** Fields that never held anything are left out. */
 function headFromClient(host: FormHost): RowFromClient {
-  const { data, headitems } = host
+  const { data, headitems, lostfields } = host
   const record = toRaw(data)
   const head: Row = {}
-  for (const field of Object.keys(headitems)) {
+  // References and formulas of the page go on filling what its model has lost.
+  for (const field of [...Object.keys(headitems), ...lostfields.head]) {
     const value = record[field]
     head[field] = Array.isArray(value) ? value.join(',') : value
   }
