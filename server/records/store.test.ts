@@ -46,13 +46,13 @@ it('keeps what is absent and empties what is null, in the head as in lines', () 
   expect(saved({})).toMatchObject([filled, filled])
   expect(saved(valuesOf([]))).toMatchObject([emptied, emptied])
 
-  // Pages round to the model's decimals. What has more since before these were fewer stays until somebody enters another.
+  // What has more decimals since before the model had fewer stays until somebody enters another.
   saved({ f_number: 1.5 })
   for (const { fields: all } of [model, ...(model.bodies ?? [])])
     for (const field of all) if (field.name === 'f_number') field.precision = 0
   for (const [sent, stored] of [
-    [2, 1.5],
-    [3, 3],
+    [1.5, 1.5],
+    [2.5, 3],
   ])
     expect(saved({ f_number: sent ?? null })).toMatchObject([{ f_number: stored }, { f_number: stored }])
   db.close()

@@ -39,12 +39,9 @@ function checkLength({ title, length = longestText }: ModelField, text: string):
   if (isCut(text)) refuse(`“${title}”只有原文的开头部分，不能保存，请打开原单据复制全文`)
 }
 
-/** A value that stays as it is may be longer than is taken today, and a number may have more decimals. */
-export function changedValue(field: ModelField, received: unknown, stored: SqlValue | undefined): SqlValue {
-  if (stored !== undefined && received === stored) return stored
-  const value = storedValue(field, received)
-  return typeof stored === 'number' && value === storedValue(field, stored) ? stored : value
-}
+/** A value that stays as it is may be longer than is taken today, or a number have more decimals. */
+export const changedValue = (field: ModelField, received: unknown, stored: SqlValue | undefined): SqlValue =>
+  stored !== undefined && received === stored ? stored : storedValue(field, received)
 
 const flags = new Map([
   ['1', 1],

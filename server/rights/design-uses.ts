@@ -199,7 +199,8 @@ const datePatterns = new Map<unknown, string>([
 const datePatternOf = ({ datetype, viewtype }: Record<string, unknown>) =>
   datePatterns.get(datetype || viewtype)
 
-const listTypes = new Set<unknown>(['select', 'radio', 'radiogroup', 'checkboxgroup'])
+/** Controls that list what can be chosen. */
+export const listTypes = new Set<unknown>(['select', 'radio', 'radiogroup', 'checkboxgroup'])
 const textIn = (value: unknown) => String(value ?? '')
 
 function choicesOf(

@@ -1,10 +1,10 @@
 /** Where designs hold what the company's files say of a field: its title, and the names of its choices. */
 import { isOff, isOn, recordsIn, rowControls, walkStored, type GridColumn } from '../../common/design'
 import { splitFilterKey } from '../../common/filter-key'
-import { listName } from '../../common/source-names'
+import { apart, listName } from '../../common/source-names'
 import type { Company } from '../company/company'
 import { approvalStates, type ModelField } from '../company/model'
-import type { Choice } from '../rights/design-uses'
+import { listTypes, type Choice } from '../rights/design-uses'
 import type { Form } from '../rights/stored-forms'
 
 export interface FieldWords {
@@ -72,7 +72,8 @@ export function fieldPlaces(company: Company, form: Form, list: unknown): FieldP
         isOpen: ![options.disabled, options.breadonly, options.locked].some(isOn),
         title: control.title,
         rename: (title) => (control.title = title),
-        choiceLists: choiceList(options, 'options'),
+        // Ticks and switches have values of their own, and some lists get theirs from elsewhere.
+        choiceLists: hasOwnChoices(type, options) ? choiceList(options, 'options') : [],
       },
     ]
   })
@@ -94,7 +95,8 @@ function tableOfRows(
   source: string,
 ): string {
   const name = listName(source).toLowerCase()
-  if (models.get(code)?.bodies?.some((body) => body.name === name)) return `body ${name}`
+  const isBody = !source.startsWith(apart) && models.get(code)?.bodies?.some((body) => body.name === name)
+  if (isBody) return `body ${name}`
   const refer = definitions.find(({ ctype, cdscode }) => ctype === 'refer' && cdscode.toLowerCase() === name)
   if (refer) return `refer ${refer.crefertype?.toLowerCase()}`
   return `${lists.has(name) ? 'list' : 'body'} ${name}`
@@ -107,6 +109,9 @@ function filteredField({ definitions }: Form, filter: string): string {
   return `list ${list?.clistcode?.toLowerCase() ?? ''}.${field}`
 }
 
+const hasOwnChoices = (type: unknown, { bremote, browdata }: Record<string, unknown>): boolean =>
+  listTypes.has(type) && ![bremote, browdata].some(isOn)
+
 /** What an entry calls the code and the name of a choice. */
 const entryNames = { enumarr: ['code', 'name'], options: ['value', 'label'] } as const
 
@@ -117,7 +122,10 @@ function choiceList(holder: unknown, key: keyof typeof entryNames): ChoiceList[]
   const [code, name] = entryNames[key]
   return [
     {
-      choices: entries.map((entry) => ({ code: String(entry[code]), name: String(entry[name]) })),
+      choices: entries.map((entry) => ({
+        code: String(entry[code]),
+        name: String(entry[name] ?? entry[code]),
+      })),
       replace(choices) {
         owner[key] = choices.map((choice) => {
           const entry = entries.find((one) => String(one[code]) === choice.code)

@@ -97,7 +97,7 @@ it('brings in step each word that no designer has changed, also after a start wi
   expect(wordsOn(last)).toEqual({
     untouched: ['Status', 'late Too late'],
     'in another order': ['Status', 'late Too late'],
-    'called otherwise': ['State', 'new Fresh', 'late Too late'],
+    'called otherwise': ['State', 'late Too late', 'new Fresh'],
     'left out': ['Status', 'late Too late'],
     'in the filter of a second list': ['Status', 'late Too late'],
   })

@@ -90,6 +90,8 @@ function renewedChoices(own: Choice[], before: Choice[], after: Choice[]): Choic
   const choices = [...followed, ...added]
   if (!choices.length) return after
   const isInOrder = own.map(({ code }) => code).join('\n') === before.map(({ code }) => code).join('\n')
-  const place = ({ code }: Choice) => after.findIndex((choice) => choice.code === code)
+  // What a designer has reworded stays when the model has it no more: behind the others.
+  const places = new Map(after.map(({ code }, place) => [code, place]))
+  const place = ({ code }: Choice) => places.get(code) ?? after.length
   return isInOrder ? choices.sort((a, b) => place(a) - place(b)) : choices
 }

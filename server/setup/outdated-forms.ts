@@ -9,8 +9,10 @@ import type { Db } from '../core/database'
 import type { Right } from '../core/operation'
 import { isClosedTo } from '../core/rights'
 import { unknownField } from '../rights/limits'
+import type { Choice } from '../rights/design-uses'
 import { designOf, formsOf, type Form } from '../rights/stored-forms'
 import { fieldPlaces, fieldsIn, type FieldPlace } from './field-places'
+import { goneChoices } from './field-words'
 
 /** Each in a line. */
 export function outdatedForms(db: Db): string[] {
@@ -20,6 +22,7 @@ export function outdatedForms(db: Db): string[] {
   const designs = new Map(forms.map((form) => [form, designOf(db, form.id)]))
   const fields = fieldsIn(company)
   const lost = lostIn(db)
+  const gone = goneChoices(db)
   const lines = forms.flatMap((form) => {
     const places = fieldPlaces(company, form, designs.get(form)?.list)
     return [
@@ -27,7 +30,7 @@ export function outdatedForms(db: Db): string[] {
       ...lostLimits(company, form),
       ...closedReferences(company, form),
       ...form.models.flatMap((code) => models.get(code) ?? []).flatMap((model) => lostLines(form, model)),
-      ...places.flatMap((place) => lostChoices(form, place, fields)),
+      ...places.flatMap((place) => ownChoices(form, place, fields, gone.get(place.field))),
     ]
   })
   return [...new Set(lines), ...[...models.values()].flatMap((model) => lostSteps(model, designs))]
@@ -128,17 +131,32 @@ function closedReferences({ refers }: Company, { title, rights, uses }: Form): s
 }
 
 /** Where a designer has changed choices. Filters may offer fewer. */
-function lostChoices(
+function ownChoices(
   form: Form,
-  { field, isFilter, choiceLists }: FieldPlace,
+  { field, isFilter, isOpen, choiceLists }: FieldPlace,
   fields: ReturnType<typeof fieldsIn>,
+  gone: readonly Choice[] = [],
 ): string[] {
   const { file, title, choices: all } = fields.get(field) ?? { choices: [] }
+  if (isFilter || !all.length) return []
+  const namesOf = (choices: readonly Choice[]) => choices.map(({ name }) => `"${name}"`).join(', ')
+  const among = (choices: readonly Choice[]) => (choice: Choice) =>
+    choices.some(({ code }) => code === choice.code)
   return choiceLists.flatMap(({ choices }) => {
-    const missing = all.filter(({ code }) => !choices.some((choice) => choice.code === code))
-    if (isFilter || !missing.length) return []
-    const names = missing.map(({ name }) => `"${name}"`).join(', ')
-    return `The form "${form.title}" has choices of its own for "${title}" and lacks ${names}, which ${file} has: add what is missing in the form designer, or people read codes there`
+    const missing = all.filter((choice) => !among(choices)(choice))
+    const former = isOpen ? choices.filter(among(gone)) : []
+    return [
+      ...(missing.length
+        ? [
+            `The form "${form.title}" has choices of its own for "${title}" and lacks ${namesOf(missing)}, which ${file} has: add in the form designer what people should choose or read there`,
+          ]
+        : []),
+      ...(former.length
+        ? [
+            `The form "${form.title}" goes on offering ${namesOf(former)} for "${title}", which ${file} has no more: take it out in the form designer`,
+          ]
+        : []),
+    ]
   })
 }
 

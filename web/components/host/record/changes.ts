@@ -104,7 +104,7 @@ export function changedRows(
     const mayDiffer = isUnsure.has(identity)
     if (!isFlagged(row) && !mayDiffer && !differs(items, row, start)) continue
     const sent = {
-      ...inModelTerms(items, storedRow(row)),
+      ...inModelTerms(items, storedRow(row), start),
       ...emptiedIn(Object.keys(items), row, start, mayDiffer ? Object.keys(items) : []),
       sys_zolvaflag: '1',
       ...(isCopy && { [keyField]: null }),

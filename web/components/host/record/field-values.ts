@@ -37,12 +37,12 @@ export function withNumbers<Kept extends Row>(items: Items, row: Kept): Kept {
 
 /**
  * A record's head or one of its rows in the terms of its model, as it is sent: scripts write dates, which JSON would move
- * to universal time, and sums with the traces of binary arithmetic.
+ * to universal time, and sums with the traces of binary arithmetic. What is as it was `before` is nobody's entry, and stays.
  */
-export function inModelTerms<Kept extends Row>(items: Items, row: Kept): Kept {
+export function inModelTerms<Kept extends Row>(items: Items, row: Kept, before?: Row): Kept {
   const changes = Object.keys(items).flatMap((field) => {
     const value = modelValue(items[field], row[field])
-    return value === row[field] ? [] : [[field, value] as const]
+    return value === row[field] || row[field] === before?.[field] ? [] : [[field, value] as const]
   })
   return changes.length ? { ...row, ...Object.fromEntries(changes) } : row
 }

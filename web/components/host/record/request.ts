@@ -76,7 +76,7 @@ const lineFromClient = (row: BodyRow): RowFromClient =>
 
 /** Fields that never held anything are left out. */
 function headFromClient(host: FormHost): RowFromClient {
-  const { data, headitems, lostfields } = host
+  const { data, headitems, headbefore, lostfields } = host
   const record = toRaw(data)
   const head: Row = {}
   // References and formulas of the page go on filling what its model has lost.
@@ -85,7 +85,7 @@ function headFromClient(host: FormHost): RowFromClient {
     head[field] = Array.isArray(value) ? value.join(',') : value
   }
   const whole: Row = {
-    ...inModelTerms(headitems, head),
+    ...inModelTerms(headitems, head, headbefore),
     ...emptiedFields(host),
     keyid: record.keyid,
     vofileid: record.vofileid,
