@@ -131,7 +131,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       for (const field of renewDefaults(host.data, before.head, now.head))
         host.headbefore[field] = host.data[field]
       for (const [place, body] of host.voucherinfo.bodys.entries())
-        for (const row of linesOf(body))
+        for (const row of rowsOf(host.data, body))
           renewDefaults(beginningRow(row), before.bodies[place] ?? {}, now.bodies[place] ?? {})
       before = now
     })
