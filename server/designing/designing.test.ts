@@ -345,6 +345,12 @@ it('the stored design follows a new code of a data set, and its limit a new name
   const [parameter] = result as unknown as object[]
   await call('vue_saveformpara', { formid, parainfo: { ...parameter, cparaname: 'rank' } })
   expect((await sets())[0]).toMatchObject({ clocksql: "clevel = '{rank}' and ccode <> @rank" })
+  // A page that is still open goes by the former name, and would get the rows of the default.
+  const late = { formid, typeid: 'customer_list', limitvalues: { level: 'A' } }
+  expect(await call('sysrun_getvolistdata', late, clerk)).toMatchObject({
+    bsuc: false,
+    msg: '页面的设计已经修改，请重新打开页面',
+  })
 })
 
 it('a query that cannot run is not stored', async () => {

@@ -27,6 +27,7 @@ import {
   allowedRecord,
   findForm,
   modelCodeOf,
+  refuseFormerNames,
   visibleRecords,
   type Caller,
 } from '../rights/forms'
@@ -135,6 +136,7 @@ export const recordOperations = [
     },
     ({ formid, key, node, bodyf, limitvalues: given }, { db, user, now }) => {
       const form = allowedForm(formid, { db, user })
+      refuseFormerNames(db, formid, given)
       const model = allowedRecord(modelCodeOf(form), key, { db, user }, { form, given })
       const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
       // Older designs show them still, tell lines apart by them and compute from them.
@@ -255,6 +257,7 @@ export const recordOperations = [
     },
     ({ formid, key, direction, limitvalues }, { db, user }) => {
       const form = allowedForm(formid, { db, user })
+      refuseFormerNames(db, formid, limitvalues)
       const model = allowedModel(modelCodeOf(form), { db, user })
       const isBack = direction === 'first' || direction === 'prev'
       const visible = visibleRecords(model, [form], user, limitvalues)

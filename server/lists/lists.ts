@@ -4,7 +4,7 @@ import { readCondition } from '../company/where'
 import { dayOf } from '../core/dates'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
-import { allowedList } from '../rights/forms'
+import { allowedList, refuseFormerNames } from '../rights/forms'
 import {
   fieldsOf,
   findSource,
@@ -78,6 +78,7 @@ export const listOperations = [
       const source = findSource('lists', asked.typeid, context)
       refuseLostFilters(context.db, source, asked.filtervalues)
       const filters = { ...plainFilters(rest), ...asked.filtervalues }
+      refuseFormerNames(context.db, asked.formid, asked.limitvalues)
       const given = { ...rest, ...asked.limitvalues }
       const visible = allowedList(asked.typeid.toLowerCase(), context, { formid: asked.formid, given })
       const selection = selectionOf(source, user, {

@@ -67,6 +67,15 @@ export interface Asking {
   given: Record<string, unknown>
 }
 
+/** A page that was opened before a parameter got another name would see what the default lets through. */
+export function refuseFormerNames(db: Db, formid = '', given: Asking['given'] = {}): void {
+  const known = formsOf(db)
+    .get(formid)
+    ?.parameters.map(({ cparaname }) => cparaname)
+  if (known && !Object.keys(given).every((name) => known.includes(name)))
+    refuse('页面的设计已经修改，请重新打开页面')
+}
+
 /** Which records of a model these forms show: nothing for all of them, or what follows "where". */
 export function visibleRecords(
   model: DataModel,

@@ -8,7 +8,8 @@ import { hasNotes } from '@/lib/unsaved'
 import type { ApprovalTaskInfo } from './approval'
 import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
-import { beginLines, countUnchanged, isHeadChanged } from './record/changes'
+import { onNewDay, renewDefaults } from './of-the-day'
+import { beginLines, beginningRow, countUnchanged, isHeadChanged } from './record/changes'
 import { classUploads } from './record/checks'
 import { checkLateDefaults, keyOf, newHead } from './record/defaults'
 import { lostValues, mapItems, numbersRead } from './record/read'
@@ -16,6 +17,7 @@ import { bodiesToSave } from './record/request'
 import { callOffFailed, noFileEdits, type FileEdits } from './record/uploads'
 import { followParts, headInputsOf } from './parts'
 import { withoutLists } from './record-names'
+import { rowDefaults } from './rows'
 import {
   confirmLoss,
   isUnanswered,
@@ -83,6 +85,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
   const linesOf = (body: string) => rowsOf(toRaw(host.data), body)
   /** The edit whose start is noted. */
   let begun = ''
+  let stopFollowing: (() => void) | undefined
   /** Nobody types the key: it numbers itself, or names a stored record. */
   let isKeyLocked: boolean | undefined
 
@@ -114,6 +117,26 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     host.rowsbefore = Object.fromEntries(host.voucherinfo.bodys.map((body) => [body, [...linesOf(body)]]))
   }
 
+  const bodyDefaults = () =>
+    host.voucherinfo.bodys.map((body) => rowDefaults(host, host.bodyitems[body]?.items ?? {}))
+
+  /** A new record that nobody has touched is of the day on which somebody begins it. */
+  function followDay(head: Row): void {
+    const { editkey } = host
+    let before = { head, bodies: bodyDefaults() }
+    stopFollowing?.()
+    stopFollowing = onNewDay(host, () => {
+      if (host.editkey !== editkey || host.vostate !== 'add' || host.mytmpkeyid || host.hasEntries()) return
+      const now = { head: newHead(host), bodies: bodyDefaults() }
+      for (const field of renewDefaults(host.data, before.head, now.head))
+        host.headbefore[field] = host.data[field]
+      for (const [place, body] of host.voucherinfo.bodys.entries())
+        for (const row of rowsOf(host.data, body))
+          renewDefaults(beginningRow(row), before.bodies[place] ?? {}, now.bodies[place] ?? {})
+      before = now
+    })
+  }
+
   /** What is entered from here on becomes a record of its own. */
   function openNew(): void {
     if (host.vostate !== 'add') host.oldkeyid = host.data.keyid
@@ -128,18 +151,14 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     const { bodys } = host.voucherinfo
     openNew()
     replaceRecord()
-    Object.assign(
-      host.data,
-      newHead(host),
-      lostValues(host),
-      Object.fromEntries(bodys.map((body) => [body, []])),
-      {
-        keyid: '',
-        vofileid: '',
-        zolva_timstamp: undefined,
-      },
-    )
+    const head = newHead(host)
+    Object.assign(host.data, head, lostValues(host), Object.fromEntries(bodys.map((body) => [body, []])), {
+      keyid: '',
+      vofileid: '',
+      zolva_timstamp: undefined,
+    })
     noteStart()
+    followDay(head)
     const { editkey } = host
     const inputs = host.headInputs.filter(({ isfilter }) => !isOn(isfilter))
     checkLateDefaults(host, inputs, host.data, () => host.editkey === editkey)

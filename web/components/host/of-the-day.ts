@@ -1,14 +1,25 @@
-import { toRaw, watch } from 'vue'
+import { nextTick, shallowRef, toRaw, watch } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
+import type { FormParameter } from '@common/wire/form'
 import { isUnsaved } from '@/lib/unsaved'
 import type { Host, Row } from './host'
 
 /** Whether a default has another value on another day. */
-export const isOfTheDay = (text: unknown): boolean =>
+const isOfTheDay = (text: unknown): boolean =>
   typeof text === 'string' && /@@(login)?(year|month|day|curdate|date)/.test(text)
 
-/** Has an entry hold what `read` gives whenever somebody looks, until it is set. */
-export function keepCurrent(record: Row, name: string, read: () => unknown): void {
+export const onNewDay = (host: Host, work: () => unknown) =>
+  host.scope.run(() => watch(() => host.form.loginInfo.curDate, work))
+
+/** Enters what has another default `now`, but for what somebody has set since it had the one `before`; gives the names. */
+export function renewDefaults(record: Row, before: Row, now: Row): string[] {
+  const names = Object.keys(now).filter((name) => now[name] !== before[name] && record[name] === before[name])
+  for (const name of names) record[name] = now[name]
+  return names
+}
+
+/** Has an entry hold what `read` gives whenever somebody looks, until it is set. The answer tells whether it has been. */
+function keepCurrent(record: Row, name: string, read: () => unknown): () => boolean {
   record[name] = read()
   Object.defineProperty(toRaw(record), name, {
     configurable: true,
@@ -19,29 +30,52 @@ export function keepCurrent(record: Row, name: string, read: () => unknown): voi
       Object.defineProperty(toRaw(this), name, plain)
     },
   })
+  return () => Object.getOwnPropertyDescriptor(toRaw(record), name)?.get !== read
 }
 
-/** Filters go on with the day, and their lists with them. What is entered keeps what it shows. */
+/** Enters what an input begins with. Filters go on with the day. */
 export function enterDefault(
   host: Host,
   record: Row,
   { field = '', isfilter, options }: ControlDescriptor,
   read: () => unknown,
 ): void {
-  if (!isOn(isfilter) || !isOfTheDay(options?.defaultValue)) return void (record[field] = read())
-  keepCurrent(record, field, read)
-  let listed = host.form.loginInfo.curDate
-  // Lists wait until the record beside them is stored or given up.
-  const due = () => (isUnsaved(host.form) ? listed : host.form.loginInfo.curDate)
-  const follow = (day: string) => {
-    listed = day
-    host.form.followFilter(field, { sys_auto: '1' })
-  }
-  host.scope.run(() => watch(due, follow))
+  if (isOn(isfilter) && isOfTheDay(options?.defaultValue)) followDay(host, record, field, read)
+  else record[field] = read()
 }
 
-const onNewDay = (host: Host, work: () => unknown) =>
-  host.scope.run(() => watch(() => host.form.loginInfo.curDate, work))
+/** Until somebody sets it, a filter has its default of each new day, and all goes on as if a user had chosen that. */
+function followDay(host: Host, filters: Row, name: string, read: () => unknown): void {
+  const { form } = host
+  const shown = shallowRef(read())
+  const isSet = keepCurrent(filters, name, () => shown.value)
+  let day = form.loginInfo.curDate
+  // Scripts and lists would disturb whoever writes a record beside it.
+  const due = () => (isUnsaved(form) ? day : form.loginInfo.curDate)
+  const goOn = async (today: string) => {
+    day = today
+    const next = read()
+    if (isSet() || next === shown.value) return
+    shown.value = next
+    form.valueChanged(name, next)
+    // The form's script may set other filters by this one.
+    await nextTick()
+    form.followFilter(name, { sys_auto: '1' })
+  }
+  host.scope.run(() => watch(due, goOn))
+}
+
+/** A page may stay open for weeks: a parameter that nobody has given goes on with the day, and the filter that it fills. */
+export function enterParameter(
+  host: Host,
+  { cparaname: name, cdefvalue }: FormParameter,
+  fillsFilter: boolean | undefined,
+  read: () => unknown,
+): void {
+  if (!isOfTheDay(cdefvalue)) return
+  keepCurrent(host.datapara, name, read)
+  if (fillsFilter) followDay(host, host.filterdata, name, read)
+}
 
 /** A copy whose entries stay current where those of the record are. */
 export const copyCurrent = (record: object): Row =>
@@ -59,7 +93,7 @@ export function readEachDay(host: Host, read: () => unknown): unknown {
     const next = read()
     // The expression may name a record that the page keeps itself.
     if (!isRecord(next) || toRaw(next) === toRaw(record)) return
-    for (const [name, value] of Object.entries(next)) if (record[name] === given[name]) record[name] = value
+    renewDefaults(record, given, next)
     given = { ...next }
   }
   onNewDay(host, renew)

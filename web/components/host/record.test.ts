@@ -204,6 +204,31 @@ test('what was said of a save that failed goes with its record', async () => {
   expect(messages.takeBack).toHaveBeenCalledExactlyOnceWith(failure)
 })
 
+test.each([
+  ['goes on with the day while nobody has touched it', '', '2027/01/01'],
+  ['keeps its date once it was begun', '甲', '2026/12/31'],
+])('a new record %s', async (_what, name, date) => {
+  const ofToday = { ...head('date'), value: '@@curdate' }
+  const items = { due: ofToday, goods: head('goods') }
+  const host: FormHost = formOf({
+    headitems: { name: head('name'), date: ofToday, brought: head('brought') },
+    bodyitems: { lines: { type: 'datamodel', dscode: 'order', items, bempty: '0', desc: '订单行' } },
+    transLateValue: (value) => (value === '@@curdate' ? host.loginInfo.curDate : value),
+  })
+  host.loginInfo.curDate = '2026/12/31'
+  host.beginEdit('add')
+  // As a data set fills a new record.
+  host.data.brought = host.headbefore.brought = 'B'
+  const line: Row = { due: '2026/12/31', sys_zolvaflag: '' }
+  beginLines(items, [line])
+  host.data.lines = [line]
+  if (name) host.data.name = name
+  host.loginInfo.curDate = '2027/01/01'
+  await nextTick()
+  expect(host.data).toMatchObject({ date, brought: 'B', lines: [{ due: date }] })
+  expect(host.hasEntries()).toBe(Boolean(name))
+})
+
 test('changes and deletions are sent, then the stored record is shown', async () => {
   const host = editing({ bodydeldata: { lines: [{ id: '9' }] } }, { zolva_timstamp: 't1' })
   host.data.lines = [{ goods: '' }, row({ qty: undefined })]

@@ -91,6 +91,10 @@ test('the form shows the day that it is, and sends only a date that its user has
     openForm({ work: { loginDate: '2026/02/28', year: '2026', month: '03', day } })
   expect(await shownAndSent(await over('05'))).toEqual(['2026/02/28', '2026/02/28'])
   expect(await shownAndSent(await over('04'))).toEqual(['2026/03/05', ''])
+  const overnight = await over('05')
+  replies.sysrun_logininfo = { bsuc: false, result: { sysdate: '2026-03-06' } }
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await shownAndSent(overnight)).toEqual(['2026/03/06', ''])
 })
 
 test('the fourth failure asks for a captcha, also on the next opening, until a sign-in succeeds', async () => {

@@ -108,8 +108,10 @@ export function createSignIn(variant: SignInVariant): SignIn {
     rule: {},
   })
 
-  /** As the server says. Where the form shows another date, its user has chosen that. */
+  /** As the server says. */
   let today = ''
+  /** Where the form shows another date, its user has chosen that. */
+  let offered = ''
   let opening: Promise<unknown> | undefined
   let dayTimer: ReturnType<typeof setInterval> | undefined
   let captchaTimer: ReturnType<typeof setInterval> | undefined
@@ -152,8 +154,10 @@ export function createSignIn(variant: SignInVariant): SignIn {
     const { loginDate, year, month, day: workDay } = variant.work ?? {}
     // What was chosen for the work in the page holds for that day alone.
     const isOfToday = [year, month, workDay].join('/') === shown
-    if (state.date === today) state.date = (isOfToday && loginDate) || shown
+    const isChosen = state.date !== offered
     today = shown
+    offered = (isOfToday && loginDate) || shown
+    if (!isChosen) state.date = offered
   }
 
   async function askRule(): Promise<void> {

@@ -121,6 +121,7 @@ test('the design follows a new code, also when the answer to its save got lost',
     return answer
   })
   open()
+  vi.mocked(confirmRisk).mockResolvedValue(true)
   const renaming = { ctype: 'userdef', others: [] }
   for (const code of ['b', 'c']) {
     await click('编辑')
@@ -175,6 +176,6 @@ test('whoever deletes a data set reads which controls use it, and whoever rename
   if (draft.record) draft.record.cdscode = 'c'
   vi.mocked(confirmRisk).mockResolvedValueOnce(false)
   await press(draft.record)
-  expect(vi.mocked(confirmRisk).mock.lastCall?.[0]).toContain('：Reload。')
+  expect(vi.mocked(confirmRisk).mock.lastCall?.[0]).toMatch(/：Reload。.*菜单、链接、部件/)
   expect(asked).not.toContain('sysrun_savedatacollection')
 })

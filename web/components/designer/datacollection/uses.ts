@@ -76,15 +76,17 @@ function isNamedIn(settings: unknown, name: string, others: readonly unknown[] =
   return Object.values(settings).some((value) => isNamedIn(value, name, others))
 }
 
+/** Nobody can find them all. */
+const outsideAdvice = '菜单、链接、部件或其他窗体如使用原名称，也需要修改，否则页面会显示其他数据或没有数据。'
+
 /**
  * Settings follow when a data set or a parameter is renamed. Scripts and queries don't: their designer reads which ones
- * seem to use the former name, and decides. `advice` is for what no design can tell.
+ * seem to use the former name, and decides.
  */
 export async function mayRename(
   name: string,
   { controls }: Pick<Uses, 'controls'>,
   definitions: readonly DataSetDefinition[],
-  advice?: string,
 ): Promise<boolean> {
   const places = [
     ...(isNamedIn(controls.form, name) ? [getLang('窗体')] : []),
@@ -98,7 +100,8 @@ export async function mayRename(
   const found = getLang('以下位置的脚本或查询似乎仍使用原名称，需要自行修改：{0}。')
   const risks = [
     ...(places.length ? [found.replace('{0}', () => asMarkup(namesText(places)))] : []),
-    ...(advice ? [getLang(advice)] : []),
+    getLang(outsideAdvice),
+    getLang('确定要改名吗？'),
   ]
-  return !risks.length || confirmRisk([...risks, getLang('确定要改名吗？')].join('<br/>'))
+  return confirmRisk(risks.join('<br/>'))
 }

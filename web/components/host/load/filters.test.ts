@@ -44,16 +44,21 @@ test('what the address of a form says of a filter goes before its default', () =
   ])
 })
 
-test('lists follow a filter to the next day, but not while a record is being changed', async () => {
-  const followFilter = vi.fn()
+test('scripts and lists follow a filter to the next day, but not while a record is being changed', async () => {
+  const [valueChanged, followFilter] = [vi.fn(), vi.fn()]
   const inputControls = [{ field: 'f', type: 'date', isfilter: 1, options: { defaultValue: '@@curdate' } }]
-  const host = formHost({ inputControls, followFilter })
+  const transLateValue = () => host.loginInfo.curDate
+  const host = formHost({ inputControls, valueChanged, followFilter, transLateValue })
+  host.loginInfo.curDate = '2027/01/04'
   enterFilters(host)
   host.vostate = 'edit'
   host.loginInfo.curDate = '2027/01/05'
   await nextTick()
-  expect(followFilter).not.toHaveBeenCalled()
+  // It shows what its rows were asked for.
+  expect([host.filterdata.f, valueChanged.mock.calls]).toEqual(['2027/01/04', []])
   host.vostate = 'browse'
-  await nextTick()
+  await vi.waitFor(() => expect(followFilter).toHaveBeenCalled())
+  expect(host.filterdata.f).toBe('2027/01/05')
+  expect(valueChanged).toHaveBeenCalledExactlyOnceWith('f', '2027/01/05')
   expect(followFilter).toHaveBeenCalledExactlyOnceWith('f', { sys_auto: '1' })
 })

@@ -14,7 +14,7 @@ import { parseDesign, stopWith, takeFormParameters } from '../load/design'
 import { takeLayouts } from '../load/form-data'
 import { awaitedLater, LoadStop, whileActive, takeFailure, type LoadState } from '../load/stop'
 import { readStored } from '../load/stored'
-import { isOfTheDay, keepCurrent } from '../of-the-day'
+import { enterParameter } from '../of-the-day'
 import { addScripts } from '../scripts'
 import { portalBuilders, type PortalDataSets } from './data-sets'
 import { loadFirstLists, loadOtherLists } from './first-lists'
@@ -110,7 +110,9 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
   const parameters = parseRecord<FormParameter[] | null>(reply.result1) ?? []
   takeFormParameters(host, parameters, valueOf(kind), /^True$/)
   if (kind.parametersFilter) Object.assign(host.filterdata, host.datapara)
-  keepParametersCurrent(host, kind, parameters)
+  const isGiven = ({ cparaname }: FormParameter) => (host.formpara[cparaname] ?? undefined) !== undefined
+  for (const parameter of parameters.filter((one) => !isGiven(one)))
+    enterParameter(host, parameter, kind.parametersFilter, () => kind.defaultOf(host, parameter))
   host.controls = design
   host.options.preload?.(host)
   const events = [...earlyFormEvents, ...laterFormEvents]
@@ -155,16 +157,6 @@ const valueOf =
   ({ defaultOf }: PortalKind) =>
   (host: Host, parameter: FormParameter): unknown =>
     host.formpara[parameter.cparaname] ?? defaultOf(host, parameter)
-
-/** A page may stay open for weeks: what nobody has given goes on with the day. */
-function keepParametersCurrent(host: Host, kind: PortalKind, parameters: readonly FormParameter[]): void {
-  const records = [host.datapara, ...(kind.parametersFilter ? [host.filterdata] : [])]
-  for (const parameter of parameters) {
-    const { cparaname: name, cdefvalue } = parameter
-    if (!isOfTheDay(cdefvalue) || (host.formpara[name] ?? undefined) !== undefined) continue
-    for (const record of records) keepCurrent(record, name, () => kind.defaultOf(host, parameter))
-  }
-}
 
 /** Where a part is missing its place says so: a box would stand before everybody who opens the page. */
 function takeFormData(host: Host, reply: OpReply, isMissing: boolean): void {

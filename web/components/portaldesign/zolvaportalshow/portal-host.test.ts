@@ -265,7 +265,7 @@ test('what a page asks for by itself is of today, also after midnight; what some
     {
       sysrun_logininfo: () => ({ bsuc: 1, result: { ...user.result, ...dates.shift() } }),
       vue_getdesignmodel: page(
-        {},
+        { headChange: 'this.datapara.heard = (this.datapara.heard ?? "") + field + value + ";"' },
         [
           ...['sales', 'chosen', 'script'].map(card),
           // Only its filter makes it load again.
@@ -310,6 +310,8 @@ test('what a page asks for by itself is of today, also after midnight; what some
     orders: { day: '2027/01/01', until: '2026/12/31' },
   })
   expect(host.remotedata.script).toEqual(['2027/01/01a'])
+  // As if a user had changed the filters, also the one that a parameter fills.
+  expect(host.datapara.heard).toBe('day2027/01/01;scripted2027/01/01;day_ds_orders2027/01/01;')
   expect(host.ajaxinfo.ajax?.params).toMatchObject({ day: '2027/01/01', city: 'b' })
 })
 
