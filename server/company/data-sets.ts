@@ -65,7 +65,8 @@ function requestEntry({ cparams, cmethod, cjsonurl, cjsonurl1, creqtype, cscript
   return Object.fromEntries(Object.entries(settings).filter(([, value]) => value))
 }
 
-function modelEntry(model: DataModel) {
+/** What a data set tells of a model. */
+export function modelEntry(model: DataModel) {
   return {
     TargetCode: model.code,
     AutoCode: model.numbering ? '1' : '0',

@@ -44,29 +44,38 @@ function lostBodies(db: Db, model: DataModel): Pick<ModelBody, 'name' | 'fields'
     .flatMap(({ name }) => (known.has(name) ? [] : { name: name.replace('vb_', ''), fields: [] }))
 }
 
-/** The model as it is for a page that has closed the inputs of these lost fields, and goes on computing what they hold. */
-export function withLostFields(db: Db, model: DataModel, closed: LostFields): DataModel {
+/**
+ * The model as pages know it, which close the inputs of lost fields and go on computing what they hold: with all of them, or
+ * with those that a page has `closed`.
+ */
+export function withLostFields(db: Db, model: DataModel, closed?: LostFields): DataModel {
   const lost = lostFieldsOf(db, model)
-  const typed = (table: string, names: readonly string[], known: readonly string[] = []): ModelField[] =>
+  const typed = (table: string, names: readonly string[] = [], known?: readonly string[]): ModelField[] =>
     names
-      .filter((name) => known.includes(name))
+      .filter((name) => !closed || known?.includes(name))
       .map((name) => ({ name, title: name, type: typeOf(db, table, name) }))
   return {
     ...model,
-    fields: [...model.fields, ...typed(tableOf(model), lost.head, closed.head)],
+    fields: [...model.fields, ...typed(tableOf(model), lost.head, closed?.head)],
     ...(model.bodies && {
       bodies: model.bodies.map((body) => ({
         ...body,
         fields: [
           ...body.fields,
-          ...typed(bodyTableOf(body), lost.bodies[body.name] ?? [], closed.bodies[body.name]),
+          ...typed(bodyTableOf(body), lost.bodies[body.name], closed?.bodies[body.name]),
         ],
       })),
     }),
   }
 }
 
-/** As the last start that had the field noted it. */
-const typeOf = (db: Db, table: string, name: string): ModelField['type'] =>
-  db.one<{ type: ModelField['type'] }>('select type from field_types where field = ?', `${table}.${name}`)
-    ?.type ?? 'text'
+/** As the last start that had the field noted it; before, only numbers can be told from others. */
+function typeOf(db: Db, table: string, name: string): ModelField['type'] {
+  const noted = db.one<{ type: ModelField['type'] }>(
+    'select type from field_types where field = ?',
+    `${table}.${name}`,
+  )
+  if (noted) return noted.type
+  const column = db.one("select 1 from pragma_table_xinfo(?) where name = ? and type <> 'text'", table, name)
+  return column ? 'number' : 'text'
+}

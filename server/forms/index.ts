@@ -1,6 +1,6 @@
 import { companyOf } from '../company/company'
-import { precisionsOf } from '../company/data-sets'
-import { lostFieldsOf } from '../company/lost-fields'
+import { modelEntry, precisionsOf } from '../company/data-sets'
+import { lostFieldsOf, withLostFields } from '../company/lost-fields'
 import { commaList, operation, record, refuse, reply, required, text, type User } from '../core/operation'
 import { checkQuota, type Quota } from '../core/quota'
 import { mayUse } from '../core/rights'
@@ -62,7 +62,13 @@ export const formOperations = [
       checkInUse(form)
       const model = companyOf(db).models.get(form.models[0] ?? '')
       return reply({
-        result: JSON.stringify(form.dataSets),
+        result: JSON.stringify(
+          form.dataSets.map((entry) =>
+            model && entry.DataType === 'datamodel'
+              ? { ...entry, ...modelEntry(withLostFields(db, model)) }
+              : entry,
+          ),
+        ),
         result1: buttonsOf(form, { db, user }),
         result2: user ? await layoutsOf(db, user.code, formid) : {},
         result3: globalCss(db),

@@ -2,7 +2,7 @@ import { awaitsNumber } from '../../common/awaits-number'
 import type { FieldLink } from '../../common/following-fields'
 import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { findModel } from '../company/company'
-import { lostFieldsOf, withLostFields } from '../company/lost-fields'
+import { withLostFields } from '../company/lost-fields'
 import { recordLimit, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
@@ -72,31 +72,21 @@ interface RecordToClient {
   [body: string]: Row[]
 }
 
-/**
- * A record as forms take it, with what stands in the fields `lost`. There is a list for each body even when there is no
- * such record.
- */
+/** A record as forms take it. There is a list for each body even when there is no such record. */
 function dataOf(
   { db, user }: Caller,
   model: DataModel,
   key: string,
-  { lost, columns = {} }: { lost?: LostFields; columns?: Record<string, string[]> } = {},
+  columns: Record<string, string[]> = {},
 ): RecordToClient {
   const found = key ? readRecord(db, model, key) : undefined
+  // Older designs show what the model has lost, tell lines apart by it and compute from it.
+  const { fields, bodies = [] } = withLostFields(db, model)
   const data: RecordToClient = {
-    head: found
-      ? [
-          rowToClient(
-            [...ownOfHead, ...stateFieldsOf(model), ...(lost?.head ?? [])],
-            model.fields,
-            found.head,
-          ),
-        ]
-      : [],
+    head: found ? [rowToClient([...ownOfHead, ...stateFieldsOf(model)], fields, found.head)] : [],
   }
-  for (const body of model.bodies ?? []) {
-    const own = [...ownOfLines, ...(lost?.bodies[body.name] ?? [])]
-    const rows = (found?.bodies[body.name] ?? []).map((row) => rowToClient(own, body.fields, row))
+  for (const body of bodies) {
+    const rows = (found?.bodies[body.name] ?? []).map((row) => rowToClient(ownOfLines, body.fields, row))
     addDisplayColumns({ db, user }, body, rows, columns[body.name] ?? [])
     data[body.name] = rows
   }
@@ -139,9 +129,7 @@ export const recordOperations = [
       refuseFormerNames(db, formid, given)
       const model = allowedRecord(modelCodeOf(form), key, { db, user }, { form, given })
       const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
-      // Older designs show them still, tell lines apart by them and compute from them.
-      const lost = lostFieldsOf(db, model)
-      const data = dataOf({ db, user }, model, key, { lost, columns: bodyf })
+      const data = dataOf({ db, user }, model, key, bodyf)
       if (data.head.length) noteView(db, model.code, key, user.code, now)
       return reply({ result: { data, ...approval }, result1: task })
     },

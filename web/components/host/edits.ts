@@ -12,7 +12,7 @@ import { onNewDay, renewDefaults } from './of-the-day'
 import { beginLines, beginningRow, countUnchanged, isHeadChanged } from './record/changes'
 import { classUploads } from './record/checks'
 import { checkLateDefaults, keyOf, newHead } from './record/defaults'
-import { lostValues, mapItems, numbersRead } from './record/read'
+import { mapItems, numbersRead } from './record/read'
 import { bodiesToSave } from './record/request'
 import { callOffFailed, noFileEdits, type FileEdits } from './record/uploads'
 import { followParts, headInputsOf } from './parts'
@@ -152,7 +152,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     openNew()
     replaceRecord()
     const head = newHead(host)
-    Object.assign(host.data, head, lostValues(host), Object.fromEntries(bodys.map((body) => [body, []])), {
+    Object.assign(host.data, head, Object.fromEntries(bodys.map((body) => [body, []])), {
       keyid: '',
       vofileid: '',
       zolva_timstamp: undefined,
@@ -210,7 +210,6 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
         Object.assign(
           host.data,
           mapItems(host.headitems, () => undefined),
-          lostValues(host),
           numbersRead(host, withoutLists(host, what.data)),
         )
         if (!host.isapproving) host.formlock = false

@@ -12,7 +12,7 @@ import { confirmLeaving } from './edits'
 import type { FormHost, FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
 import { ownTimeouts } from './own-timeouts'
-import { isRecordData, lostValues, readRecord, type RecordData } from './record/read'
+import { isRecordData, readRecord, type RecordData } from './record/read'
 
 export type OnKey = (key: string) => void
 
@@ -51,7 +51,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     const shownKey = head ? key : ''
     const values = readRecord(host, host.voucherinfo.bodys, data)
     host.showStored(shownKey, {
-      values: { ...values, ...lostValues(host, head), zolva_timstamp: head?.zolva_timstamp },
+      values: { ...values, zolva_timstamp: head?.zolva_timstamp },
       task: head ? task : null,
     })
     void host.getApproveData()

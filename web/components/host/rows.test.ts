@@ -110,17 +110,6 @@ test('copies stand before the last row that was chosen', async () => {
   ])
 })
 
-test('a copy leaves behind what no new line can store', async () => {
-  const host = formOf([{ id: '1', qty: 2, size: 'S' }], {
-    lostfields: { head: [], bodies: { lines: ['size'] } },
-  })
-  await host.copyRow('grid', [...linesOf(host)])
-  expect(linesOf(host).map(({ qty, size }) => [qty, size])).toEqual([
-    [2, undefined],
-    [2, 'S'],
-  ])
-})
-
 test('deleted rows are kept for the save, and only rows that were there', () => {
   const host = formOf([{ id: '1' }, { id: '2' }, { id: '3' }])
   const onDeleted = vi.fn()

@@ -98,8 +98,7 @@ export const rows: FormFeature<Rows> = (host) => {
     const place = editablePlace(gridName)
     const last = chosen.at(-1)
     if (!place || !last || isOn(place.grid.bpivot)) return false
-    const { body, items, rows } = place
-    const lost = host.lostfields.bodies[body] ?? []
+    const { items, rows } = place
     const keyField = keyFieldOf(items)
     const sortField = sortFieldOf(items)
     const highest = highestNumber(toRaw(rows), sortField)
@@ -107,8 +106,6 @@ export const rows: FormFeature<Rows> = (host) => {
       const values = copyObject(toRaw(row))
       if (isOn(place.grid.istree)) renewChildren(values, textOf(place.grid.childrenfield))
       if (keyField) values[keyField] = null
-      // No new line can store them.
-      for (const field of lost) delete values[field]
       // What is filed under the key of its original's files would be in both lines.
       if (values.vofileid) values.vofileid = ''
       if (sortField) values[sortField] = highest + numberStep * (at + 1)

@@ -3,7 +3,6 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor, GridColumn, TableDescriptor } from '@common/design'
 import { toasts } from '@/lib/testing'
-import { lostValues } from '../record/read'
 import { fakeHost } from '../testing'
 import { walks } from '../walks'
 import { closeLostInputs, tellLostLines } from './lost-fields'
@@ -66,13 +65,6 @@ test('a pivoted grid that has lost a field is only read, and named', () => {
   closeLostInputs(host)
   expect(told()).toEqual(['“from”', '“turned”'])
   expect(host.gridControls.map(({ lacksfields }) => lacksfields)).toEqual([true, undefined, undefined])
-})
-
-test('a new record holds nothing of the last one in lost fields, and lists keep their rows', () => {
-  const host = fakeHost([walks()], { lostfields })
-  host.bodyitems.seen = { type: 'datalist', dscode: 'seen', items: {} }
-  expect(lostValues(host, { bike: 'blue', seen: 'x', name: 'a' })).toEqual({ bike: 'blue' })
-  expect(lostValues(host)).toEqual({ bike: undefined })
 })
 
 test('a draft tells of its lines in a table that is gone', () => {

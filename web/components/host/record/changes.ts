@@ -105,7 +105,7 @@ export function changedRows(
     if (!isFlagged(row) && !mayDiffer && !differs(items, row, start)) continue
     const sent = {
       ...inModelTerms(items, storedRow(row), start),
-      ...emptiedIn(Object.keys(items), row, start, mayDiffer ? Object.keys(items) : []),
+      ...emptiedIn(items, row, start, mayDiffer ? Object.keys(items) : []),
       sys_zolvaflag: '1',
       ...(isCopy && { [keyField]: null }),
     }

@@ -17,7 +17,7 @@ export function draftText(host: FormHost, bodies: readonly SavedBody[]): string 
   const byName = (rowsIn: (body: SavedBody) => BodyRow[]) =>
     Object.fromEntries(bodies.map((body) => [body.name, rowsIn(body)]))
   const record = {
-    ...inModelTerms(host.headitems, withoutLists(host, host.data)),
+    ...inModelTerms(host.headitems, withoutLists(host, host.data), host.headbefore),
     ...emptiedFields(host),
     ...byName(rowsOf),
     sys_bodydel: { ...host.bodydeldata, ...byName(({ deleted }) => deleted) },

@@ -42,7 +42,8 @@ export function withNumbers<Kept extends Row>(items: Items, row: Kept): Kept {
 export function inModelTerms<Kept extends Row>(items: Items, row: Kept, before?: Row): Kept {
   const changes = Object.keys(items).flatMap((field) => {
     const value = modelValue(items[field], row[field])
-    return value === row[field] || row[field] === before?.[field] ? [] : [[field, value] as const]
+    const isUntouched = typeof value === 'number' && row[field] === before?.[field]
+    return isUntouched || value === row[field] ? [] : [[field, value] as const]
   })
   return changes.length ? { ...row, ...Object.fromEntries(changes) } : row
 }
@@ -58,12 +59,12 @@ function modelValue(item: Items[string] | undefined, value: unknown): unknown {
  * the fields that were there before, if only as emptied ones of a draft, or may have been stored since.
  */
 export function emptiedIn(
-  fields: readonly string[],
+  items: Items,
   row: Row,
   before: Row | undefined,
   unsure: readonly string[] = [],
 ): RowFromClient {
-  const emptied = fields.filter(
+  const emptied = Object.keys(items).filter(
     (field) => row[field] === undefined && (before?.[field] !== undefined || unsure.includes(field)),
   )
   return Object.fromEntries(emptied.map((field) => [field, null]))
@@ -72,11 +73,10 @@ export function emptiedIn(
 export const emptiedFields = ({
   data,
   headitems,
-  lostfields,
   headbefore,
   unanswered,
-}: Pick<FormHost, 'data' | 'headitems' | 'lostfields' | 'headbefore' | 'unanswered'>): RowFromClient =>
-  emptiedIn([...Object.keys(headitems), ...lostfields.head], data, headbefore, unanswered.fields)
+}: Pick<FormHost, 'data' | 'headitems' | 'headbefore' | 'unanswered'>): RowFromClient =>
+  emptiedIn(headitems, data, headbefore, unanswered.fields)
 
 const periods: Record<string, DateKind> = { week: 'week', month: 'month', year: 'year' }
 

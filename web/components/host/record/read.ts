@@ -1,9 +1,8 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { gridsOf, lineInputsOf } from '../bodies'
-import type { BodyItem, FormHost, HeadItem, Host, Row } from '../host'
+import type { BodyItem, HeadItem, Host, Row } from '../host'
 import { headInputsOf } from '../parts'
-import { withoutLists } from '../record-names'
 import { withNumbers } from './field-values'
 
 type Model = Pick<Host, 'headitems' | 'bodyitems' | 'headInputs' | 'lineInputs' | 'gridControls'>
@@ -68,14 +67,6 @@ export function headValues(items: Record<string, HeadItem>, row: Row): Row {
     if (holdsList(item)) return listOf(value)
     return item.dbtype === 'number' && (value === null || value === '') ? undefined : value
   })
-}
-
-/** What the head holds in fields that the model has lost, for closed inputs and scripts to read. */
-export function lostValues(host: FormHost, row: Row = {}): Row {
-  const severals = headInputsOf(host).filter(({ type }) => type === 'checkboxgroup')
-  const valueOf = (field: string) =>
-    severals.some((input) => input.field === field) ? listOf(row[field]) : (row[field] ?? undefined)
-  return withoutLists(host, Object.fromEntries(host.lostfields.head.map((field) => [field, valueOf(field)])))
 }
 
 /** The values of a field that holds several, as servers and designs write them. */

@@ -76,11 +76,10 @@ const lineFromClient = (row: BodyRow): RowFromClient =>
 
 /** Fields that never held anything are left out. */
 function headFromClient(host: FormHost): RowFromClient {
-  const { data, headitems, headbefore, lostfields } = host
+  const { data, headitems, headbefore } = host
   const record = toRaw(data)
   const head: Row = {}
-  // References and formulas of the page go on filling what its model has lost.
-  for (const field of [...Object.keys(headitems), ...lostfields.head]) {
+  for (const field of Object.keys(headitems)) {
     const value = record[field]
     head[field] = Array.isArray(value) ? value.join(',') : value
   }
