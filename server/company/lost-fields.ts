@@ -69,13 +69,18 @@ export function withLostFields(db: Db, model: DataModel, closed?: LostFields): D
   }
 }
 
-/** As the last start that had the field noted it; before, only numbers can be told from others. */
+/** As the last start that had the field noted it. What was lost before is told by its column as far as it needs be. */
 function typeOf(db: Db, table: string, name: string): ModelField['type'] {
   const noted = db.one<{ type: ModelField['type'] }>(
     'select type from field_types where field = ?',
     `${table}.${name}`,
   )
   if (noted) return noted.type
-  const column = db.one("select 1 from pragma_table_xinfo(?) where name = ? and type <> 'text'", table, name)
-  return column ? 'number' : 'text'
+  const column = db.one<{ type: string; notnull: number }>(
+    'select lower(type) as type, "notnull" from pragma_table_xinfo(?) where name = ?',
+    table,
+    name,
+  )
+  if (column?.type === 'text') return 'text'
+  return column?.notnull ? 'flag' : 'number'
 }

@@ -27,6 +27,7 @@ it('hands out what stands in a lost field, takes it back untouched, and refuses 
   // As tables are after their model has lost these.
   db.script(
     `alter table vo_trip add column since text not null default ''; alter table vb_steps add column fee real;
+     alter table vb_steps add column phone text not null default ''; alter table vb_steps add column owed integer not null default 0;
      create table vb_tolls (linekey integer primary key, headid text references vo_trip, line_sortno integer, fee real)`,
   )
   db.run("insert into field_types (field, type) values ('vo_trip.since', 'date')")
@@ -40,7 +41,7 @@ it('hands out what stands in a lost field, takes it back untouched, and refuses 
   expect(copy).toMatchObject({ head: [{ since: '2027/01/05' }], steps: [{ fee: 2.5 }] })
   expect((await call('sysrun_formdata', { formid: 'trip_cards' })).lostfields).toEqual({
     head: ['since'],
-    bodies: { steps: ['fee'], costs: [], tolls: ['fee'] },
+    bodies: { steps: ['fee', 'phone', 'owed'], costs: [], tolls: ['fee'] },
   })
 
   // A page that was open before sends them still.
@@ -64,8 +65,15 @@ it('hands out what stands in a lost field, takes it back untouched, and refuses 
   ])
 
   // One that has closed the inputs goes on computing what stands there.
-  const lostfields = { head: ['since', 'cno'], bodies: { steps: ['fee'] } }
-  expect((await save({ keyid, since: '2027/01/06' }, [{ ...line, fee: 3 }], [], lostfields)).msg).toBe('')
-  const stored = 'select since, fee from vo_trip join vb_steps on headid = keyid where keyid = ?'
-  expect(db.one(stored, keyid)).toEqual({ since: '2027-01-06', fee: 3 })
+  const lostfields = { head: ['since', 'cno'], bodies: { steps: ['fee', 'phone', 'owed'] } }
+  const lines = [
+    { ...line, fee: 3, phone: '007', owed: 1 },
+    { what: 'new', fee: null, phone: null, owed: null },
+  ]
+  expect((await save({ keyid, since: '2027/01/06' }, lines, [], lostfields)).msg).toBe('')
+  const stored = 'select since, fee, phone, owed from vo_trip join vb_steps on headid = keyid where keyid = ?'
+  expect(db.all(stored, keyid)).toEqual([
+    { since: '2027-01-06', fee: 3, phone: '007', owed: 1 },
+    { since: '2027-01-06', fee: null, phone: '', owed: 0 },
+  ])
 })

@@ -144,7 +144,8 @@ function ownChoices(
     choices.some(({ code }) => code === choice.code)
   return choiceLists.flatMap(({ choices }) => {
     const missing = all.filter((choice) => !among(choices)(choice))
-    const former = isOpen ? choices.filter(among(gone)) : []
+    // Lists only show them.
+    const former = isOpen && /^(model|body) /.test(field) ? choices.filter(among(gone)) : []
     return [
       ...(missing.length
         ? [

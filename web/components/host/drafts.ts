@@ -12,7 +12,7 @@ import { getLang } from '@/lib/translation'
 import { uploadOf } from './bodies'
 import { orAlert } from './busy-or-alert'
 import { confirmLeaving } from './edits'
-import { tellLostLines } from './load/lost-fields'
+import { tellLostEntries } from './load/lost-fields'
 import { draftText, readDraft } from './record/draft-text'
 import { bodiesToSave } from './record/request'
 import type { FormFeature, Row } from './host'
@@ -104,7 +104,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
       if (host.hasEntries() && !(await confirmLeaving(host))) return
       try {
         const stored = readDraft(draft.cdata)
-        tellLostLines(host, stored.data)
+        tellLostEntries(host, stored.data)
         host.beginEdit({ draft: draft.id, ...stored })
       } catch (error) {
         console.error('暂存数据无法读取', error)

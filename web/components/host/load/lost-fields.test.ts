@@ -5,7 +5,7 @@ import type { ControlDescriptor, GridColumn, TableDescriptor } from '@common/des
 import { toasts } from '@/lib/testing'
 import { fakeHost } from '../testing'
 import { walks } from '../walks'
-import { closeLostInputs, tellLostLines } from './lost-fields'
+import { closeLostInputs, tellLostEntries } from './lost-fields'
 
 vi.mock('@/lib/messages')
 beforeEach(() => vi.clearAllMocks())
@@ -67,11 +67,11 @@ test('a pivoted grid that has lost a field is only read, and named', () => {
   expect(host.gridControls.map(({ lacksfields }) => lacksfields)).toEqual([true, undefined, undefined])
 })
 
-test('a draft tells of its lines in a table that is gone', () => {
+test('a draft tells what it holds in fields and tables that are gone', () => {
   const host = fakeHost([walks()], {
     lostfields: { ...lostfields, bodies: { ...lostfields.bodies, tolls: ['fee'] } },
   })
   host.voucherinfo.bodys = ['parts']
-  tellLostLines(host, { name: 'a', parts: [{ part: 'x', from: 'Ulm' }], tolls: [{ fee: 3 }] })
-  expect(told()).toEqual(['“tolls”'])
+  tellLostEntries(host, { name: 'a', parts: [{ part: 'x', from: 'Ulm' }], tolls: [{ fee: 3 }] })
+  expect(told()).toEqual(['“from”、“tolls”'])
 })

@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { isEmptyText } from '@common/blank'
 import { isOff, isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
@@ -75,14 +76,19 @@ function isOpenInput(input: ControlDescriptor): boolean {
 
 const isOpenColumn = ({ visible, editable }: GridColumn) => !isOff(visible) && isOn(editable)
 
-/** A draft may be older than the model: lines of a table that is gone since have no place any more. */
-export function tellLostLines(host: FormHost, draft: Row): void {
-  const { bodys } = host.voucherinfo
-  const lost = Object.keys(host.lostfields.bodies).filter(
-    (body) => !bodys.includes(body) && rowsOf(draft, body).length,
-  )
-  const titleOf = (body: string) => editingGrids(host, body)[0]?.title || body
-  tell('数据模型中已没有这些明细，暂存的内容不会保存：{0}', lost.map(titleOf))
+/** A draft may be older than the model: nobody else would see what it holds in fields and tables that are gone since. */
+export function tellLostEntries(host: FormHost, draft: Row): void {
+  const { head, bodies } = host.lostfields
+  const titleOf = (field: string) => headInputsOf(host).find((input) => input.field === field)?.title || field
+  const lines = Object.entries(bodies).flatMap(([body, fields]) => {
+    const rows = rowsOf(draft, body)
+    // The table itself is gone.
+    if (!host.voucherinfo.bodys.includes(body))
+      return rows.length ? (editingGrids(host, body)[0]?.title ?? body) : []
+    return fields.filter((field) => rows.some((row) => !isEmptyText(row[field])))
+  })
+  const held = head.filter((field) => !isEmptyText(draft[field])).map(titleOf)
+  tell('数据模型中已没有这些内容的位置，请另行填写：{0}', [...held, ...lines])
 }
 
 function tell(text: string, names: readonly string[]): void {
