@@ -14,6 +14,7 @@ import {
   selectionOf,
   type Selection,
 } from './selection'
+import { columnWords, withWords } from './column-words'
 import { createMemory } from './memory'
 import { totalsOf } from './totals'
 
@@ -66,6 +67,7 @@ export const listOperations = [
         filtermemo: longText,
         limitvalues: record,
         filtervalues: filterValues,
+        columnwords: columnWords,
       },
       right: 'user',
       guests: true,
@@ -75,7 +77,7 @@ export const listOperations = [
     },
     async (asked, context) => {
       const { user, rest, now, requestSize } = context
-      const source = findSource('lists', asked.typeid, context)
+      const source = withWords(findSource('lists', asked.typeid, context), asked.columnwords)
       refuseLostFilters(context.db, source, asked.filtervalues)
       const filters = { ...plainFilters(rest), ...asked.filtervalues }
       refuseFormerNames(context.db, asked.formid, asked.limitvalues)

@@ -10,6 +10,7 @@ import { bare, longText, operation, rawText, refuse, required, text } from '../c
 import { quoteName } from '../core/quote-name'
 import type { Row } from '../core/database'
 import type { Caller } from '../rights/forms'
+import { columnWords, withWords } from './column-words'
 import { pageAsText } from './page-as-text'
 import {
   countRows,
@@ -74,6 +75,7 @@ export const referOperations = [
         treewhere: longText,
         treefilter: longText,
         filtervalues: filterValues,
+        columnwords: columnWords,
       },
       right: 'user',
       plain: true,
@@ -82,7 +84,7 @@ export const referOperations = [
     },
     async (asked, context) => {
       const { user, rest } = context
-      const source = findSource('refers', asked.typeid, context)
+      const source = withWords(findSource('refers', asked.typeid, context), asked.columnwords)
       const tree = decodeField(context, 'treewhere', decodeField(context, 'treewhere', asked.treewhere))
       const selection = selectionOf(source, user, {
         conditions: [decodeField(context, 'where', asked.where), tree, asked.treefilter].map(readCondition),
