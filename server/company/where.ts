@@ -1,11 +1,14 @@
 import { ConditionFault, parseCondition, type Comparison, type Condition } from '../../common/condition/parse'
+import { withoutBrackets } from '../../common/condition/print'
 import { foldCase } from '../../common/fold-case'
+import { readNumber } from '../../common/read-number'
 import { shortened } from '../../common/shortened'
 import type { Sql, SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { refuse } from '../core/operation'
 import { quoteName } from '../core/quote-name'
-import type { ModelField } from './model'
+import { decimalsOf, isNumber, type ModelField } from './model'
+import { caseless, fitting } from './patterns'
 
 export type Fields = ReadonlyMap<string, ModelField>
 
@@ -44,6 +47,10 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
     values.push(value)
     return '?'
   }
+  const take = (test: Sql): string => {
+    values.push(...test.values)
+    return test.text
+  }
 
   function sqlOf(condition: Condition): string {
     if (++comparisons > mostComparisons) refuse('条件太多')
@@ -81,11 +88,7 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
           }))
           return sqlOf({ kind: 'or', parts })
         }
-        if (field.type === 'list') {
-          const chosen = sharingOf(field, condition.values)
-          values.push(...chosen.values)
-          return chosen.text
-        }
+        if (field.type === 'list') return take(sharingOf(field, condition.values))
         const choices = condition.values.map((value) => rangeOf(field, value)[0])
         return `${column} in (select value from json_each(${bind(JSON.stringify(choices))}))`
       }
@@ -96,8 +99,7 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
 
   function compare(field: ModelField, comparison: Comparison, value: string): string {
     const column = columnOf(field)
-    if (comparison === 'like')
-      return `${textOfField(field)} like ${bind(searchable(likePattern(field, value)))} escape '\\'`
+    if (comparison === 'like') return take(likeOf(field, value))
     if (value.trim() === '' && !holdsText(field)) {
       if (comparison === '=') return absent(field)
       if (comparison === '!=') return `not (${absent(field)})`
@@ -134,10 +136,11 @@ function absent(field: ModelField): string {
 function rangeOf(field: ModelField, value: string): [SqlValue, SqlValue] {
   if (holdsText(field)) return [value, value]
   if (isDate(field)) return timesOf(field, value.trim())
-  const number = { true: 1, false: 0 }[value.trim().toLowerCase()] ?? Number(value.trim() || NaN)
-  return Number.isFinite(number)
-    ? [number, number]
-    : refuse(`字段[${field.title}]的条件“${shortened(value)}”不是数字`)
+  const plain = { true: 1, false: 0 }[value.trim().toLowerCase()] ?? Number(value.trim() || NaN)
+  const number = Number.isFinite(plain) ? plain : readNumber(value)
+  return number === undefined
+    ? refuse(`字段[${field.title}]的条件“${shortened(value)}”不是数字`)
+    : [number, number]
 }
 
 function timesOf(field: ModelField, value: string): [string, string] {
@@ -157,48 +160,42 @@ function likePattern(field: ModelField, value: string): string {
   return isDate(field) ? pattern.replaceAll('/', '-') : pattern
 }
 
-/** The database fails on patterns of more bytes than this. */
-const longestPattern = 50_000
-
-function searchable(pattern: string): string {
-  return Buffer.byteLength(pattern) > longestPattern ? refuse('查询内容太长，请只输入其中的一段') : pattern
-}
-
 /** A number as people write it: the database would add ".0", shorten long ones, and write a missing one as "0". */
 export function numberText(value: string): string {
   const whole = `cast(${value} as integer)`
   return `iif(${value} = ${whole}, cast(${whole} as text), iif(${value} is null, null, printf('%.15g', ${value})))`
 }
 
-const textOfField = (field: ModelField): string =>
-  field.type === 'number' ? numberText(columnOf(field)) : columnOf(field)
-
-/** Rows in which any text holds this one, or the field by which people know them, which may be a number. */
-export function searchOf(search: string, fields: Fields, key: string): Sql {
-  const texts = [...fields.values()].filter(
-    (field) => (holdsText(field) || field.name === key) && field.name !== 'keyid',
-  )
-  if (!search.trim()) return { text: '1', values: [] }
-  if (!texts.length) return { text: '0', values: [] }
-  const tests = texts.map((field) => holdingOf(field, search.trim()))
-  return {
-    text: `(${tests.map(({ text }) => text).join(' or ')})`,
-    values: tests.flatMap(({ values }) => values),
-  }
+/**
+ * Where a number fits a pattern as cells write it, with all its decimals: "1,137.30". Without commas the number itself may
+ * fit, too. Columns have two decimals where the model leaves that open.
+ */
+export function fittingNumber(field: ModelField, pattern: string): Sql {
+  const decimals = decimalsOf(field)
+  const column = columnOf(field)
+  const isGrouped = pattern.includes(',')
+  const written = `printf('%${isGrouped ? ',' : ''}.${decimals ?? 2}f', ${column})`
+  const shown = fitting(`iif(coalesce(${column}, '') = '', null, ${written})`, pattern)
+  // Whatever a number has inside of it, its cell has too.
+  if (isGrouped || (decimals !== undefined && /^%.*%$/s.test(pattern))) return shown
+  const plain = fitting(numberText(column), pattern)
+  return { text: `(${plain.text} or ${shown.text})`, values: [...plain.values, ...shown.values] }
 }
 
-/** Rows whose field has this text in it, letter for letter. */
-export function holdingOf(field: ModelField, text: string): Sql {
-  const pattern = searchable(`%${text.replace(/[\\%_]/g, '\\$&')}%`)
-  const holding = `${textOfField(field)} like ? escape '\\'`
-  if (text.length < (field.numberLength ?? Infinity)) return { text: holding, values: [pattern] }
-  // Besides a whole number itself, only the few that are longer can hold it.
-  const column = columnOf(field)
-  return {
-    text: `(length(${column}) = length(?) and ${column} = ? collate nocase
-      or likelihood(length(${column}) > length(?), 0.0001) and ${holding})`,
-    values: [text, text, text, pattern],
-  }
+function likeOf(field: ModelField, value: string): Sql {
+  const pattern = likePattern(field, value)
+  const codes = codesIn(field, value)
+  if (codes.length) return sharingOf(field, codes)
+  if (isNumber(field) && /[.,]/.test(value)) return fittingNumber(field, pattern)
+  return fitting(field.type === 'number' ? numberText(columnOf(field)) : columnOf(field), pattern)
+}
+
+/** The choice that a pattern holds as a whole: "r" is no part of "rr" where several are stored. */
+function codesIn({ type, choices = [] }: ModelField, value: string): string[] {
+  const [, part] = /^%(.+)%$/s.exec(value) ?? []
+  if (type !== 'list' || part === undefined) return []
+  const asked = caseless(withoutBrackets(part))
+  return choices.map(({ code }) => code).filter((code) => caseless(code) === asked)
 }
 
 const sharingTest = (field: ModelField, text: string) =>

@@ -24,12 +24,12 @@ function isChoice(entry: unknown): boolean {
   return typeof code === 'string' && typeof name === 'string'
 }
 
-/** The rows as their list names them. */
+/** The rows as their list names them. Nothing else of a field is the caller's to say. */
 export function withWords(source: Source, words: ColumnWords): Source {
   if (!Object.keys(words).length) return source
   const fields = [...source.fields].map(([name, field]) => {
-    const word = Object.hasOwn(words, name) ? words[name] : undefined
-    return [name, { ...field, ...word }] as const
+    const { title = field.title, choices = field.choices } = (Object.hasOwn(words, name) && words[name]) || {}
+    return [name, { ...field, title, ...(choices && { choices }) }] as const
   })
   return { ...source, fields: new Map(fields) }
 }

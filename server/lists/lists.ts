@@ -86,6 +86,7 @@ export const listOperations = [
       const selection = selectionOf(source, user, {
         conditions: [readCondition(decodeField(context, 'lockwhere', asked.lockwhere))],
         search: asked.filterval,
+        searched: fieldsOf(source, asked.selfields),
         sort: asked.sort,
         filters,
         visible,

@@ -30,6 +30,20 @@ it('offers rows under all conditions at once', async () => {
   expect(data[0]).toMatchObject({ ccode: 'C0001' })
 })
 
+it('looks through all texts, and through the amounts that its window shows', async () => {
+  const total = async (cvalue: string, searchfields: string) => {
+    const { result } = await ask<{ result: string }>('sysrun_getreferdata', {
+      typeid: 'customer',
+      cvalue,
+      searchfields,
+    })
+    return (JSON.parse(result) as { totalCount: number }).totalCount
+  }
+  expect(await total('50,000', 'cname,icredit')).toBeGreaterThan(0)
+  expect(await total('50,000', 'cname')).toBe(0)
+  expect(await total('c0001', 'icredit')).toBe(1)
+})
+
 it.each([
   ['customer', 'ccode', 'C0001', '', ['C0001']],
   ['customer', 'ccode', `C0001' or '1' = '1`, '', []],

@@ -2,9 +2,10 @@ import { cutMark } from '../../common/cut-text'
 import { longestName } from '../../common/input-limits'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
-import { recordLimit } from '../company/model'
+import { recordLimit, type ModelField } from '../company/model'
 import { bindParameters } from '../company/parameters'
-import { knownField, readCondition } from '../company/where'
+import type { Source } from '../company/source'
+import { holdsText, knownField, readCondition } from '../company/where'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { bare, longText, operation, rawText, refuse, required, text } from '../core/operation'
 import { quoteName } from '../core/quote-name'
@@ -69,6 +70,8 @@ export const referOperations = [
         binit: text,
         sort: sortEntries,
         cvalue: longText,
+        // What the window shows.
+        searchfields: longText,
         where: longText,
         // Part of `where` already.
         lockwhere: longText,
@@ -89,6 +92,7 @@ export const referOperations = [
       const selection = selectionOf(source, user, {
         conditions: [decodeField(context, 'where', asked.where), tree, asked.treefilter].map(readCondition),
         search: asked.cvalue,
+        searched: searchedFields(source, asked.searchfields),
         sort: asked.sort,
         filters: { ...plainFilters(givenOf(rest)), ...asked.filtervalues },
       })
@@ -140,12 +144,27 @@ export const referOperations = [
       const { user } = context
       const source = findSource('refers', reftype, context)
       const conditions = [readCondition(decodeField(context, 'where', where))]
-      const selection = selectionOf(source, user, { conditions, search: query })
+      const selection = selectionOf(source, user, {
+        conditions,
+        search: query,
+        searched: searchedFields(source),
+      })
       const rows = await readPage(context, selection, { fields: fieldsOf(source, '*'), limit: limit || 20 })
       return bare({ data: rows })
     },
   ),
 ]
+
+/**
+ * People know a customer by a phone number, too, for which its window has no room. Amounts and dates are found where they
+ * are `shown`: too many rows have some of the same digits.
+ */
+function searchedFields(source: Source, shown = ''): ModelField[] {
+  const seen = shown ? fieldsOf(source, shown) : []
+  return fieldsOf(source, '*').filter(
+    (field) => holdsText(field) || field.name === source.key || seen.includes(field),
+  )
+}
 
 const filterPrefix = 'referfilter_'
 

@@ -4,18 +4,10 @@ import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { lostFieldsOf } from '../company/lost-fields'
 import { isNumber, type ModelField } from '../company/model'
-import { bindParameters } from '../company/parameters'
+import { bindParameters, parameterNames } from '../company/parameters'
+import { holdingOf, searchOf } from '../company/search'
 import type { Source } from '../company/source'
-import {
-  columnOf,
-  findField,
-  holdingOf,
-  holdsText,
-  knownField,
-  searchOf,
-  sharingOf,
-  whereOf,
-} from '../company/where'
+import { columnOf, findField, holdsText, knownField, sharingOf, whereOf } from '../company/where'
 import type { Db, Row, Sql } from '../core/database'
 import type { SortEntry } from '../core/fields'
 import { refuse, type User } from '../core/operation'
@@ -28,8 +20,10 @@ import { fillLongTexts, longColumns, longTextsIn, pageColumn, type LongTexts } f
 
 export interface Asked {
   conditions?: (Condition | undefined)[]
-  /** A text that some text field must hold. */
+  /** A text that some field must show. */
   search?: string
+  /** The fields that are looked through; without them, all. */
+  searched?: readonly ModelField[]
   sort?: SortEntry[]
   /** For the parameters of the list's query, or for fields of the list. */
   filters?: FilterValues
@@ -68,14 +62,14 @@ export function findSource(kind: keyof typeof kinds, name: string, caller: Calle
 export function selectionOf(
   source: Source,
   user: User,
-  { conditions = [], search = '', sort = [], filters = {}, visible }: Asked,
+  { conditions = [], search = '', searched, sort = [], filters = {}, visible }: Asked,
 ): Selection {
   const given = Object.entries(filters).map(([name, { value }]) => [name, value])
   const rows = bindParameters(source, user, Object.fromEntries(given) as Record<string, string>)
   const tests = [
     whereOf([source.condition, ...conditions], source.fields),
     ...filtersOf(source, filters),
-    searchOf(search, source.fields, source.key),
+    searchOf(search, searchedFields(source, searched)),
     ...(visible ? [visible] : []),
   ]
   return {
@@ -86,6 +80,12 @@ export function selectionOf(
     },
     order: orderOf(source, sort.length ? sort : source.sort),
   }
+}
+
+/** A record is also found by the key that people know it by, wherever they have read it. */
+function searchedFields(source: Source, shown: readonly ModelField[] = fieldsOf(source, '*')): ModelField[] {
+  const key = source.model ? fieldsOf(source, source.key) : []
+  return [...new Set([...shown, ...key])].filter(({ name }) => name !== 'keyid')
 }
 
 /** The filters of callers who send each as a plain field. */
@@ -101,14 +101,21 @@ function filtersOf({ fields, params }: Source, filters: FilterValues): Sql[] {
 }
 
 /** A page may still have a filter for a field that its model has lost: every row would pass for one that was found. */
-export function refuseLostFilters(db: Db, { model, fields, params }: Source, filters: FilterValues): void {
-  const unknown = Object.keys(filters).filter(
-    (name) => !Object.hasOwn(params, name) && !findField(fields, name),
-  )
-  if (!model || !unknown.length) return
-  const { head } = lostFieldsOf(db, model)
-  const lost = unknown.find((name) => head.includes(name))
-  if (lost !== undefined) refuse(`字段“${lost}”已不在数据模型中，不能按它查询。请联系表单的设计人员`)
+export function refuseLostFilters(
+  db: Db,
+  { sql, model, origins, fields, params }: Source,
+  filters: FilterValues,
+): void {
+  const known = [...Object.keys(params), ...parameterNames(sql)]
+  const unknown = Object.keys(filters).filter((name) => !known.includes(name) && !findField(fields, name))
+  if (!unknown.length) return
+  const lost = origins.flatMap((origin) => {
+    const { head, bodies } = lostFieldsOf(db, origin)
+    return model ? head : [...head, ...Object.values(bodies).flat()]
+  })
+  // Scripts and limits have filters of their own, under any other name.
+  const name = unknown.find((one) => lost.includes(one))
+  if (name !== undefined) refuse(`字段“${name}”已不在数据模型中，不能按它查询。请联系表单的设计人员`)
 }
 
 /** Where nobody says what a value stands for, several choices are joined by ",". */
@@ -119,20 +126,28 @@ const everything: Sql = { text: '1', values: [] }
 
 function filterOf(field: ModelField, value: string, meaning: FilterMeaning): Sql {
   const test = (condition: Condition) => whereOf([condition], new Map([[field.name, field]]))
-  const { name } = field
+  const { name, type } = field
   switch (meaning.kind) {
-    case 'any':
-      if (!meaning.values.length) return everything
-      return field.type === 'list'
-        ? sharingOf(field, meaning.values)
-        : test({ kind: 'in', field: name, values: meaning.values })
+    case 'any': {
+      // Nobody sees a blank that was copied with a code; some codes have one.
+      const values = [...new Set(meaning.values.flatMap((one) => [one, one.trim()]))]
+      if (!values.length) return everything
+      return type === 'list' ? sharingOf(field, values) : test({ kind: 'in', field: name, values })
+    }
     case 'days':
       return test({ kind: 'between', field: name, from: meaning.from, to: meaning.to })
     default:
-      return holdsText(field)
-        ? holdingOf(field, value.trim())
-        : test({ kind: 'compare', field: name, comparison: '=', value })
+      if (holdsText(field)) return textFilter(field, value.trim())
+      // Inputs for moments give a day as its first one.
+      return test({ kind: 'compare', field: name, comparison: '=', value: value.replace(/ 00:00:00$/, '') })
   }
+}
+
+/** Scripts give codes, and people type what they read. */
+function textFilter(field: ModelField, text: string): Sql {
+  const codes = new Set(field.choices?.map(({ code }) => code))
+  if (!codes.size) return holdingOf(field, text)
+  return text.split(',').every((part) => codes.has(part)) ? sharingOf(field, [text]) : searchOf(text, [field])
 }
 
 /** Rows that are equal in what is sorted by keep their places from page to page. */

@@ -95,6 +95,8 @@ const lostData: Change[] = [
       const list = findSource('lists', 'trip_list', { db, user })
       const filters = (name: string) => ({ [name]: { value: 'wide' } })
       expect(() => refuseLostFilters(db, list, filters('size'))).toThrow('“size”已不在数据模型中')
+      const query = findSource('lists', 'step_list', { db, user })
+      expect(() => refuseLostFilters(db, query, filters('size'))).toThrow('“size”已不在数据模型中')
       refuseLostFilters(db, list, filters('name'))
       refuseLostFilters(db, list, filters('of_a_script'))
     },

@@ -1,5 +1,5 @@
 import { joinConditions } from '@common/condition/join'
-import { isOn, type ControlDescriptor, type GridColumn, type TableDescriptor } from '@common/design'
+import { isOff, isOn, type ControlDescriptor, type GridColumn, type TableDescriptor } from '@common/design'
 import { designedSort } from '@common/designed-sort'
 import { splitFilterKey } from '@common/filter-key'
 import type { Params } from '@common/operations'
@@ -115,6 +115,7 @@ export function referQuery(host: ListState, { control, dataSource, source, filte
     limit: rowLimit(control),
     start: rowOffset(control, filter),
     sort: sortText(filter),
+    searchfields: decode(filter.cvalue) ? seenFields(control) : undefined,
     treefilter: host.remotefilter[dataSource + '_treewhere'] ?? '',
     treewhere: encode(filter.treewhere),
     where: encode(condition(filter, lock)),
@@ -218,6 +219,14 @@ function selectedFields(host: ListState, control: ListControl, dataSource: strin
   const fields = grids.flatMap((grid) => [...grid.cols.flatMap(fieldsOf), ...fieldsBeside(grid)])
   return [...new Set(fields.filter(Boolean))].join(',')
 }
+
+/** The fields of the columns that people see: windows of references hide many. On phones the title is always there. */
+const seenFields = ({ cols = [] }: ListControl): string =>
+  cols
+    .filter(({ visible, btitle }) => !isOff(visible) || isOn(btitle))
+    .flatMap(fieldsOf)
+    .filter(Boolean)
+    .join(',')
 
 /** What a grid reads of its rows beside the columns: the bound of merged cells, titles and styles of cards. */
 function fieldsBeside({ cols, mergeby, cardview, ...card }: TableDescriptor): unknown[] {
