@@ -2,7 +2,7 @@ import { parameterName as name } from '../../common/parameter-name'
 import { textOf } from '../core/call'
 import type { Sql, SqlValue } from '../core/database'
 import { refuse, type User } from '../core/operation'
-import { numberComparisons } from './comparisons'
+import { meetings, type Meeting } from './comparisons'
 
 /** What a query lets callers set, with what holds otherwise. A number here takes numbers only. */
 export type Parameters = Record<string, string | number>
@@ -41,15 +41,48 @@ export const filledText = (text: string, valueOf: (name: string) => SqlValue): s
 /** Texts, quoted names and comments: what stands in them is no part of the statement. */
 export const quotedPieces =
   /'[^']*(?:''[^']*)*'|"[^"]*"|`[^`]*`|\[[^\]]*(?:\]|$)|--[^\n]*|\/\*[^]*?(?:\*\/|$)/
+const signs = String.raw`\|\||->>?|<<|>>|<>|[<>=!]=`
 const tokens = new RegExp(
-  [quotedPieces.source, String.raw`[:@]${name}|\{${name}\}|[\p{L}\p{N}_][\p{L}\p{N}_$]*|\S`].join('|'),
+  [quotedPieces.source, String.raw`[:@]${name}|\{${name}\}|[\p{L}\p{N}_][\p{L}\p{N}_$]*|${signs}|\S`].join(
+    '|',
+  ),
   'gu',
 )
 
 const isComment = (token: string) => /^(--|\/\*)/.test(token)
 
-/** As numbers are written; "007" is a code. */
-const numeral = /^-?(0|[1-9]\d{0,14})(\.\d+)?$/
+type Bind = (value: SqlValue) => string
+
+/** What a value meets, with the text of the expression that it is compared with. */
+type Met = Omit<Meeting, 'other'> & { other: (() => string) | undefined }
+
+/** Values that may stand for a text or for something else: what they meet decides, row by row. */
+const forms: { pattern: RegExp; bindAs(value: SqlValue, met: Met, bind: Bind): string }[] = [
+  {
+    // As numbers are written; "007" is a code, and so is "7" beside it.
+    pattern: /^-?(0|[1-9]\d{0,14})(\.\d+)?$/,
+    bindAs(value, { outcome, other }, bind) {
+      if (!outcome || !other) return bind(value)
+      const number = () => `cast(${bind(value)} as numeric)`
+      return outcome === 'number'
+        ? number()
+        : `iif(typeof(${other()}) = 'text', ${bind(String(value))}, ${number()})`
+    },
+  },
+  {
+    // As pages write a day or a moment, also for a "like". Databases write "2026-06-30", but a text may have slashes.
+    pattern: /^%?\d{4}\/\d\d\/\d\d( \d\d:\d\d(:\d\d)?)?%?$/,
+    bindAs(value, { isWhole, other }, bind) {
+      const day = String(value).replaceAll('/', '-')
+      if (!other) return bind(day)
+      const written = () => `iif(substr(${other()}, 5, 1) = '-', ${bind(day)}, ${bind(value)})`
+      // A day stands for all its times.
+      return isWhole && day.length === 10
+        ? `iif(substr(${other()}, 1, 10) = ${bind(day)}, ${other()}, ${written()})`
+        : written()
+    },
+  },
+]
 
 /** The words, signs and quoted pieces of a statement, without its comments. */
 export function tokensOf(sql: string): string[] {
@@ -65,36 +98,55 @@ export function parameterNames(sql: string, isKnown?: KnownName): string[] {
   })
 }
 
-/** The statement with every value bound. Macros come from the session, whatever the caller gave. */
+/** The statement with every value bound as what it meets. Macros come from the session, whatever the caller gave. */
 export function bindParameters(
   { sql, params = {} }: StoredQuery,
   user: User,
   given: Record<string, unknown> = {},
 ): Sql {
   const values: SqlValue[] = []
-  const bind = (value: SqlValue): string => {
+  const bind: Bind = (value) => {
     values.push(value)
     return '?'
   }
   const valueOf = (name: string) => valueOfParameter(name, user, given, params)
   const isKnown = (name: string) => isMacro(name) || Object.hasOwn(given, name) || Object.hasOwn(params, name)
 
-  const meetsNumber = numberComparisons(tokensOf(sql))
-  let at = -1
-  const text = sql.replace(tokens, (token) => {
-    if (isComment(token)) return token
-    at++
+  const pieces = [...sql.matchAll(tokens)].filter(([token]) => !isComment(token))
+  const meetingAt = meetings(pieces.map(([token]) => token))
+
+  /** The statement from one place to another. */
+  function written(start: number, end: number, write: (value: SqlValue, place: number) => string): string {
+    let text = ''
+    let from = pieces[start]?.index ?? 0
+    pieces.slice(start, end + 1).forEach(({ 0: token, index }, at) => {
+      const value = valueIn(token)
+      text += sql.slice(from, index) + (value === undefined ? token : write(value, start + at))
+      from = index + token.length
+    })
+    return text
+  }
+
+  function valueIn(token: string): SqlValue | undefined {
     if (token.startsWith("'")) {
       const quoted = bracedText(token.slice(1, -1).replaceAll("''", "'"), isKnown)
-      return quoted.search(inText) < 0 ? token : bind(filledText(quoted, valueOf))
+      return quoted.search(inText) < 0 ? undefined : filledText(quoted, valueOf)
     }
-    if (/^[:@{]./u.test(token)) {
-      const value = valueOf(token.slice(1).replace(/\}$/, ''))
-      const isNumber = numeral.test(String(value)) && meetsNumber(at)
-      return isNumber ? `cast(${bind(value)} as numeric)` : bind(value)
-    }
+    if (/^[:@{]./u.test(token)) return valueOf(token.slice(1).replace(/\}$/, ''))
     // The database's own placeholders would take the values of those behind them.
-    return /^[?$:@#]$/.test(token) ? refuse(`查询语句中不能使用“${token}”，参数请写作 {参数名}`) : token
+    return /^[?$:@#]$/.test(token) ? refuse(`查询语句中不能使用“${token}”，参数请写作 {参数名}`) : undefined
+  }
+
+  const text = written(0, pieces.length, (value, place) => {
+    const form = forms.find(({ pattern }) => pattern.test(String(value)))
+    const meeting = form && meetingAt(place)
+    if (!meeting) return bind(value)
+    const { other } = meeting
+    return form.bindAs(
+      value,
+      { ...meeting, other: other && (() => written(other.start, other.end, bind)) },
+      bind,
+    )
   })
   return { text, values }
 }

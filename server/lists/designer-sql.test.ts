@@ -100,6 +100,7 @@ it.each([
 })
 
 it('takes fractions and negative values for a parameter that is declared as a number', async () => {
-  const query = { sql: 'select {a} + {b} as sum', params: { a: 0, b: 0 } }
-  expect(await runDesignerSql(caller, query, { a: '12.5', b: '-3' })).toEqual([{ sum: 9.5 }])
+  const query = { sql: 'select {a} + {b} as sum, {a} > {c} as more', params: { a: 0, b: 0, c: 0 } }
+  const given = { a: '12.5', b: '-3', c: '9' }
+  expect(await runDesignerSql(caller, query, given)).toEqual([{ sum: 9.5, more: 1 }])
 })

@@ -211,7 +211,7 @@ test('a record is submitted once, after a question, and read again', async () =>
   expect(sent('sysrun_flowcommit')).toEqual([
     { vo: 'request', key: '7', comtype: '1', formid: 'f', flowtest: '0', urgent: '0', zolva_timstamp: '3' },
   ])
-  expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('7')
+  expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('7', undefined, true)
   expect([toasts(), onDone.mock.calls.length]).toEqual([[['done', '提交成功']], 1])
 
   answers.sysrun_flowcommit = { bsuc: false, msg: '没有审批人' }
@@ -281,7 +281,7 @@ test('what waits for somebody who has left is handed to others, unless the recor
     { version: 'v1', nodeid: 'n', veryoper: 'li', percode: 'wu,ma', memo: '' },
   ])
   expect(host.handovershow).toBe(false)
-  expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('7')
+  expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('7', undefined, true)
 })
 
 test('tasks picked in a list are decided together', async () => {

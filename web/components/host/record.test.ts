@@ -6,6 +6,7 @@ import type { GridColumn, TableDescriptor } from '@common/design'
 import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { compileScript } from '@/lib/scripts/compile'
 import { toasts } from '@/lib/testing'
 import { createHost } from './create-host'
 import { edits } from './edits'
@@ -310,6 +311,44 @@ test('one save at a time', async () => {
   await vi.waitFor(() => expect(callOperation).toHaveBeenCalledOnce())
   answer({ bsuc: false, msg: '' })
   await saved
+})
+
+const entering = 'this.beginEdit("add"); this.data.lines = this.userdata.lines'
+test.each<[string, string, presses: number, saves: number]>([
+  [
+    'saves records one after the other',
+    `for (let n = 0; n < 3; n++) { ${entering}; await this.saveVoucher() }`,
+    1,
+    3,
+  ],
+  ['goes on when a record is saved', `this.saveVoucher(() => { ${entering}; this.saveVoucher() })`, 1, 2],
+  ['begins the next record, pressed twice,', `await this.saveVoucher(); ${entering}`, 2, 1],
+])('a script that %s has each record saved once', async (_what, body, presses, saves) => {
+  const host = editing({ userdata: { lines: [row({})] } })
+  vi.mocked(callOperation).mockImplementation(async (name) =>
+    name === 'sysrun_savevodata' ? { bsuc: true, result: { KeyID: '1' } } : order('甲'),
+  )
+  for (let press = 0; press < presses; press++) {
+    const script = compileScript({ owner: 'form', name: 'click', body, async: true, host })
+    void host.pending.during(() => script?.())
+    await vi.advanceTimersByTimeAsync(350)
+  }
+  expect(requests().filter(([name]) => name === 'sysrun_savevodata')).toHaveLength(saves)
+  expect(shown()).toEqual(presses > 1 ? ['数据保存中，请勿重复保存'] : [])
+})
+
+test('a saved record that the form may not show any more leaves the page without a word', async () => {
+  const host = editing()
+  vi.mocked(callOperation)
+    .mockResolvedValueOnce({ bsuc: true, result: { KeyID: '1' } })
+    .mockResolvedValueOnce({ bsuc: false, msg: '没有处理这张订单的权限' })
+  const onSaved = vi.fn()
+  await host.saveVoucher(onSaved)
+  expect(messages.notice.done).toHaveBeenCalledOnce()
+  expect(shown()).toEqual([])
+  expect(host.data).toMatchObject({ keyid: '', name: '', lines: [] })
+  expect([host.vostate, host.outdated]).toEqual(['browse', false])
+  expect(onSaved).toHaveBeenCalledExactlyOnceWith('1')
 })
 
 const approver: Partial<FormHost> = {

@@ -6,6 +6,7 @@ import { withBusy } from '@/lib/busy'
 import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { ApprovalTaskInfo, NodeSettings } from './approval'
+import { isRefused } from './approval/change-state'
 import { gridsOf, recordDocuments } from './bodies'
 import { runCallback } from './callbacks'
 import { confirmLeaving } from './edits'
@@ -20,7 +21,11 @@ export type OnKey = (key: string) => void
 export interface VoucherRecord {
   approvehead: FieldRules
   apporvebodys: BodyFieldRules[]
-  loadVoucherData(key: string, onLoaded?: OnKey): Promise<void>
+  /**
+   * `isChanged`: the user has read that something was done to the record. When that has taken it out of what the page may
+   * show, it leaves the page without another word.
+   */
+  loadVoucherData(key: string, onLoaded?: OnKey, isChanged?: boolean): Promise<void>
   /** The form's script when it has one. */
   afterVoucherLoad(key: string): unknown
 }
@@ -75,12 +80,16 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     approvehead: {},
     apporvebodys: [],
 
-    async loadVoucherData(key, onLoaded) {
+    async loadVoucherData(key, onLoaded, isChanged = false) {
       if (host.hasEntries(key) && !(await confirmLeaving(host))) return
       const { editkey, vostate } = host
       host.clearValidate()
+      const ask = () =>
+        askForRecord(host, key).catch((error: unknown) =>
+          isChanged && isRefused(error) ? noRecord : explain(error),
+        )
       const reply = key
-        ? await withBusy('努力加载中...', () => newest(askForRecord(host, key).catch(explain)))
+        ? await withBusy('努力加载中...', () => newest(ask()))
         : await newest(Promise.resolve(noRecord))
       // What was begun meanwhile stays.
       const isNewer = host.editkey !== editkey || host.vostate !== vostate

@@ -16,6 +16,7 @@ import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
 import { classUploads, saveProblems } from './record/checks'
 import { bodiesToSave, saveRequest } from './record/request'
+import { runNow, type Run } from './run'
 import { forgetLeft, isUnanswered, noteLeft } from './unanswered'
 
 /** How the record is saved. */
@@ -44,6 +45,8 @@ export const save: FormFeature<Save> = (host) => {
 
   /** The last save that was begun; it ends with the record's key when it succeeds. */
   let underWay: Promise<string | undefined> | undefined
+  /** The script that began it: each press of a button runs one of its own. */
+  let saver: Run | undefined
 
   /** What the user has read of saves that failed. */
   const failures = new Set<string>()
@@ -70,11 +73,12 @@ export const save: FormFeature<Save> = (host) => {
     if (!isQuiet) notice.done(getLang('操作提示'), getLang('保存成功'), 1500)
     await saveDocuments(host)
     const { zolva_approve_urgent: urgent } = host.data
-    await host.loadVoucherData(key, () => {
+    const goOn = () => {
       // It is stored with the submission, which may still come.
-      if (!host.data.cversion) host.data.zolva_approve_urgent = urgent
+      if (host.data.keyid && !host.data.cversion) host.data.zolva_approve_urgent = urgent
       onSaved?.(key)
-    })
+    }
+    await host.loadVoucherData(key, goOn, true)
     return key
   }
 
@@ -95,7 +99,10 @@ export const save: FormFeature<Save> = (host) => {
         if (key !== undefined && onSaved) runCallback('数据加载后回调函数错误:', () => onSaved(key))
         return
       }
-      if (host.savtimer || host.saving) return toast.warning('数据保存中，请勿重复保存')
+      const run = runNow()
+      const isPressedAgain = host.savtimer && (!run || run !== saver)
+      if (isPressedAgain || host.saving) return toast.warning('数据保存中，请勿重复保存')
+      saver = run
       host.savtimer = true
       later(() => (host.savtimer = false), 500)
       underWay = saveAndShow(isQuiet, onSaved)

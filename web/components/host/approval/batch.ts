@@ -82,7 +82,7 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
     },
 
     spClose() {
-      void host.loadVoucherData(host.data.keyid)
+      void host.loadVoucherData(host.data.keyid, undefined, true)
     },
   }
 }

@@ -50,7 +50,7 @@ export const handingOver: HostFeature<Pick<ApprovalState, Members>> = (host) => 
           host.handovershow = false
           toast.done('转发成功')
           // The task may be the user's own now.
-          void host.loadVoucherData?.(host.data.keyid)
+          void host.loadVoucherData?.(host.data.keyid, undefined, true)
         },
       })
     },

@@ -1,0 +1,114 @@
+import Database from 'libsql'
+import { expect, it } from 'vitest'
+import { bindParameters } from './parameters'
+
+const user = { code: 'sunyue', name: '', rights: [], company: '' }
+const db = new Database(':memory:')
+db.exec(`
+  create table visits (ccode text, ddate text, tmeet text, cday text, iamount real);
+  insert into visits values
+    ('10', '2026-06-29', '2026-06-29 23:59:59', '2026/06/29', 10), ('007', '2026-06-30', '2026-06-30 00:00:00', '2026/06/30', 7),
+    ('7', '2026-06-30', '2026-06-30 15:00:00', '2026/06/30', 100), ('2026/1', '2026-07-01', '2026-07-01 00:00:00', '2026/07/01', 1.5),
+    ('2026/06/30', '2025-12-31', '2025-12-31 08:00:00', '2025/12/31', null), ('', '', '', '', -10)`)
+
+const rows = (sql: string, values: unknown[] = []) =>
+  db
+    .prepare(`select v.rowid from visits v where ${sql}`)
+    .raw()
+    .all(...values)
+    .flat()
+
+/** "X" is what the value "P" meets. */
+const equal = [
+  'X = P',
+  'X like P',
+  'X not like P',
+  'P <> X',
+  'X in (P)',
+  "X not in ('', P)",
+  "X = coalesce(P, '')",
+  'P in (X, X)',
+]
+const ordered = [
+  'X < P',
+  'X<=P',
+  'not X > P',
+  'P <= X and 1 = 1',
+  "P = '' or X >= (P)",
+  'X between P and P',
+  'X not between P and P or 1 = 0',
+  'P between X and X',
+  "X >= case when P = '' then '' else P end",
+]
+
+it.each<
+  [meets: string, others: string[], comparisons: string[], values: Record<string, string>, alike?: string]
+>([
+  [
+    'days',
+    [
+      'ddate',
+      'v."ddate"',
+      'date(tmeet)',
+      "coalesce(ddate, '')",
+      "ddate || ''",
+      'ddate collate nocase',
+      '(select max(o.ddate) from visits o where o.ccode = v.ccode)',
+    ],
+    [
+      ...equal,
+      ...ordered,
+      "X < P || ' 23:59:59'",
+      'substr(X, 1, 7) = substr(P, 1, 7)',
+      "X >= replace(P, '/', '-')",
+    ],
+    { '2026/06/30': "'2026-06-30'", '2026-06-30': "'2026-06-30'", '': "''" },
+  ],
+  [
+    'times',
+    ['tmeet', "coalesce(v.tmeet, '')"],
+    [...equal, ...ordered],
+    { '2026/06/30': "'2026-06-30'" },
+    'substr(tmeet, 1, 10)',
+  ],
+  ['times', ['tmeet'], [...equal, ...ordered], { '2026/06/30 15:00:00': "'2026-06-30 15:00:00'" }],
+  [
+    'days with slashes',
+    ['cday', "replace(ddate, '-', '/')", "strftime('%Y/%m/%d', tmeet)"],
+    [...equal, ...ordered],
+    { '2026/06/30': "'2026/06/30'" },
+  ],
+  [
+    'codes',
+    ['ccode', "coalesce(ccode, '')", "max(ccode, '')", '(select ccode)', 'case when 1 then ccode end'],
+    equal,
+    Object.fromEntries(['10', '7', '007', '2026/1', '2026/06/30', '1.50'].map((code) => [code, `'${code}'`])),
+  ],
+  [
+    'numbers',
+    [
+      'iamount',
+      'iamount * 1',
+      'coalesce(iamount, 0)',
+      '(select sum(o.iamount) from visits o where o.ccode = v.ccode)',
+      '-iamount',
+    ],
+    [...equal, ...ordered],
+    { '10': '10', '7': '7', '-10': '-10', '1.5': '1.5' },
+  ],
+])('binds values as the %s that they meet', (_, others, comparisons, values, alike) => {
+  const wrong = others.flatMap((other) =>
+    comparisons.flatMap((comparison) =>
+      Object.entries(values).flatMap(([p, byHand]) => {
+        const wanted = comparison.replaceAll('X', alike ?? other).replaceAll(/\bP\b/g, byHand)
+        return [':p', "'{p}'"].flatMap((written) => {
+          const sql = comparison.replaceAll('X', other).replaceAll(/\bP\b/g, written)
+          const bound = bindParameters({ sql }, user, { p })
+          const [found, expected] = [rows(bound.text, bound.values), rows(wanted)]
+          return String(found) === String(expected) ? [] : [`${sql}, ${p}: ${found}, not ${expected}`]
+        })
+      }),
+    ),
+  )
+  expect(wrong).toEqual([])
+})
