@@ -194,7 +194,7 @@ const dataFolders = new WeakMap<Db, string>()
 export function openCompany(dataFolder: string, company: Company): Db {
   const platformTables = readFileSync(new URL('../schema.sql', import.meta.url), 'utf8')
   const recordTables = [...company.models.values()].map(tableSql)
-  const schema = [platformTables, ...recordTables, ...sortingIndexes(company.lists.values())].join('\n')
+  const schema = [platformTables, ...recordTables, ...sortingIndexes(company)].join('\n')
   const db = openDatabase(dataFolder, schema, (name) => placeIn(company, name))
   companies.set(db, company)
   dataFolders.set(db, dataFolder)

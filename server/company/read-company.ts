@@ -81,7 +81,7 @@ export function readCompany(path: string): CompanyFiles {
   }
 
   const lists = readSources('lists')
-  const indexes = indexNames([...[...models.values()].map(tableSql), ...sortingIndexes(lists.values())])
+  const indexes = indexNames([...[...models.values()].map(tableSql), ...sortingIndexes({ lists, refers })])
   for (const model of models.values()) {
     folder.within(`models/${model.code}.json`, () => {
       checkTables(model, indexes)

@@ -10,7 +10,9 @@ import {
   tableOf,
 } from './model'
 import type { DataModel, ModelBody, ModelField } from './model'
-import type { Source, Sources } from './source'
+import { hasOtherLetters, isReadByLetters, readingOrder } from './reading-order'
+import type { Sources } from './source'
+import { columnOf } from './where'
 
 const columnTypes: Record<ModelField['type'], string> = {
   text: "text not null default ''",
@@ -226,25 +228,37 @@ function bodySql(body: ModelBody, headTable: string): string {
 }
 
 /**
- * A list opens with its first page in its own order, of all records or of those that its reader has made: without these
- * indexes every record would be read for it. Each ends with the order of entry by itself.
+ * A list or reference opens with its first page in its own order, of all records or of those that its reader has made:
+ * without these indexes every record would be read for it. Each ends with the order of entry by itself.
  */
-export function sortingIndexes(lists: Iterable<Source>): string[] {
-  const indexes = [...lists].flatMap(({ model, sort }) => {
-    const names = sort.map(({ property }) => property)
-    const isStored = names.every((name) => model?.fields.some((field) => field.name === name))
-    if (!model || !isStored || names[0] === model.key) return []
+export function sortingIndexes({ lists, refers }: { lists: Sources; refers: Sources }): string[] {
+  const indexes = [...lists.values(), ...refers.values()].flatMap(({ model, fields, sort }) => {
+    const steps = sort.flatMap(({ property, direction }) => {
+      const field = model?.fields.some(({ name }) => name === property) && fields.get(property)
+      return field ? [{ field, direction }] : []
+    })
+    if (!model || steps.length < sort.length) return []
     const table = tableOf(model)
-    if (!names.length) return [`create index if not exists ${table}_of_maker on ${table} (zolva_maker);`]
+    const [first] = steps
+    if (!first) return [`create index if not exists ${table}_of_maker on ${table} (zolva_maker);`]
+    // The key has an index as it is stored.
+    if (first.field.name === model.key && !isReadByLetters(first.field)) return []
     const last = sort.at(-1)?.direction
     // An index is read from either end.
-    const columns = sort.map(
-      ({ property, direction }) => `${quoteName(property)} ${direction === last ? 'asc' : 'desc'}`,
+    const columns = steps.flatMap(({ field, direction }) =>
+      readingOrder(field, columnOf(field)).map((term) => `${term} ${direction === last ? 'asc' : 'desc'}`),
     )
-    const name = `${table}_by_${names.join('_')}`
+    const name = `${table}_by_${steps.map(({ field }) => field.name).join('_')}`
     return [
       `create index if not exists ${name} on ${table} (${columns.join(', ')});`,
       `create index if not exists ${name}_of_maker on ${table} (zolva_maker, ${columns.join(', ')});`,
+      // Tells at once whether the order of these texts may be taken from the indexes above.
+      ...steps
+        .filter(({ field }) => isReadByLetters(field))
+        .map(
+          ({ field }) =>
+            `create index if not exists ${table}_letters_of_${field.name} on ${table} (${columnOf(field)}) where ${hasOtherLetters(field)};`,
+        ),
     ]
   })
   return [...new Set(indexes)]

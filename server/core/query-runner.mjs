@@ -1,6 +1,7 @@
 // A process of the query pool: reads rows and nothing else. Plain JavaScript, so that it starts without the compiler.
 import { pathToFileURL } from 'node:url'
 import { endWithServer } from './end-with-server.mjs'
+import { letterPlaces } from './letter-places.mjs'
 
 /** @import { SqlValue } from './database' */
 /** @import { FilledTable, RunnerJob, RunnerMessage } from './query-pool' */
@@ -26,9 +27,21 @@ async function serve(file, server) {
 
   async function answer(/** @type {RunnerJob} */ job) {
     if (job.tables) return readTables(job, job.tables)
-    if (!job.file) return read(db, job)
+    if (!job.file) {
+      if (!knowsLetters && job.text.includes('temp.letters')) addLetters()
+      return read(db, job)
+    }
     const other = open(job.file)
     return read(other, job).finally(() => other.close())
+  }
+
+  let knowsLetters = false
+
+  /** For queries that sort by letters: the database has no order of its own for them. */
+  function addLetters() {
+    db.exec('create temp table letters (places blob)')
+    db.prepare('insert into temp.letters values (?)').run([letterPlaces()])
+    knowsLetters = true
   }
 
   /**

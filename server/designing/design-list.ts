@@ -14,6 +14,7 @@ import { flag, operation, refuse, required, text, type CallContext, type ValuesO
 import { mayUse } from '../core/rights'
 import { addShared, type SharedRow } from '../core/stamps'
 import { namePart } from '../forms/portal-parts'
+import { byLetters } from '../lists/page-order'
 
 /** Wherever designs are stored. `?1` are the data models whose records are approved, `?3` lists main frames too. */
 const designs = `designs (kind, code, title, state, saver, saved) as (
@@ -57,10 +58,10 @@ interface Question {
   page: number
 }
 
-function listDesigns(
+async function listDesigns(
   { db, user }: Pick<CallContext, 'db' | 'user'>,
   { search, kind, order, descending, page }: Question,
-): DesignPage {
+): Promise<DesignPage> {
   if (!orders.includes(order)) refuse('排序方式无效')
   const approved = [...companyOf(db).models.values()].filter(({ flow }) => flow)
   const models = JSON.stringify(approved.map(({ code, title }) => ({ code, title })))
@@ -71,20 +72,19 @@ function listDesigns(
     search,
     Number(isAdmin),
   )
-  const rows = db.all<ListedDesign>(
-    `${found} select found.*, coalesce(
+  const rows = await db.queries.read(user.code, {
+    text: `${found} select found.*, coalesce(
          (select name from people join design_edits on person = people.code where form = found.code
             and found.kind in ('form', 'data', 'part', 'screen')), '') as holder
      from found where ?4 in ('', kind)
-     order by ${order} collate nocase ${descending ? 'desc' : ''}, title, code, kind limit ?5 offset ?6`,
-    models,
-    search,
-    Number(isAdmin),
-    kind,
-    designPageSize,
-    (page - 1) * designPageSize,
-  )
-  return { rows, counts: Object.fromEntries(counts.map((entry) => [entry.kind, entry.designs])), isAdmin }
+     order by ${byLetters(order, descending ? 'desc' : 'asc')}, title, code, kind limit ?5 offset ?6`,
+    values: [models, search, Number(isAdmin), kind, designPageSize, (page - 1) * designPageSize],
+  })
+  return {
+    rows: rows as unknown as ListedDesign[],
+    counts: Object.fromEntries(counts.map((entry) => [entry.kind, entry.designs])),
+    isAdmin,
+  }
 }
 
 interface NewDesign extends ValuesOf<typeof making> {

@@ -17,6 +17,7 @@ import { valueToClient } from '../records/values'
 import { mayUseSource } from '../rights/access'
 import type { Caller } from '../rights/forms'
 import { fillLongTexts, longColumns, longTextsIn, pageColumn, type LongTexts } from './long-texts'
+import { inReadingOrder, sortSteps, type SortStep } from './page-order'
 
 export interface Asked {
   conditions?: (Condition | undefined)[]
@@ -36,7 +37,7 @@ export interface Selection {
   source: Source
   /** What follows "from". */
   from: Sql
-  order: string
+  steps: SortStep[]
 }
 
 export interface Page {
@@ -78,7 +79,7 @@ export function selectionOf(
       text: `${rows.text} m where ${tests.map(({ text }) => text).join(' and ')}`,
       values: [rows, ...tests].flatMap(({ values }) => values),
     },
-    order: orderOf(source, sort.length ? sort : source.sort),
+    steps: sortSteps(source, sort.length ? sort : source.sort),
   }
 }
 
@@ -150,20 +151,6 @@ function textFilter(field: ModelField, text: string): Sql {
   return text.split(',').every((part) => codes.has(part)) ? sharingOf(field, [text]) : searchOf(text, [field])
 }
 
-/** Rows that are equal in what is sorted by keep their places from page to page. */
-function orderOf({ fields, last }: Source, sort: SortEntry[]): string {
-  const entries = sort.map(({ property, direction }) => ({
-    name: knownField(fields, property).name,
-    direction: String(direction).toLowerCase() === 'desc' ? 'desc' : 'asc',
-  }))
-  entries.push({ name: last.property, direction: entries.at(-1)?.direction ?? last.direction })
-  // A column that is named again changes nothing, and the database takes only so many.
-  const first = new Map<string, (typeof entries)[number]>()
-  for (const entry of entries) if (!first.has(entry.name)) first.set(entry.name, entry)
-  // Named as the row's own, because results of the same name can be shortened.
-  return [...first.values()].map((entry) => `m.${columnOf(entry)} ${entry.direction}`).join(', ')
-}
-
 /** Rows as they are stored; of longer texts than `longest` only the beginning. */
 export function storedRows(
   caller: Caller,
@@ -174,15 +161,16 @@ export function storedRows(
   return readColumns(caller, selection, columns, page)
 }
 
-function readColumns(
-  { db, user }: Caller,
-  { from, order }: Selection,
+async function readColumns(
+  caller: Caller,
+  selection: Selection,
   columns: string[],
   { limit, start = 0 }: Omit<Page, 'fields'>,
 ): Promise<Row[]> {
-  return db.queries.read(user.code, {
-    text: `select ${columns.join(', ')} from ${from.text} order by ${order} limit ? offset ?`,
-    values: [...from.values, limit, start],
+  const rows = await inReadingOrder(caller, selection, start + limit)
+  return caller.db.queries.read(caller.user.code, {
+    text: `select ${columns.join(', ')} from ${rows.text} limit ? offset ?`,
+    values: [...rows.values, limit, start],
   })
 }
 
