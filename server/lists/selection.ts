@@ -112,8 +112,8 @@ export function refuseLostFilters(db: Db, { model, fields, params }: Source, fil
 }
 
 /** Where nobody says what a value stands for, several choices are joined by ",". */
-const guessed = ({ choices, type }: ModelField, value: string): FilterMeaning =>
-  choices && type !== 'list' ? { kind: 'any', values: value.split(',') } : { kind: 'text' }
+const guessed = ({ choices, isCoded = !!choices, type }: ModelField, value: string): FilterMeaning =>
+  isCoded && type !== 'list' ? { kind: 'any', values: value.split(',') } : { kind: 'text' }
 
 const everything: Sql = { text: '1', values: [] }
 
