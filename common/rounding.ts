@@ -13,6 +13,12 @@ export function fixedText(value: number, digits: unknown = 0): string {
   return places === 0 ? String(Math.round(Number(sign + text))) : sign + roundedText(text, places)
 }
 
+/** A number's text with a comma between groups of three digits. */
+export function groupedText(text: string): string {
+  const [whole = '', ...fraction] = text.split('.')
+  return [whole.replace(/\B(?=(\d{3})+$)/g, ','), ...fraction].join('.')
+}
+
 /** In computed numbers, traces of binary arithmetic follow on these digits. */
 const significantDigits = 12
 

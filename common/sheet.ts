@@ -21,6 +21,8 @@ export interface SheetHead {
   widths: readonly number[]
   /** By column, how its numbers are shown, such as "0.00" or "yyyy/mm/dd". */
   formats?: readonly (string | undefined)[]
+  /** Lines on a second sheet: whoever imports the file again finds the titles on top of the first. */
+  notes?: { name: string; lines: readonly string[] } | undefined
 }
 
 export interface SheetPart {
@@ -41,10 +43,26 @@ const main = `xmlns="${namespaces}spreadsheetml/2006/main"`
 const relations = `${namespaces}officeDocument/2006/relationships`
 const packageRelations = `xmlns="${namespaces}package/2006/relationships"`
 
-const fixedFiles = {
-  '[Content_Types].xml': `<Types xmlns="${namespaces}package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/workbook.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml"/><Override PartName="/xl/worksheets/sheet1.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.worksheet+xml"/><Override PartName="/xl/styles.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.styles+xml"/></Types>`,
-  '_rels/.rels': `<Relationships ${packageRelations}><Relationship Id="rId1" Type="${relations}/officeDocument" Target="xl/workbook.xml"/></Relationships>`,
-  'xl/_rels/workbook.xml.rels': `<Relationships ${packageRelations}><Relationship Id="rId1" Type="${relations}/worksheet" Target="worksheets/sheet1.xml"/><Relationship Id="rId2" Type="${relations}/styles" Target="styles.xml"/></Relationships>`,
+/** What says which sheets there are, by their names. */
+function packageFiles(names: readonly string[]): Record<string, string> {
+  const sheets = names.map((name, place) => ({ name: escaped(name), number: place + 1 }))
+  const parts = sheets.map(
+    ({ number }) =>
+      `<Override PartName="/xl/worksheets/sheet${number}.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.worksheet+xml"/>`,
+  )
+  const links = sheets.map(
+    ({ number }) =>
+      `<Relationship Id="rId${number}" Type="${relations}/worksheet" Target="worksheets/sheet${number}.xml"/>`,
+  )
+  const entries = sheets.map(
+    ({ name, number }) => `<sheet name="${name}" sheetId="${number}" r:id="rId${number}"/>`,
+  )
+  return {
+    '[Content_Types].xml': `<Types xmlns="${namespaces}package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/workbook.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml"/>${parts.join('')}<Override PartName="/xl/styles.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.styles+xml"/></Types>`,
+    '_rels/.rels': `<Relationships ${packageRelations}><Relationship Id="rId1" Type="${relations}/officeDocument" Target="xl/workbook.xml"/></Relationships>`,
+    'xl/_rels/workbook.xml.rels': `<Relationships ${packageRelations}>${links.join('')}<Relationship Id="rId${sheets.length + 1}" Type="${relations}/styles" Target="styles.xml"/></Relationships>`,
+    'xl/workbook.xml': `<workbook ${main} xmlns:r="${relations}"><sheets>${entries.join('')}</sheets></workbook>`,
+  }
 }
 
 export const pixelsOfCharacter = 7
@@ -52,9 +70,9 @@ const headerStyle = 1
 /** Lower numbers are those of the formats that programs bring along. */
 const firstOwnFormat = 164
 
-/** Makes an .xlsx file of one sheet; the bytes go out as they come. */
+/** Makes an .xlsx file; the bytes go out as they come. */
 export function writeSheet(
-  { name, titles, merges, widths, formats = [] }: SheetHead,
+  { name, titles, merges, widths, formats = [], notes }: SheetHead,
   send: (bytes: Uint8Array) => void,
 ): SheetWriter {
   const zip = new Zip((error, bytes) => {
@@ -71,11 +89,9 @@ export function writeSheet(
     return file
   }
 
-  for (const [path, content] of Object.entries(fixedFiles)) addFile(path, content)
-  addFile(
-    'xl/workbook.xml',
-    `<workbook ${main} xmlns:r="${relations}"><sheets><sheet name="${escaped(name)}" sheetId="1" r:id="rId1"/></sheets></workbook>`,
-  )
+  const files = packageFiles(notes ? [name, notes.name] : [name])
+  for (const [path, content] of Object.entries(files)) addFile(path, content)
+  if (notes) addFile('xl/worksheets/sheet2.xml', noteSheet(notes.lines))
 
   const letters = widths.map((_width, place) => columnLetters(place))
   const ownFormats = [...new Set(formats.filter((format) => format !== undefined))]
@@ -131,6 +147,11 @@ export function writeSheet(
       zip.end()
     },
   }
+}
+
+function noteSheet(lines: readonly string[]): string {
+  const rows = lines.map((line, place) => `<row r="${place + 1}">${cell(`A${place + 1}`, 0, line)}</row>`)
+  return `<worksheet ${main}><cols><col min="1" max="1" width="80" customWidth="1"/></cols><sheetData>${rows.join('')}</sheetData></worksheet>`
 }
 
 function cell(place: string, style: number, value: SheetValue): string {

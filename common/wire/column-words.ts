@@ -6,5 +6,6 @@ export type ColumnWords = Record<string, ColumnWord>
 
 export interface ColumnWord {
   title?: string
+  /** None where the values stand there as they are stored. */
   choices?: { code: string; name: string }[]
 }

@@ -21,7 +21,12 @@ export function listEntry({ name, identity, fields }: Source) {
 
 /** A reference type as a form's data set: its rows are found under the code of the data set, in small letters. */
 export function referEntry({ name, identity, fields }: Source, code: string) {
-  const rows = { name: code.toLowerCase(), identity, item: byName(fields, itemOf) }
+  const rows = {
+    name: code.toLowerCase(),
+    identity,
+    item: byName(fields, itemOf),
+    fields: byName(fields, kindOf),
+  }
   return { ReferType: name, bodyitems: [rows] }
 }
 
@@ -36,6 +41,7 @@ function itemOf(field: ModelField) {
     title: field.title,
     dbtype: columnTypeOf(field),
     precision: String(field.precision ?? -1),
+    ...(field.type === 'flag' && { type: 'flag' }),
   }
 }
 

@@ -44,6 +44,8 @@ export interface ModelField {
   refer?: { type: string; from: string; to: string }
   /** The choices, as stored and as shown. */
   choices?: { code: string; name: string }[]
+  /** Whether the model itself has choices for it, where a list has named them otherwise. */
+  isCoded?: boolean
   /** How long the numbers are that the records get, where this is their number: it has an index by length. */
   numberLength?: number
 }

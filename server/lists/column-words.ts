@@ -1,4 +1,5 @@
 import type { ColumnWord, ColumnWords } from '../../common/wire/column-words'
+import type { ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import { parseSent, refuse, type Field } from '../core/operation'
 
@@ -28,8 +29,21 @@ function isChoice(entry: unknown): boolean {
 export function withWords(source: Source, words: ColumnWords): Source {
   if (!Object.keys(words).length) return source
   const fields = [...source.fields].map(([name, field]) => {
-    const { title = field.title, choices = field.choices } = (Object.hasOwn(words, name) && words[name]) || {}
-    return [name, { ...field, title, ...(choices && { choices }) }] as const
+    const word = Object.hasOwn(words, name) ? words[name] : undefined
+    return [name, word ? renamed(field, word) : field] as const
   })
   return { ...source, fields: new Map(fields) }
+}
+
+/** What a plain filter on the field means follows from its model: other names don't change that. */
+function renamed(
+  field: ModelField,
+  { title = field.title, choices = field.choices }: ColumnWord,
+): ModelField {
+  return {
+    ...field,
+    title,
+    choices: choices?.length ? choices : undefined,
+    isCoded: field.choices !== undefined,
+  }
 }

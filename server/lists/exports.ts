@@ -1,5 +1,5 @@
 import { longestCellText } from '../../common/cell-content'
-import { flagChoices, type ModelField } from '../company/model'
+import type { ModelField } from '../company/model'
 import { decodeField, rowsRequestLimit } from '../core/fields'
 import { longText, operation, RawReply, refuse, required, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
@@ -7,7 +7,7 @@ import { translationsOf } from '../core/translations'
 import { downloadHeaders } from '../files/download'
 import { seenLists, shownFields, type SeenList } from './lists'
 import { storedRows } from './selection'
-import { writeWorkbook } from './workbook'
+import { choicesOf, writeWorkbook } from './workbook'
 
 /** Grids offer no export of more rows either. */
 export const mostRows = 300_000
@@ -56,21 +56,30 @@ async function workbookOf(context: CallContext, seen: SeenList, lang = ''): Prom
   const longest = longestCellText + 1
   const rows = await storedRows(context, selection, { fields, limit: mostRows + 1, longest })
   if (rows.length > mostRows) refuse('数据量过大，不能导出')
-  const { title, fields: named } = lang
-    ? inLanguage(lang, selection.source.title, fields, context)
-    : { title: selection.source.title, fields }
-  return new RawReply(writeWorkbook(title, named, rows), downloadHeaders(`${title}.xlsx`, 'attachment'))
+  const plain = { title: selection.source.title, heading: '筛选条件', fields }
+  const { heading, ...named } = lang ? inLanguage(lang, plain, context) : plain
+  const notes = seen.filter ? { name: heading, lines: seen.filter.split('  ') } : undefined
+  const book = writeWorkbook({ ...named, rows, notes })
+  return new RawReply(book, downloadHeaders(`${named.title}.xlsx`, 'attachment'))
+}
+
+interface Named {
+  title: string
+  /** Of what the list was narrowed by. */
+  heading: string
+  fields: ModelField[]
 }
 
 /** What the list, its columns and their choices are called in the reader's language. */
-function inLanguage(lang: string, title: string, fields: ModelField[], { db }: CallContext) {
-  const names = fields.flatMap((field) => [field.title, ...(field.choices ?? []).map(({ name }) => name)])
-  const known = translationsOf(db, [title, ...flagChoices.map(({ name }) => name), ...names])
+function inLanguage(lang: string, { title, heading, fields }: Named, { db }: CallContext): Named {
+  const names = fields.flatMap((field) => [field.title, ...(choicesOf(field) ?? []).map(({ name }) => name)])
+  const known = translationsOf(db, [title, heading, ...names])
   const word = (text: string) => known.get(text)?.get(lang) || text
   return {
     title: word(title),
+    heading: word(heading),
     fields: fields.map((field) => {
-      const choices = field.type === 'flag' ? flagChoices : field.choices
+      const choices = choicesOf(field)
       return {
         ...field,
         title: word(field.title),

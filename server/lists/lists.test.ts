@@ -231,7 +231,7 @@ it('exports what was seen last, to the one who saw it', async () => {
       '否',
       ' <&amp;',
     ])
-    expect(sheet?.getCell('B2').numFmt).toBe('yyyy/mm/dd')
+    expect(sheet?.getCell('B2').numFmt).toBe('yyyy-mm-dd')
     expect(sheet?.rowCount).toBe(1 + server.db.all("select 1 from vo_customer where clevel = 'A'").length)
     expect((await server.app.inject({ url, headers: server.signIn('chenhai') })).statusCode).toBe(400)
 

@@ -4,7 +4,7 @@ import { shortened } from '../../common/shortened'
 import { companyOf, findModel } from '../company/company'
 import { isNumber, type DataModel, type ModelField } from '../company/model'
 import { shownStates } from '../company/tables'
-import type { Row } from '../core/database'
+import type { Row, SqlValue } from '../core/database'
 import {
   longText,
   operation,
@@ -22,7 +22,7 @@ import { allowedRecord } from '../rights/forms'
 import { seenLists, shownFields } from './lists'
 import { createMemory } from './memory'
 import { countRows, storedRows } from './selection'
-import { shownText } from './workbook'
+import { choicesOf, shownText, shownTexts } from './workbook'
 
 /** How a record or a list is laid out on paper. */
 const templates = [
@@ -136,7 +136,15 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
 const longMark = (text: string) => (text.length > 30 ? ' class="long"' : '')
 
 /** The names of choices are translated, other values are what they are. */
-export const nameMark = (field?: ModelField) => (field?.choices ? ' data-text' : '')
+export const nameMark = (field?: ModelField) => (field && choicesOf(field) ? ' data-text' : '')
+
+/** What stands in the element of a value. Each name is translated by itself. */
+function valueMarkup(field: ModelField, value: SqlValue): string {
+  const mark = nameMark(field)
+  return shownTexts(field, value)
+    .map((text) => (mark ? `<span${mark}>${markup(text)}</span>` : markup(text)))
+    .join(',')
+}
 
 /** Never broken: dates, and what is no longer than most titles. */
 const whole = ' class="whole"'
@@ -144,8 +152,10 @@ const whole = ' class="whole"'
 async function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>): Promise<string> {
   const fields = [...model.fields, ...shownStates(model)]
   const values = fields.map((field) => {
-    const text = shownText(field, head[field.name] ?? null)
-    return `<div><dt data-text>${markup(field.title)}</dt><dd${longMark(text)}${nameMark(field)}>${markup(text)}</dd></div>`
+    const stored = head[field.name] ?? null
+    // Forms write dates otherwise than lists do.
+    const value = /^date/.test(field.type) && stored ? String(stored).replaceAll('-', '/') : stored
+    return `<div><dt data-text>${markup(field.title)}</dt><dd${longMark(shownText(field, value))}>${valueMarkup(field, value)}</dd></div>`
   })
   let tables = ''
   for (const { title, name, fields } of model.bodies ?? []) {
@@ -162,9 +172,10 @@ async function table(fields: ModelField[], rows: Row[]): Promise<string> {
   const titles = fields.map((field, at) => `<th${classes[at]} data-text>${markup(field.title)}</th>`)
   const lines = await mapInPieces(rows, (row) => {
     const cells = fields.map((field, at) => {
-      const text = shownText(field, row[field.name] ?? null)
+      const value = row[field.name] ?? null
+      const text = shownText(field, value)
       const mark = longMark(text) || classes[at] || (text.length <= 4 ? whole : '')
-      return `<td${mark}${nameMark(field)}>${markup(text)}</td>`
+      return `<td${mark}>${valueMarkup(field, value)}</td>`
     })
     return `<tr>${cells.join('')}</tr>`
   })

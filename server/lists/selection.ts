@@ -120,8 +120,8 @@ export function refuseLostFilters(
 }
 
 /** Where nobody says what a value stands for, several choices are joined by ",". */
-const guessed = ({ choices, type }: ModelField, value: string): FilterMeaning =>
-  choices && type !== 'list' ? { kind: 'any', values: value.split(',') } : { kind: 'text' }
+const guessed = ({ choices, isCoded = !!choices, type }: ModelField, value: string): FilterMeaning =>
+  isCoded && type !== 'list' ? { kind: 'any', values: value.split(',') } : { kind: 'text' }
 
 const everything: Sql = { text: '1', values: [] }
 
@@ -146,9 +146,11 @@ function filterOf(field: ModelField, value: string, meaning: FilterMeaning): Sql
 
 /** Scripts give codes, and people type what they read. */
 function textFilter(field: ModelField, text: string): Sql {
-  const codes = new Set(field.choices?.map(({ code }) => code))
-  if (!codes.size) return holdingOf(field, text)
-  return text.split(',').every((part) => codes.has(part)) ? sharingOf(field, [text]) : searchOf(text, [field])
+  const { choices, isCoded = !!choices } = field
+  if (!choices) return holdingOf(field, text)
+  const codes = new Set(choices.map(({ code }) => code))
+  const isGiven = isCoded && text.split(',').every((part) => codes.has(part))
+  return isGiven ? sharingOf(field, [text]) : searchOf(text, [field])
 }
 
 /** Rows as they are stored; of longer texts than `longest` only the beginning. */

@@ -1,22 +1,33 @@
 import { Readable } from 'node:stream'
 import { dayNumberOf } from '../../common/cell-content'
-import { fixedText } from '../../common/rounding'
-import { pixelsOfCharacter, writeSheet, type SheetValue } from '../../common/sheet'
+import { fixedText, groupedText } from '../../common/rounding'
+import { pixelsOfCharacter, writeSheet, type SheetHead, type SheetValue } from '../../common/sheet'
 import { flagChoices, type ModelField } from '../company/model'
 import type { Row, SqlValue } from '../core/database'
 import { yieldToOthers } from '../core/pace'
 
 const formats: Partial<Record<ModelField['type'], string>> = {
-  date: 'yyyy/mm/dd',
-  datetime: 'yyyy/mm/dd hh:mm:ss',
+  date: 'yyyy-mm-dd',
+  datetime: 'yyyy-mm-dd hh:mm:ss',
 }
 
 const rowsAtOnce = 100
 
-/** An .xlsx file of one sheet, written while it is read: a title row, then the rows with real numbers and dates. */
-export function writeWorkbook(title: string, fields: ModelField[], rows: Row[]): Readable {
+export interface Book {
+  title: string
+  fields: ModelField[]
+  rows: Row[]
+  /** What the rows were narrowed by, under its heading. */
+  notes?: SheetHead['notes']
+}
+
+/** An .xlsx file, written while it is read: a title row, then the rows with real numbers and dates. */
+export function writeWorkbook({ title, fields, rows, notes }: Book): Readable {
+  const name = title.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31)
   const head = {
-    name: title.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31),
+    name,
+    // No two sheets may have one name.
+    notes: notes && { ...notes, name: notes.name === name ? `${name.slice(0, 29)} 2` : notes.name },
     titles: [fields.map((field) => field.title)],
     merges: [],
     widths: fields.map((field) => widthOf(field, rows) * pixelsOfCharacter),
@@ -46,7 +57,7 @@ function widthOf(field: ModelField, rows: Row[]): number {
 }
 
 function formatOf({ type, precision }: ModelField): string | undefined {
-  return formats[type] ?? (type === 'number' && precision ? `0.${'0'.repeat(precision)}` : undefined)
+  return formats[type] ?? (type === 'number' && precision ? `#,##0.${'0'.repeat(precision)}` : undefined)
 }
 
 function cellOf(field: ModelField, value: SqlValue): SheetValue {
@@ -57,16 +68,26 @@ function cellOf(field: ModelField, value: SqlValue): SheetValue {
   return shownText(field, value)
 }
 
-/** A value as people read it: the names of choices in place of their codes. */
-export function shownText(field: ModelField, value: SqlValue): string {
-  if (value === null) return ''
-  const { type, precision, choices = type === 'flag' ? flagChoices : undefined } = field
-  if (type === 'date' || type === 'datetime') return String(value).replaceAll('-', '/')
-  if (type === 'number' && precision !== undefined && !choices) return fixedText(Number(value), precision)
-  if (!choices) return String(value)
+/** A value as the cells of lists show it: the names of choices in place of their codes. */
+export const shownText = (field: ModelField, value: SqlValue): string => shownTexts(field, value).join(',')
+
+/** The same, each of several choices by itself. */
+export function shownTexts(field: ModelField, value: SqlValue): string[] {
+  if (value === null) return []
+  const { type, precision } = field
+  const choices = choicesOf(field)
+  if (type === 'number' && precision !== undefined && !choices) {
+    return [groupedText(fixedText(Number(value), precision))]
+  }
+  if (!choices) return [String(value)]
+  const text = String(value)
   const names = new Map(choices.map(({ code, name }) => [code, name]))
-  return String(value)
-    .split(',')
-    .map((code) => names.get(code) ?? code)
-    .join('，')
+  const codes = names.has(text) ? [text] : text.split(',')
+  // Other texts may hold commas of their own.
+  const isSeveral = type === 'list' || codes.every((code) => names.has(code))
+  return isSeveral ? codes.map((code) => names.get(code) ?? code) : [text]
 }
+
+/** The names that values have, those of yes and no among them. */
+export const choicesOf = ({ type, choices }: ModelField) =>
+  choices ?? (type === 'flag' ? flagChoices : undefined)

@@ -143,7 +143,8 @@ export interface HeadItem {
 
 export interface BodyItem {
   field: string
-  /** "list" for a field that holds several of its choices, as a text. */
+  title?: string
+  /** "list" for a field that holds several of its choices, as a text; in lists "flag" for a yes or no. */
   type?: string
   value?: unknown
   /** "数字" for numbers. */
@@ -166,7 +167,7 @@ export interface RowSource {
   /** The field of a list that no two rows share. Not every server tells it. */
   identity?: string
   items: Record<string, BodyItem>
-  /** The list's own fields, for "datalist". */
+  /** The own fields of a list or reference, with what they hold: a title, a reference or choices, as text. */
   items1?: unknown
   fields?: unknown
   precisionitems?: Record<string, BodyItem>

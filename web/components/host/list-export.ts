@@ -9,6 +9,7 @@ import { server } from '@/lib/server'
 import { store } from '@/lib/store'
 import { tellFailure } from '@/lib/tell-failure'
 import { isChinese } from '@/lib/translation'
+import { shownField } from './column-words'
 import type { HostFeature, Row } from './host'
 import type { ListResult } from './lists'
 import { listName } from './record-names'
@@ -35,22 +36,13 @@ export const listExport: HostFeature<ListExport> = (host) => ({
   },
 })
 
-const shownKinds = ['linkbutton', 'tag', 'proccess', 'rate']
-
 /** The fields that the grid shows, as its columns stand. */
 export function exportedFields(columns: readonly GridColumn[]): string[] {
   const place = new Map(columns.map((column, index) => [column, Number(column.colindex ?? index)]))
   return columns
     .filter(({ visible }) => isOn(visible ?? true))
     .sort((a, b) => (place.get(a) ?? 0) - (place.get(b) ?? 0))
-    .flatMap((column) => fieldOf(column) || [])
-}
-
-function fieldOf({ coltype, field, options }: GridColumn): string | undefined {
-  if (!coltype || coltype === 'link') return field
-  if (coltype !== 'custom' || !Array.isArray(options?.custom)) return undefined
-  const parts = options.custom as GridColumn[]
-  return parts.find((part) => part.field && shownKinds.includes(part.type ?? ''))?.field
+    .flatMap((column) => shownField(column) || [])
 }
 
 /** Empty when the reply names no file. */

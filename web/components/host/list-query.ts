@@ -3,12 +3,15 @@ import { isOff, isOn, type ControlDescriptor, type GridColumn, type TableDescrip
 import { designedSort } from '@common/designed-sort'
 import { splitFilterKey } from '@common/filter-key'
 import type { Params } from '@common/operations'
+import type { ColumnWords } from '@common/wire/column-words'
 import type { FilterValue, FilterValues } from '@common/wire/filter-values'
 import { decode, encode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
 import { gridsOf } from './bodies'
+import { columnWords, fieldWords } from './column-words'
 import { dataSetCodes } from './filter-keys'
 import { filterMeaning } from './filter-meaning'
+import { filterMemo } from './filter-memo'
 import type { Host, RowSource } from './host'
 import { listLimitValues } from './limit-values'
 import type { ListFilter, ListOptions } from './lists'
@@ -26,6 +29,9 @@ export type ListState = Pick<
   | 'form'
   | 'dsconfig'
   | 'datapara'
+  | 'data'
+  | 'remotedata'
+  | 'headitems'
 >
 
 /** A grid, or a card that shows rows. */
@@ -76,6 +82,10 @@ export function listQuery(
   { control, dataSource, source, filter, options }: ListLoad,
 ): Params {
   const filters = listFilters(host, source)
+  const asked = condition(filter, openersLock(host, dataSource))
+  const search = decode(filter.cvalue)
+  const words = wordsFor(host, { control, dataSource, source })
+  const wordsOf = (field: string) => fieldWords(words, source, field)
   return {
     // First, so that no filter takes the place of a field of the query.
     ...plainValues(filters),
@@ -92,12 +102,13 @@ export function listQuery(
     cols: options.hidecols,
     ...summaryFields(new Set([control, ...gridsOf(host, dataSource)])),
     selfields: selectedFields(host, control, dataSource),
-    filterval: decode(filter.cvalue),
+    filterval: search,
     repflag: options.repflag || undefined,
     analyse: options.analyse ? 1 : undefined,
     sort: sortText(filter),
-    filtermemo: encode(filterMemo(host, source)),
-    lockwhere: encode(condition(filter, openersLock(host, dataSource))),
+    columnwords: wordsText(words),
+    filtermemo: encode(filterMemo(host, { filters, condition: asked, search: textOf(search) }, wordsOf)),
+    lockwhere: encode(asked),
     limitvalues: undefined,
     ...listLimitValues(host, listName(dataSource)),
   }
@@ -122,8 +133,13 @@ export function referQuery(host: ListState, { control, dataSource, source, filte
     cvalue: decode(filter.cvalue),
     formid: host.formid,
     filtervalues: valuesText(referFilters(host, source)),
+    columnwords: wordsText(wordsFor(host, { control, dataSource, source })),
   }
 }
+
+/** What decides which rows come. The words may change without them: choices come late, and columns are renamed. */
+export const queryText = (query: Params): string =>
+  JSON.stringify({ ...query, columnwords: undefined, filtermemo: undefined })
 
 /** The first required filter input without a value: it keeps every list of the form from loading. */
 export function missingInput(host: ListState): ControlDescriptor | undefined {
@@ -212,6 +228,19 @@ function summaryFields(grids: ReadonlySet<ListControl>): Params {
     : { summarytype: 'client', summarycols: '' }
 }
 
+/** Of grids: the cards of a list hold controls. */
+function wordsFor(
+  host: ListState,
+  { control, dataSource, source }: Pick<ListLoad, 'control' | 'dataSource' | 'source'>,
+): ColumnWords {
+  const grid = gridsOf(host, dataSource).find(({ name }) => name === control.name)
+  return columnWords(grid?.cols ?? [], source, host.remotedata)
+}
+
+/** Most lists are called as their data source calls them. */
+const wordsText = (words: ColumnWords): string | undefined =>
+  Object.keys(words).length ? JSON.stringify(words) : undefined
+
 /** All fields that some grid shows of the data source; a card may show any. */
 function selectedFields(host: ListState, control: ListControl, dataSource: string): string {
   const grids = gridsOf(host, dataSource)
@@ -243,15 +272,6 @@ function fieldsOf({ coltype, field, options }: GridColumn): unknown[] {
     part.statusfield,
     ...Array.from(String(part.linktemplate ?? '').matchAll(/\{([^{}]+)\}/g), ([, name]) => name),
   ])
-}
-
-/** What the user filters a list by, for its head when it is printed or exported. */
-function filterMemo(host: ListState, { dscode }: RowSource): string {
-  const codes = dataSetCodes(host).add(dscode)
-  const isOther = ({ field = '' }: ControlDescriptor) =>
-    (splitFilterKey(field, codes)?.code ?? dscode) !== dscode
-  const given = filterInputs(host).filter(({ text, control }) => text && !isOther(control))
-  return given.map(({ control, text }) => ` ${control.title ?? ''}:${text}`).join('')
 }
 
 /** Those of the page: what stands in a part on it is filtered with them. */

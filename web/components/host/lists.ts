@@ -27,6 +27,7 @@ import {
   missingInput,
   nextFilter,
   pageSize,
+  queryText,
   referQuery,
   type ListControl,
   type ListLoad,
@@ -191,7 +192,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     const filter = nextFilter({ ...firstOrder(list), ...keptFilter(host, dataSource) }, options)
     const query = queryOf(list, options, filter)
     host.remotefilter[dataSource] = filter
-    if (isShown) lastLoads.set(dataSource, { list, options, query: JSON.stringify(query) })
+    if (isShown) lastLoads.set(dataSource, { list, options, query: queryText(query) })
     const obstacle = kind.obstacle(host, options)
     if (!obstacle) return query
     if (!isTimed(options)) warn(asMarkup(obstacle))
@@ -281,7 +282,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     hasQueryChanged(dataSource) {
       const last = lastLoads.get(dataSource)
       if (!last) return false
-      return JSON.stringify(queryOf(last.list, last.options, keptFilter(host, dataSource))) !== last.query
+      return queryText(queryOf(last.list, last.options, keptFilter(host, dataSource))) !== last.query
     },
     toPage(page, gridName, exportFlag, onLoaded) {
       const options = { bsearch: '1', binit: '0', start: page, ispaging: true }

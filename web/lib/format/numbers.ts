@@ -1,4 +1,4 @@
-import { decimalText, fixedText, plainText } from '@common/rounding'
+import { decimalText, fixedText, groupedText, plainText } from '@common/rounding'
 import { countsAsLine } from '../lines'
 
 export { fixedText, shownFigure, shownNumber } from '@common/rounding'
@@ -26,8 +26,7 @@ export function formatMoney(value: unknown, digits = 0, fixed = false): string |
   const number = Number(value)
   if (Number.isNaN(number)) return ''
   const rounded = Number(fixedText(number, digits))
-  const [whole = '', ...fraction] = (fixed ? fixedText(rounded, digits) : plainText(rounded)).split('.')
-  return [whole.replace(/\B(?=(\d{3})+$)/g, ','), ...fraction].join('.')
+  return groupedText(fixed ? fixedText(rounded, digits) : plainText(rounded))
 }
 
 const numerals = '零壹贰叁肆伍陆柒捌玖'

@@ -77,7 +77,13 @@ export const builders = {
 
   refer(host, definition) {
     const { ReferType = '', bodyitems = [] } = definition
-    for (const body of bodyitems) addRows(host, definition, body, { type: 'refer', refertype: ReferType })
+    for (const body of bodyitems) {
+      addRows(host, definition, body, {
+        type: 'refer',
+        refertype: ReferType,
+        ...(body.fields !== undefined && { items1: body.fields }),
+      })
+    }
     return undefined
   },
 

@@ -2,50 +2,15 @@ import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { formatMoney, formatNumber, shownNumber } from '@/lib/format/numbers'
 import { getStr, textOf } from '@/lib/format/text'
+import { codeNames, editorNames, editorOptions, type NamedValue } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
-import { choicesOf } from '../edit/cell-value'
 import { dateTextOf } from './dates'
 import { datePattern, patternDigits } from './settings'
 
+export { editorOptions, type EditorOptions } from '@/components/host/column-names'
+
 /** What a cell shows for its value: design texts may hold markup, the value itself comes back as it is. */
 export type CellText = (value: unknown) => unknown
-
-export interface EditorOptions {
-  precision?: unknown
-  min?: unknown
-  max?: unknown
-  viewtype?: string
-  timeformat?: string
-  truelabel?: unknown
-  trueview?: unknown
-  falselabel?: unknown
-  falseview?: unknown
-  options?: { label?: string; value?: unknown }[]
-  bremote?: unknown
-  bcreate?: unknown
-  /** Several of the choices may be picked. */
-  multiple?: unknown
-  datasource?: string
-  labelname?: string
-  valuename?: string
-  placeholder?: string
-  /** Of files: where they are kept, and which may be chosen. */
-  atttype?: unknown
-  route?: unknown
-  base64?: unknown
-  fileextend?: unknown
-  imgsize?: unknown
-  imagewidth?: unknown
-  imageheight?: unknown
-  capture?: unknown
-  ocrtype?: unknown
-  invoicetype?: unknown
-}
-
-/** A column keeps the settings of its editor one level below its own options. */
-export function editorOptions(column: GridColumn): EditorOptions {
-  return (column.options?.options ?? {}) as EditorOptions
-}
 
 /** Whether a check box's value is this label. Servers answer "1" with the number, and spreadsheets say TRUE for it. */
 export function isLabel(value: unknown, label: unknown): boolean {
@@ -68,7 +33,7 @@ export type Translate = (name: string) => string
 const asWritten: Translate = (name) => name
 
 /** Chosen values by their texts: the number 1 and the text "1" are the same choice. */
-function named(entries: readonly (readonly [unknown, unknown])[], translate: Translate): CellText {
+function named(entries: readonly NamedValue[], translate: Translate): CellText {
   if (!entries.length) return same
   const names = new Map(entries.map(([value, name]) => [textOf(value), name]))
   return (value) => {
@@ -78,21 +43,9 @@ function named(entries: readonly (readonly [unknown, unknown])[], translate: Tra
 }
 
 function choiceText(column: GridColumn, dataSets: Row | undefined, translate: Translate): CellText {
-  if (!isOn(column.editable)) return same
-  const { truelabel, trueview, falselabel, falseview, multiple } = editorOptions(column)
-  if (column.edittype === 'checkbox') {
-    const views = [
-      [falselabel, falseview],
-      [truelabel, trueview],
-    ] as const
-    return named(views, translate)
-  }
-  if (!['select', 'radio'].includes(column.edittype ?? '')) return same
-  const nameOf = named(
-    choicesOf(column, dataSets).map(({ value, label }) => [value, label]),
-    translate,
-  )
-  if (!isOn(multiple) || nameOf === same) return nameOf
+  const nameOf = named(editorNames(column, dataSets), translate)
+  const isSeveral = column.edittype !== 'checkbox' && isOn(editorOptions(column).multiple)
+  if (!isSeveral || nameOf === same) return nameOf
   // Some may be the user's own.
   return (value) => (isBlank(value) ? nameOf(value) : textOf(value).split(',').map(nameOf).join(','))
 }
@@ -109,12 +62,10 @@ function dateText(column: GridColumn): CellText {
 }
 
 /** The names that a column has for coded values, also for several of them in one text. */
-export function codeText({ enumarr }: GridColumn, translate = asWritten): CellText {
-  if (!Array.isArray(enumarr) || !enumarr.length) return shownNumber
-  const nameOf = named(
-    (enumarr as { code: unknown; name: unknown }[]).map(({ code, name }) => [code, name]),
-    translate,
-  )
+export function codeText(column: GridColumn, translate = asWritten): CellText {
+  const names = codeNames(column)
+  if (!names.length) return shownNumber
+  const nameOf = named(names, translate)
   return (value) => {
     const code = getStr(value)
     const name = nameOf(code)

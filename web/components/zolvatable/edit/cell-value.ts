@@ -1,10 +1,13 @@
-import { isOn, type GridColumn } from '@common/design'
+import type { GridColumn } from '@common/design'
 import type { DateKind } from '@common/read-date'
+import { choiceRows, choicesOf, type Choice } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
 import { editorOptions } from '../core/cell-text'
 import { dateTextOf } from '../core/dates'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
+
+export { choicesOf, type Choice }
 
 /** How a date or a time is typed and shown in its editor, by the column's kind. */
 export interface DateForm {
@@ -33,28 +36,6 @@ export function dateFormOf(column: GridColumn): DateForm | undefined {
 
 export function shownDate(value: unknown, pattern: string): string {
   return dateTextOf(value, pattern) ?? textOf(value)
-}
-
-export interface Choice {
-  value: unknown
-  label: string
-}
-
-/** The rows of the host's data set that a select column takes its choices from. */
-function choiceRows(column: GridColumn, dataSets: Row | undefined): Row[] {
-  const { bremote, datasource = '' } = editorOptions(column)
-  const rows = isOn(bremote) ? dataSets?.[datasource] : undefined
-  return Array.isArray(rows) ? (rows as Row[]) : []
-}
-
-/** The choices of a select column, of its design or of one of the host's data sets. */
-export function choicesOf(column: GridColumn, dataSets: Row | undefined): Choice[] {
-  const { bremote, labelname = '', valuename = '', options = [] } = editorOptions(column)
-  if (!isOn(bremote)) return options.map(({ label, value }) => ({ label: textOf(label), value }))
-  return choiceRows(column, dataSets).map((row) => ({
-    label: textOf(row[labelname]),
-    value: row[valuename],
-  }))
 }
 
 /** The same as users read them. */

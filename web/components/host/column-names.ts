@@ -1,0 +1,89 @@
+import { isOn, type GridColumn } from '@common/design'
+import { textOf } from '@/lib/format/text'
+import type { Row } from './host'
+
+export interface EditorOptions {
+  precision?: unknown
+  min?: unknown
+  max?: unknown
+  viewtype?: string
+  timeformat?: string
+  truelabel?: unknown
+  trueview?: unknown
+  falselabel?: unknown
+  falseview?: unknown
+  options?: { label?: string; value?: unknown }[]
+  bremote?: unknown
+  bcreate?: unknown
+  /** Several of the choices may be picked. */
+  multiple?: unknown
+  datasource?: string
+  labelname?: string
+  valuename?: string
+  placeholder?: string
+  /** Of files: where they are kept, and which may be chosen. */
+  atttype?: unknown
+  route?: unknown
+  base64?: unknown
+  fileextend?: unknown
+  imgsize?: unknown
+  imagewidth?: unknown
+  imageheight?: unknown
+  capture?: unknown
+  ocrtype?: unknown
+  invoicetype?: unknown
+}
+
+/** A column keeps the settings of its editor one level below its own options. */
+export function editorOptions(column: GridColumn): EditorOptions {
+  return (column.options?.options ?? {}) as EditorOptions
+}
+
+export interface Choice {
+  value: unknown
+  label: string
+}
+
+/** The rows of the host's data set that a select column takes its choices from. */
+export function choiceRows(column: GridColumn, dataSets: Row | undefined): Row[] {
+  const { bremote, datasource = '' } = editorOptions(column)
+  const rows = isOn(bremote) ? dataSets?.[datasource] : undefined
+  return Array.isArray(rows) ? (rows as Row[]) : []
+}
+
+/** The choices of a select column, of its design or of one of the host's data sets. */
+export function choicesOf(column: GridColumn, dataSets: Row | undefined): Choice[] {
+  const { bremote, labelname = '', valuename = '', options = [] } = editorOptions(column)
+  if (!isOn(bremote)) return options.map(({ label, value }) => ({ label: textOf(label), value }))
+  return choiceRows(column, dataSets).map((row) => ({
+    label: textOf(row[labelname]),
+    value: row[valuename],
+  }))
+}
+
+/** A value with the name that the design gives it, which may hold markup. */
+export type NamedValue = readonly [value: unknown, name: unknown]
+
+/** The names that come from a column's editor. Its cells show them, too. */
+export function editorNames(column: GridColumn, dataSets: Row | undefined): NamedValue[] {
+  const { editable, edittype = '' } = column
+  if (!isOn(editable)) return []
+  const { truelabel, trueview, falselabel, falseview } = editorOptions(column)
+  if (edittype === 'checkbox')
+    return [
+      [falselabel, falseview],
+      [truelabel, trueview],
+    ]
+  if (!['select', 'radio'].includes(edittype)) return []
+  return choicesOf(column, dataSets).map(({ value, label }) => [value, label])
+}
+
+/** The names that a column has for coded values. */
+export const codeNames = ({ enumarr }: GridColumn): NamedValue[] =>
+  Array.isArray(enumarr)
+    ? (enumarr as { code: unknown; name: unknown }[]).map(({ code, name }) => [code, name])
+    : []
+
+/** Columns that write their values as numbers or dates, whatever names there are. */
+export const isFormatted = ({ viewtype }: GridColumn): boolean =>
+  ['number', 'date', 'time', 'datetime'].includes(textOf(viewtype))

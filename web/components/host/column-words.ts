@@ -1,0 +1,108 @@
+import { isBlank } from '@common/blank'
+import { columnsByField, isOff, type GridColumn } from '@common/design'
+import { parseRecord } from '@common/record-text'
+import type { ColumnWord, ColumnWords } from '@common/wire/column-words'
+import { wordsOf } from '@/kit/markup-text'
+import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
+import { codeNames, editorNames, isFormatted, type NamedValue } from './column-names'
+import type { Row, RowSource } from './host'
+
+/** How people know a field of a list. */
+export type FieldWords = Required<ColumnWord>
+
+const ticks = [
+  { code: '0', name: '否' },
+  { code: '1', name: '是' },
+]
+
+/** The field that a column shows: of one made of several parts, the first that stands for a value. */
+export function shownField({ coltype, field, options }: GridColumn): string | undefined {
+  if (!coltype || coltype === 'link') return field
+  if (coltype !== 'custom' || !Array.isArray(options?.custom)) return undefined
+  const parts = options.custom as GridColumn[]
+  return parts.find((part) => part.field && shownKinds.includes(part.type ?? ''))?.field
+}
+
+const shownKinds = ['linkbutton', 'tag', 'proccess', 'rate']
+
+/** What the data source itself calls a field and its choices. */
+function sourceWords({ items, items1 }: RowSource, field: string): FieldWords {
+  const { title = '', type } = items[field] ?? {}
+  const [, listed] = /^枚举\$(.*)/s.exec(textOf((items1 as Row | undefined)?.[field])) ?? []
+  return { title, choices: listed ? readChoices(listed) : type === 'flag' ? ticks : [] }
+}
+
+/** Records with `code` and `name`, one behind the other. */
+function readChoices(text: string): FieldWords['choices'] {
+  try {
+    return parseRecord(`[${text}]`)
+  } catch {
+    return []
+  }
+}
+
+/** By field, what the columns of a list call it. One that is shown counts before a hidden one. */
+function columnsOf(columns: readonly GridColumn[]): Map<string, GridColumn> {
+  const hidden = columns.filter(({ visible }) => isOff(visible))
+  const shown = columns.filter((column) => !hidden.includes(column))
+  const found = new Map<string, GridColumn>()
+  for (const column of [...shown, ...hidden]) {
+    const field = shownField(column)
+    if (field && !found.has(field)) found.set(field, column)
+  }
+  return found
+}
+
+function titleOf({ label, parentlabel }: GridColumn): string {
+  const texts = [parentlabel, label].map((text) => wordsOf(textOf(text)).trim()).filter(Boolean)
+  // Translations know each of the two, and not both together.
+  return texts.length > 1 ? texts.map(getLang).join(' ') : (texts[0] ?? '')
+}
+
+/** More of them would weigh more than the rows. */
+const mostChoices = 1000
+
+function namesIn(column: GridColumn, dataSets: Row): NamedValue[] {
+  const own = editorNames(column, dataSets)
+  if (!own.length) return isFormatted(column) ? [] : codeNames(column)
+  if (column.edittype !== 'checkbox') return own
+  // Boxes to tick may have no words of their own.
+  return own.map(([value, view], place) => [value, isBlank(view) ? ticks[place]?.name : view])
+}
+
+/** The names in the cells, in the language of whoever reads them. */
+function choicesIn(column: GridColumn | undefined, dataSets: Row): FieldWords['choices'] {
+  const names = column ? namesIn(column, dataSets).slice(0, mostChoices) : []
+  return names.flatMap(([value, name]) =>
+    isBlank(value) ? [] : [{ code: textOf(value), name: wordsOf(getLang(textOf(name))) }],
+  )
+}
+
+const namesOf = (choices: FieldWords['choices']) =>
+  JSON.stringify(choices.map(({ code, name }) => [textOf(code), name]).sort())
+
+/** What a list's columns call their fields and choices, where its data source calls them otherwise. */
+export function columnWords(columns: readonly GridColumn[], source: RowSource, dataSets: Row): ColumnWords {
+  const plain = columnsByField(columns)
+  const words: ColumnWords = {}
+  for (const [field, column] of columnsOf(columns)) {
+    if (!Object.hasOwn(source.items, field)) continue
+    const known = sourceWords(source, field)
+    const title = titleOf(column)
+    // Parts of a column, and links without settings, show a value as its own column does.
+    const isBare = column.coltype === 'custom' || (column.coltype === 'link' && !column.viewtype)
+    const choices = choicesIn(isBare ? plain[field] : column, dataSets)
+    const word = {
+      ...(title && title !== known.title && { title }),
+      ...(namesOf(choices) !== namesOf(known.choices) && { choices }),
+    }
+    if (Object.keys(word).length) words[field] = word
+  }
+  return words
+}
+
+/** What people read of a field: its columns' words, else those of its data source. */
+export function fieldWords(words: ColumnWords, source: RowSource, field: string): FieldWords {
+  return { ...sourceWords(source, field), ...(Object.hasOwn(words, field) ? words[field] : undefined) }
+}

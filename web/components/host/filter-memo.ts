@@ -1,0 +1,146 @@
+import type { ControlDescriptor } from '@common/design'
+import { comparisons } from '@common/condition/comparisons'
+import { parseCondition, type Condition } from '@common/condition/parse'
+import { withoutBrackets } from '@common/condition/print'
+import { shortened } from '@common/shortened'
+import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
+import type { FieldWords } from './column-words'
+import type { Row } from './host'
+import { readTick } from './record/defaults'
+import { dateKindOf, tickEndsOf } from './record/field-values'
+import { offeredBy, pathsIn } from './record/offered'
+import { commonFields } from './record-names'
+
+/** What narrows a list, for its head on paper and in workbooks. */
+export interface Narrowing {
+  filters: readonly { name: string; value: unknown; input: ControlDescriptor | undefined }[]
+  /** All conditions, as the server gets them. */
+  condition: string
+  /** A text that rows have somewhere. */
+  search: string
+}
+
+type WordsOf = (field: string) => FieldWords
+type Offering = Parameters<typeof offeredBy>[0]
+/** A part of a page is also filtered by the inputs of the page. */
+type Places = Offering & { form: Offering }
+
+const longestPart = 200
+/** Stands between the parts. */
+const gap = '  '
+
+/** What narrows a list, in the user's words. What has none is said in general, so that no part passes for the whole. */
+export function filterMemo(
+  host: Places,
+  { filters, condition, search }: Narrowing,
+  wordsOf: WordsOf,
+): string {
+  const parts = [
+    ...filters.flatMap(({ name, value, input }) => {
+      const text = textOf(value).trim()
+      const words = wordsOf(name)
+      const title = getLang(input?.title || words.title)
+      if (!text) return []
+      return title && `${title}: ${input ? inputText(host, input, text, words) : namer(words)(text)}`
+    }),
+    ...conditionParts(condition, wordsOf),
+    ...(search.trim() ? [`${getLang('搜索')}: ${search.trim()}`] : []),
+  ]
+  const told = parts.filter(Boolean).map((part) => shortened(part, longestPart))
+  return [...new Set(told), ...(told.length < parts.length ? [getLang('仅部分数据')] : [])].join(gap)
+}
+
+/** A filter's value as its input shows it. */
+function inputText(host: Places, control: ControlDescriptor, text: string, words: FieldWords): string {
+  const { type = '' } = control
+  if (type === 'checkbox' || type === 'switch') {
+    return getLang(readTick(text, control) === tickEndsOf(control).on ? '是' : '否')
+  }
+  if (type === 'date') return text.slice(0, { year: 4, month: 7 }[dateKindOf(control) as string])
+  const offered = offeredBy(host, control) ?? offeredBy(host.form, control)
+  if (type === 'cascader') return pathText(control, offered ?? [], text)
+  const choices = (offered as { value: unknown; label: unknown }[] | undefined)?.map(({ value, label }) => ({
+    code: textOf(value),
+    name: textOf(label),
+  }))
+  // What was found by a search is offered no more.
+  return namer({ choices: choices ?? (type === 'select' ? words.choices : []) })(text)
+}
+
+/** Each path by the names on its way. */
+function pathText({ options = {} }: ControlDescriptor, tree: readonly unknown[], text: string): string {
+  const [value, label, children] = (['value', 'label', 'children'] as const).map(
+    (name) => textOf(options[`${name}name`]) || name,
+  ) as [string, string, string]
+  const stored = pathsIn(text)
+  const paths = stored.some(Array.isArray) ? (stored as unknown[][]) : [stored]
+  const namesOn = (path: readonly unknown[]) => {
+    let rows: unknown = tree
+    return path.map((step) => {
+      const row = Array.isArray(rows) ? (rows as Row[]).find((one) => one[value] === step) : undefined
+      rows = row?.[children]
+      return getLang(textOf(row?.[label] ?? step))
+    })
+  }
+  return stored.length ? paths.map((path) => namesOn(path).join(' / ')).join(', ') : text
+}
+
+/** Gives values by their names, also several codes in one. */
+function namer({ choices }: Pick<FieldWords, 'choices'>): (value: string) => string {
+  const names = new Map(choices.map(({ code, name }) => [textOf(code), getLang(name)]))
+  const nameOf = (code: string) => names.get(code) ?? code
+  return (value) =>
+    !names.size || names.has(value) ? nameOf(value) : value.split(',').map(nameOf).join(', ')
+}
+
+/** An empty text stands for a condition that has no words. */
+function conditionParts(text: string, wordsOf: WordsOf): string[] {
+  try {
+    const condition = parseCondition(text)
+    return condition ? partsOf(condition, 'and').map((part) => conditionText(part, wordsOf) ?? '') : []
+  } catch {
+    // Other servers' conditions may say more than can be read here.
+    return ['']
+  }
+}
+
+const partsOf = (condition: Condition, kind: 'and' | 'or'): Condition[] =>
+  condition.kind === kind ? condition.parts.flatMap((part) => partsOf(part, kind)) : [condition]
+
+function conditionText(condition: Condition, wordsOf: WordsOf): string | undefined {
+  switch (condition.kind) {
+    case 'and':
+    case 'or': {
+      const parts = partsOf(condition, condition.kind).map((part) => conditionText(part, wordsOf))
+      const word = getLang(condition.kind === 'or' ? '或者' : '并且')
+      return parts.includes(undefined) ? undefined : `(${parts.join(` ${word} `)})`
+    }
+    case 'compare':
+    case 'between':
+    case 'in': {
+      const words = wordsOf(condition.field)
+      // What programs know rows by says nothing to people.
+      const isKnown = words.title && !commonFields.includes(condition.field)
+      const text = isKnown && testText(condition, namer(words))
+      return text ? getLang(words.title) + text : undefined
+    }
+    default:
+      return undefined
+  }
+}
+
+type Test = Extract<Condition, { kind: 'compare' | 'between' | 'in' }>
+
+/** What is said of a field, behind its title. */
+function testText(test: Test, named: (value: string) => string): string | undefined {
+  if (test.kind === 'between') return `: ${named(test.from)} – ${named(test.to)}`
+  if (test.kind === 'in') return `: ${test.values.map(named).join(', ')}`
+  const { comparison, value } = test
+  if (!value.trim()) return undefined
+  if (comparison === '=') return `: ${named(value)}`
+  if (comparison !== 'like') return ` ${comparison} ${named(value)}`
+  const sought = value.replace(/^%|%$/g, '')
+  const like = comparisons.find(({ pattern }) => pattern.replace('*', () => sought) === value)
+  return like && ` ${getLang(like.label)} ${named(withoutBrackets(sought))}`
+}
