@@ -1,7 +1,8 @@
+import { pageSize } from '@common/page-size'
 import type { PageState } from '@/lib/actions/row-window'
 import { sourceOf } from './bodies'
 import type { Host } from './host'
-import { pageSize, type ListControl } from './list-query'
+import type { ListControl } from './list-query'
 import type { ListOptions, ListResult } from './lists'
 import { copyCurrent } from './of-the-day'
 import { listName } from './record-names'
@@ -40,6 +41,9 @@ export function pageLoader(
     let hasCome = false
     const load = loaders[found.DataType as keyof typeof loaders]
     await host[load](code, lastParameters(host, code), () => (hasCome = true))
-    return hasCome ? { bsuc: true } : { bsuc: false, msg: '' }
+    if (hasCome) return { bsuc: true }
+    // The rows of before are still here.
+    host.remotefilter[code] = { ...kept, start: kept?.start ?? 1 } as ListOptions
+    return { bsuc: false, msg: '' }
   }
 }

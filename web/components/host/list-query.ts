@@ -3,6 +3,7 @@ import { isOff, isOn, type ControlDescriptor, type GridColumn, type TableDescrip
 import { designedSort } from '@common/designed-sort'
 import { splitFilterKey } from '@common/filter-key'
 import type { Params } from '@common/operations'
+import { pageSize } from '@common/page-size'
 import type { ColumnWords } from '@common/wire/column-words'
 import type { FilterValue, FilterValues } from '@common/wire/filter-values'
 import { decode, encode } from '@/lib/encoding'
@@ -46,7 +47,6 @@ export interface ListLoad {
   options: ListOptions
 }
 
-const defaultPageSize = 100
 const allRows = 1_000_000
 const filterTexts = ['where', 'lockwhere', 'treewhere', 'cvalue'] as const
 
@@ -146,16 +146,12 @@ export function missingInput(host: ListState): ControlDescriptor | undefined {
   return filterInputs(host).find(({ control, text }) => !text && control.options?.required)?.control
 }
 
-export function pageSize(control: ListControl): number {
-  return Number(control.pagesize) || defaultPageSize
-}
-
 function rowLimit(control: ListControl): number {
   return pagesItself(control) ? allRows : pageSize(control)
 }
 
 /** Tables that don't leave their pages to the host cut them themselves. */
-const pagesItself = ({ type, pagetype }: ListControl) =>
+export const pagesItself = ({ type, pagetype }: ListControl) =>
   pagetype === 'inner' || (pagetype !== 'remote' && /^table/.test(type ?? ''))
 
 /** A grid that pages by itself has all rows, whatever page it shows. */

@@ -114,7 +114,7 @@ test('a list tells the parameters that restrict it, whatever else has the code o
 
 test.each([
   ['inner', { start: 2 }, { limit: '1000000', start: '0' }],
-  ['card', { start: 2 }, { limit: '100', start: '100', selfields: '*' }],
+  ['card', { start: 2 }, { limit: '50', start: '50', selfields: '*' }],
 ])('%s asks for %j as %j', async (name, options, query) => {
   await load(makeHost(), name, options)
   expect(asked()).toMatchObject(query)

@@ -1,5 +1,6 @@
 import { onScopeDispose } from 'vue'
 import type { Params } from '@common/operations'
+import { pageSize } from '@common/page-size'
 import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
@@ -7,7 +8,7 @@ import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { followWaiting } from '@/lib/waiting'
-import { gridsOf, sourceOf } from './bodies'
+import { gridsOf, shows, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import { pageLoader } from './data-set-pages'
 import { isFilterOf } from './filter-keys'
@@ -20,13 +21,14 @@ import {
   type ListPage,
   type LoaderRules,
 } from './list-loader'
+import { keepPage, keptPage } from './list-page'
 import {
   firstOrder,
   keptFilter,
   listQuery,
   missingInput,
   nextFilter,
-  pageSize,
+  pagesItself,
   queryText,
   referQuery,
   type ListControl,
@@ -149,23 +151,43 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   const drawn = new Map<string, ListControl>()
   /** By data source: the last load that was to be shown, and its query as text. */
   const lastLoads = new Map<string, { list: List; options: ListOptions; query: string }>()
+  /** By data source: the page whose rows are here, where the host pages them. */
+  const shownPages = new Map<string, { shownpage: number; pagesize: number }>()
+
+  /** Grids and cards of one data source have the same rows, and so the same page and number of all rows. */
+  function viewersOf({ control, dataSource }: Pick<List, 'control' | 'dataSource'>): Set<ListControl> {
+    const cards = host.cardControls.filter((card) => shows(card, dataSource))
+    return new Set<ListControl>([control, ...gridsOf(host, dataSource), ...cards])
+  }
+
+  function tellPage(list: Pick<List, 'control' | 'dataSource'>): void {
+    for (const viewer of viewersOf(list))
+      if (!pagesItself(viewer)) Object.assign(viewer, shownPages.get(list.dataSource))
+  }
 
   function show({ control, dataSource }: List, query: Params, page: ListPage): void {
     const { data, summary, totalCount } = page
     host.data[dataSource] = data ?? []
     if (summary) host.data[sumsName(host, dataSource)] = summary
-    // The rows are those of every grid of the data source, and so are their number and the page.
-    for (const shown of new Set([control, ...gridsOf(host, dataSource)])) {
+    const [start, limit] = [Number(query.start), Number(query.limit)]
+    if (pagesItself(control)) shownPages.delete(dataSource)
+    else shownPages.set(dataSource, { shownpage: start / limit + 1, pagesize: limit })
+    tellPage({ control, dataSource })
+    for (const shown of viewersOf({ control, dataSource })) {
       shown.totalcount = Number(totalCount ?? 0)
       // One that pages by itself shows the page of another one as if that were all.
       const isPart = shown.pagetype === 'inner' && shown.totalcount > (data?.length ?? 0)
       shown.listcount = isPart ? shown.totalcount : 0
-      if (control.pagetype === 'remote' && shown.pagetype === 'remote') {
-        const [start, limit] = [Number(query.start), Number(query.limit)]
-        Object.assign(shown, { shownpage: start / limit + 1, pagesize: limit })
-      }
       shown.pagecount = Math.ceil(shown.totalcount / pageSize(shown))
     }
+  }
+
+  /** Whatever was asked for: the kept page is the one whose rows are here. */
+  function keepShownPage(list: List): void {
+    const shown = shownPages.get(list.dataSource)
+    if (!shown) return
+    keepPage(host, list.control, shown.shownpage)
+    tellPage(list)
   }
 
   /** The rows of a control, when there is something to load into it. */
@@ -184,19 +206,26 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     return isPortal ? { ...query, listflag: undefined } : query
   }
 
-  /** Keeps what the list is filtered by; there is no query when the user has to do something first. */
+  /**
+   * Keeps what the list is filtered by, but not for a copy that an export or a print makes of it. There is no query when
+   * the user has to do something first.
+   */
   function prepare(list: List, options: ListOptions, isShown: boolean): Params | undefined {
     const { control, dataSource, kind } = list
     control.datasource = dataSource
     control.guid ||= uuid()
-    const filter = nextFilter({ ...firstOrder(list), ...keptFilter(host, dataSource) }, options)
+    const asked = pagesItself(control) ? { ...options, start: 1 } : options
+    const filter = nextFilter({ ...firstOrder(list), ...keptFilter(host, dataSource) }, asked)
     const query = queryOf(list, options, filter)
-    host.remotefilter[dataSource] = filter
-    if (isShown) lastLoads.set(dataSource, { list, options, query: queryText(query) })
+    if (isShown) host.remotefilter[dataSource] = filter
     const obstacle = kind.obstacle(host, options)
-    if (!obstacle) return query
-    if (!isTimed(options)) warn(asMarkup(obstacle))
-    return undefined
+    if (obstacle) {
+      if (isShown) keepShownPage(list)
+      if (!isTimed(options)) warn(asMarkup(obstacle))
+      return undefined
+    }
+    if (isShown) lastLoads.set(dataSource, { list, options, query: queryText(query) })
+    return query
   }
 
   async function loadPage(list: List, query: Params, options: ListOptions): Promise<ListResult> {
@@ -205,12 +234,16 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     if (!isTimed(options)) control.loading = '1'
     if (!options.ispaging) control.resetpage = (control.resetpage ?? 0) + 1
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
-    const page = await loader.load(request)
+    const page = await loader.load(request).catch((error: unknown) => {
+      keepShownPage(list)
+      throw error
+    })
     if (!page) return undefined
-    // The list has become shorter than the page that was shown.
-    const isPastEnd = Number(query.start) > 0 && !page.data?.length && Number(page.totalCount) > 0
-    if (isPastEnd && isTimed(options)) return load(control, { ...options, start: 1, ispaging: false }, true)
+    const start = pageInstead(query, page)
+    if (start) return load(control, { ...options, start, ispaging: true }, true)
     show(list, query, page)
+    // On some pages an older answer is shown while a newer one is awaited.
+    if (lastLoads.get(dataSource)?.options === options) keepShownPage(list)
     return { bsuc: true }
   }
 
@@ -268,7 +301,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     refreshList(gridName) {
       const control = [...host.gridControls, ...host.cardControls].find(({ name }) => name === gridName)
       if (!control) return
-      const { start } = keptFilter(host, sourceOf(control))
+      const start = keptPage(host, control)
       host.loadListData(gridName, { sys_auto: '1', ispaging: true, ...(start && { start }) })
     },
     followWaiting(kind, gridName) {
@@ -303,6 +336,15 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
       void host.afterListLoad?.(gridName)
     },
   }
+}
+
+/** The last page of a list that has become shorter than the page that was asked for. */
+function pageInstead({ start, limit }: Params, { data, totalCount }: ListPage): number | undefined {
+  const before = Number(start) / Number(limit)
+  if (!before || data?.length) return undefined
+  const last = Math.ceil(Number(totalCount ?? 0) / Number(limit))
+  // A server may count rows that it doesn't give.
+  return last <= before ? Math.max(last, 1) : 1
 }
 
 const isTimed = ({ sys_auto }: ListOptions) => sys_auto === '1'

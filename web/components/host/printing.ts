@@ -84,7 +84,7 @@ export const printing: FormFeature<Printing> = (host) => {
 
   /** Has the server hold what is to be printed; false when there is nothing to show. */
   async function handOver(): Promise<boolean> {
-    if (host.printtype === 'list') return Boolean((await loadAgain(host, host.gridname, true))?.bsuc)
+    if (host.printtype === 'list') return Boolean((await loadAgain(host, host.gridname))?.bsuc)
     const printkey = host.batchkey || host.data.keyid
     await callOperation('sysrun_saveprintvoucherkey', { listkey: host.printlistkey, printkey })
     return true
@@ -168,7 +168,7 @@ export const printing: FormFeature<Printing> = (host) => {
       if (kind === 'vo' && !(await mayPrintStored(host, key))) return
       await withBusy('正在准备打印...', async () => {
         if (kind === 'vo') return program.DoPrint('voprint', templateId, host.voucherinfo.voucherno, key, pdf)
-        const loaded = await loadAgain(host, gridName, false)
+        const loaded = await loadAgain(host, gridName)
         const guid = host.findControl(gridName)?.guid ?? ''
         if (loaded?.bsuc) await program.DoPrint('listprint', templateId, '', guid, pdf)
       })
@@ -193,10 +193,10 @@ async function mayPrintStored(host: FormHost, keys: string): Promise<boolean> {
 }
 
 /** The server prints the list that it saw last under the grid's key, with the columns that the grid shows. */
-function loadAgain(host: FormHost, gridName: string, forPrint: boolean): Promise<ListResult> {
+function loadAgain(host: FormHost, gridName: string): Promise<ListResult> {
   const columns = host.gridControls.find(({ name }) => name === gridName)?.cols ?? []
   const options = { start: 1, bsearch: 1, analyse: 1, hidecols: exportedFields(columns).join(',') }
-  return new Promise((resolve) => host.loadListData(gridName, options, resolve, forPrint))
+  return new Promise((resolve) => host.loadListData(gridName, options, resolve, true))
 }
 
 /** Below the server's base address, which dialogs put in front. */

@@ -33,7 +33,8 @@ export interface Rows {
   clearSelection(gridName: string): void
   displayByGroup(gridName: string, fields: string[], expand: boolean): void
   showDetailRowForMobil(gridName: string, row: Row): void
-  setCurrentRow(row: Row, gridName: string): void
+  /** Without a row there is none any more. */
+  setCurrentRow(row: Row | undefined, gridName: string): void
   handlePaste(): void
   initGridData(): void
 }
@@ -197,8 +198,8 @@ export const rows: FormFeature<Rows> = (host) => {
     displayByGroup: (gridName, fields, expand) => host.tbrefs[gridName]?.displayByGroup(fields, expand),
     showDetailRowForMobil: (gridName, row) => host.tbrefs[gridName]?.showDetailRowForMobil(row),
     setCurrentRow(row, gridName) {
-      host.currentrow = row
-      host.currenttable = gridName
+      host.currentrow = row ?? []
+      host.currenttable = row ? gridName : []
     },
     handlePaste: () => undefined,
     initGridData: () => undefined,

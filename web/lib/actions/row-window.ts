@@ -1,4 +1,5 @@
 import { designedSort } from '@common/designed-sort'
+import { pageSize } from '@common/page-size'
 import type { DataHost } from './host'
 
 /** The rows of a data set that its grids show, where whoever finds the rows pages them. */
@@ -42,7 +43,7 @@ export function nextWindow(host: Host, code: string, isTimed: boolean): RowWindo
   const { ispaging, ...state } = stateOf(host, code)
   if (!ispaging && !isTimed) toFirstPage(host, code)
   else if (ispaging) keep(host, code, state)
-  const { start = 1, sort = designedSort(grid), limit = Number(grid.pagesize) || 100 } = stateOf(host, code)
+  const { start = 1, sort = designedSort(grid), limit = pageSize(grid) } = stateOf(host, code)
   return { start: limit * (start - 1), limit, ...(sort.length && { sort: JSON.stringify(sort) }) }
 }
 
@@ -59,24 +60,33 @@ export function needsOtherRows(
   data: unknown,
 ): boolean {
   const rows = Array.isArray(data) ? (data as ({ zolva_totalcount?: unknown } | null)[]) : []
-  // The rows have become fewer than those before the window.
   if (window?.start && !rows.length) {
-    toFirstPage(host, code)
+    goBack(host, code)
     return true
   }
   const total = rows.length ? (rows[0]?.zolva_totalcount ?? '') : 0
   if (total === '') return false
   const isPart = Number(total) > rows.length
+  const page = window && window.start / window.limit + 1
+  if (page && stateOf(host, code).start) keep(host, code, { ...stateOf(host, code), start: page })
   for (const grid of gridsOn(host, code)) {
     if (window && grid.pagetype === 'remote') {
-      Object.assign(grid, { shownpage: window.start / window.limit + 1, pagesize: window.limit })
+      Object.assign(grid, { shownpage: page, pagesize: window.limit })
     }
     // Who brings all rows at once leaves nothing to page through.
-    grid.totalcount = isPart || rows.length <= Number(grid.pagesize || 100) ? Number(total) : 0
+    grid.totalcount = isPart || rows.length <= pageSize(grid) ? Number(total) : 0
   }
   if (!isPart || window || !pagedGrid(host, code)) return false
   keep(host, code, { ...stateOf(host, code), isPaged: true })
   return true
+}
+
+/** The rows have become fewer. Behind the shown page nobody has counted them. */
+function goBack(host: Host, code: string): void {
+  const { start = 1, ...state } = stateOf(host, code)
+  const isShown = gridsOn(host, code).some(({ shownpage }) => shownpage === start)
+  if (isShown) keep(host, code, { ...state, start: start - 1, ispaging: true })
+  else toFirstPage(host, code)
 }
 
 function toFirstPage(host: Host, code: string): void {

@@ -5,7 +5,7 @@ import type { Host, Row } from '../host'
 import { definitionsOf, type Definition } from '../load/data-sets'
 import { parametersOf } from './data-sets'
 import { isInSight } from '../in-sight'
-import { keptFilter } from '../list-query'
+import { keptPage } from '../list-page'
 import { copyCurrent } from '../of-the-day'
 import type { PortalWalks } from './walks'
 
@@ -121,7 +121,7 @@ const refreshes: Partial<
     const list = name.toLowerCase()
     const grid = host.gridControls.find((control) => sourceOf(control) === list)
     // Readers stay on their page.
-    const shownPage = () => ({ start: keptFilter(host, list).start, ispaging: true })
+    const shownPage = () => ({ start: keptPage(host, { datasource: list }), ispaging: true })
     const options = { sys_auto: '1', bsearch: '1', binit: '1', limit: grid?.pagesize }
     return () =>
       new Promise((resolve) => host.loadListData(grid?.name ?? list, { ...options, ...shownPage() }, resolve))

@@ -1,5 +1,7 @@
 import { computed, ref, toRaw, watch } from 'vue'
+import { pageSize } from '@common/page-size'
 import type { Row } from '@/components/host/host'
+import { keepPage, keptPage } from '@/components/host/list-page'
 import { countText } from '../core/count-text'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
@@ -33,44 +35,50 @@ export interface Paging {
 export const paging: GridFeature<Paging> = (grid) => {
   const isLocal = () => grid.props.pagetype === 'inner'
   const isRemote = () => (grid.props.pagetype ?? 'remote') === 'remote'
-  const firstSize = Number(grid.config.pagesize) || 100
+  const firstSize = pageSize(grid.config)
 
   const lastPage = (total: unknown) => Math.max(1, Math.ceil((Number(total) || 0) / grid.pageSize))
 
   const pageLength = () => (isLocal() ? grid.pageRows : grid.boundRows).length
   const countOfPage = (text: string) => countText(text, pageLength(), grid.totalCount)
 
-  /** A page number that goes back to the last page when the rows of its own have gone, and stays there. */
-  function pageNumber() {
-    const asked = ref(1)
-    const page = computed({
-      get: () =>
-        asked.value > 1 && isLocal() ? Math.min(asked.value, lastPage(grid.totalCount)) : asked.value,
-      set: (wanted) => (asked.value = wanted),
-    })
-    watch([asked, page], () => (asked.value = page.value))
-    return page
-  }
+  const wanted = ref(1)
+  /** Where no host keeps the page. It goes back to the last one when its rows have gone, and stays there. */
+  const ownPage = computed({
+    get: () =>
+      wanted.value > 1 && isLocal() ? Math.min(wanted.value, lastPage(grid.totalCount)) : wanted.value,
+    set: (page) => (wanted.value = page),
+  })
+  watch([wanted, ownPage], () => (wanted.value = ownPage.value))
+
+  const pageOfHost = () => (isRemote() && grid.listHost ? keptPage(grid.listHost, grid.config) : undefined)
+  /** A script of the design that turns the pages may load them from anywhere. */
+  const isKeptByHost = () => !grid.pageclick1 && pageOfHost() !== undefined
 
   // Another list, another record or a draft begins on its first page.
   const record = () => (grid.isRecordBody ? grid.parent?.data : undefined)
   watch(
     [() => grid.config.resetpage, record, () => record()?.keyid],
-    () => (grid.localPage = grid.currentPage = 1),
+    () => (ownPage.value = pageOfHost() ?? 1),
   )
 
-  // Another grid of the same rows may have been paged.
-  watch([() => grid.config.shownpage, () => grid.config.pagesize], ([page, size]) => {
-    if (!isRemote() || !page) return
-    grid.currentPage = page
-    grid.pageSize = Number(size) || grid.pageSize
-  })
+  const ownSize = ref(firstSize)
 
   return {
-    localPage: pageNumber(),
-    currentPage: pageNumber(),
+    localPage: ownPage,
+    currentPage: computed({
+      get: () => (isKeptByHost() && pageOfHost()) || ownPage.value,
+      set(page) {
+        if (isKeptByHost() && grid.listHost) keepPage(grid.listHost, grid.config, page)
+        else ownPage.value = page
+      },
+    }),
     pagerdisabled: false,
-    pageSize: firstSize,
+    // Another grid of the same rows may have got longer pages.
+    pageSize: computed({
+      get: () => (isRemote() && grid.config.shownpage ? pageSize(grid.config) : ownSize.value),
+      set: (size) => (ownSize.value = size),
+    }),
     pagesizes: computed(() => {
       const sizes = [1, 2, 3, 4, 5].map((times) => times * firstSize)
       const isOther = isRemote() && !sizes.includes(grid.pageSize)
@@ -97,11 +105,8 @@ export const paging: GridFeature<Paging> = (grid) => {
         config: { resetpage },
       } = grid
       grid.commitCell()
-      grid.currentPage = page
-      if (!isRemote()) {
-        grid.localPage = page
-        return
-      }
+      if (!isKeptByHost()) grid.currentPage = page
+      if (!isRemote()) return
       if (grid.pageclick1) {
         grid.pageclick1(page, grid.config, grid)
         return
@@ -112,7 +117,7 @@ export const paging: GridFeature<Paging> = (grid) => {
         grid.pagerdisabled = false
         // The old rows are still there, unless another load has taken its place.
         const isLatest = grid.currentPage === page && grid.config.resetpage === resetpage
-        if (!isLatest) return
+        if (!isLatest || isKeptByHost()) return
         const last = lastPage(grid.config.totalcount)
         if (!result?.bsuc) grid.currentPage = before
         // The list has become shorter since its pages were counted.
@@ -128,7 +133,7 @@ export const paging: GridFeature<Paging> = (grid) => {
       grid.commitCell()
       grid.config.pagesize = size
       grid.pageSize = size
-      grid.localPage = grid.currentPage = 1
+      grid.currentPage = 1
       if (grid.pageclick1 && refuses(grid.pageclick1(1, grid.config, grid))) return
       if (isRemote()) grid.listHost?.toPage(1, grid.config.name)
     },

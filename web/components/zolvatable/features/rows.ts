@@ -156,7 +156,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
     },
     selectChange(filter) {
       // The server's pages stay where they are: the filter narrows the one that is here.
-      if (grid.props.pagetype === 'inner') grid.localPage = grid.currentPage = 1
+      if (grid.props.pagetype === 'inner') grid.currentPage = 1
       grid.headerFilterKey = hasBounds(filter) ? uuid() : ''
       grid.headerFilters[filter.type] = filter
       spared = new WeakSet()

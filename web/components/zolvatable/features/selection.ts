@@ -103,20 +103,34 @@ export const selection: GridFeature<Selecting> = (grid) => {
     },
   )
 
-  // So are the row under the cursor and the one that is open alone, unless the user is writing into it.
+  /** Unless the user works in another grid by now. */
+  function tellCurrentRow(row: Row | undefined): void {
+    const { parent, config } = grid
+    if (parent?.currenttable === config.name) parent.setCurrentRow?.(row, config.name)
+  }
+
+  // Scripts work on the current row, so one that has left the list is none, unless the user is writing into it.
   watch(
-    () => grid.boundRows,
-    (rows) => {
-      const { currow, highlightedRow, editedCell } = grid
+    [
+      () => (grid.isTree && !grid.currow && !grid.highlightedRow ? grid.pageRows : grid.selectableRows),
+      () => !!grid.editedCell,
+      () => grid.isRowFullscreen,
+    ],
+    ([rows, isWriting, isOpenAlone]) => {
+      const { currow, highlightedRow } = grid
       const [open] = grid.rowtable
-      if (editedCell || !(currow || highlightedRow || open)) return
+      if (isWriting || !(currow || highlightedRow || open)) return
       const find = finderIn(rows)
       const again = (row: Row | undefined) => {
         const found = row && find(row)
-        return found ? reactive(found) : row
+        if (found) return reactive(found)
+        // A record that was loaded anew has the same lines, but they can't be recognised.
+        return isOpenAlone || grid.isRecordBody ? row : undefined
       }
       grid.currow = again(currow)
-      grid.highlightedRow = again(highlightedRow)
+      const highlighted = again(highlightedRow)
+      if (toRaw(highlighted) !== toRaw(highlightedRow)) tellCurrentRow(highlighted)
+      grid.highlightedRow = highlighted
       if (open && open.sys_zolvaflag !== '1') grid.rowtable = [again(open) ?? open]
     },
   )

@@ -37,6 +37,8 @@ export const sorting: GridFeature<Sorting> = (grid) => {
     const { currentPage } = grid
     const sort = grid.sortlist.map((entry) => ({ ...entry }))
     grid.listHost?.loadListData(grid.config.name, { sort, bsearch: '1', start: currentPage })
+    if (grid.props.pagetype !== 'inner') return
+    // With each load a grid that pages by itself goes to its first page.
     await nextTick()
     grid.currentPage = currentPage
   }

@@ -4,7 +4,6 @@ import { parseRecord } from '@common/record-text'
 import { sourceOf } from '@/components/host/bodies'
 import type { Row } from '@/components/host/host'
 import type { ListOptions, ListResult } from '@/components/host/lists'
-import { listName } from '@/components/host/record-names'
 import type { Grid } from '../grid'
 
 interface Part {
@@ -25,15 +24,7 @@ const partLength = 20_000
 export async function wholeList(grid: Grid): Promise<WholeList> {
   const { listHost, config } = grid
   if (!listHost) return {}
-  const isList = sourceOf(config) in listHost.bodyitems
-  const source = isList ? sourceOf(config) : listName(config.datasource)
-  const conditions = listHost.remotefilter[source]
-  try {
-    return await (isList ? listInParts(grid) : queryOnOnePage(grid))
-  } finally {
-    // They also say which page is shown.
-    listHost.remotefilter[source] = conditions
-  }
+  return sourceOf(config) in listHost.bodyitems ? listInParts(grid) : queryOnOnePage(grid)
 }
 
 async function listInParts(grid: Grid): Promise<WholeList> {

@@ -1,6 +1,8 @@
 import { ref } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { pageSize } from '@common/page-size'
 import type { Row } from '@/components/host'
+import { keptPage } from '@/components/host/list-page'
 import { isOn, methodOf, textOf, type FormItem } from '../../item/item'
 import { dataSetRows } from '../../item/data-set-rows'
 import { onOtherRecord } from '../../item/other-record'
@@ -41,11 +43,7 @@ export function cardMembers(item: FormItem): CardMembers {
   /** Lists come page by page from the server; other rows are all here. */
   const isPagedByHost = () => ['datalist', 'refer'].includes(form.bodyitems[source()]?.type ?? '')
 
-  function askedPage(): number {
-    if (!isPagedByHost()) return ownPage.value
-    const filter = form.remotefilter[source()]
-    return (typeof filter === 'object' && filter.start) || 1
-  }
+  const askedPage = () => (isPagedByHost() ? (keptPage(form, item.config) ?? 1) : ownPage.value)
 
   return {
     get isBound() {
@@ -62,7 +60,7 @@ export function cardMembers(item: FormItem): CardMembers {
       return dataSetRows(form, item.config.datasource)
     },
     get cardpagesize() {
-      return Number(item.config.pagesize) || 50
+      return pageSize(item.config)
     },
     get totalCount() {
       return isPagedByHost() ? Number(item.config.totalcount) || 0 : this.cardData.length

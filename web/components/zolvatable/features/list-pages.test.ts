@@ -1,0 +1,225 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { computed, effectScope, nextTick, reactive } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TableDescriptor } from '@common/design'
+import { decode } from '@/lib/encoding'
+import { transport } from '@/lib/request/transport'
+import type { FormHost, Row, RowSource } from '@/components/host/host'
+import { keptPage } from '@/components/host/list-page'
+import type { ListControl } from '@/components/host/list-query'
+import type { ListOptions } from '@/components/host/lists'
+import { rows } from '@/components/host/rows'
+import { fakeHost } from '@/components/host/testing'
+import { createGrid } from '../create-grid'
+import type { Grid, GridProps } from '../grid'
+import { wholeList } from './whole-list'
+
+vi.mock('@/lib/messages')
+vi.mock('@/lib/request/transport')
+
+/** What the server has, and how it answers. */
+const server = { numbers: [] as number[], delay: () => 0, isLost: () => false, waiting: 0 }
+
+afterEach(() => void vi.useRealTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockReturnValue()
+  Object.assign(server, { numbers: countTo(51), delay: () => 0, isLost: () => false, waiting: 0 })
+  vi.mocked(transport).mockImplementation(async ({ body }) => {
+    const query = Object.fromEntries(new URLSearchParams(String(body)))
+    const found = server.numbers.filter((n) => String(n).includes(query.filterval ?? ''))
+    if (query.sort?.includes('desc')) found.reverse()
+    // Lists send their numbers plainly.
+    const numberOf = (text = '') => Number(query.params ? decode(text) : text)
+    const [start, limit] = [numberOf(query.start), numberOf(query.limit)]
+    const page = start / limit + 1
+    const isLost = server.isLost()
+    server.waiting++
+    await new Promise((answer) => setTimeout(answer, server.delay()))
+    server.waiting--
+    if (isLost) throw new Error('lost')
+    const data = found.slice(start, start + limit).map((n) => ({ n, page, zolva_totalcount: found.length }))
+    const reply = query.params ? { bsuc: true, result: data } : { bsuc: true, data, totalCount: found.length }
+    return { data: reply, status: 200, headers: {} }
+  })
+})
+
+const countTo = (last: number) => Array.from({ length: last }, (_, place) => place + 1)
+
+/** A form with two grids and a card over one list, and what is asked of it. */
+async function open(design: Partial<TableDescriptor> = {}, type: RowSource['type'] | 'userdef' = 'datalist') {
+  const describe = (name: string) =>
+    reactive({
+      name,
+      type: 'table',
+      pagetype: 'remote',
+      datasource: 'orders',
+      pagesize: 10,
+      cols: [{ field: 'n' }],
+      ...design,
+    })
+  const card = reactive<ListControl>({ type: 'card', name: 'card', datasource: 'orders', items: [] })
+  const gridControls = [describe('a'), describe('b')] as TableDescriptor[]
+  const isQuery = type === 'userdef'
+  const host = fakeHost([rows], {
+    gridControls,
+    cardControls: isQuery ? [] : [card],
+    inputControls: [],
+    dsconfig: isQuery ? [{ DataType: 'userdef', DsCode: 'orders', TargetCode: '' }] : [],
+    bodyitems: isQuery ? {} : { orders: { type, dscode: 'ds', items: { n: { field: 'n' } } } },
+  } as Partial<FormHost>)
+  const shown = computed(() => (isQuery ? host.remotedata : host.data).orders as Row[] | undefined)
+  const grids = gridControls.map((config) => {
+    const source = config.pagetype === 'remote' ? { griddata: shown } : { innerdata: shown }
+    const props = reactive({ config, pagetype: config.pagetype, ...source }) as GridProps
+    const grid = effectScope().run(() => createGrid(props, host)) as Grid
+    host.tbrefs[config.name] = grid
+    return grid
+  }) as [Grid, Grid]
+  const load = (options: ListOptions, forPrint?: boolean) =>
+    new Promise((done) => host.loadListData('a', options, done, forPrint))
+  void (isQuery ? host.loadUserDefData('orders', {}) : load({ start: 1 }))
+  await settle()
+  return { host, grids, card, load }
+}
+
+/** Until no answer is awaited. */
+async function settle(): Promise<void> {
+  do await vi.advanceTimersByTimeAsync(10)
+  while (server.waiting)
+}
+
+const seen = ({ currentPage, pageRows }: Grid) => [currentPage, pageRows.length, pageRows[0]?.n]
+
+test.each(['datalist', 'userdef'] as const)(
+  'whoever comes back to a list (%s) after a save is on his page, after a deletion on the last one',
+  async (type) => {
+    const { host, grids, load } = await open({}, type)
+    grids[0].toPage(6)
+    await settle()
+    expect(grids.map(seen)).toEqual([
+      [6, 1, 51],
+      [6, 1, 51],
+    ])
+    void load({ start: 6 })
+    await settle()
+    expect(grids.map(seen)).toEqual([
+      [6, 1, 51],
+      [6, 1, 51],
+    ])
+    server.numbers.pop()
+    host.refreshList('b')
+    await settle()
+    expect(grids.map(seen)).toEqual([
+      [5, 10, 41],
+      [5, 10, 41],
+    ])
+    server.numbers.length = 0
+    host.refreshList('a')
+    await settle()
+    expect(grids.map(seen)).toEqual([
+      [1, 0, undefined],
+      [1, 0, undefined],
+    ])
+  },
+)
+
+test('a list that pages by itself stays on its page when it is refreshed or sorted by the server', async () => {
+  const {
+    host,
+    grids: [grid],
+  } = await open({ pagetype: 'inner', sorttype: 'remote' })
+  grid.toPage(3)
+  host.refreshList('a')
+  await settle()
+  expect(seen(grid)).toEqual([3, 10, 21])
+  grid.tableSortChange({ prop: 'n', order: 'descending' })
+  await settle()
+  expect(seen(grid)).toEqual([3, 10, 31])
+})
+
+test.each(countTo(5))(
+  'pager, query and rows tell the same page, whatever happens to a list (%i)',
+  async (seed) => {
+    let state = seed
+    const random = (count: number) => {
+      state = (state * 48_271) % 2_147_483_647
+      return state % count
+    }
+    const { host, grids, card, load } = await open()
+    const gridOf = () => grids[random(2)] ?? grids[0]
+    Object.assign(server, { delay: () => random(8), isLost: () => random(6) === 0 })
+
+    const steps: Record<string, () => unknown> = {
+      turn: () => gridOf().toPage(1 + random(Math.max(1, gridOf().pageCount))),
+      turnTooFar: () => host.toPage(9, 'b'),
+      turnCard: () => host.toPage(1 + random(3), 'card'),
+      resize: () => gridOf().handleSizeChange(10 * (1 + random(3))),
+      sort: () => gridOf().tableSortChange({ prop: 'n', order: random(2) ? 'ascending' : 'descending' }),
+      search: () => load({ cvalue: String(random(3) || ''), start: 1 }),
+      save: () => load({ start: keptPage(host, card) ?? 1 }),
+      refresh: () => host.refreshList(random(2) ? 'a' : 'card'),
+      remove: () => server.numbers.splice(-1 - random(12)) && host.refreshList('a'),
+      add: () => server.numbers.push(...countTo(random(30)).map((n) => n + 100)),
+      exportList: () => load({ export: '1' }),
+      exportGrid: () => wholeList(gridOf()),
+      print: () => load({ start: 1, analyse: 1 }, true),
+    }
+    const done: string[] = []
+    for (let step = 0; step < 150; step++) {
+      const name = Object.keys(steps)[random(Object.keys(steps).length)] ?? ''
+      done.push(name)
+      void steps[name]?.()
+      // Some steps follow while answers are awaited.
+      if (random(3)) continue
+      await settle()
+      const page = keptPage(host, card)
+      const size = card.pagesize
+      const told = grids.map((grid) => [grid.currentPage, grid.pageSize, grid.pagerdisabled])
+      expect(told, done.slice(-8).join()).toEqual([
+        [page, size, false],
+        [page, size, false],
+      ])
+      const here = host.data.orders as Row[]
+      if (here.length) expect(here[0]?.page, done.slice(-8).join()).toBe(page)
+      else expect([page, card.totalcount], done.slice(-8).join()).toEqual([1, 0])
+    }
+  },
+)
+
+test('the current row is one of the list, or there is none', async () => {
+  const {
+    host,
+    grids: [grid, other],
+    load,
+  } = await open()
+  const current = () => [(host.currentrow as Row).n, grid.highlightedRow?.n, grid.currow?.n]
+  const choose = (place: number) => {
+    grid.cellClick(grid.pageData[place] ?? {}, {}, undefined, {} as Event)
+    grid.setCurrentRow(grid.pageData[place])
+  }
+  choose(4)
+  host.refreshList('a')
+  await settle()
+  expect([current(), host.currentrow === grid.pageData[4]]).toEqual([[5, 5, 5], true])
+  // Somebody writes into it.
+  grid.editedCell = { row: grid.pageData[4] ?? {}, field: 'n', column: {} }
+  void load({ cvalue: '7' })
+  await settle()
+  expect(current()).toEqual([5, 5, 5])
+  grid.editedCell = undefined
+  await nextTick()
+  expect([current(), host.currentrow]).toEqual([[undefined, undefined, undefined], []])
+
+  choose(0)
+  grid.selectChange({ type: 'n', coltype: 'number', value1: 8 })
+  await nextTick()
+  expect(current()).toEqual([undefined, undefined, undefined])
+  grid.clearFilter()
+  choose(0)
+  other.setCurrentRow(other.pageData[1])
+  grid.selectChange({ type: 'n', coltype: 'number', value1: 8 })
+  await nextTick()
+  expect([current(), host.currenttable]).toEqual([[17, undefined, undefined], 'b'])
+})
