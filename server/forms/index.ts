@@ -70,7 +70,7 @@ export const formOperations = [
           ),
         ),
         result1: buttonsOf(form, { db, user }),
-        result2: user ? await layoutsOf(db, user.code, formid) : {},
+        result2: await layoutsOf(db, user?.code ?? '', form),
         result3: globalCss(db),
         result4: precisionsOf(companyOf(db), form.models),
         savesonce: true,

@@ -124,3 +124,8 @@ it('a layout follows what a designer changes later, also one that names every co
     { field: 2, key: 2, width: 150 },
   ])
 })
+
+it('a grid that nobody has arranged is said to have no layout, so that its page need not ask', async () => {
+  db.run('delete from grid_layouts')
+  expect(await call('sysrun_formdata', { formid: 'devices' })).toMatchObject({ result2: { copied: '[]' } })
+})

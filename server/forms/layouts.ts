@@ -3,6 +3,7 @@ import type { Db } from '../core/database'
 import { bare, operation, records, required, text } from '../core/operation'
 import { mapInPieces } from '../core/pace'
 import { checkQuota, type Quota } from '../core/quota'
+import type { Form } from '../rights/stored-forms'
 import { formOf } from './kept-for-grids'
 
 const layoutOf = (db: Db, person: string, form: string, grid: string): string =>
@@ -13,16 +14,17 @@ const layoutOf = (db: Db, person: string, form: string, grid: string): string =>
     grid,
   )?.layout ?? '[]'
 
-/** How a person arranged the grids of a form: the stored lists by grid key. */
-export async function layoutsOf(db: Db, person: string, form: string): Promise<Record<string, string>> {
-  const grids = db.all<{ grid: string }>(
+/** How a person arranged the grids of a form: the stored lists by grid key, empty ones where they left the design's. */
+export async function layoutsOf(db: Db, person: string, { id, uses }: Form): Promise<Record<string, string>> {
+  const kept = db.all<{ grid: string }>(
     'select grid from grid_layouts where person = ? and form = ?',
     person,
-    form,
+    id,
   )
-  return Object.fromEntries(
-    await mapInPieces(grids, ({ grid }) => [grid, layoutOf(db, person, form, grid)] as const),
-  )
+  return Object.fromEntries([
+    ...Array.from(uses.grids, (grid) => [grid, '[]'] as const),
+    ...(await mapInPieces(kept, ({ grid }) => [grid, layoutOf(db, person, id, grid)] as const)),
+  ])
 }
 
 type Layout = Record<string, unknown>[]

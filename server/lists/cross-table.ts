@@ -1,3 +1,4 @@
+import { Sum, sumUp } from '../../common/sum'
 import type { Row } from '../core/database'
 import { eachInPieces, mapInPieces } from '../core/pace'
 
@@ -26,31 +27,34 @@ export async function crossTable(
   rows: readonly Row[],
   { by, across = () => '', measure = () => 1 }: CrossPlan,
 ): Promise<CrossTable | 'columns' | 'lines' | 'texts'> {
-  const cells = new Map<string, Map<string, number>>()
-  const totals = new Map<string, number>()
+  const cells = new Map<string, Map<string, Sum>>()
+  const totals = new Map<string, Sum>()
   let characters = 0
   await eachInPieces(rows, (row) => {
     if (characters > mostCharacters) return
     const [name, column, value] = [by(row), across(row), measure(row)]
     characters += (cells.has(name) ? 0 : name.length) + (totals.has(column) ? 0 : column.length)
-    const line = cells.get(name) ?? new Map<string, number>()
+    const line = cells.get(name) ?? new Map<string, Sum>()
     cells.set(name, line)
-    line.set(column, (line.get(column) ?? 0) + value)
-    totals.set(column, (totals.get(column) ?? 0) + value)
+    for (const sums of [line, totals]) {
+      const sum = sums.get(column) ?? new Sum()
+      sums.set(column, sum)
+      sum.add(value)
+    }
   })
   if (totals.size > mostColumns) return 'columns'
   if (cells.size > mostLines) return 'lines'
   if (characters > mostCharacters) return 'texts'
   const order = new Intl.Collator('zh-CN', { numeric: true }).compare
   const columns = [...totals.keys()].sort(order)
-  const sum = (values: Iterable<number>) => [...values].reduce((total, value) => total + value, 0)
+  const sumOf = (sums: ReadonlyMap<string, Sum>) => sumUp(Array.from(sums.values(), ({ total }) => total))
   return {
     columns,
     rows: await mapInPieces([...cells.keys()].sort(order), (name) => {
-      const line = cells.get(name) ?? new Map<string, number>()
-      return { name, values: columns.map((column) => line.get(column)), total: sum(line.values()) }
+      const line = cells.get(name) ?? new Map<string, Sum>()
+      return { name, values: columns.map((column) => line.get(column)?.total), total: sumOf(line) }
     }),
-    totals: columns.map((column) => totals.get(column) ?? 0),
-    total: sum(totals.values()),
+    totals: columns.map((column) => totals.get(column)?.total ?? 0),
+    total: sumOf(totals),
   }
 }

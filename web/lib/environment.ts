@@ -1,3 +1,4 @@
+import { onScopeDispose, ref, type Ref } from 'vue'
 import { settings } from './settings'
 import { store } from './store'
 
@@ -57,6 +58,18 @@ export function screenSize(): ScreenSize {
 /** Whether the page takes its mobile layout. */
 export function bMobile(): boolean {
   return screenWidth() < 992
+}
+
+/** The same for what changes its layout when a tablet is turned or a window widened, as long as the caller's scope lives. */
+export function followMobile(): Ref<boolean> {
+  const isMobile = ref(bMobile())
+  const follow = () => {
+    // A page in a hidden frame has no width.
+    if (screenWidth()) isMobile.value = bMobile()
+  }
+  addEventListener('resize', follow)
+  onScopeDispose(() => removeEventListener('resize', follow))
+  return isMobile
 }
 
 export function mobileRowCss(): string {

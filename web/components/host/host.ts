@@ -228,7 +228,7 @@ export interface HostState {
   filterinfo: Row[]
   filterpara: Record<string, unknown>
   precisionData: { cname: string; iprecision: number }[]
-  /** Column layouts of the user: "key_" and the grid's key. */
+  /** Column layouts of the user: "key_" and the grid's key. A grid that is missing here asks for its own. */
   griddefconfig: Record<string, unknown>
   formcss1: string
 

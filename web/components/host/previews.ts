@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { isBlank } from '@common/blank'
+import { Sum } from '@common/sum'
 import { asMarkup } from '@/kit/escape'
 import { officeAddress, streamAddress, type Storage } from '@/lib/files/addresses'
 import { getFileType } from '@/lib/format/files'
@@ -151,12 +152,12 @@ export const previews: HostFeature<Previews> = (host) => {
 }
 
 function sum(rows: readonly Row[], field: string): number {
-  let total = 0
+  const added = new Sum()
   for (const row of rows) {
     const value = row[field]
-    if (!isBlank(value) && countsAsLine(row)) total += Number(value)
+    if (!isBlank(value) && countsAsLine(row)) added.add(Number(value))
   }
-  return total
+  return added.total
 }
 
 /** Servers of both editions give files by their names. */

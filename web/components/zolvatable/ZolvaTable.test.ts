@@ -19,7 +19,8 @@ vi.mock('@/lib/request/operation', async (original) => ({
 }))
 
 // Narrow pages show cards, and only what is in sight is drawn.
-Object.defineProperty(HTMLElement.prototype, 'clientWidth', { value: 1366 })
+let pageWidth = 1366
+Object.defineProperty(HTMLElement.prototype, 'clientWidth', { get: () => pageWidth })
 
 // Vue passes over events of the very millisecond in which their listeners came.
 let clock = Date.now()
@@ -80,6 +81,12 @@ async function show(
   const texts = () => cells().map((row) => row.map(({ textContent }) => textContent).join('|'))
   const input = () => page.querySelector<HTMLInputElement>('.cell-editor input')
   return { host, grid, page, cells, texts, input, lines: host.data.lines as Row[] }
+}
+
+async function turn(width: number): Promise<void> {
+  pageWidth = width
+  dispatchEvent(new Event('resize'))
+  await nextTick()
 }
 
 const twoRows = () => [
@@ -528,4 +535,28 @@ test('a reference window that takes several rows keeps those of other pages, in 
   await nextTick()
   expect(picked()).toEqual(['2', '1'])
   expect(grid.takenWith(rows()[0] ?? {})).toHaveLength(1)
+})
+
+test('a tablet is turned: ticks, the page and what is being typed stay', async () => {
+  const cols = [{ coltype: 'selection', visible: true }, text('a')]
+  const { grid, page, input, lines } = await show({ cols, pagesize: 2 }, [...twoRows(), ...twoRows()])
+  grid.toPage(2)
+  await nextTick()
+  const [first = {}, second = {}] = grid.pageData
+  grid.toggleRowSelection(second, true)
+  grid.setCellEditable(first, 'a')
+  await nextTick()
+  const typed = input()
+  if (typed) typed.value = 'new'
+  typed?.dispatchEvent(new Event('input'))
+
+  await turn(820)
+  await vi.waitFor(() => expect(page.querySelectorAll('.cards > li')).toHaveLength(2))
+  expect(lines[2]?.a).toBe('new')
+  expect([grid.mobileSelection, grid.selection]).toEqual([[second], []])
+  // The frame around the page shows another tab.
+  await turn(0)
+  await turn(1366)
+  expect(page.querySelector('.cards')).toBeNull()
+  expect([grid.mobileSelection, grid.rowselection, grid.currentPage]).toEqual([[], [second], 2])
 })

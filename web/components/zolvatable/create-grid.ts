@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
-import { bMobile } from '@/lib/environment'
+import { followMobile } from '@/lib/environment'
 import { library } from '@/lib/scripts/library'
-import { sourceOf } from '@/components/host/bodies'
+import { bodyOf, sourceOf } from '@/components/host/bodies'
 import type { Host } from '@/components/host/host'
 import { createPending } from '@/components/host/pending'
 import { textOf } from '@/lib/format/text'
@@ -80,7 +80,10 @@ const features: readonly GridFeature<object>[] = [
 export function createGrid(props: GridProps, host: Host | null, part: Host | null = null): Grid {
   // A table set up by hand may have no columns yet.
   props.config.cols ??= []
-  const state: Omit<GridState, 'mytable' | 'isPhoneList' | 'rowHost' | 'isRecordBody' | 'uiSize'> = {
+  const state: Omit<
+    GridState,
+    'mytable' | 'isPhone' | 'isPhoneList' | 'rowHost' | 'rowSource' | 'isRecordBody' | 'uiSize'
+  > = {
     tableflag: '1',
     config: props.config,
     props,
@@ -88,15 +91,16 @@ export function createGrid(props: GridProps, host: Host | null, part: Host | nul
     form: host ?? {},
     pending: host?.pending ?? createPending(),
     listHost: part ?? host,
-    isPhone: bMobile(),
   }
   const start: object = Object.assign(Object.create(library) as object, state)
   const grid = reactive(start) as Grid
   grid.mytable = grid
   Object.assign(grid, {
     config: computed(() => reactive(props.config)),
-    isPhoneList: computed(() => showsCards(grid.config.mobiletype, grid.isPhone)),
+    isPhone: followMobile(),
+    isPhoneList: computed(() => !grid.isPivoted && showsCards(grid.config.mobiletype, grid.isPhone)),
     rowHost: computed(() => (part && sourceOf(props.config) in part.bodyitems ? part : host)),
+    rowSource: computed(() => grid.rowHost?.bodyitems[bodyOf(grid.rowHost, grid.config) ?? '']),
     isRecordBody: computed(() => !!grid.rowHost?.voucherinfo.bodys.includes(props.config.datasource)),
     uiSize: computed(() => textOf((grid.isPhone && grid.config.size1) || (grid.config.size ?? 'medium'))),
   })

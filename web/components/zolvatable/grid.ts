@@ -1,7 +1,7 @@
 import type { ComputedRef } from 'vue'
 import type { TableDescriptor } from '@common/design'
 import type { Library } from '@/lib/scripts/library'
-import type { Host, Row } from '@/components/host/host'
+import type { Host, Row, RowSource } from '@/components/host/host'
 import type { Pending } from '@/components/host/pending'
 import type { GridHandle } from '@/components/host/registries'
 import type { Actions } from './features/actions'
@@ -142,7 +142,9 @@ export interface GridState {
   mytable: Grid
   /** Whose data set its rows are: that of the part, or of the host around it. */
   readonly rowHost: Host | null
-  /** The page has the phone's layout. */
+  /** What that data set tells of its fields. Queries tell nothing. */
+  readonly rowSource: RowSource | undefined
+  /** The page is as narrow as a phone's, until a tablet is turned. */
   isPhone: boolean
   /** There the rows are a list of cards, unless the design wants the table. */
   readonly isPhoneList: boolean

@@ -59,8 +59,12 @@ test.each([
   expect(upDigit(amount)).toBe(text)
 })
 
+/** Added one after another they are off by cents. */
+const manyAmounts = Array<number>(5000).fill(10_000_000_000.37)
+
 test('sums skip what is empty or no number', () => {
   expect(doSum([1, '2.5', '', null, 'abc'])).toBe(3.5)
   expect(doSum([{ money: 1 }, {}, null, { money: '2' }], 'money')).toBe(3)
   expect(doSum([])).toBe(0)
+  expect(doSum(manyAmounts)).toBe(50_000_000_001_850)
 })

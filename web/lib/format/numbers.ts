@@ -1,4 +1,5 @@
 import { decimalText, fixedText, groupedText, plainText } from '@common/rounding'
+import { Sum } from '@common/sum'
 import { countsAsLine } from '../lines'
 
 export { fixedText, shownFigure, shownNumber } from '@common/rounding'
@@ -68,13 +69,13 @@ function wholeNumerals(whole: string): string {
 
 /** The sum of the numbers in a list, or in one field of its lines; empty and other values are skipped. */
 export function doSum(list: readonly unknown[], field?: string): number {
-  let sum = 0
+  const sum = new Sum()
   for (const element of list ?? []) {
     const value = field ? (element as Record<string, unknown> | null)?.[field] : element
     if (isAbsent(value) || value === '' || !countsAsLine(element)) continue
-    sum += Number(value) || 0
+    sum.add(Number(value) || 0)
   }
-  return sum
+  return sum.total
 }
 
 function isAbsent(value: unknown): value is null | undefined {

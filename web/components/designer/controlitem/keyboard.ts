@@ -1,6 +1,7 @@
 import { nextTick, toRaw, type Ref } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
+import { shortcutKey } from '@/kit/shortcut-key'
 import { toast } from '@/lib/messages'
 import { warningAbout } from '../core/drop'
 import type { Canvas, CanvasList } from './canvas'
@@ -127,7 +128,7 @@ export function canvasKeys(
       if (key === 'Escape') root.value?.focus({ preventScroll: true })
       return
     }
-    const action = actions[`${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${key}`]
+    const action = actions[`${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${shortcutKey(event)}`]
     if (!action) return
     event.preventDefault()
     action()

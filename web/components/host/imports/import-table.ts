@@ -1,6 +1,5 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn, TableDescriptor } from '@common/design'
-import { uuid } from '@/lib/format/keys'
 import { getLang } from '@/lib/translation'
 import type { Row } from '../host'
 
@@ -55,7 +54,7 @@ export function importTable(
 ): TableDescriptor {
   return {
     type: 'table',
-    key: `tb_${uuid()}`,
+    key: 'tb_batchimport',
     name: 'table_batchimport',
     datasource: 'table_batchimport',
     title: '批量导入',

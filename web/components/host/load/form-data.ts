@@ -9,10 +9,12 @@ import type { FormHost, Host } from '../host'
 import { LoadStop } from './stop'
 import { readStored } from './stored'
 
+const gridKeys = ({ gridControls }: FormHost) => gridControls.map(({ key }) => key)
+
 /** What the server knows of the form beside its design: data sets, rights, layouts, styles and decimals. */
-export function askFormData({ formid, gridControls }: FormHost): Promise<OpReply> {
-  const gkeys = gridControls.map(({ key }) => key).join(',')
-  return callOperation('sysrun_formdata', { gkeys, formid, srvtype: ServerType() })
+export function askFormData(host: FormHost): Promise<OpReply> {
+  const { formid } = host
+  return callOperation('sysrun_formdata', { gkeys: gridKeys(host).join(','), formid, srvtype: ServerType() })
 }
 
 interface FormDataReply extends OpReply {
@@ -30,13 +32,19 @@ export function takeFormData(host: FormHost, reply: FormDataReply): void {
   if (reply.lostfields) host.lostfields = reply.lostfields
   host.precisionData = readStored('小数位', reply.result4, [])
   host.dsconfig = readStored<DataSetEntry[]>('数据集', reply.result, [])
-  takeLayouts(host, reply)
+  takeLayouts(host, reply, gridKeys(host))
   if (reply.result3) host.formcss1 = String(reply.result3)
   host.btnauthdata = readStored('按钮权限', reply.result1, host.btnauthdata)
 }
 
-export function takeLayouts({ griddefconfig }: Host, { result2 }: OpReply): void {
+/** Of the grids that were asked for, those without a layout are known to have none. */
+export function takeLayouts(
+  { griddefconfig }: Host,
+  { result2 }: OpReply,
+  asked: readonly unknown[] = [],
+): void {
   const layouts = readStored<Record<string, unknown>>('列布局', result2, {})
+  for (const key of asked) griddefconfig[`key_${key}`] = ''
   for (const [key, layout] of Object.entries(layouts)) griddefconfig['key_' + key] = layout
 }
 

@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { columnsByField, type GridColumn } from '@common/design'
+import { sumUp } from '@common/sum'
 import { md5 } from '@/lib/format/digest'
 import { uuid } from '@/lib/format/keys'
 import { isLine, prepareLines } from '@/lib/lines'
@@ -106,9 +107,7 @@ const identityText = (row: Row, fields: readonly string[]) =>
 /** What a cell shows of its rows: numbers are added up, of anything else the first one stands. */
 export function measureValue(rows: readonly Row[], field: string, isText: boolean): unknown {
   if (isText) return rows.length ? rows[0]?.[field] : ''
-  const sum = rows.reduce((total, row) => total + (Number(row[field]) || 0), 0)
-  // Binary fractions must not reach the record.
-  return Number(sum.toPrecision(15))
+  return sumUp(rows.map((row) => Number(row[field]) || 0))
 }
 
 /** Makes pivoted rows of body rows. Each body row learns to which one it belongs. */

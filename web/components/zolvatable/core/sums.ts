@@ -1,4 +1,5 @@
 import { isOff, isOn, type GridColumn } from '@common/design'
+import { Sum } from '@common/sum'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
@@ -13,7 +14,7 @@ export function isSummed(column: GridColumn): boolean {
  * takes longer than adding.
  */
 export function sumsOf(rows: readonly Row[], fields: readonly string[]): Map<string, number | undefined> {
-  const sums = new Float64Array(fields.length)
+  const sums = fields.map(() => new Sum())
   const hasNumber = new Uint8Array(fields.length)
   for (let index = 0; index < rows.length; index++) {
     const row = rows[index] as Row
@@ -22,10 +23,10 @@ export function sumsOf(rows: readonly Row[], fields: readonly string[]): Map<str
       const number = typeof value === 'number' ? value : Number(value ?? 0)
       if (Number.isNaN(number)) continue
       hasNumber[place] = 1
-      if (number && isLine(row)) sums[place] = (sums[place] ?? 0) + number
+      if (number && isLine(row)) sums[place]?.add(number)
     }
   }
-  return new Map(fields.map((field, place) => [field, hasNumber[place] ? sums[place] : undefined]))
+  return new Map(fields.map((field, place) => [field, hasNumber[place] ? sums[place]?.total : undefined]))
 }
 
 export const sumOf = (rows: readonly Row[], field: string) => sumsOf(rows, [field]).get(field)

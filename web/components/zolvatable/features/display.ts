@@ -108,8 +108,7 @@ export const display: GridFeature<Display> = (grid) => {
   })
 
   function modelItem(field = ''): { dbtype?: string; precision?: unknown } | undefined {
-    const source = grid.listHost?.bodyitems[grid.config.datasource]
-    return source?.precisionitems?.[field] ?? source?.items?.[field]
+    return grid.rowSource?.precisionitems?.[field] ?? grid.rowSource?.items?.[field]
   }
 
   return {

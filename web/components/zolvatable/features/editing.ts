@@ -57,8 +57,8 @@ export interface Editing {
 }
 
 /** Whether a row of the grid has a field; the user reads of one that the design has and the rows have not. */
-export function hasField({ rowHost, config }: Grid, row: Row, field: string): boolean {
-  if (field in row || rowHost?.bodyitems[config.datasource]?.items?.[field]) return true
+export function hasField({ rowSource }: Grid, row: Row, field: string): boolean {
+  if (field in row || rowSource?.items[field]) return true
   void alertBox(`表体字段[${field}]不存在`)
   return false
 }

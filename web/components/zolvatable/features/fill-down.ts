@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { shortcutKey } from '@/kit/shortcut-key'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import type { EditedCell } from './editing'
@@ -29,13 +30,18 @@ export const fillDown: GridFeature<FillDown> = (grid) => {
 
   return {
     quickInfo: {},
-    async quickKey({ altKey, key }) {
+    async quickKey(event) {
       const { editedCell, config, quickInfo } = grid
-      if (!altKey || !editedCell) return
+      // With both keys some keyboards write letters of their own.
+      if (!event.altKey || event.ctrlKey || !editedCell) return
       const { row, field } = editedCell
-      if (key === (textOf(config.startkey) || 's')) {
+      const isPressed = (letter: string) => shortcutKey(event) === letter.toLowerCase()
+      if (isPressed(textOf(config.startkey) || 's')) {
+        event.preventDefault()
         quickInfo.start = { rowindex: grid.cellRows.indexOf(toRaw(row)), field, rowid: row.sys_zolvaguid }
-      } else if (key === (textOf(config.endkey) || 'e') && quickInfo.start?.field === field) {
+      } else if (isPressed(textOf(config.endkey) || 'e')) {
+        event.preventDefault()
+        if (quickInfo.start?.field !== field) return
         await fillTo(editedCell, quickInfo.start)
       }
     },

@@ -6,7 +6,8 @@ import type { GridColumn, TableDescriptor } from '@common/design'
 import { confirm, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
-import type { FormHost, Row } from '@/components/host/host'
+import { keepSession } from '@/lib/session'
+import type { BodyItem, FormHost, Row, RowSource } from '@/components/host/host'
 import { fakeHost } from '@/components/host/testing'
 import type { ColumnRecord } from '../core/layout'
 import { createGrid } from '../create-grid'
@@ -33,7 +34,7 @@ const own: Partial<ColumnRecord> = { useradded: true, originvisible: true, visib
 
 function open(layout?: Partial<ColumnRecord>[], cols = design(), rows: Row[] = [{ a: 1, b: 2 }]) {
   const host = fakeHost([], { loadListData: vi.fn() as FormHost['loadListData'] })
-  if (layout) host.griddefconfig.key_g = JSON.stringify(layout)
+  host.griddefconfig.key_g = JSON.stringify(layout ?? [])
   const config = reactive({
     type: 'table',
     name: 'grid',
@@ -96,6 +97,39 @@ test('a grid in a portal part has the layout of the part, whatever the form arou
     'saveuserdefcolumndata',
     expect.objectContaining({ gridkey: 'g', formid: 'part' }),
   )
+})
+
+test('a grid whose page knows no layout of it asks for its own, once; strangers have none', async () => {
+  const open = async (host: FormHost) => {
+    const config = { type: 'table', name: 'grid', key: 'g', datasource: 'list', cols: design() }
+    const grid = effectScope().run(() => createGrid({ config }, host))
+    await grid?.loadLayout()
+    return grid?.config.cols[0]?.width
+  }
+  vi.mocked(callOperation).mockResolvedValue([{ field: 'k1', width: 70 }])
+  expect(await open(fakeHost([]))).toBe(100)
+  keepSession('chenhai', 'token')
+  const host = fakeHost([], { formid: 'page' })
+  expect([await open(host), await open(host)]).toEqual([70, 70])
+  expect(callOperation).toHaveBeenCalledExactlyOnceWith('getuserdefcolumndata', {
+    gridkey: 'g',
+    formid: 'page',
+  })
+})
+
+test.each<[string, Record<string, RowSource>, string[]]>([
+  [
+    'a list, by its name in either case',
+    { lines: { type: 'datalist', dscode: 'l', items: { x: { field: 'x' } as BodyItem } } },
+    ['x'],
+  ],
+  ['a query, by its rows', {}, ['a', 'b']],
+])('a column of one’s own can show the fields of %s', (_, bodyitems, fields) => {
+  const part = fakeHost([], { bodyitems })
+  const config = { type: 'table', name: 'grid', datasource: 'Lines', cols: [] }
+  const griddata = [{ a: 1, b: 2, zolva_totalcount: 1 }]
+  const grid = effectScope().run(() => createGrid({ config, griddata }, fakeHost([]), part))
+  expect(grid?.listfields.map(({ field }) => field)).toEqual(fields)
 })
 
 test('what is dragged while the layout is missing stores nothing in its place', async () => {

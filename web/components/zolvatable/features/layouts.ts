@@ -5,6 +5,7 @@ import { latest } from '@common/latest'
 import { confirm, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
+import { storedSession } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
 import { inOrder } from '../core/columns'
 import {
@@ -24,7 +25,7 @@ export interface Layouts {
   userdefcolsaved: ColumnRecord[]
   /** Columns that the next load of the layout takes out of the grid. */
   delcols: GridColumn[]
-  /** Finds the user's layout and arranges the columns by it. Inside a form it is there at once. */
+  /** Finds the user's layout and arranges the columns by it. What the form around it knows is there at once. */
   loadLayout(): Promise<void>
   /** Arranges the columns by the stored layout; tells whether the user has columns of their own in it. */
   loadFormat(): boolean
@@ -50,6 +51,8 @@ export const layouts: GridFeature<Layouts> = (grid) => {
   const keepNewest = latest()
   /** Grids of other forms may have the same key. */
   const place = () => ({ gridkey: grid.config.key, formid: grid.listHost?.formid ?? '' })
+
+  const layoutKey = () => `key_${grid.config.key}`
 
   const isShown = (column: GridColumn) => shown.get(identityOf(column)) ?? !isOff(column.originvisible)
 
@@ -119,6 +122,11 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     )
   }
 
+  function begin(stored: unknown): void {
+    grid.userdefcolsaved = changesOf(readLayout(stored), grid.config.cols)
+    if (grid.userdefcolsaved.length && grid.loadFormat()) completeRows()
+  }
+
   /** A filter goes with its column: nothing would show it, and nobody could reset it. */
   function dropHiddenFilters(): void {
     const shownFields = new Set(grid.visibleColumns.map(({ column }) => column.field))
@@ -129,12 +137,11 @@ export const layouts: GridFeature<Layouts> = (grid) => {
 
   function take(list: ColumnRecord[]): void {
     grid.userdefcolsaved = list
-    const { griddefconfig } = grid.listHost ?? {}
     // The grid may be drawn anew while its form is open.
-    if (griddefconfig) griddefconfig[`key_${grid.config.key}`] = JSON.stringify(list)
+    if (grid.listHost) grid.listHost.griddefconfig[layoutKey()] = JSON.stringify(list)
   }
 
-  /** The user's layout did not come, so that nobody has seen what a save would replace. */
+  /** The user's layout has not come, so that nobody has seen what a save would replace. */
   let isMissing = false
 
   /** Tells whether the server has done it, unless it was asked again meanwhile. */
@@ -156,16 +163,16 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       keepDesign(toRaw(config.cols).map(toRaw))
       grid.setFormulaCol()
       if (isOn(config.disabledefcol) || isBlank(config.key)) return
-      if (listHost) {
-        grid.userdefcolsaved = changesOf(readLayout(listHost.griddefconfig[`key_${config.key}`]), config.cols)
-        if (grid.userdefcolsaved.length && grid.loadFormat()) completeRows()
-        return
-      }
+      const known = listHost?.griddefconfig[layoutKey()]
+      if (known !== undefined) return begin(known)
+      // Strangers have none.
+      if (listHost && !storedSession()) return
+      isMissing = true
       try {
         const reply = accepted(await callOperation<unknown>('getuserdefcolumndata', place()))
         isMissing = false
-        grid.userdefcolsaved = changesOf(readLayout(reply), config.cols)
-        if (grid.userdefcolsaved.length) grid.loadFormat()
+        begin(reply)
+        take(grid.userdefcolsaved)
       } catch (error) {
         isMissing = error instanceof TransportError
         tellFailure(error)

@@ -115,6 +115,18 @@ test('a script can stop a block, and a locked record takes nothing', async () =>
   expect(toast.warning).toHaveBeenCalledWith('不能增行，多出的内容没有粘贴')
 })
 
+test.each([
+  ['with Caps Lock', { key: 'S' }, { key: 'E' }],
+  ['where Alt writes signs', { key: 'ß', code: 'KeyS' }, { key: 'Dead', code: 'KeyE' }],
+])('the keys that fill work %s', async (_, start, end) => {
+  const { grid, row, lines } = open(letters('1', '2'))
+  for (const [place, key] of [start, end].entries()) {
+    grid.setCellEditable(row(place), 'a')
+    await grid.quickKey(new KeyboardEvent('keydown', { ...key, altKey: true }))
+  }
+  expect(lines.map(({ a }) => a)).toEqual(['1', '1'])
+})
+
 test('a marked value fills the rows below it, wherever the mark is meanwhile', async () => {
   const { grid, row, lines } = open(letters('3', '1', '2', '4'), { valuechanged: 'row.seen = value' })
   const press = (place: number, key: string) => {

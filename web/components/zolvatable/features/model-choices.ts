@@ -3,7 +3,6 @@ import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { sourceOf } from '@/components/host/bodies'
 import { editorOptions } from '../core/cell-text'
 import type { Grid, GridFeature } from '../grid'
 
@@ -13,8 +12,8 @@ export interface ModelChoices {
 }
 
 /** Columns of fields that hold several choices offer them all, though most designs take them for plain texts. */
-function offerSeveral({ config, rowHost, isRecordBody }: Grid): void {
-  const items = isRecordBody ? rowHost?.bodyitems[sourceOf(config)]?.items : undefined
+function offerSeveral({ config, rowSource, isRecordBody }: Grid): void {
+  const items = isRecordBody ? rowSource?.items : undefined
   for (const column of config.cols) {
     const { edittype, enumarr, field = '' } = column
     if (items?.[field]?.type !== 'list' || (edittype !== 'text' && edittype !== 'select')) continue

@@ -12,9 +12,11 @@ export interface SourceField extends ModelField {
   label: unknown
 }
 
-/** The fields of the data source, shown or not. */
-export function sourceFields({ rowHost, config }: Grid): SourceField[] {
-  const items: Record<string, unknown> = rowHost?.bodyitems[config.datasource]?.items ?? {}
+/** The fields of the data source, shown or not. Those of a query are known by its rows. */
+export function sourceFields({ rowSource, boundRows: [row = {}] }: Grid): SourceField[] {
+  const found = Object.keys(row).filter((field) => !/^(sys|zolva)_/.test(field))
+  const items: Record<string, unknown> =
+    rowSource?.items ?? Object.fromEntries(found.map((field) => [field, '']))
   return Object.entries(items).map(([field, label]) => {
     const title = label && typeof label === 'object' ? (label as { title?: unknown }).title : label
     return { field, label, title: textOf(title) }

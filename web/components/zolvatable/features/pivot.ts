@@ -1,10 +1,11 @@
 import { computed, reactive, ref, toRaw } from 'vue'
-import { columnsByField, isOn, type GridColumn } from '@common/design'
+import { columnsByField, type GridColumn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
+import { bMobile } from '@/lib/environment'
 import { toast } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
-import { keyFieldOf, removeRows, sourceOf } from '@/components/host/bodies'
+import { keepsRows, keyFieldOf, removeRows } from '@/components/host/bodies'
 import type { BodyRow, Row } from '@/components/host/host'
 import { referPairs } from '@/components/host/refer'
 import {
@@ -70,7 +71,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
 
   /** As the data model has them, or the columns. */
   function references(): PivotReference[] {
-    const items = Object.values(grid.rowHost?.bodyitems[sourceOf(grid.config)]?.items ?? {})
+    const items = Object.values(grid.rowSource?.items ?? {})
     const columns = grid.config.cols.filter(({ edittype }) => edittype === 'refer')
     return [
       ...items,
@@ -132,7 +133,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   function writeBack(): void {
     grid.commitCell()
     if (grid.isRecordBody && isRecordLocked(grid)) return
-    const edits = editsOf(keyFieldOf(grid.rowHost?.bodyitems[grid.config.datasource]?.items ?? {}))
+    const edits = editsOf(keyFieldOf(grid.rowSource?.items ?? {}))
     if (!edits) return
     const list = bodyList()
     for (const [line, values] of edits.written) Object.assign(reactive(line), values)
@@ -152,7 +153,9 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     }
   }
 
-  const isPivoted = () => isOn(grid.config.bpivot) && !grid.isPhone
+  /** What the user has entered in rows of its own stays there when a tablet is turned. */
+  const startsOnPhone = bMobile()
+  const isPivoted = () => keepsRows(grid.parent ?? { ismobile: startsOnPhone }, grid.config)
   const isPivotUnset = () => isPivoted() && !(grid.config.pivotcol && grid.config.pivotcol1)
   queueMicrotask(() => {
     if (grid.isPivoted && !grid.props.bdev) tellFaults()

@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { GridColumn } from '@common/design'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
@@ -19,8 +20,10 @@ beforeEach(() => {
   window.open = vi.fn(() => window)
 })
 
-function open(type: 'datamodel' | 'datalist', loaded?: ListResult) {
-  const config = { name: 'grid', datasource: 'lines', guid: 'k&1', cols: [{ field: 'a', label: '甲' }] }
+const oneColumn: GridColumn[] = [{ field: 'a', label: '甲' }]
+
+function open(type: 'datamodel' | 'datalist', loaded?: ListResult, cols = oneColumn) {
+  const config = { name: 'grid', datasource: 'lines', guid: 'k&1', cols }
   const host = fakeHost([], {
     voucherinfo: { voucherno: 'order', bodys: type === 'datamodel' ? ['lines'] : [], autocode: false },
     bodyitems: { lines: { type, dscode: 'order', items: {} } },
@@ -44,6 +47,19 @@ test('rows of a record are sent first; what the server refuses opens nothing', a
   expect(sent).toMatchObject({ data: '[{"a":1}]', cols: '{"a":{"title":"甲","dbtype":"text"}}' })
   expect(window.open).toHaveBeenCalledWith(expect.stringContaining(String(sent?.guid)))
   expect(window.open).toHaveBeenCalledWith(expect.stringContaining('&vo=1'))
+})
+
+test('the analysis of lines has the names that the grid shows, and numbers to add up', async () => {
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true })
+  const grid = open('datamodel', undefined, [
+    { field: 'a', enumarr: [{ code: 1, name: 'Alpha' }] },
+    { field: 'n', viewtype: 'number', viewformatter: '#,###.00' },
+  ])
+  const lines = [{ a: 1, n: 1234.5 }]
+  if (grid.parent) grid.parent.data.lines = lines
+  await grid.showRep()
+  expect(vi.mocked(callOperation).mock.lastCall?.[1]).toMatchObject({ data: '[{"a":"Alpha","n":1234.5}]' })
+  expect(lines[0]?.a).toBe(1)
 })
 
 test('a list is read once more by the server, which knows it by its key', async () => {

@@ -1,11 +1,14 @@
+import { toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { columnsByField } from '@common/design'
+import { wordsOf } from '@/kit/markup-text'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { isLine } from '@/lib/lines'
 import { confirm } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
+import type { Row } from '@/components/host/host'
 import type { ListResult } from '@/components/host/lists'
 import { listName } from '@/components/host/record-names'
 import { textOf } from '@/lib/format/text'
@@ -33,12 +36,33 @@ export const report: GridFeature<Report> = (grid) => {
     return guid
   }
 
+  const plainColumns = () =>
+    Object.values(columnsByField(grid.config.cols)).filter(({ coltype, field }) => !coltype && field)
+
   function describedColumns(): object {
     return Object.fromEntries(
-      Object.values(columnsByField(grid.config.cols)).flatMap(({ coltype, field, label, viewtype }) =>
-        !coltype && field ? [[field, { title: textOf(label), dbtype: textOf(viewtype) || 'text' }]] : [],
-      ),
+      plainColumns().map(({ field, label, viewtype }) => [
+        field,
+        { title: textOf(label), dbtype: textOf(viewtype) || 'text' },
+      ]),
     )
+  }
+
+  /** The rows with the names that the grid shows for codes. Numbers and dates stay as they are, to be reckoned with. */
+  function namedRows(rows: readonly Row[]): Row[] {
+    const columns = plainColumns().filter(({ viewtype }) => !viewtype || viewtype === 'text')
+    return rows
+      .filter(isLine)
+      .map(toRaw)
+      .map((row) => {
+        const named = { ...row }
+        for (const column of columns) {
+          const { field = '' } = column
+          const shown = grid.readableValue(row, column, row[field])
+          if (typeof shown === 'string' && shown && shown !== row[field]) named[field] = wordsOf(shown)
+        }
+        return named
+      })
   }
 
   /** Has the server run the list's query once more and keep its rows; a failure was told by the host. */
@@ -57,11 +81,11 @@ export const report: GridFeature<Report> = (grid) => {
       if (whole.hasFailed) return undefined
       const here = listHost?.data[source] ?? listHost?.remotedata[source] ?? grid.boundRows
       const rows: unknown = whole.rows ?? here
-      const sent = Array.isArray(rows) ? rows.filter(isLine) : rows
+      const sent = Array.isArray(rows) ? namedRows(rows as Row[]) : rows
       return { key: await send(sent, describedColumns()), isSent: true }
     }
     if (server().edition === 'core' && props.pagetype === 'inner') {
-      return { key: await send(grid.boundRows), isSent: false }
+      return { key: await send(namedRows(grid.boundRows)), isSent: false }
     }
     return (await readList()) ? { key: textOf(config.guid), isSent: false } : undefined
   }

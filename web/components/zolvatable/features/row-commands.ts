@@ -24,7 +24,7 @@ const asAfter = (after: unknown) => (typeof after === 'function' ? (after as Aft
 export const rowCommands: GridFeature<RowCommands> = (grid) => {
   /** On phones new rows stand where the user is. */
   const insertPlace = () =>
-    grid.isPhone && grid.currow
+    (grid.parent?.ismobile ?? grid.isPhone) && grid.currow
       ? grid.boundRows.findIndex((row) => row.sys_zolvaguid === grid.currow?.sys_zolvaguid)
       : -1
 

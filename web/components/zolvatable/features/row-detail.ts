@@ -48,11 +48,8 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
   const isRequired = ({ coltype, field, allownull }: GridColumn) =>
     !coltype && !!field && grid.isDemanded(field, !isOn(allownull))
 
-  // An editor doesn't move between the dialog and the rows behind it.
-  watch(
-    () => !!grid.isRowFullscreen,
-    () => grid.commitCell(),
-  )
+  // An editor doesn't move between the dialog and the rows behind it, nor between cells and cards.
+  watch([() => !!grid.isRowFullscreen, () => grid.isPhoneList], () => grid.commitCell())
 
   watch(
     () => (grid.isRowFullscreen ? grid.rowtable[0] : undefined),

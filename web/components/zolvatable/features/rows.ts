@@ -1,6 +1,5 @@
 import { computed, toRaw } from 'vue'
 import { uuid } from '@/lib/format/keys'
-import { sourceOf } from '@/components/host/bodies'
 import type { Row } from '@/components/host/host'
 import { filteredRows, hasBounds, type HeaderFilter } from '../core/filter'
 import { identify, recognise } from '../core/identity'
@@ -121,7 +120,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
       return found
     }),
     identityIn([first]) {
-      const field = grid.listHost?.bodyitems[sourceOf(grid.config)]?.identity
+      const field = grid.rowSource?.identity
       return field && first && field in first ? field : undefined
     },
     filteredRows: computed(() => {

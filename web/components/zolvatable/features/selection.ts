@@ -149,6 +149,18 @@ export const selection: GridFeature<Selecting> = (grid) => {
     if (now !== before) setTicks(now)
   })
 
+  // A tablet that is turned shows the same rows with the same ticks.
+  watch(
+    () => grid.isPhoneList,
+    (areCards) => {
+      const rows = (areCards ? grid.selection : grid.mobileSelection).map((row) => reactive(row))
+      setTicks(areCards ? rows : [])
+      change(areCards ? [] : rows)
+      grid.rowselection = grid.selection
+      handOver(rows)
+    },
+  )
+
   return {
     selection: [],
     rowselection: [],

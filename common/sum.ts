@@ -1,0 +1,45 @@
+/**
+ * Adds up amounts as on paper: whole cents are counted, so that binary fractions can't become some however many amounts
+ * there are. What else numbers hold is added beside them with its remainder.
+ */
+export class Sum {
+  private readonly cents = new Remainders()
+  private readonly others = new Remainders()
+
+  add(value: number): void {
+    const cents = Math.round(value * 100)
+    if (cents / 100 === value) this.cents.add(cents)
+    else this.others.add(value)
+  }
+
+  get total(): number {
+    const cents = this.cents.total / 100
+    const others = this.others.total
+    if (others === 0) return cents
+    const total = cents + others
+    // Larger ones have no digits beside their cents in which traces could show.
+    return Math.abs(total) < 1e12 ? Number(total.toPrecision(15)) : total
+  }
+}
+
+/** Carries along what a sum had no room for. */
+class Remainders {
+  private sum = 0
+  private lost = 0
+
+  add(value: number): void {
+    const next = this.sum + value
+    this.lost += Math.abs(this.sum) < Math.abs(value) ? value - next + this.sum : this.sum - next + value
+    this.sum = next
+  }
+
+  get total(): number {
+    return Number.isFinite(this.sum) ? this.sum + this.lost : this.sum
+  }
+}
+
+export function sumUp(values: Iterable<number>): number {
+  const sum = new Sum()
+  for (const value of values) sum.add(value)
+  return sum.total
+}
