@@ -43,6 +43,9 @@ export function isTimeAlone(text: string): boolean {
   return Boolean(clock) && !day
 }
 
+/** Whether a text says more than the day: "2026-5-4 9:30", "9:30". */
+export const namesTime = (text: string): boolean => isZoned(text) || Boolean(parted(text).clock)
+
 /** "8:7", "0807" and "8点7分" as "08:07:00", "下午3:05" and "3:05 PM" as "15:05:00". */
 export function readTime(text: string): string | undefined {
   const written = plain(text)

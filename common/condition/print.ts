@@ -21,26 +21,35 @@ export const withoutBrackets = (pattern: string) => pattern.replace(/\[([[%_])\]
 export const printComparison = (template: string, value: string): string =>
   template.replace('*', () => inside(/^\s*like\b/i.test(template) ? literal(value) : value))
 
-/** A condition as people write it. */
-export function printCondition(condition: Condition): string {
+/** How fields and constants are written. */
+interface Writing {
+  field(name: string): string
+  constant(value: string): string
+}
+
+/** A condition as people write it, unless told otherwise. */
+export function printCondition(
+  condition: Condition,
+  writing: Writing = { field: printName, constant: quoted },
+): string {
+  const { field, constant } = writing
+  const print = (part: Condition) => printCondition(part, writing)
   switch (condition.kind) {
     case 'and':
     case 'or':
       return condition.parts
-        .map((part) =>
-          part.kind === 'and' || part.kind === 'or' ? `(${printCondition(part)})` : printCondition(part),
-        )
+        .map((part) => (part.kind === 'and' || part.kind === 'or' ? `(${print(part)})` : print(part)))
         .join(` ${condition.kind} `)
     case 'not':
-      return `not (${printCondition(condition.part)})`
+      return `not (${print(condition.part)})`
     case 'compare':
-      return `${printName(condition.field)} ${condition.comparison} ${quoted(condition.value)}`
+      return `${field(condition.field)} ${condition.comparison} ${constant(condition.value)}`
     case 'between':
-      return `${printName(condition.field)} between ${quoted(condition.from)} and ${quoted(condition.to)}`
+      return `${field(condition.field)} between ${constant(condition.from)} and ${constant(condition.to)}`
     case 'in':
-      return `${printName(condition.field)} in (${condition.values.map(quoted).join(', ')})`
+      return `${field(condition.field)} in (${condition.values.map(constant).join(', ')})`
     case 'null':
-      return `${printName(condition.field)} is null`
+      return `${field(condition.field)} is null`
     case 'nothing':
       return 'false'
   }

@@ -1,7 +1,9 @@
 import { isOn, type GridColumn } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { getLang } from '@/lib/translation'
-import type { RowSource } from '@/components/host'
+import type { Row, RowSource } from '@/components/host'
+import { pickedChoices } from '@/components/zolvatable/core/captions'
+import { cellForm } from '@/components/zolvatable/core/cell-form'
 
 /** A column that its list can be filtered by. */
 export interface FilterColumn extends GridColumn {
@@ -20,22 +22,33 @@ interface ColumnRule {
   kinds: 'fields' | 'items1'
 }
 
+interface Given {
+  onlydisplay: unknown
+  /** The host's data sets, which hold the choices of some columns. */
+  dataSets?: Row | undefined
+}
+
 export function filterColumns(
   columns: readonly GridColumn[],
   source: RowSource | undefined,
-  { needsLabel, kinds, onlydisplay }: ColumnRule & { onlydisplay: unknown },
+  { needsLabel, kinds, onlydisplay, dataSets }: ColumnRule & Given,
 ): FilterColumn[] {
   const known = (source?.fields ? source[kinds] : undefined) as Record<string, unknown> | undefined
   return columns.flatMap((column) => {
     const { coltype, field, label, visible } = column
     if (coltype || !field || (needsLabel && !label) || (isOn(onlydisplay) && !visible)) return []
-    return { ...column, field, ...kindOf(known?.[field]) }
+    return { ...column, field, ...kindOf(known?.[field], column, dataSets) }
   })
 }
 
-function kindOf(text: unknown): Partial<FilterColumn> {
+function kindOf(text: unknown, column: GridColumn, dataSets?: Row): Partial<FilterColumn> {
   const [kind, first = '', second = ''] = String(text ?? '').split('$')
   if (kind === '参照') return { dbtype: 'refer', f_reftype: first, f_retfield: second }
+  // Designs may give names of their own, and some to fields that have none.
+  if (cellForm(column, undefined, dataSets).kind === 'choice') {
+    const named = pickedChoices(column, dataSets).map(({ value, label }) => ({ code: value, name: label }))
+    return { dbtype: 'enum', f_enumstr: named.map((choice) => JSON.stringify(choice)).join(',') }
+  }
   if (kind === '枚举') return { dbtype: 'enum', f_enumstr: first }
   return {}
 }

@@ -5,7 +5,16 @@ import { containsPlain, equalsPlain } from './comparisons'
 import { advancedText, commonText, freshRow, type ConditionRow } from './condition'
 import { commonFields, newField, type SolutionField } from './solution'
 
-const fields = { offered: new Set(['name', 'day', 'count', 'other']), own: new Set(['name', 'day', 'count']) }
+const columns = [
+  { field: 'name', label: 'Name', viewtype: 'text' },
+  { field: 'count', label: 'Count', viewtype: 'number' },
+  { field: 'day', label: 'Day', viewtype: 'date' },
+  { field: 'other' },
+]
+const fields = {
+  offered: new Map(columns.map((column) => [column.field, column])),
+  own: new Set(['name', 'day', 'count']),
+}
 const row = (field: string, value: unknown, more: Partial<ConditionRow> = {}): ConditionRow => ({
   ...freshRow(containsPlain),
   field,
@@ -50,11 +59,6 @@ const solutionOf = (items: [string, Partial<SolutionField>][]) => ({
   id: 's',
   items: items.map(([field, more]) => ({ ...newField(), field, ...more })),
 })
-const columns = [
-  { field: 'name', label: 'Name', viewtype: 'text' },
-  { field: 'count', label: 'Count', viewtype: 'number' },
-  { field: 'day', label: 'Day', viewtype: 'date' },
-]
 
 test.each<[Partial<SolutionField> & { field: string }, unknown, unknown, string]>([
   [{ field: 'name', compare: '' }, "a'b", '', "and m.name = N'a''b' "],

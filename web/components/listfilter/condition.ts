@@ -1,5 +1,9 @@
-import { printComparison, printConstant, printField } from '@common/condition/print'
-import { formatDate, type DateValue } from '@/lib/format/dates'
+import { isEmptyText } from '@common/blank'
+import { printConstant, printField } from '@common/condition/print'
+import { textOf } from '@/lib/format/text'
+import type { Row } from '@/components/host'
+import { askedText, boundText, faultOf, type Question } from './asked'
+import type { FilterColumn } from './columns'
 import { isComparison } from './comparisons'
 import type { CommonField } from './solution'
 
@@ -30,39 +34,49 @@ export const freshRow = (compare: string): ConditionRow => ({
 
 /** What a list can be filtered by. */
 export interface ConditionFields {
-  /** The columns that are offered. */
-  offered: ReadonlySet<string>
+  /** The columns that are offered, by their fields. */
+  offered: ReadonlyMap<string, FilterColumn>
   /** The list's own fields; all others are columns of its data set. */
   own: ReadonlySet<string>
+  /** The host's data sets. */
+  dataSets?: Row | undefined
 }
 
-/** Whatever is no known field adds nothing to a condition. */
-function fieldText(field: string, { offered, own }: ConditionFields): string | undefined {
-  return offered.has(field) ? printField(field, own.has(field)) : undefined
+type Entry = Pick<ConditionRow, 'field' | 'compare' | 'value'>
+
+/** What an entry of the dialog asks. Whatever is no known field asks nothing. */
+function questionOf({ field, compare, value }: Entry, { offered, dataSets }: ConditionFields) {
+  const column = offered.get(field)
+  return column && { column, compare, value, isPicked: true, dataSets }
 }
 
-/** A value as it is compared; the empty text when there is none. */
-export function valueText(value: unknown, dbtype: string): string {
-  const text = value === undefined || value === null ? '' : String(value)
-  if (!text.trim()) return ''
-  const pattern = { date: 'YYYY/MM/DD', time: 'YYYY/MM/DD HH:mm:ss' }[dbtype]
-  return (pattern && formatDate(value as DateValue, pattern)) || text
+const nameOf = ({ column: { field } }: Question, { own }: ConditionFields) =>
+  printField(field, own.has(field))
+
+/** The first value that its column can't be compared with. */
+export function unreadEntry(entries: readonly Entry[], fields: ConditionFields) {
+  for (const entry of entries) {
+    const question = questionOf(entry, fields)
+    const fault = question && faultOf(question)
+    if (fault) return { typed: textOf(entry.value), fault }
+  }
+  return undefined
 }
 
 /** The rows as one bracketed group that narrows what stands before it; nothing when brackets don't match. */
 export function advancedText(rows: readonly ConditionRow[], fields: ConditionFields): string | undefined {
   let depth = 0
   let text = ''
-  for (const { and, left, field, compare, value, right, dbtype } of rows) {
-    const name = fieldText(field, fields)
+  for (const row of rows) {
+    const { and, left, compare, value, right } = row
+    const question = questionOf(row, fields)
     const isSound =
       isComparison(compare) &&
       ['and', 'or'].includes(and) &&
       ['', '('].includes(left) &&
       ['', ')'].includes(right)
-    const compared = valueText(value, dbtype)
-    if (!name || !isSound || !compared) continue
-    const pieces = [text && and, left, name, printComparison(compare, compared), right]
+    if (!question || !isSound || isEmptyText(value)) continue
+    const pieces = [text && and, left, askedText(nameOf(question, fields), question), right]
     text += pieces.map((piece) => piece && ` ${piece}`).join('')
     depth += Number(left !== '') - Number(right !== '')
     if (depth < 0) return undefined
@@ -72,6 +86,18 @@ export function advancedText(rows: readonly ConditionRow[], fields: ConditionFie
 }
 
 const comparedAsText = (dbtype: string) => !['number', 'date', 'time'].includes(dbtype)
+const isRange = ({ brange }: CommonField) => String(brange) === '1'
+
+/** The values of a solution's fields, each with what it is compared by. */
+export const commonEntries = (items: readonly CommonField[]): Entry[] =>
+  items.flatMap((item) =>
+    isRange(item)
+      ? [
+          { ...item, compare: ">='*'" },
+          { ...item, compare: "<='*'", value: item.value1 },
+        ]
+      : item,
+  )
 
 /** The fields of a solution, each joined by "and". */
 export function commonText(items: readonly CommonField[], fields: ConditionFields): string {
@@ -79,19 +105,18 @@ export function commonText(items: readonly CommonField[], fields: ConditionField
 }
 
 function commonPart(item: CommonField, fields: ConditionFields): string {
-  const { field, dbtype, compare } = item
-  const name = fieldText(field, fields)
-  if (!name) return ''
-  const [from, to] = [valueText(item.value, dbtype), valueText(item.value1, dbtype)]
-  const part = (comparison: string) => `and ${name} ${comparison} `
-  if (String(item.brange) === '1') {
+  const { dbtype, compare, value, value1 } = item
+  const question = questionOf(item, fields)
+  if (!question) return ''
+  const name = nameOf(question, fields)
+  if (isRange(item)) {
+    const [from, to] = [value, value1].map((bound) => boundText({ ...question, value: bound }))
+    const part = (comparison: string) => `and ${name} ${comparison} `
     if (from && to) return part(`between ${printConstant(from)} and ${printConstant(to)}`)
     if (from) return part(`>=${printConstant(from)}`)
-    return to && part(`<=${printConstant(to)}`)
+    return to ? part(`<=${printConstant(to)}`) : ''
   }
   // Not equal to nothing means that a text is there.
-  const isAsked = from || (compare.includes('!=') && comparedAsText(dbtype))
-  if (!isAsked) return ''
-  if (!compare) return part(`= ${printConstant(from)}`)
-  return isComparison(compare) ? part(printComparison(compare, from)) : ''
+  const isAsked = !isEmptyText(value) || (compare.includes('!=') && comparedAsText(dbtype))
+  return isAsked && (!compare || isComparison(compare)) ? `and ${askedText(name, question)} ` : ''
 }

@@ -1,8 +1,17 @@
 import { computed } from 'vue'
 import { isOn } from '@common/design'
 import { toast } from '@/lib/messages'
+import { tellMistyped } from '@/lib/typing'
 import { contains, containsPlain, equalsPlain } from './comparisons'
-import { advancedText, commonText, freshRow, type ConditionFields, type ConditionRow } from './condition'
+import {
+  advancedText,
+  commonEntries,
+  commonText,
+  freshRow,
+  unreadEntry,
+  type ConditionFields,
+  type ConditionRow,
+} from './condition'
 import { keep, readKept } from './kept'
 import type { FilterFeature } from './list-filter'
 
@@ -33,16 +42,20 @@ export interface Conditions {
 
 export const conditions: FilterFeature<Conditions> = (filter, variant) => {
   const fromFirstPage = (where: string) => ({ where, start: 1, bsearch: 1 })
-  const trimmed = (row: ConditionRow) =>
-    typeof row.value === 'string' ? { ...row, value: row.value.trim() } : row
-  const rowsText = () => {
-    const { filteritems } = filter
-    return advancedText(
-      variant.trimsValues ? filteritems.map(trimmed) : filteritems,
-      filter.conditionFields(),
-    )
-  }
+  const rowsText = () => advancedText(filter.filteritems, filter.conditionFields())
   const fieldsText = () => commonText(filter.myfilterfields, filter.conditionFields())
+
+  /** How values for a field are entered. */
+  function kindOf(field: string): Partial<ConditionRow> {
+    const column = filter.gridcols.find((candidate) => candidate.field === field)
+    if (!column) return {}
+    const { dbtype, viewtype, f_reftype: reftype, f_retfield: retfield, f_enumstr } = column
+    const isListed = dbtype === 'refer' || dbtype === 'enum'
+    return {
+      dbtype: isListed ? dbtype : variant.kindOf(String(viewtype ?? '')),
+      ...{ reftype, retfield, f_enumstr },
+    }
+  }
 
   return {
     filteritems: [freshRow(contains)],
@@ -62,25 +75,24 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
     },
 
     setDBType(field, row) {
-      const column = filter.gridcols.find((candidate) => candidate.field === field)
-      row.value = ''
-      if (!column) return
-      const { dbtype, viewtype, f_reftype, f_retfield, f_enumstr } = column
-      const isListed = dbtype === 'refer' || dbtype === 'enum'
-      row.dbtype = isListed ? dbtype : variant.kindOf(String(viewtype ?? ''))
-      Object.assign(row, { reftype: f_reftype, retfield: f_retfield, f_enumstr })
+      Object.assign(row, { value: '', ...kindOf(field) })
     },
 
     conditionFields: () => ({
-      offered: new Set(filter.gridcols.map(({ field }) => field)),
+      offered: new Map(filter.gridcols.map((column) => [column.field, column])),
       own: new Set(filter.listfields),
+      dataSets: filter.form.remotedata,
     }),
 
     restoreRows() {
       if (isOn(filter.config.nocache)) return
       const kept = readKept(filter, 'rows')
       if (Array.isArray(kept) && kept.length) {
-        filter.filteritems = (kept as Partial<ConditionRow>[]).map((row) => ({ ...freshRow(''), ...row }))
+        filter.filteritems = (kept as Partial<ConditionRow>[]).map((row) => ({
+          ...freshRow(''),
+          ...row,
+          ...kindOf(row.field ?? ''),
+        }))
       }
     },
 
@@ -88,6 +100,9 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
       const { filteritems, myfilterfields: items, curmysolution } = filter
       const advanced = rowsText()
       if (advanced === undefined) return toast.note('左右括号不匹配')
+      const entries = [...filteritems, ...commonEntries(items)]
+      const unread = unreadEntry(entries, filter.conditionFields())
+      if (unread) return tellMistyped(unread.typed, unread.fault)
       keep(filter, 'rows', filteritems)
       filter.filterstr1 = advanced
       // While a solution is on its way, the values used last stay as they are.

@@ -154,7 +154,7 @@ test('conditions that were applied go with every later search, and stand there a
   row.value = 'A'
   button.doAdvanceFilter()
   button.doFilter()
-  const where = " and ( m.level like N'%A%' )"
+  const where = " and ( m.level = N'A' )"
   expect(loads.map((load) => load.where?.trimEnd())).toEqual([where, where])
 
   const again = await open()

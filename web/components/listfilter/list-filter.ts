@@ -32,7 +32,6 @@ export interface FilterVariant {
   ownFields(source: RowSource, isRefer: boolean): unknown
   /** The kind of a condition on a column that is no reference and no enumeration. */
   kindOf(viewtype: string): string
-  trimsValues: boolean
 }
 
 /** A grid or card. */
@@ -115,7 +114,8 @@ export function createListFilter(form: Host, props: FilterProps, variant: Filter
     gridinfo,
     gridcols: computed(() => {
       const columns = (bdev ? [] : gridinfo.value?.cols) as GridColumn[] | undefined
-      return filterColumns(columns ?? [], source.value, { ...variant, onlydisplay: config.onlydisplay })
+      const given = { onlydisplay: config.onlydisplay, dataSets: form.remotedata }
+      return filterColumns(columns ?? [], source.value, { ...variant, ...given })
     }),
     listfields: computed(() =>
       source.value ? Object.keys(variant.ownFields(source.value, isOn(gridinfo.value?.isrefer)) ?? {}) : [],

@@ -1,19 +1,21 @@
 import { isOn } from '@common/design'
-import { printComparison, printName } from '@common/condition/print'
+import { printName } from '@common/condition/print'
 import { textOf } from '@/lib/format/text'
 import { alertBox, toast } from '@/lib/messages'
+import { tellMistyped } from '@/lib/typing'
 import type { Host } from '@/components/host'
 import type { ListOptions } from '@/components/host/lists'
-import { captionsOf } from '@/components/zolvatable/core/captions'
 import {
+  askedText,
   createListFilter,
+  faultOf,
   isComparison,
   keep,
   readKept,
-  valueText,
   type FilterProps,
   type FilterVariant,
   type ListFilter,
+  type Question,
 } from '..'
 
 const variant: FilterVariant = {
@@ -21,7 +23,6 @@ const variant: FilterVariant = {
   kinds: 'fields',
   ownFields: ({ items, items1 }, isRefer) => (isRefer ? items : items1),
   kindOf: (viewtype) => (viewtype === 'refer' ? '' : viewtype) || 'text',
-  trimsValues: true,
 }
 
 interface Panel {
@@ -58,20 +59,21 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
     if (isOffered(asked)) filter.filterfield = String(asked)
   }
 
-  function quickCondition(): string {
-    const { filterText, filterfield, compare } = filter
+  function quickQuestion(): Question | undefined {
+    const { filterText: value, filterfield, compare } = filter
     const column = filter.gridcols.find(({ field }) => field === filterfield)
-    if (!column || !isComparison(compare)) return ''
-    // Names of choices stand for what is stored.
-    const choice = captionsOf(column, form.remotedata).find(({ label }) => label === filterText.trim())
-    const text = valueText(choice?.value ?? filterText, 'text')
-    if (!text) return ''
-    return ` and ${printName(filterfield)} ${printComparison(compare, text)}`
+    const isAsked = column && isComparison(compare) && value.trim()
+    return isAsked ? { column, compare, value, dataSets: form.remotedata } : undefined
   }
 
-  /** On phones the server searches the text by itself. */
-  function quickSearch(): ListOptions {
-    if (!filter.ismobile) filter.filterstr = quickCondition()
+  /** On phones the server searches the text by itself. Nothing for a text that the column can't be compared with. */
+  function quickSearch(): ListOptions | undefined {
+    if (!filter.ismobile) {
+      const question = quickQuestion()
+      const fault = question && faultOf(question)
+      if (fault) return void tellMistyped(filter.filterText, fault)
+      filter.filterstr = question ? ` and ${askedText(printName(filter.filterfield), question)}` : ''
+    }
     const where = filter.filterstr1 + filter.filterstr
     return { where, start: 1, bsearch: 1, cvalue: filter.ismobile ? filter.filterText : '' }
   }
@@ -90,13 +92,15 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
         filter.filterText = filterval
         filter.doFilter()
       } else if (filter.filterText) {
-        filter.searchFromStart(quickSearch())
+        const options = quickSearch()
+        if (options) filter.searchFromStart(options)
       }
     },
 
     doFilter() {
       if (form.design || !filter.gridinfo) return
       const options = quickSearch()
+      if (!options) return
       if (!filter.ismobile && !form.formpara.filterfield) {
         const { filterText: text, filterfield: field, compare } = filter
         keep(filter, 'quick', { text, field, compare })

@@ -5,7 +5,7 @@ import { textOf } from '@/lib/format/text'
 import { readPicked, readValue, type ValueForm } from '@/lib/read-value'
 import { cellForm } from './cell-form'
 import { editorOptions, isTicked } from './cell-text'
-import { dateTexts } from './filter'
+import { comparedKind, dateTexts } from './dates'
 
 export type Comparison = '=' | '!=' | '>' | '>=' | '<' | '<='
 
@@ -65,7 +65,7 @@ export function conditionTest(
       return isMet === (compare === '=')
     }
   }
-  const type = comparedAs(form, viewtype)
+  const type = comparedKind(comparedAs(form, viewtype), wanted)
   // An empty box is one that is not ticked.
   const { truelabel, falselabel } = editorOptions(column)
   const isTick = edittype === 'checkbox' && !isBlank(wanted)

@@ -120,11 +120,15 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
     filteredRows(
       values.map((value) => ({ [field]: value })),
       { [field]: { type: field, ...filter } },
+      (row) => String(row[field]),
     ).map((row) => row[field])
   expect(left('n', { coltype: 'number', value1: 0, value2: 10 }, ['', 5, 11])).toEqual(['', 5])
   expect(left('d', { coltype: 'date', value1: '2024/1/2' }, ['', '2024-01-02 08:00', '2024-01-01'])).toEqual([
     '2024-01-02 08:00',
   ])
+  const day = { coltype: 'datetime', value1: '2024/01/01 00:00:00', value2: '2024/01/01 00:00:00' }
+  expect(left('at', day, ['2024-01-01 23:59:59', '2024-01-02 00:00:00'])).toEqual(['2024-01-01 23:59:59'])
+  expect(left('t', { value: ' ärger ' }, ['Ärger', 'Arger'])).toEqual(['Ärger'])
   expect(left('t', { value: '10' }, [100, 'x', 210])).toEqual([100, 210])
   expect(left('t', { arrsel: [10] }, ['10', 100])).toEqual(['10'])
   expect(left('t', { value: 'project' }, ['Project sale', 'Retail'])).toEqual(['Project sale'])

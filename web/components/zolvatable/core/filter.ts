@@ -1,9 +1,7 @@
 import { isBlank } from '@common/blank'
-import { foldCase } from '@common/fold-case'
-import { getDate, getDateTime, getTime } from '@/lib/format/dates'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
-import { dateIn } from './dates'
+import { comparedKind, dateTexts } from './dates'
 
 /** What a column header is filtered by. */
 export interface HeaderFilter {
@@ -24,49 +22,45 @@ export function hasBounds(filter: HeaderFilter | null | undefined): boolean {
   return !!arrsel?.length || [value, value1, value2].some((set) => !isBlank(set))
 }
 
-type Test = (value: unknown) => boolean
+type Test = (value: unknown, row: Row) => boolean
 
-/** One form for each kind of date, however it is written. */
-export const dateTexts: Record<string, (value: unknown) => string> = {
-  date: (value) => getDate(dateIn(value)),
-  datetime: (value) => getDateTime(dateIn(value)),
-  time: (value) => getTime(dateIn(value)),
-}
+type Read = (value: unknown) => string | number
 
-function within<Value extends string | number>(
-  { value1, value2 }: HeaderFilter,
-  read: (value: unknown) => Value,
-): Test {
-  const low = isBlank(value1) ? undefined : read(value1)
-  const high = isBlank(value2) ? undefined : read(value2)
-  return (value) => {
-    const own = read(value)
-    return (low === undefined || own >= low) && (high === undefined || own <= high)
-  }
+/** What the rows are compared with is read as each bound is meant. */
+function within({ value1, value2 }: HeaderFilter, readFor: (bound: unknown) => Read): Test {
+  const [low, high] = [value1, value2].map((bound) => {
+    if (isBlank(bound)) return undefined
+    const read = readFor(bound)
+    return { read, value: read(bound) }
+  })
+  return (value) => (!low || low.read(value) >= low.value) && (!high || high.read(value) <= high.value)
 }
 
 /** Values that differ by blanks around them are offered as one. */
 const trimmed = (value: unknown) => textOf(value).trim()
 
-function testOf(filter: HeaderFilter): Test {
+const toNumber: Read = (value) => Number(value) || 0
+
+function testOf(filter: HeaderFilter, shown: (row: Row) => string): Test {
   const { coltype = '', value, arrsel } = filter
-  const dateText = dateTexts[coltype]
-  if (dateText) return within(filter, dateText)
-  if (coltype === 'number') return within(filter, (number) => Number(number) || 0)
-  const text = foldCase(textOf(value))
+  if (dateTexts[coltype]) return within(filter, (bound) => dateTexts[comparedKind(coltype, bound)] ?? textOf)
+  if (coltype === 'number') return within(filter, () => toNumber)
+  const text = trimmed(value).toLowerCase()
   const chosen = arrsel?.length ? new Set(arrsel.map(trimmed)) : undefined
-  return (own) => foldCase(textOf(own)).includes(text) && (!chosen || chosen.has(trimmed(own)))
+  return (own, row) =>
+    (!chosen || chosen.has(trimmed(own))) && (!text || shown(row).toLowerCase().includes(text))
 }
 
-/** The rows that pass the filters of all columns, and those that are spared. */
+/** The rows that pass the filters of all columns, and those that are spared. Texts are looked for in what cells show. */
 export function filteredRows(
   rows: readonly Row[],
   filters: Record<string, HeaderFilter | null | undefined>,
+  shownText: (row: Row, field: string) => string,
   spared: WeakSet<Row> = new WeakSet(),
 ): readonly Row[] {
   const tests = Object.entries(filters).flatMap(([field, filter]) =>
-    filter ? [{ field, passes: testOf(filter) }] : [],
+    filter ? [{ field, passes: testOf(filter, (row) => shownText(row, field)) }] : [],
   )
   if (!tests.length) return rows
-  return rows.filter((row) => tests.every(({ field, passes }) => passes(row[field])) || spared.has(row))
+  return rows.filter((row) => tests.every(({ field, passes }) => passes(row[field], row)) || spared.has(row))
 }

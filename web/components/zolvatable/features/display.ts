@@ -2,6 +2,7 @@ import { computed, reactive, toRaw, type ComputedRef } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { withUnit } from '@/kit/design-values'
+import { wordsOf } from '@/kit/markup-text'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
 import { server } from '@/lib/server'
@@ -42,6 +43,8 @@ export interface Display {
    * under no name is shown as it is stored, so that it can be searched for, copied and edited.
    */
   readableValue(row: Row, column: GridColumn | string, value: unknown): unknown
+  /** The words that people read in a row's cell. */
+  cellWords(row: Row, field: string): string
   /** The same without the design's script, which wants a row. */
   columnText(column: GridColumn, value: unknown): unknown
   /** The fraction digits that the cells of a number column show. */
@@ -136,6 +139,11 @@ export const display: GridFeature<Display> = (grid) => {
       if (known && shown === grid.columnText(known, value)) return textsOf(writtenAs(known)).translated(value)
       // Other texts come from the design's script.
       return typeof shown === 'string' && shown !== value ? getLang(shown) : shown
+    },
+    cellWords(row, field) {
+      const value = row[field]
+      const shown = grid.readableValue(row, field, value)
+      return shown === value ? textOf(value) : wordsOf(textOf(shown))
     },
     columnText: (column, value) => textsOf(writtenAs(column)).written(value),
     getPrecision(column) {

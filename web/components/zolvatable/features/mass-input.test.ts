@@ -190,6 +190,7 @@ test.each<[string, string, unknown, number[]]>([
   ['flags', '=', '留样、复检', [0]],
   ['n', '>=', '1,000', [1]],
   ['d', '=', '2024年5月1日', [0]],
+  ['at', '=', '2024-5-1', [0]],
 ])('a batch edit reads %s %s %s by its column', async (field, compare, value, expected) => {
   const cols = [
     editable('a'),
@@ -198,10 +199,11 @@ test.each<[string, string, unknown, number[]]>([
     editable('flags', { edittype: 'select', ...settings(flags) }),
     editable('n', { edittype: 'number', ...settings({ max: 5 }) }),
     editable('d', { edittype: 'date', viewtype: 'date' }),
+    editable('at', { edittype: 'datetime', viewtype: 'datetime' }),
   ]
   const { grid, lines } = open(
     [
-      { result: 'ok', passed: 1, flags: '1,2', n: 1, d: '2024-05-01' },
+      { result: 'ok', passed: 1, flags: '1,2', n: 1, d: '2024-05-01', at: '2024-05-01 08:05:00' },
       { result: 'ng', passed: '0', flags: '1', n: 1000 },
       { flags: '2' },
     ],

@@ -97,7 +97,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
     return isUnique ? ['keyid'] : [...new Set(['keyid', ...shown])]
   }
 
-  const passHeaders = (list: readonly Row[]) => filteredRows(list, grid.headerFilters, spared)
+  const passHeaders = (list: readonly Row[]) => filteredRows(list, grid.headerFilters, grid.cellWords, spared)
 
   function sortAndPassScript(list: readonly Row[]): readonly Row[] {
     const { localSort, sortlist, columnsByField } = grid

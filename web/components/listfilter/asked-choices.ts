@@ -1,0 +1,110 @@
+import type { ComparisonChoice } from '@common/condition/comparisons'
+import type { Condition } from '@common/condition/parse'
+import { literal } from '@common/condition/print'
+import { textOf } from '@/lib/format/text'
+import { captionsOf, pickedChoices } from '@/components/zolvatable/core/captions'
+import { cellText } from '@/components/zolvatable/core/cell-text'
+import type { Answer, Question } from './asked'
+import { enumChoices, type Choice } from './columns'
+
+/** What a text asks of a column whose cells may show names in place of what is stored. */
+export function choiceAnswer(text: string, comparison: ComparisonChoice, question: Question): Answer {
+  const { column, dataSets } = question
+  const isOrder = /[<>]/.test(comparison.comparison)
+  const isPart = comparison.comparison === 'like'
+  const answer = (condition: Condition): Answer => ({
+    condition: comparison.comparison === '!=' ? { kind: 'not', part: condition } : condition,
+  })
+  const names = captionsOf(column, dataSets).map(({ value, label }) => ({
+    value: textOf(value),
+    label: fold(label),
+  }))
+
+  // A whole name is exactly its choice, and several may share it.
+  const picked = pickedValues(question)
+  const chosen = picked.length ? picked : valuesOf(names.filter(({ label }) => label === fold(text)))
+  const [first] = chosen
+  if (first !== undefined) {
+    const isCompared = isOrder || (chosen.length === 1 && !isPart)
+    return isCompared ? { text: first } : answer(isOneOf(column, chosen))
+  }
+
+  const several = severalIn(fold(text), names)
+  if (several.length) {
+    const together = several.join(',')
+    if (!isPart) return { text: together }
+    const each = several.map((value) => isOneOf(column, [value]))
+    return answer({ kind: 'or', parts: [isOneOf(column, [together]), { kind: 'and', parts: each }] })
+  }
+
+  // A column of yes and no holds nothing else.
+  const isFlag = names.length > 0 && names.every(({ value }) => value === '1' || value === '0')
+  if (isFlag && !isPart) return { fault: 'choice' }
+  const condition = isOrder ? undefined : partCondition(text, comparison, question)
+  return condition ? answer(condition) : { text }
+}
+
+const fold = (text: string) => text.trim().toLowerCase()
+const valuesOf = (choices: readonly Choice[]) => [...new Set(choices.map(({ value }) => value))]
+
+function isOneOf({ field }: Question['column'], values: string[]): Condition {
+  const [value = '', ...more] = values
+  return more.length ? { kind: 'in', field, values } : { kind: 'compare', field, comparison: '=', value }
+}
+
+/** What was picked from a drop-down, and what reads like it there. Nothing for what is no choice. */
+export function pickedValues({ column, value, isPicked }: Question): string[] {
+  const choices = isPicked ? enumChoices(column.f_enumstr) : []
+  const picked = choices.find((choice) => choice.value === textOf(value).trim())
+  return picked ? valuesOf([picked, ...choices.filter(({ label }) => label === picked.label)]) : []
+}
+
+/** The choices of a cell that shows several with commas between them. Names may hold commas themselves. */
+function severalIn(text: string, names: readonly Choice[]): string[] {
+  if (!text.includes(',')) return []
+  const longestFirst = [...names].sort((a, b) => b.label.length - a.label.length)
+  const values: string[] = []
+  for (let rest = text; rest;) {
+    const name = longestFirst.find(({ label }) => label && `${rest},`.startsWith(`${label},`))
+    if (!name) return []
+    values.push(name.value)
+    rest = rest.slice(name.label.length + 1).trimStart()
+  }
+  return values
+}
+
+const holds: Record<string, (text: string, part: string) => boolean> = {
+  '*': (text, part) => text === part,
+  '*%': (text, part) => text.startsWith(part),
+  '%*': (text, part) => text.endsWith(part),
+  '%*%': (text, part) => text.includes(part),
+}
+
+/** The choices whose names have a text in them, and other values, which cells show as they are. Nothing where all do so. */
+function partCondition(
+  text: string,
+  { comparison, pattern }: ComparisonChoice,
+  { column, dataSets }: Question,
+): Condition | undefined {
+  const isHit = (shown: string) => holds[pattern]?.(fold(shown), fold(text)) ?? false
+  const show = cellText(column, undefined, dataSets)
+  const named = pickedChoices(column, dataSets)
+    .map(({ value, label }) => ({ value: textOf(value), label, shown: textOf(show(value)) }))
+    .filter(({ value, shown }) => column.edittype === 'checkbox' || shown !== value)
+  const found = valuesOf(named.filter(({ label }) => isHit(label)))
+  // Their codes would be found, which nobody sees.
+  const hidden = valuesOf(named.filter(({ value, label }) => isHit(value) && !isHit(label)))
+  if (!found.length && !hidden.length) return undefined
+
+  const isPart = comparison === 'like'
+  const stored: Condition = {
+    kind: 'compare',
+    field: column.field,
+    comparison: isPart ? 'like' : '=',
+    value: pattern.replace('*', () => (isPart ? literal(text) : text)),
+  }
+  const others: Condition = hidden.length
+    ? { kind: 'and', parts: [stored, { kind: 'not', part: isOneOf(column, hidden) }] }
+    : stored
+  return found.length ? { kind: 'or', parts: [isOneOf(column, found), others] } : others
+}

@@ -1,0 +1,71 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test } from 'vitest'
+import type { GridColumn } from '@common/design'
+import { parseCondition } from '@common/condition/parse'
+import type { RowSource } from '@/components/host'
+import { askedText, faultOf, type Question } from './asked'
+import { filterColumns } from './columns'
+
+const named = (names: string) =>
+  names.split(',').map((name) => ({ code: name.replace(/=.*/, ''), name: name.replace(/.*=/, '') }))
+
+const columns: Record<string, GridColumn> = {
+  city: { field: 'f', enumarr: named('1=Berlin,10=Rome,11=Berlin West,12=Rome,r%=Lodz') },
+  marks: { field: 'f', enumarr: named('r=red,rr=dark red,c=a,c2=b') },
+  open: { field: 'f', enumarr: named('1=是,0=否') },
+  codes: { field: 'codes' },
+  price: { field: 'f', viewtype: 'number' },
+  day: { field: 'f', viewtype: 'date', viewformatter: 'DD.MM.YYYY' },
+  at: { field: 'f', viewtype: 'datetime' },
+}
+
+const source = { fields: {}, items1: { codes: '枚举${"code":"1","name":"Berlin"}' } } as unknown as RowSource
+
+function ask(name: string, more: Omit<Question, 'column'>): Question {
+  const rule = { needsLabel: false, kinds: 'items1', onlydisplay: 0 } as const
+  const [column] = filterColumns([columns[name] ?? {}], source, rule)
+  if (!column) throw new Error(`No column ${name}`)
+  return { column, ...more }
+}
+
+const has = "like N'%*%'"
+const picked = { isPicked: true }
+
+test.each<[string, string, unknown, string, Partial<Question>?]>([
+  ['city', has, 'berlin\t', "f = N'1'"],
+  ['city', "!=N'*'", 'Rome', "not (f in (N'10', N'12'))"],
+  ['city', '', 'Berlin West', "f = N'11'"],
+  ['city', ">N'*'", 'Berlin West', "f >N'11'"],
+  ['city', "like '%*'", 'west', "(f = N'11' or f like N'%west')"],
+  // Nobody sees the codes, and other values are shown as they are.
+  ['city', has, '10', "(f like N'%10%' and not (f = N'10'))"],
+  ['city', has, 'r%', "(f like N'%r[%]%' and not (f = N'r%'))"],
+  ['city', "!=N'*'", '10', "not (f = N'10' and not (f = N'10'))"],
+  ['city', has, 'Hamburg', "f like N'%Hamburg%'"],
+  ['city', has, '1', "f = N'1'", picked],
+  ['city', "=N'*'", '12', "f in (N'12', N'10')", picked],
+  ['codes', has, '1', "f = N'1'", picked],
+  ['codes', has, '1', "f like N'%1%'"],
+  ['marks', has, 'dark red,b', "(f = N'rr,c2' or (f = N'rr' and f = N'c2'))"],
+  ['marks', "=N'*'", 'dark red,b', "f =N'rr,c2'"],
+  ['open', has, '否', "f = N'0'"],
+  ['price', ">N'*'", '1,137.37', "f >N'1137.37'"],
+  ['price', has, '1,137', "f like N'%1,137%'"],
+  ['day', "=N'*'", '3.5.2026', "f =N'2026/05/03'"],
+  ['day', has, '03.05.2026', "f like N'%2026-05-03%'"],
+  ['at', "<=N'*'", '2026-05-03', "f <=N'2026/05/03'"],
+  ['at', "=N'*'", '2026-05-03 00:00:00', "f =N'2026/05/03 00:00:00'"],
+])('%s %s %j asks for %s', (name, compare, value, text, more) => {
+  const question = ask(name, { compare, value, ...more })
+  expect(askedText('f', question)).toBe(text)
+  expect(parseCondition(text)).toBeDefined()
+  expect(faultOf(question)).toBeUndefined()
+})
+
+test('what a column can not be compared with is told before it is sent', () => {
+  const faults = ['price', 'day', 'open', 'city'].map((name) =>
+    faultOf(ask(name, { compare: "=N'*'", value: '1,5x' })),
+  )
+  expect(faults).toEqual(['number', 'date', 'choice', undefined])
+})
