@@ -19,6 +19,7 @@ import { askUser, takeUser, type LoginInfo } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
 import type { FormHost, Host, HostFeature, Row } from './host'
 import { headInputsOf } from './parts'
+import { withFilters } from './query-filters'
 import { isHeadChanged } from './record/changes'
 import { defaultOf } from './record/defaults'
 import { headValues } from './record/read'
@@ -68,7 +69,7 @@ const macros: readonly (readonly [string, keyof LoginInfo])[] = [
   ['@@ip', 'ip'],
 ]
 
-export interface DataSetOptions extends Omit<DataRules, 'faults' | 'sourceOf'> {
+export interface DataSetOptions extends Omit<DataRules, 'faults' | 'sourceOf' | 'withFilters'> {
   /** Macros that stay as they are. */
   unknownMacros?: readonly string[]
   /** A script that is given no parameters runs with those of the last time. */
@@ -88,6 +89,7 @@ const dataSetsOf = (
     ...dataRules,
     faults: new Set(),
     sourceOf: (code) => querySource(recordNames(host), code),
+    withFilters: (params) => withFilters(host, params),
   },
 
   loadAjaxData: (code, parameters, onData) => loadAjaxData1(host, code, parameters, onData),

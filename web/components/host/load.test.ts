@@ -192,8 +192,9 @@ test('data sets load by themselves unless they wait; a broken one leaves the oth
     ReturnType: 'object',
     Script: 'return 1',
   }))
+  const filter = { type: 'text', field: 'city', isfilter: 1, options: { defaultValue: '上海' } }
   const host = open({
-    vue_getdesignmodel: plain,
+    vue_getdesignmodel: design({}, [filter]),
     sysrun_formdata: {
       result: [
         { DataType: 'datamodel', DsCode: 'broken', bodyitems: 3 },
@@ -203,7 +204,11 @@ test('data sets load by themselves unless they wait; a broken one leaves the oth
       ],
     },
   })
+  const filters: unknown[] = []
+  vi.mocked(host.loadUserDefData).mockImplementation(async () => void filters.push({ ...host.filterdata }))
   await host.load()
+  // What stands in a filter, filters them.
+  expect(filters).toEqual([{ city: '上海' }])
   expect(host.remotedata).toEqual({ odd: [], ajax: {}, script: {}, userdef: {}, waits: [] })
   expect(host.data.datamaster).toEqual({})
   expect(host.loadScriptData).toHaveBeenCalledWith('script', {})

@@ -71,10 +71,11 @@ export const load: FormFeature<FormLoad> = (host) => {
       host.formloading = true
       try {
         const settings = await prepare(host)
-        buildDataSets(host)
+        const loadDataSets = buildDataSets(host)
         closeLostInputs(host)
         takeFilterValues(host)
         enterFilters(host)
+        loadDataSets()
         await show(host, settings, scriptRequests)
       } catch (error) {
         takeFailure(host, error)

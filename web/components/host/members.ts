@@ -9,6 +9,7 @@ import { toggleFullScreen } from '@/lib/page'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, HostFeature, Row } from './host'
+import { partParameters } from './portal/address'
 import { loadPath, type Directions } from './router-control'
 
 /** What scripts, controls, the phone app and the main frame ask of any host. */
@@ -122,7 +123,7 @@ const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOp
   loadPartData(name, parameters) {
     const part = host.userControls.find((control) => control.name === name)
     if (!part) return
-    part.params = Object.assign(part.params ?? {}, parameters)
+    Object.assign(partParameters(host, part), parameters)
     part.objkey = (Number(part.objkey) || 0) + 1
   },
 

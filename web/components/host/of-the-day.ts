@@ -77,9 +77,17 @@ export function enterParameter(
   if (fillsFilter) followDay(host, host.filterdata, name, read)
 }
 
+const originals = new WeakMap<object, object>()
+
+/** The record that a copy was made of by `copyCurrent`, else the record itself. */
+export const originalOf = (record: object): object => originals.get(toRaw(record)) ?? toRaw(record)
+
 /** A copy whose entries stay current where those of the record are. */
-export const copyCurrent = (record: object): Row =>
-  Object.defineProperties({}, Object.getOwnPropertyDescriptors(toRaw(record)))
+export function copyCurrent(record: object): Row {
+  const copy: Row = Object.defineProperties({}, Object.getOwnPropertyDescriptors(toRaw(record)))
+  originals.set(copy, originalOf(record))
+  return copy
+}
 
 const isRecord = (value: unknown): value is Row =>
   typeof value === 'object' && value !== null && !Array.isArray(value)

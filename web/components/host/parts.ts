@@ -49,7 +49,7 @@ export function followParts(host: Host, take: (part: Host) => void): void {
   )
 }
 
-const isPart = (host: Host) => toRaw(host.form) !== toRaw(host)
+export const isPart = (host: Host) => toRaw(host.form) !== toRaw(host)
 
 /** The control of another host that goes by a name which the host itself has not given. */
 function findBeside(host: Host, registry: Registry, name: string): unknown {

@@ -88,13 +88,14 @@ test('an opener goes before the address, and that before the default', async () 
         { type: 'checkbox', field: 'on', options: { defaultValue: ['x'] } },
         { type: 'switch', field: 'switch', options: { defaultValue: true } },
         { type: 'text', field: 'year', isfilter: 1, options: { defaultValue: '@@year' } },
+        { type: 'text', field: 'a', isfilter: 1, options: { defaultValue: '2019' } },
       ],
     },
     { query: { formid: 'wall', a: '2021', b: '2021' }, formpara: { a: '2022' } },
   )
   expect(host.datapara).toEqual({ a: '2022', b: '2021', c: '2020', d: '2024' })
   expect(host.data).toMatchObject({ off: '0', on: '1', switch: true })
-  expect(host.filterdata).toEqual({ year: '2024' })
+  expect(host.filterdata).toEqual({ year: '2024', a: '2022' })
 })
 
 test('lists have one short load, which keeps its condition and always answers', async () => {

@@ -13,7 +13,7 @@ import { signOnByPlatform } from '@/components/host/load/address'
 import { refuse } from '@/components/host/load/stop'
 import { members } from '@/components/host/members'
 import {
-  addressParameters,
+  addressOf,
   lightLists,
   portalCommon,
   portalDialogRules,
@@ -36,7 +36,7 @@ const screen: PortalKind = {
   asksUser: true,
   /** The opener goes before the address, and that before the default. */
   defaultOf(host, { cparaname, cdefvalue }) {
-    const given = addressParameters(host.options.query)
+    const given = addressOf(host)
     return cparaname in given ? given[cparaname] : host.transLateValue(cdefvalue)
   },
   entersDefaults: true,

@@ -116,7 +116,8 @@ export async function userDefRows(
   { params, window }: Pick<Question, 'params'> & Partial<Pick<Question, 'window'>>,
   { more = {}, refusal = '' }: { more?: Params; refusal?: string | undefined } = {},
 ): Promise<unknown> {
-  const query = { formid: host.formid, dscode: code, params: JSON.stringify(params), ...window, ...more }
+  const sent = host.dataRules?.withFilters?.(params) ?? params
+  const query = { formid: host.formid, dscode: code, params: JSON.stringify(sent), ...window, ...more }
   const reply = await callOperation('sysrun_userdefdata', query, ...timedCall(params))
   if (!isRefused(reply)) return reply.result ?? []
   // Whose session has ended is asked to sign in again.

@@ -30,6 +30,8 @@ export interface DataRules {
   showsFaults?: boolean
   /** The name by which controls know a data set, where it isn't its code. */
   sourceOf?(code: string): string
+  /** The parameters that a query is sent, with what stands in the filters. */
+  withFilters?(params: unknown): unknown
 }
 
 /** What the data-set actions know of a host. */

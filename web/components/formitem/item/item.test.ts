@@ -223,3 +223,10 @@ test('a select keeps the options of its newest search', async () => {
   await nextTick()
   expect(item.choices).toEqual([{ value: 1, label: 'ab' }])
 })
+
+test('scripts find the row that stands in its place now', async () => {
+  const item = itemOf(formHost(), field('text'), { formdata: { id: 1 }, parentrow: 'repeated' })
+  Object.assign(item.given, { formdata: { id: 2 } })
+  await nextTick()
+  expect(item.currentitem).toEqual({ id: 2 })
+})

@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { asMarkup } from '@/kit/escape'
 import { wordsOf } from '@/kit/markup-text'
 import { toast } from '@/lib/messages'
@@ -30,7 +31,13 @@ function setUp(item: FormItem): void {
   addScripts(item, [labelClick])
   addOwnScripts(item)
   item.progressVisible = true
-  if (item.parentrow) item.currentitem = item.formdata ?? {}
+  if (!item.parentrow) return
+  // A refresh may bring another row to its place.
+  watch(
+    () => item.formdata,
+    (row = {}) => (item.currentitem = row),
+    { immediate: true },
+  )
 }
 
 /** Tells what an input is not bound to. False: its set-up ends there. */

@@ -138,8 +138,8 @@ export function ajaxDataSet(
   }
 }
 
-/** Builds the record, then the data sets, which leave it its names, and starts those that load by themselves. */
-export function buildDataSets(host: Host, kinds: Partial<Record<string, Build>> = builders): void {
+/** Builds the record, then the data sets, which leave it its names. What it gives starts those that load by themselves. */
+export function buildDataSets(host: Host, kinds: Partial<Record<string, Build>> = builders): () => void {
   const definitions = definitionsOf(host)
   const isModel = ({ DataType }: Definition) => DataType === 'datamodel'
   // A form has one record: a second model would send it into another table.
@@ -155,7 +155,7 @@ export function buildDataSets(host: Host, kinds: Partial<Record<string, Build>> 
   )
   const queries = definitions.flatMap(({ DataType, DsCode: name }) => (isQuery(DataType) ? [{ name }] : []))
   nameLists(host.controls.list, recordNames(host), [...lists, ...queries])
-  for (const { definition, load } of loads) guarded(definition, load)
+  return () => loads.forEach(({ definition, load }) => guarded(definition, load))
 }
 
 /** The rest of the form works without a data set that is defined wrongly. */

@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
+import type { FormHost } from '../host'
 import { formHost } from '../testing'
 import { enterFilters } from './filters'
 
@@ -42,6 +43,16 @@ test('what the address of a form says of a filter goes before its default', () =
     '2023',
     2024,
   ])
+})
+
+test('what the opener of a form gives goes before the default of a filter', () => {
+  const inputControls = [{ field: 'f', isfilter: 1, options: { defaultValue: 'a' } }]
+  const begins = (parainfo: FormHost['parainfo']) => {
+    const host = formHost({ inputControls, formpara: { f: 'b' }, parainfo })
+    enterFilters(host)
+    return host.filterdata.f
+  }
+  expect([begins({ f: { info: { cparaname: 'f' }, value: 'b' } }), begins({})]).toEqual(['b', 'a'])
 })
 
 test('scripts and lists follow a filter to the next day, but not while a record is being changed', async () => {

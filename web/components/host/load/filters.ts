@@ -15,8 +15,12 @@ export function enterFilters(host: Host): void {
 export function enterFilter(host: Host, control: ControlDescriptor, values: Row): void {
   const { field = '' } = control
   values[field] ??= null
-  // A link to the form may have said what to look for.
+  // A link to the form or its opener may have said what to look for.
   if (!isBlank(values[field]) && field in (host.formpara.urlquery ?? {})) return
+  if (field in host.parainfo && !isBlank(host.formpara[field])) {
+    values[field] = host.formpara[field]
+    return
+  }
   if (!hasDefault(control)) return
   enterDefault(host, values, control, () => defaultOf(host, control))
   checkLateDefaults(host, [control], values)

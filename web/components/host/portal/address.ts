@@ -1,4 +1,6 @@
+import { toRaw } from 'vue'
 import { parseCondition } from '@common/condition/parse'
+import type { ControlDescriptor } from '@common/design'
 import type { Host, Row } from '../host'
 
 /**
@@ -23,18 +25,34 @@ function isCondition(name: string, value: unknown): boolean {
   }
 }
 
-/** Adds the address's parameters to those of the opener. It has the last word, but takes no condition away. */
-export function addAddress({ options, formpara }: Host): Row {
-  const given = addressParameters(options.query)
-  const own = Object.entries(given).filter(([key]) => !(key.endsWith('_where') && formpara[key]))
-  Object.assign(formpara, Object.fromEntries(own))
-  return given
+/** The address counts only for the page that it names, and not for one in a dialog. */
+export const addressOf = ({ options: { name, query } }: Host): Row => (name ? {} : addressParameters(query))
+
+/** Adds the address's parameters to others. It has the last word, but takes no condition away. */
+function addAddress(parameters: Row, given: Row): void {
+  const own = Object.entries(given).filter(([key]) => !(key.endsWith('_where') && parameters[key]))
+  Object.assign(parameters, Object.fromEntries(own))
+}
+
+const addressed = new WeakSet<object>()
+
+/**
+ * What a part on a page is opened with: it stands in the part's descriptor. The address goes before the design, and what
+ * scripts give later before both.
+ */
+export function partParameters(host: Host, part: ControlDescriptor): Row {
+  part.params ??= {}
+  const parameters = part.params as Row
+  if (!addressed.has(toRaw(parameters))) addAddress(parameters, addressOf(host))
+  addressed.add(toRaw(parameters))
+  return parameters
 }
 
 /** Learns which page it is and what it is opened with. */
 export function takeAddress(host: Host): void {
   const { name, query } = host.options
-  const given = addAddress(host)
+  const given = addressOf(host)
+  addAddress(host.formpara, given)
   host.formpara.urlquery = given
   host.formid = name || String(query.formid ?? '')
   if (!name && query.formid) host.urlquery = given

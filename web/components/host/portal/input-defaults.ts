@@ -3,13 +3,20 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { FormHost, Host } from '../host'
 import { enterDefault } from '../of-the-day'
+import { isPart } from '../parts'
 import { checkLateDefaults, defaultOf, hasDefault, takesCursor } from '../record/defaults'
 import { fillFromDefault } from '../references'
 
-/** Scripts and references write only into fields that are there. A form that saves its record knows its own. */
-export function addFields({ form, headInputs }: Host): void {
+/**
+ * Scripts and references write only into fields that are there. A form that saves its record knows its own. A filter
+ * begins with the parameter of its name.
+ */
+export function addFields(host: Host): void {
+  const { form, headInputs } = host
+  // Parts share their filters, and each has parameters of its own.
+  const given = isPart(host) ? {} : host.datapara
   for (const { field = '', isfilter } of headInputs) {
-    if (isOn(isfilter)) form.filterdata[field] ??= null
+    if (isOn(isfilter)) form.filterdata[field] ??= given[field] ?? null
     else if (!form.voucherinfo.voucherno && !(field in form.data)) form.data[field] = null
   }
 }

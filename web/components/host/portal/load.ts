@@ -184,7 +184,7 @@ async function show(host: PortalHost, kind: PortalKind, settings: FormSettings):
     await whileActive(host, host.whenReady())
   }
 
-  buildDataSets(host, portalBuilders(kind))
+  buildDataSets(host, portalBuilders(kind))()
   loadFirstLists(host)
   if (kind.isPart) loadOtherLists(host)
   if (kind.refreshes) startRefreshing(host, refreshes, kind.isOnWall)

@@ -101,6 +101,16 @@ test('a part has its own rows and column layouts, and all else from the page aro
   expect(asked('sysrun_getvolistdata')).toHaveLength(3)
 })
 
+test('what a script gives a part goes before the address', async () => {
+  const { form, config, part } = placed(false)
+  await part.load()
+  // As `loadPartData` does.
+  Object.assign(config.params as object, { dept: 'D1' })
+  const next = createPart({ form, config })
+  await next.load()
+  expect(next.datapara).toEqual({ dept: 'D1' })
+})
+
 test('the inputs of a part begin a record that is added, and leave a stored one as it is', async () => {
   const { form, part } = placed(false)
   Object.assign(form, { vostate: 'browse', editkey: '1', mytmpkeyid: '' })

@@ -4,9 +4,9 @@ import { createHost, type Host, type HostFeature, type HostOptions, type Row } f
 import { hostDialogs } from '@/components/host/dialogs'
 import { members } from '@/components/host/members'
 import {
-  addAddress,
   lightLists,
   pageRefreshes,
+  partParameters,
   portalCommon,
   portalDialogRules,
   portalDialogs,
@@ -40,7 +40,6 @@ const placed: PortalKind = {
   defaultOf: (_part, { cdefvalue }) => cdefvalue,
   refreshes: pageRefreshes,
   begin(part) {
-    addAddress(part)
     // One record, which loads and timers share.
     part.datapara = part.formpara
   },
@@ -61,14 +60,12 @@ export interface PlacedPart extends Pick<HostOptions, 'preload'>, Partial<Pick<H
  */
 export function createPart({ config, form, bdev, preload, isDisplayed = () => true }: PlacedPart) {
   const { query, path, go } = form.options
-  const parameters = (config.params ?? {}) as Row
-  if (!bdev) config.params = parameters
   return createHost({
     marks: { basepart: '1' },
     form,
     parent: form,
     name: textOf(config.formid),
-    formpara: bdev ? { ...parameters } : (config.params as Row),
+    formpara: bdev ? { ...(config.params as Row | undefined) } : partParameters(form, config),
     query,
     path,
     go,

@@ -247,6 +247,57 @@ test('data sets refresh themselves as last asked, tell one fault, and end with t
   expect(callOperation).not.toHaveBeenCalled()
 })
 
+test('what a page loads by itself is filtered by what stands in its filters, at first and later', async () => {
+  vi.useFakeTimers()
+  const card = (datasource: string) => ({
+    type: 'data-card',
+    options: { datasource, autorefresh: 1, seconds: 10 },
+  })
+  const filter = (field: string) => ({ type: 'text', field, isfilter: 1, options: { defaultValue: 'a' } })
+  const host = open(
+    {
+      vue_getdesignmodel: page(
+        {},
+        [...['city', 'region'].map(filter), card('sales'), card('all')],
+        [{ cparaname: 'region', ballownull: 'True' }],
+      ),
+      sysrun_formdata: sets(...['sales', 'all'].map((DsCode) => ({ DataType: 'userdef', DsCode })), {
+        DataType: 'datamaster',
+        DsCode: 'head',
+      }),
+      sysrun_userdefdata: { bsuc: true, result: [] },
+    },
+    { query: { formid: 'board', region: 'address' } },
+  )
+  const lastAsked = () =>
+    Object.fromEntries(
+      asked('sysrun_userdefdata').map(({ dscode, params }) => [dscode, JSON.parse(String(params)) as Asked]),
+    )
+  await host.load()
+  const first = { city: 'a', region: 'address' }
+  expect(lastAsked()).toEqual({ sales: first, all: first, head: first })
+
+  void host.loadUserDefData('all', {})
+  host.filterdata.city = 'b'
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(lastAsked()).toMatchObject({ sales: { ...first, city: 'b' }, all: { sys_auto: '1' } })
+  expect(lastAsked().all).not.toHaveProperty('city')
+})
+
+test('a page in a dialog has what its opener gives, and nothing of the address around it', async () => {
+  const parameters = ['region', 'year'].map((cparaname) => ({ cparaname, ballownull: 'True' }))
+  const host = open(
+    { vue_getdesignmodel: page({}, [], parameters) },
+    {
+      name: 'inner',
+      query: { formid: 'board', region: 'North', year: '2024' },
+      formpara: { region: 'South' },
+    },
+  )
+  await host.load()
+  expect([host.formid, host.datapara.region, host.datapara.year ?? '']).toEqual(['inner', 'South', ''])
+})
+
 test('what a page asks for by itself is of today, also after midnight; what somebody has set stays', async () => {
   vi.useFakeTimers()
   const dates = [

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { nextTick, reactive } from 'vue'
+import { nextTick, reactive, shallowReactive } from 'vue'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { Row } from '@/components/host'
@@ -128,6 +128,24 @@ test('a shared component is drawn as the server has it', async () => {
   await vi.waitFor(() => expect(page.querySelector('.box > span')?.textContent).toBe('6'))
   expect(page.querySelector('style')?.textContent).toBe(content.compcss)
   expect(host.comprefs.c).toMatchObject({ double: 6 })
+})
+
+test('it follows the row of its place, and keeps what its user did while that is the same one', async () => {
+  const content = { html: '{{ formdata.city }} {{ clicks }}', data: '{ clicks: 0 }' }
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: 1, result: { ccontent: JSON.stringify(content) } })
+  const host = formHost()
+  const props = shallowReactive({
+    config: { name: 'c', formid: 'row' },
+    formdata: { city: '甲', guid: 'g' } as Row,
+  })
+  const page = show(host, UserComponent, props)
+  await vi.waitFor(() => expect(page.textContent).toBe('甲 0'))
+  Object.assign(host.comprefs.c as object, { clicks: 1 })
+  props.formdata = { city: '甲' }
+  await nextTick()
+  expect(page.textContent).toBe('甲 1')
+  props.formdata = { city: '乙' }
+  await vi.waitFor(() => expect(page.textContent).toBe('乙 0'))
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { calendarEvent, resourcesOf, resourcesOfEvents, spanOf } from './records'
+import { get_DateTime, timestampOf } from '@/lib/format/dates'
+import { calendarEvent, endAsStored, resourcesOf, resourcesOfEvents, spanOf } from './records'
 
 const config = {
   defview: 'resourceTimeline',
@@ -34,13 +35,45 @@ test('an event has its row with the names that calendars know, and the row stays
 
 test.each([
   ['2024-03-01', '', { start: '2024-03-01', end: '2024-03-01', allDay: true, hasEnd: false }],
-  ['2024-03-01', '2024-03-03', { start: '2024-03-01', end: '2024-03-03', allDay: true, hasEnd: true }],
+  // A day is the last one that the event covers; a midnight is the moment after it.
+  ['2024-02-27', '2024-02-29', { start: '2024-02-27', end: '2024-03-01', allDay: true, hasEnd: true }],
+  ['2024/02/27 09:30:00', '2024/02/29', { end: '2024-03-01', allDay: false, hasEnd: true }],
+  ['2024-02-27 00:00:00', '2024-02-29 00:00:00', { end: '2024-02-29', allDay: true, hasEnd: true }],
   ['2024-03-01', '2024-03-01 10:00:00', { end: '2024-03-01 10:00:00', allDay: false, hasEnd: true }],
   ['2024-03-01 09:30:00', '2024-02-01', { end: '2024-03-01 10:30:00', allDay: false, hasEnd: false }],
   ['2024-03-01 23:30:00', 'soon', { end: '2024-03-01 23:59:59', allDay: false, hasEnd: false }],
 ])('an event from "%s" to "%s"', (start, end, span) => {
   expect(spanOf({ start, end })).toMatchObject(span)
 })
+
+test.each([
+  ['2024-02-27', '2024-02-29', '2024-03-01'],
+  ['2024-02-27', '', '2024-02-28'],
+  ['2024-02-27 00:00:00', '2024-02-29 00:00:00', '2024-03-01 00:00:00'],
+  ['2024-02-27 09:00:00', '2024-02-29 10:00:00', '2024-03-01 10:00:00'],
+])(
+  'an event from %j to %j that is made a day longer ends there when it is loaded again',
+  (start, end, stored) => {
+    const span = spanOf({ start, end })
+    const day = new Date(timestampOf(span?.end))
+    // The calendar gives an event without an end one day.
+    day.setDate(day.getDate() + (end ? 1 : 2))
+    expect(get_DateTime(endAsStored({ end: day, allDay: span?.allDay ?? false }, span))).toBe(
+      get_DateTime(stored),
+    )
+    expect(get_DateTime(spanOf({ start, end: stored })?.end)).toBe(get_DateTime(day))
+  },
+)
+
+test.each(['2024-02-27', '2024-02-29'])(
+  'an event of some hours ends at its hour, though its row says %s',
+  (end) => {
+    const noon = new Date(2024, 1, 27, 12)
+    expect(endAsStored({ end: noon, allDay: false }, spanOf({ start: '2024-02-27 09:00:00', end }))).toBe(
+      noon,
+    )
+  },
+)
 
 test.each(['', null, undefined, 'soon'])('an event that starts at %j is left out', (start) => {
   expect(spanOf({ start })).toBeUndefined()

@@ -1,6 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
 import type { Row } from '@/components/host'
-import { get_DateTime, type DateValue } from '@/lib/format/dates'
+import { get_Date, get_DateTime, timestampOf, type DateValue } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 
 /** A row as an event. Whatever its fields are called, the calendar draws only what the design names. */
@@ -14,23 +14,27 @@ export interface CalendarEvent {
 export function calendarEvent(row: Row, config: ControlDescriptor): CalendarEvent {
   // Scripts may bring rows that are events already.
   const drawn: Row = config.startfield ? {} : { ...row }
-  const take = (name: string, setting: string, read = (value: unknown) => value) => {
+  const moments: Row = {}
+  const take = (name: string, setting: string) => {
     const field = textOf(config[setting])
-    if (field) drawn[name] = read(row[field])
+    if (field) drawn[name] = row[field]
   }
-  const moment = (value: unknown) => get_DateTime(value as DateValue)
+  const takeMoment = (name: string, setting: string) => {
+    take(name, setting)
+    if (config[setting]) moments[name] = get_DateTime(drawn[name] as DateValue)
+  }
   take('id', 'idfield')
   if (textOf(config.defview).startsWith('resource')) {
     take('resourceId', config.labelfieldid1 ? 'labelfieldid1' : 'labelfield')
   }
-  take('start', 'startfield', moment)
-  if (row[textOf(config.endfield)] !== row[textOf(config.startfield)]) take('end', 'endfield', moment)
+  takeMoment('start', 'startfield')
+  if (row[textOf(config.endfield)] !== row[textOf(config.startfield)]) takeMoment('end', 'endfield')
   take('title', 'titlefield')
   take('color', 'colorfield')
   take('backgroundColor', 'bgcolorfield')
   take('borderColor', 'bordercolorfield')
   take('textColor', 'textcolorfield')
-  return { drawn, record: { ...row, ...drawn } }
+  return { drawn, record: { ...row, ...drawn, ...moments } }
 }
 
 /** A row of the area on the left, with its children. */
@@ -69,10 +73,13 @@ export interface Span {
   allDay: boolean
   /** Its row says when it ends. */
   hasEnd: boolean
+  /** Its row has days without a time: the end is the last day that the event covers. */
+  endsWithDay: boolean
 }
 
 const isMoment = (text: string) => /^\d{4}-\d\d-\d\d/.test(text)
 const isDay = (text: string) => text.length === 10
+const isWithoutTime = (value: unknown) => /^\d+([-/])\d+\1\d+$/.test(textOf(value).trim())
 
 /** None for an event without a start, which no calendar can show. */
 export function spanOf(drawn: Row): Span | undefined {
@@ -81,7 +88,23 @@ export function spanOf(drawn: Row): Span | undefined {
   if (!isMoment(start)) return undefined
   const hasEnd = isMoment(end) && end > start
   const allDay = isDay(start) && (!hasEnd || isDay(end))
-  return { start, end: hasEnd ? end : allDay ? start : anHourAfter(start), allDay, hasEnd }
+  const endsWithDay = isWithoutTime(hasEnd ? drawn.end : drawn.start)
+  const span = { start, allDay, hasEnd, endsWithDay }
+  if (!hasEnd) return { ...span, end: allDay ? start : anHourAfter(start) }
+  return { ...span, end: endsWithDay ? get_Date(besideDay(new Date(timestampOf(end)), 1)) : end }
+}
+
+/** The end of an event that the user has moved or resized, as its row says it: where days stand there, the last one. */
+export function endAsStored({ end, allDay }: { end: Date; allDay: boolean }, before: Span | undefined): Date {
+  const isLastDay = before?.endsWithDay && before.allDay === allDay && isDay(get_DateTime(end))
+  return isLastDay ? besideDay(end, -1) : end
+}
+
+/** The same time on another day. */
+function besideDay(date: Date, days: number): Date {
+  const other = new Date(date)
+  other.setDate(date.getDate() + days)
+  return other
 }
 
 /** Within the same day, so that the event doesn't show in two. */

@@ -14,7 +14,7 @@ import type { Row } from '@/components/host'
 import { getDate, getTime1 } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { dateLocale, getLang } from '@/lib/translation'
-import { spanOf, type CalendarEvent, type Resource } from './records'
+import { endAsStored, spanOf, type CalendarEvent, type Resource, type Span } from './records'
 import { thinOut } from './crowded-days'
 import { areaHeader, areaRow, type AreaRow } from './resource-area'
 import type { CalendarSettings } from './settings'
@@ -151,6 +151,8 @@ interface Info {
   oldEvent?: Calendar.Event
 }
 
+const spanIn = ({ extendedProps }: Calendar.Event) => extendedProps.span as Span | undefined
+
 const recordOf = ({ event }: Info): Row => (event?.extendedProps.record ?? {}) as Row
 
 /** The description for scripts, with the names and ids of their records. */
@@ -160,14 +162,15 @@ function describe<Given extends Info>(info: Given): Given & Described {
       const event = info[name]
       if (!event) return []
       const record = recordOf({ ...info, event })
-      const hasEnd = event.extendedProps.hasEnd || lengthOf(event) !== event.extendedProps.length
+      const span = spanIn(event)
+      const hasEnd = span?.hasEnd || lengthOf(event) !== event.extendedProps.length
       return [
         [
           name,
           {
             ...event,
             id: textOf(event.extendedProps.id),
-            end: hasEnd ? event.end : null,
+            end: hasEnd ? endAsStored(event, span) : null,
             extendedProps: record,
           },
         ],
@@ -182,19 +185,21 @@ const lengthOf = ({ start, end }: { start: Date; end: Date }) => end.getTime() -
 function toEvent({ drawn, record }: CalendarEvent): Calendar.EventInput[] {
   const span = spanOf(drawn)
   if (!span) return []
-  const { hasEnd, ...dates } = span
+  const { start, end, allDay } = span
   const fill = styleValue(drawn.backgroundColor) || styleValue(drawn.color) || colour
   const border = styleValue(drawn.borderColor) || styleValue(drawn.color)
-  const length = dates.allDay ? 86_400_000 : Date.parse(dates.end) - Date.parse(dates.start)
+  const length = allDay ? 86_400_000 : Date.parse(end) - Date.parse(start)
   return [
     {
-      ...dates,
+      start,
+      end,
+      allDay,
       title: textOf(drawn.title),
       resourceIds: textOf(drawn.resourceId) ? [textOf(drawn.resourceId)] : [],
       backgroundColor: fill,
       textColor: styleValue(drawn.textColor) || undefined,
       styles: [`--event-colour:${fill}`, ...(border ? [`border-color:${border}`] : [])],
-      extendedProps: { record, id: drawn.id, hasEnd, length },
+      extendedProps: { record, id: drawn.id, span, length },
     },
   ]
 }
@@ -226,7 +231,7 @@ function eventContent(
   const title = part('span', 'ec-event-title', textOf(event.title))
   if (!showsTimes || event.allDay || Number(timeText) !== event.start.getTime()) return { domNodes: [title] }
   const time = part('time', 'ec-event-time', getTime1(event.start))
-  const hasEnd = event.extendedProps.hasEnd !== false && getDate(event.start) === getDate(event.end)
+  const hasEnd = spanIn(event)?.hasEnd !== false && getDate(event.start) === getDate(event.end)
   if (hasEnd && !view.type.startsWith('dayGrid'))
     time.append(part('span', 'event-end', `–${getTime1(event.end)}`))
   return { domNodes: [time, title] }

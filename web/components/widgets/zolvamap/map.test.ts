@@ -83,6 +83,21 @@ test('marks follow the rows, are joined by a line, and run the scripts of the de
   expect(host.data.drawn).toBe(2)
 })
 
+test('other marks come into view until the user has moved the map, which a click does not', async () => {
+  const { host, page, inner } = await draw(marked)
+  const setFitView = vi.spyOn(inner, 'setFitView')
+  const act = async (buttons: number) => {
+    const move = new MouseEvent('pointermove', { bubbles: true, buttons, movementX: 5, movementY: 0 })
+    page.querySelector('.point')?.dispatchEvent(new MouseEvent('pointerdown', { bubbles: true }))
+    page.querySelector('.point')?.dispatchEvent(move)
+    host.data.shops = (host.data.shops as object[]).slice().reverse()
+    await nextTick()
+    await nextTick()
+    return setFitView.mock.calls.length
+  }
+  expect([await act(0), await act(1)]).toEqual([1, 1])
+})
+
 test('a low map shows its marks apart', async () => {
   const sizes = [['clientWidth', 800] as const, ['clientHeight', 200] as const].map(([name, size]) =>
     vi.spyOn(HTMLElement.prototype, name, 'get').mockReturnValue(size),
