@@ -62,6 +62,8 @@ export const listOperations = [
         summarytype: text,
         summarycols: longText,
         filterval: text,
+        // What the list shows, where that is less than it asks for.
+        searchfields: longText,
         sort: sortEntries,
         lockwhere: longText,
         filtermemo: longText,
@@ -86,7 +88,7 @@ export const listOperations = [
       const selection = selectionOf(source, user, {
         conditions: [readCondition(decodeField(context, 'lockwhere', asked.lockwhere))],
         search: asked.filterval,
-        searched: fieldsOf(source, asked.selfields),
+        searched: fieldsOf(source, asked.searchfields || asked.selfields),
         sort: asked.sort,
         filters,
         visible,

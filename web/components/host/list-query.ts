@@ -103,6 +103,7 @@ export function listQuery(
     ...summaryFields(new Set([control, ...gridsOf(host, dataSource)])),
     selfields: selectedFields(host, control, dataSource),
     filterval: search,
+    searchfields: search ? seenFields(control) : undefined,
     repflag: options.repflag || undefined,
     analyse: options.analyse ? 1 : undefined,
     sort: sortText(filter),
@@ -246,12 +247,10 @@ function selectedFields(host: ListState, control: ListControl, dataSource: strin
 }
 
 /** The fields of the columns that people see: windows of references hide many. On phones the title is always there. */
-const seenFields = ({ cols = [] }: ListControl): string =>
-  cols
-    .filter(({ visible, btitle }) => !isOff(visible) || isOn(btitle))
-    .flatMap(fieldsOf)
-    .filter(Boolean)
-    .join(',')
+function seenFields({ cols = [] }: ListControl): string {
+  const seen = cols.filter(({ visible, btitle }) => !isOff(visible) || isOn(btitle))
+  return [...new Set(seen.flatMap(fieldsOf).filter(Boolean))].join(',')
+}
 
 /** What a grid reads of its rows beside the columns: the bound of merged cells, titles and styles of cards. */
 function fieldsBeside({ cols, mergeby, cardview, ...card }: TableDescriptor): unknown[] {

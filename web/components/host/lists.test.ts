@@ -91,6 +91,7 @@ test('a list is asked for its page with everything that narrows it', async () =>
     summarycols: 'b',
     selfields: 'id,state,page,a,b,inner',
     filterval: 'x',
+    searchfields: 'id,state,page,b',
     sort: JSON.stringify(sort),
     day: '2024/01/01',
     filtervalues: JSON.stringify({

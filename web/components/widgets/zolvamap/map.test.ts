@@ -87,7 +87,7 @@ test('other marks come into view until the user has moved the map, which a click
   const { host, page, inner } = await draw(marked)
   const setFitView = vi.spyOn(inner, 'setFitView')
   const act = async (buttons: number) => {
-    const move = new MouseEvent('pointermove', { bubbles: true, buttons, movementX: 5, movementY: 0 })
+    const move = new MouseEvent('pointermove', { bubbles: true, buttons, clientX: 5 })
     page.querySelector('.point')?.dispatchEvent(new MouseEvent('pointerdown', { bubbles: true }))
     page.querySelector('.point')?.dispatchEvent(move)
     host.data.shops = (host.data.shops as object[]).slice().reverse()
