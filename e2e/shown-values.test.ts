@@ -13,6 +13,7 @@ const kinds: Record<string, Kind> = {
   Name: 'text',
   City: 'names',
   Marks: 'names',
+  Tags: 'names',
   Open: 'names',
   Day: 'date',
   At: 'time',
@@ -32,6 +33,16 @@ const partTests: Record<string, (text: string, part: string) => boolean> = {
   包含: (text, part) => text.includes(part),
 }
 
+/** What chance may leave out. */
+const always: Asked[] = [
+  { title: 'Price', comparison: '包含', typed: '1,137' },
+  { title: 'Price', comparison: '右包含', typed: '137.50' },
+  { title: 'Name', comparison: '左包含', typed: 'ŻÓŁw ' },
+  { title: 'Tags', comparison: '=', typed: 'red' },
+  { title: 'Tags', comparison: '包含', typed: 're' },
+  { title: 'At', comparison: '=', typed: '8:05' },
+]
+
 /** Whether a cell of this text answers, by what people see alone. */
 function answers(shown: string, { title, comparison, typed }: Asked): boolean {
   const kind = kinds[title]
@@ -43,12 +54,15 @@ function answers(shown: string, { title, comparison, typed }: Asked): boolean {
     const isWhole = wholeNames.some((name) => name.toLowerCase() === asked)
     return isWhole || !hasPart ? names.includes(asked) : names.some((name) => hasPart(name, asked))
   }
-  // "1137" means 1,137 too.
-  const plain = (value: string) => (kind === 'number' ? value.replaceAll(',', '') : value)
-  if (hasPart) return hasPart(plain(text), plain(asked))
+  const plain = (value: string) => value.replaceAll(',', '')
+  // Digits alone mean the number itself, be it written "1,137" or "1137.50".
+  const isBare = kind === 'number' && text && !asked.includes(',')
+  const bare = asked.includes('.') ? plain(text) : String(Number(plain(text)))
+  if (hasPart) return hasPart(isBare ? bare : text, asked)
   if (comparison === '!=') return !answers(shown, { title, typed, comparison: '=' })
   if (kind === 'text') return shown === typed.trim()
   if (!shown) return false
+  if (/^\d:\d\d$/.test(asked)) return shown.includes(` 0${asked}`)
   const isLong = asked.length > 10
   const [own, bound] =
     kind === 'number'
@@ -89,8 +103,8 @@ it('whatever cells show is found by it, and nothing else', async () => {
   const cellOf = (row: string[], title: string) => row[titles.indexOf(title)] ?? ''
 
   /** Asks for what a random cell shows, or for part of it. */
-  function question(offered: readonly string[], isPicked = false): Asked {
-    const title = pick(offered)
+  function question(isPicked = false): Asked {
+    const title = pick(titles)
     const kind = kinds[title]
     const shown = pick(all.map((row) => cellOf(row, title)).filter(Boolean))
     const isOrdered = kind === 'date' || kind === 'time' || kind === 'number'
@@ -101,14 +115,13 @@ it('whatever cells show is found by it, and nothing else', async () => {
       ...(isOrdered ? ['>', '>=', '<', '<='] : []),
     ])
     const text = kind === 'names' ? pick(shown.split(',')) : shown
-    if (isPicked) return { title, comparison, typed: text }
+    // Boxes for moments take a day's first one for the day.
+    if (isPicked) return { title, comparison, typed: text.replace(/ 00:00:00$/, '') }
     if (!(comparison in partTests)) {
       return { title, comparison, typed: kind === 'time' && walker.below(2) ? text.slice(0, 10) : text }
     }
-    // The server doesn't know the commas of amounts yet.
-    const plain = kind === 'number' ? pick(text.split(',')) : text
-    const start = walker.below(plain.length)
-    const part = walker.below(3) ? plain.slice(start, start + 1 + walker.below(5)) : plain
+    const start = walker.below(text.length)
+    const part = walker.below(3) ? text.slice(start, start + 1 + walker.below(5)) : text
     return { title, comparison, typed: walker.below(2) ? part : ` ${part.toUpperCase()}\t` }
   }
 
@@ -123,8 +136,7 @@ it('whatever cells show is found by it, and nothing else', async () => {
 
   const quick = page.getByRole('search')
   const text = quick.getByRole('searchbox')
-  for (let round = 0; round < 25; round++) {
-    const asked = question(titles)
+  for (const asked of [...always, ...Array.from({ length: 25 }, () => question())]) {
     await choose(quick, '字段选择', asked.title)
     await choose(quick, '比较方式', asked.comparison)
     await text.fill(asked.typed)
@@ -134,11 +146,9 @@ it('whatever cells show is found by it, and nothing else', async () => {
   await text.fill('')
   await load(() => text.press('Enter'))
 
-  // No comparison with a time can be entered here.
-  const offered = titles.filter((title) => title !== 'At')
   const dialog = page.getByRole('dialog', { name: '高级查询' })
   for (let round = 0; round < 8; round++) {
-    const asked = question(offered, true)
+    const asked = question(true)
     await quick.getByRole('button').last().click()
     await page.getByRole('menuitem', { name: '高级查询' }).click()
     await dialog.getByRole('tab', { name: '高级条件' }).click()
@@ -155,7 +165,7 @@ it('whatever cells show is found by it, and nothing else', async () => {
   await load(() => button(dialog, '清除条件').click())
 
   for (let round = 0; round < 8; round++) {
-    const { title, typed } = question(titles)
+    const { title, typed } = question()
     const [kind, asked] = [kinds[title], typed.trim().toLowerCase()]
     const isRange = kind !== 'text' && kind !== 'names'
     const shown = pick(all.map((row) => cellOf(row, title)).filter(Boolean))

@@ -25,7 +25,7 @@ export function choiceAnswer(text: string, comparison: ComparisonChoice, questio
   const chosen = picked.length ? picked : valuesOf(names.filter(({ label }) => label === fold(text)))
   const [first] = chosen
   if (first !== undefined) {
-    const isCompared = isOrder || (chosen.length === 1 && !isPart)
+    const isCompared = isOrder || (chosen.length === 1 && !isPart && !column.hasSeveral)
     return isCompared ? { text: first } : answer(isOneOf(column, chosen))
   }
 
@@ -47,15 +47,33 @@ export function choiceAnswer(text: string, comparison: ComparisonChoice, questio
 const fold = (text: string) => text.trim().toLowerCase()
 const valuesOf = (choices: readonly Choice[]) => [...new Set(choices.map(({ value }) => value))]
 
-function isOneOf({ field }: Question['column'], values: string[]): Condition {
+/** Each takes three comparisons, of which servers take some hundreds. No drop-down for several choices has so many alike. */
+const mostAmong = 50
+
+/** Every server can read it, whether or not it knows that a field holds several values. */
+function isOneOf({ field, hasSeveral }: Question['column'], values: string[]): Condition {
   const [value = '', ...more] = values
-  return more.length ? { kind: 'in', field, values } : { kind: 'compare', field, comparison: '=', value }
+  const alone: Condition = more.length
+    ? { kind: 'in', field, values }
+    : { kind: 'compare', field, comparison: '=', value }
+  if (!hasSeveral || values.length > mostAmong) return alone
+  const like = (pattern: string): Condition => ({
+    kind: 'compare',
+    field,
+    comparison: 'like',
+    value: pattern,
+  })
+  const among = values.map(literal).flatMap((one) => [`${one},%`, `%,${one},%`, `%,${one}`].map(like))
+  // The first part spares most rows the many others.
+  return { kind: 'or', parts: [alone, { kind: 'and', parts: [like('%,%'), { kind: 'or', parts: among }] }] }
 }
 
-/** What was picked from a drop-down, and what reads like it there. Nothing for what is no choice. */
+/** What was picked from a list, and what reads like it there. Nothing for what is no choice. */
 export function pickedValues({ column, value, isPicked }: Question): string[] {
+  const text = textOf(value).trim()
+  if (isPicked && column.dbtype === 'refer') return [text]
   const choices = isPicked ? enumChoices(column.f_enumstr) : []
-  const picked = choices.find((choice) => choice.value === textOf(value).trim())
+  const picked = choices.find((choice) => choice.value === text)
   return picked ? valuesOf([picked, ...choices.filter(({ label }) => label === picked.label)]) : []
 }
 

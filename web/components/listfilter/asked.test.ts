@@ -14,13 +14,19 @@ const columns: Record<string, GridColumn> = {
   city: { field: 'f', enumarr: named('1=Berlin,10=Rome,11=Berlin West,12=Rome,r%=Lodz') },
   marks: { field: 'f', enumarr: named('r=red,rr=dark red,c=a,c2=b') },
   open: { field: 'f', enumarr: named('1=是,0=否') },
+  tags: { field: 'tags', enumarr: named('1=red,2=dark red,3=Rome,4=Rome') },
   codes: { field: 'codes' },
+  guide: { field: 'guide' },
   price: { field: 'f', viewtype: 'number' },
   day: { field: 'f', viewtype: 'date', viewformatter: 'DD.MM.YYYY' },
   at: { field: 'f', viewtype: 'datetime' },
 }
 
-const source = { fields: {}, items1: { codes: '枚举${"code":"1","name":"Berlin"}' } } as unknown as RowSource
+const source = {
+  fields: {},
+  items: { tags: { dbtype: '文本' } },
+  items1: { codes: '枚举${"code":"1","name":"Berlin"}', guide: '参照$guide$code' },
+} as unknown as RowSource
 
 function ask(name: string, more: Omit<Question, 'column'>): Question {
   const rule = { needsLabel: false, kinds: 'items1', onlydisplay: 0 } as const
@@ -49,6 +55,15 @@ test.each<[string, string, unknown, string, Partial<Question>?]>([
   ['codes', has, '1', "f like N'%1%'"],
   ['marks', has, 'dark red,b', "(f = N'rr,c2' or (f = N'rr' and f = N'c2'))"],
   ['marks', "=N'*'", 'dark red,b', "f =N'rr,c2'"],
+  [
+    'tags',
+    "!=N'*'",
+    'red',
+    "not (f = N'1' or (f like N'%,%' and (f like N'1,%' or f like N'%,1,%' or f like N'%,1')))",
+  ],
+  ['guide', has, 'C1', "f = N'C1'", picked],
+  ['guide', "<N'*'", 'C1', "f <N'C1'", picked],
+  ['guide', has, 'C1', "f like N'%C1%'"],
   ['open', has, '否', "f = N'0'"],
   ['price', ">N'*'", '1,137.37', "f >N'1137.37'"],
   ['price', has, '1,137', "f like N'%1,137%'"],
@@ -56,6 +71,7 @@ test.each<[string, string, unknown, string, Partial<Question>?]>([
   ['day', has, '03.05.2026', "f like N'%2026-05-03%'"],
   ['at', "<=N'*'", '2026-05-03', "f <=N'2026/05/03'"],
   ['at', "=N'*'", '2026-05-03 00:00:00', "f =N'2026/05/03 00:00:00'"],
+  ['at', "!=N'*'", '8:05', "not (f like N'% 08:05%')"],
 ])('%s %s %j asks for %s', (name, compare, value, text, more) => {
   const question = ask(name, { compare, value, ...more })
   expect(askedText('f', question)).toBe(text)
@@ -68,4 +84,6 @@ test('what a column can not be compared with is told before it is sent', () => {
     faultOf(ask(name, { compare: "=N'*'", value: '1,5x' })),
   )
   expect(faults).toEqual(['number', 'date', 'choice', undefined])
+  const times = ['day', 'at'].map((name) => faultOf(ask(name, { compare: ">N'*'", value: '08:05' })))
+  expect(times).toEqual(['date', 'date'])
 })

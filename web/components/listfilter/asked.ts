@@ -1,7 +1,7 @@
 import { findComparison, type ComparisonChoice } from '@common/condition/comparisons'
 import type { Condition } from '@common/condition/parse'
 import { printComparison, printCondition, printConstant } from '@common/condition/print'
-import { namesTime, readDate } from '@common/read-date'
+import { isTimeAlone, namesTime, readDate, readTime } from '@common/read-date'
 import { readNumber } from '@common/read-number'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
@@ -17,7 +17,7 @@ export interface Question {
   /** Such as "like N'%*%'"; without one the value itself is meant. */
   compare: string
   value: unknown
-  /** Drop-downs give what is stored; whoever types knows only what cells show. */
+  /** Drop-downs and references give what is stored; whoever types knows only what cells show. */
   isPicked?: boolean
   /** The host's data sets, which hold the choices of some columns. */
   dataSets?: Row | undefined
@@ -68,6 +68,7 @@ function answerTo(question: Question): Answer {
     return choiceAnswer(text, comparison, question)
   const isPart = comparison.comparison === 'like'
   if (kind !== 'number') {
+    if (!isPart && isTimeAlone(text)) return timeAnswer(text, comparison, column)
     const date = typeof value === 'string' ? readDate(text, datePattern(column)) : dateIn(value)
     return isPart ? { text: datePart(text, date, column) } : dateAnswer(text, date, column)
   }
@@ -82,6 +83,20 @@ function dateAnswer(text: string, date: ReadDate, { viewtype }: FilterColumn): A
   const hasTime = viewtype !== 'date' && namesTime(text)
   const stored = dateTextOf(date, hasTime ? 'YYYY/MM/DD HH:mm:ss' : 'YYYY/MM/DD')
   return stored ? { text: stored } : { fault: 'date' }
+}
+
+/** A time without a day is that of any day, and comes neither before nor after others. */
+function timeAnswer(
+  text: string,
+  { comparison }: ComparisonChoice,
+  { field, viewtype }: FilterColumn,
+): Answer {
+  const time = readTime(text)
+  if (!time || viewtype === 'date' || /[<>]/.test(comparison)) return { fault: 'date' }
+  const hasSeconds = (text.match(/\d+/g) ?? []).length > 2
+  const value = `% ${hasSeconds ? time : time.slice(0, 5)}%`
+  const part: Condition = { kind: 'compare', field, comparison: 'like', value }
+  return { condition: comparison === '!=' ? { kind: 'not', part } : part }
 }
 
 /** What a cell shows as a whole is looked for as it is stored, part of it as it was typed. */

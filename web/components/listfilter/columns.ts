@@ -1,7 +1,7 @@
 import { isOn, type GridColumn } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { getLang } from '@/lib/translation'
-import type { Row, RowSource } from '@/components/host'
+import type { BodyItem, Row, RowSource } from '@/components/host'
 import { pickedChoices } from '@/components/zolvatable/core/captions'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
 
@@ -14,6 +14,8 @@ export interface FilterColumn extends GridColumn {
   f_retfield?: string
   /** Of an enumeration: its choices as text. */
   f_enumstr?: string
+  /** A value may be several of them, joined by ",". */
+  hasSeveral?: boolean
 }
 
 interface ColumnRule {
@@ -37,9 +39,18 @@ export function filterColumns(
   return columns.flatMap((column) => {
     const { coltype, field, label, visible } = column
     if (coltype || !field || (needsLabel && !label) || (isOn(onlydisplay) && !visible)) return []
-    return { ...column, field, ...kindOf(known?.[field], column, dataSets) }
+    const kind = kindOf(known?.[field], column, dataSets)
+    return {
+      ...column,
+      field,
+      ...kind,
+      hasSeveral: kind.dbtype === 'enum' && holdsText(source?.items[field]),
+    }
   })
 }
+
+/** Whatever its column looks like, a text takes the choices of any drop-down. */
+const holdsText = (item?: BodyItem) => item?.dbtype === '文本' && item.type !== 'flag'
 
 function kindOf(text: unknown, column: GridColumn, dataSets?: Row): Partial<FilterColumn> {
   const [kind, first = '', second = ''] = String(text ?? '').split('$')

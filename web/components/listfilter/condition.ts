@@ -14,6 +14,8 @@ export interface ConditionRow {
   field: string
   compare: string
   value: unknown
+  /** The value that came from a reference list, until another is typed. */
+  picked?: unknown
   right: string
   /** The kind of its field, which says how a value is entered and written. */
   dbtype: string
@@ -42,12 +44,14 @@ export interface ConditionFields {
   dataSets?: Row | undefined
 }
 
-type Entry = Pick<ConditionRow, 'field' | 'compare' | 'value'>
+type Entry = Pick<ConditionRow, 'field' | 'compare' | 'value' | 'picked'>
 
 /** What an entry of the dialog asks. Whatever is no known field asks nothing. */
-function questionOf({ field, compare, value }: Entry, { offered, dataSets }: ConditionFields) {
+function questionOf({ field, compare, value, picked }: Entry, { offered, dataSets }: ConditionFields) {
   const column = offered.get(field)
-  return column && { column, compare, value, isPicked: true, dataSets }
+  // People may type into the box of a reference, too.
+  const isPicked = column?.dbtype !== 'refer' || value === picked
+  return column && { column, compare, value, isPicked, dataSets }
 }
 
 const nameOf = ({ column: { field } }: Question, { own }: ConditionFields) =>
@@ -85,7 +89,7 @@ export function advancedText(rows: readonly ConditionRow[], fields: ConditionFie
   return text && ` and (${text} )`
 }
 
-const comparedAsText = (dbtype: string) => !['number', 'date', 'time'].includes(dbtype)
+const comparedAsText = (dbtype: string) => !['number', 'date', 'time', 'datetime'].includes(dbtype)
 const isRange = ({ brange }: CommonField) => String(brange) === '1'
 
 /** The values of a solution's fields, each with what it is compared by. */

@@ -75,7 +75,7 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
     },
 
     setDBType(field, row) {
-      Object.assign(row, { value: '', ...kindOf(field) })
+      Object.assign(row, { value: '', picked: undefined, ...kindOf(field) })
     },
 
     conditionFields: () => ({

@@ -163,6 +163,31 @@ test('conditions that were applied go with every later search, and stand there a
   expect(loads[2]?.where).toBe('')
 })
 
+test('what was picked from a reference list is exactly that value, also when it comes back', async () => {
+  const host = hostWith({ showDialog: vi.fn() })
+  Object.assign(host.bodyitems.orders ?? {}, { items1: { name: '参照$people$code' } })
+  const open = async () => {
+    const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
+    await button.start()
+    return { button, row: button.filteritems[0] as ConditionRow }
+  }
+  const { button, row } = await open()
+  row.field = 'name'
+  button.setDBType('name', row)
+  button.inputbtnClick(row)
+  button.refconfirm({ code: 'C1' })
+  button.doAdvanceFilter()
+  const again = await open()
+  again.button.doAdvanceFilter()
+  again.row.value = 'C'
+  again.button.doAdvanceFilter()
+  expect(loads.map(({ where }) => where?.trim())).toEqual([
+    "and ( m.name = N'C1' )",
+    "and ( m.name = N'C1' )",
+    "and ( m.name like N'%C%' )",
+  ])
+})
+
 test('the second press of a double click asks for nothing, unless the filters have changed since', async () => {
   const host = hostWith()
   const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))

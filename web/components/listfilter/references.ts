@@ -7,6 +7,7 @@ interface ReferField {
   reftype?: string | undefined
   retfield?: string | undefined
   value: unknown
+  picked?: unknown
   value1?: unknown
 }
 
@@ -50,5 +51,6 @@ export const references: FilterFeature<References> = (filter) => ({
     if (!row || !filter.currefitem) return
     const { item, bound } = filter.currefitem
     item[bound] = row[item.retfield ?? '']
+    if (bound === 'value') item.picked = item.value
   },
 })

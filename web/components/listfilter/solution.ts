@@ -37,6 +37,8 @@ export interface CommonField {
   brange: SolutionField['brange']
   compare: string
   value: unknown
+  /** The value that came from a reference list, until another is typed. */
+  picked?: unknown
   value1: unknown
   /** Its width in 24ths of a line. */
   cols: number
@@ -78,10 +80,13 @@ export function commonFields(
     if (!column) return []
     const { label = '', dbtype, viewtype, f_reftype, f_retfield, f_enumstr } = column
     const usual = translate(defvalue)
-    const { value, value1 } = used.find((entry) => entry.field === field) ?? { value: usual, value1: usual }
+    const entered: Pick<CommonField, 'value' | 'picked' | 'value1'> = used.find(
+      (entry) => entry.field === field,
+    ) ?? { value: usual, value1: usual }
+    const { value, picked, value1 } = entered
     return [
       {
-        ...{ field, label, brange, value, value1 },
+        ...{ field, label, brange, value, picked, value1 },
         // A stored field may have none, which means equality.
         compare: compare || '',
         dbtype: dbtype || String(viewtype ?? ''),
