@@ -186,8 +186,7 @@ function likeOf(field: ModelField, value: string): Sql {
   const pattern = likePattern(field, value)
   const codes = codesIn(field, value)
   if (codes.length) return sharingOf(field, codes)
-  if (isNumber(field) && /[.,]/.test(value)) return fittingNumber(field, pattern)
-  return fitting(field.type === 'number' ? numberText(columnOf(field)) : columnOf(field), pattern)
+  return isNumber(field) ? fittingNumber(field, pattern) : fitting(columnOf(field), pattern)
 }
 
 /** The choice that a pattern holds as a whole: "r" is no part of "rr" where several are stored. */
