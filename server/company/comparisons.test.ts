@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { meetings } from './comparisons'
+import { comparisonsIn } from './comparisons'
 import { tokensOf } from './parameters'
 
 test('a long statement holds nobody up', () => {
   const sql = `select ${'total as total, '.repeat(5000)}1 from orders where ${'total > {least} and '.repeat(5000)}1`
   const tokens = tokensOf(sql)
   const start = performance.now()
-  const meets = meetings(tokens)
-  expect(tokens.some((token, at) => token === '{least}' && meets(at)?.outcome)).toBe(false)
+  const { meetsNumber } = comparisonsIn(tokens)
+  expect(tokens.some((token, at) => token === '{least}' && meetsNumber(at))).toBe(false)
   expect(performance.now() - start).toBeLessThan(1000)
 })

@@ -1,169 +1,129 @@
 /**
- * Callers send every value as a text, and days in the writing of the pages. The words around a parameter tell what its
- * value is compared with.
+ * Callers send every value as a text, and days with slashes. The words of the condition that a value stands in tell
+ * whether it has to be something else there.
  */
 
-/** What a value meets. Places are those of the statement's tokens. */
-export interface Meeting {
-  /** The expression on the other side; without one, a function that takes days as the database writes them. */
-  other?: { start: number; end: number }
-  /** What the other side computes. Without it, it is a column, for which the database converts texts by itself. */
-  outcome?: Outcome
-  /** Whether the value itself is compared, not what the statement makes of it. */
-  isWhole: boolean
-}
-
-type Outcome = 'number' | 'unknown'
-
-const comparison = /^(<|>|<=|>=|<>|!=|==?|like)$/
-const arithmetic = /^[-+*/%]$/
-const joining = /^([-+*/%&|]|\|\||<<|>>|->>?)$/
-const sign = /^[-+~]$/
-const numberFunction = /^(count|sum|total|avg|round|abs|length)$/
-const dayFunction = /^(date|time|datetime|julianday|unixepoch|strftime|timediff)$/
+const comparison = /^([<>]=?|<>|!=|==?|is|in|like|glob|between)$/
+/** Conditions, columns and arguments end at these. */
+const divider =
+  /^([,;]|select|distinct|from|join|where|on|having|and|or|when|then|else|group|order|by|limit|offset|union)$/
+const opening = /^(\(|case)$/
+const closing = /^(\)|end)$/
 /** Each gives back one of the values that it gets. */
-const choosingFunction = /^(coalesce|ifnull|nullif|iif|min|max)$/
-const query = /^(select|with|values)$/
-/** What may follow a function's brackets, or a text. */
-const addition = /^(over|filter|collate)$/
-/** Words that are no value. Behind them a bracket begins an expression, not what a function gets. */
-const keyword = new RegExp(
-  `${query.source}|${addition.source}|^(and|or|not|where|having|on|when|then|else|between|in|is|isnull|notnull|like|glob|escape|case|distinct|all|from|join|by|limit|offset|as)$`,
-)
+const choosing = /^(case|(coalesce|ifnull|iif|max|min|nullif)\(\))$/
 
-/** Tells for a place among a statement's tokens what its value meets. */
-export function meetings(tokens: string[]): (place: number) => Meeting | undefined {
-  const words = tokens.map((token) => token.toLowerCase())
-  const word = (at: number) => words[at] ?? ''
-  const { partners, around } = bracketPairs(words)
-  /** The other bracket of a pair. */
-  const partner = (at: number) => partners.get(at) ?? NaN
+/** Words that tell whether an expression gives a number, the surest first. */
+const signs: [word: RegExp, isNumber: boolean][] = [
+  [/^([-+*/%]|(abs|avg|ceil|count|floor|instr|julianday|length|rank|round|row_number|sum|total)\(\))$/, true],
+  [
+    /^(\|\||(date|datetime|format|[lr]?trim|lower|printf|replace|strftime|substr|substring|time|upper)\(\))$/,
+    false,
+  ],
+  [/^\d/, true],
+  [/^'/, false],
+  [choosing, true],
+]
 
-  const isName = (at: number) => /^[\p{L}_"`[]/u.test(word(at)) && !keyword.test(word(at))
-  const isValue = (at: number) => isName(at) || /^[\p{N}':@{)]/u.test(word(at))
+const unquoted = (name: string) => name.replace(/^["`[](.+).$/s, '$1')
 
-  /** Where the value that ends here begins, without signs and what it is joined with. */
-  function beginning(end: number): number {
-    let start = /^(\)|end)$/.test(word(end)) ? partner(end) : isValue(end) ? end : NaN
-    if (word(start) === '(' && isName(start - 1)) start--
-    while (word(start - 1) === '.' && isValue(start - 2)) start -= 2
-    if (addition.test(word(start - 1))) return beginning(start - 2)
-    return word(start - 1) === 'in' ? NaN : start
-  }
+/** Tells of places among a statement's tokens what a value there meets. */
+export function comparisonsIn(tokens: string[]) {
+  const words = wordsOf(tokens)
+  const word = (at: number) => words[at] ?? ';'
+  const partners = bracketPairs(words)
 
-  /** Where the whole expression that ends here begins. */
-  function startOf(end: number): number {
-    let start = beginning(end)
-    while (sign.test(word(start - 1)) && !isValue(start - 2)) start--
-    return joining.test(word(start - 1)) ? startOf(start - 2) : start
-  }
-
-  /** Where the whole expression that begins here ends. */
-  function endOf(start: number): number {
-    if (sign.test(word(start))) return endOf(start + 1)
-    let end = /^(\(|case)$/.test(word(start)) ? partner(start) : isValue(start) ? start : NaN
-    while (word(end + 1) === '.') end += 2
-    if (isName(end) && word(end + 1) === '(') end = partner(end + 1)
-    while (addition.test(word(end + 1))) end = word(end + 2) === '(' ? partner(end + 2) : end + 2
-    return joining.test(word(end + 1)) ? endOf(end + 2) : end
-  }
-
-  /** What the expression that ends here computes, or else the name that it ends with. */
-  function computedOr(end: number): { outcome: Outcome } | { name: string } {
-    const last = word(end)
-    const start = beginning(end)
-    const first = word(start) === '(' && word(start + 1) === 'select' ? start + 2 : start
-    const isNumber =
-      /^\d/.test(last) ||
-      arithmetic.test(word(start - 1)) ||
-      (numberFunction.test(word(first)) && word(first + 1) === '(')
-    if (isNumber) return { outcome: 'number' }
-    const isComputed = /^(\)|end)$/.test(last) || joining.test(word(start - 1))
-    return isComputed ? { outcome: 'unknown' } : { name: unquoted(last) }
-  }
-
-  /** The names that the statement gives to what it computes, also by way of other names. */
-  function namesOfComputed(): Map<string, Outcome> {
-    const found = new Map<string, Outcome>()
-    const others = new Map<string, Set<string>>()
-    words.forEach((given, at) => {
-      if (!/^(as|\))$/.test(word(at - 1))) return
-      const name = unquoted(given)
-      const meant = computedOr(word(at - 1) === 'as' ? at - 2 : at - 1)
-      if ('outcome' in meant) found.set(name, found.has(name) ? 'unknown' : meant.outcome)
-      else others.set(meant.name, (others.get(meant.name) ?? new Set()).add(name))
-    })
-    // Names that are added on the way are followed too.
-    for (const [name, outcome] of found)
-      for (const other of others.get(name) ?? []) if (!found.has(other)) found.set(other, outcome)
-    return found
-  }
-
-  let computed: Map<string, Outcome> | undefined
-  function outcomeOf(end: number): Outcome | undefined {
-    const meant = computedOr(end)
-    return 'outcome' in meant ? meant.outcome : (computed ??= namesOfComputed()).get(meant.name)
-  }
-
-  /** The end of what stands before a comparison, which may begin with "not". */
-  const subject = (at: number) => at - (word(at - 1) === 'not' ? 2 : 1)
-
-  /** What an expression meets, by itself or as a part of what is around it. */
-  function met(from: number, to: number, wasWhole: boolean): Meeting | undefined {
-    const [start, end] = [startOf(to), endOf(from)]
-    const isWhole = wasWhole && start === from && end === to
-    const [last, next] = [word(start - 1), word(end + 1)]
-    const meeting = (first: number, final: number, usual?: Outcome): Meeting | undefined => {
-      const outcome = isWhole ? (outcomeOf(final) ?? usual) : undefined
-      return first <= final
-        ? { other: { start: first, end: final }, isWhole, ...(outcome && { outcome }) }
-        : undefined
+  /** The next of the wanted words in a direction, past whatever stands in brackets. */
+  function next(at: number, step: 1 | -1, ...wanted: RegExp[]): number {
+    for (at += step; words[at] !== undefined; at += step) {
+      if (wanted.some((each) => each.test(word(at)))) break
+      at = partners.get(at) ?? at
     }
-    const before = (at: number) => meeting(startOf(at), at)
-    const after = (at: number) => meeting(at, endOf(at))
+    return at
+  }
+  const startOf = (at: number) => next(at, -1, opening, divider) + 1
 
-    if (comparison.test(last)) return before(subject(start - 1))
-    if (comparison.test(next)) return after(end + 2)
-    const between = last === 'and' ? startOf(start - 2) - 1 : start - 1
-    if (word(between) === 'between') return before(subject(between))
-    const verb = end + (next === 'not' ? 2 : 1)
-    if (word(verb) === 'between') return after(verb + 1)
-    if (word(verb) === 'in') {
-      // A query in brackets stands for its first row. For columns in a list the database converts nothing.
-      const first = query.test(word(verb + 2)) ? verb + 1 : verb + 2
-      return meeting(first, endOf(first), 'unknown')
+  /** The condition or column around a value, and whether the value itself is compared there, not what is made of it. */
+  function conditionAround(place: number) {
+    let [first, last, isItself] = [place, place, true]
+    for (;;) {
+      const [start, end] = [startOf(first), next(last, 1, closing, divider)]
+      const others = [...words.slice(start, first), ...words.slice(last + 1, end)]
+      const open = others.some((each) => comparison.test(each)) ? -1 : next(start, -1, opening)
+      if (open < 0 || word(open + 1) === 'select') return { start, end, others, isItself }
+      const isCall = word(open - 1).endsWith('()')
+      isItself &&= !isCall || choosing.test(word(open - 1))
+      ;[first, last] = [isCall ? open - 1 : open, partners.get(open) ?? end]
     }
-
-    const open = around[start] ?? NaN
-    const close = partner(open)
-    if (/^(then|else) (when|else|end)$/.test(`${last} ${next}`)) return met(open, close, isWhole)
-    if (!/^[(,] [,)]$/.test(`${last} ${next}`) || query.test(word(open + 1))) return undefined
-    const name = word(open - 1)
-    if (name === 'in') return before(subject(open - 1))
-    if (!isName(open - 1)) return last === '(' && next === ')' ? met(open, close, isWhole) : undefined
-    if (dayFunction.test(name)) return { isWhole }
-    // Whoever replaces signs knows how the value is written.
-    return name === 'replace' ? undefined : met(open - 1, close, isWhole && choosingFunction.test(name))
   }
 
-  return (place) => met(place, place, true)
+  const isNumber = (expression: string[]): boolean =>
+    expression.some(isNumberName) || !!signs.find(([sign]) => expression.some((each) => sign.test(each)))?.[1]
+
+  const known = new Map<string, boolean>()
+  const named = [...words.keys()].filter((at) => /^(as|\))$/.test(word(at - 1)) && word(at) !== 'as')
+  /** Whether the statement gives the name to a computed number. */
+  function isNumberName(name: string): boolean {
+    // Some names stand for themselves.
+    if (!known.has(name)) {
+      known.set(name, false)
+      known.set(
+        name,
+        named.some((at) => unquoted(word(at)) === unquoted(name) && isNumber(words.slice(startOf(at), at))),
+      )
+    }
+    return known.get(name) ?? false
+  }
+
+  function meetsNumber(place: number): boolean {
+    const { others, isItself } = conditionAround(place)
+    return isItself && isNumber(others)
+  }
+
+  return {
+    /** To a computed number every text is larger, while for columns the database converts texts. */
+    meetsNumber: (place: number): boolean =>
+      meetsNumber(place) ||
+      // What "with p as (select :least as least)" names is compared elsewhere.
+      (word(place + 1) === 'as' && words.some((each, at) => each === word(place + 2) && meetsNumber(at))),
+
+    /** Whether the condition writes days with slashes itself, as "replace(day, '-', '/') = :day" does. */
+    hasSlashes(place: number): boolean {
+      const { start, end } = conditionAround(place)
+      return /'\/'(?!,'-')|%Y\//.test(tokens.slice(start, end).join(''))
+    },
+
+    /** Whether a day is the last one that is meant, as in "moment <= :day". */
+    isLastDay: (place: number): boolean =>
+      (/^(<=|>)$/.test(word(place - 1)) && word(place + 1) !== '||') ||
+      (/^(<|>=)$/.test(word(place + 1)) && word(place - 1) !== '||'),
+  }
 }
 
-const unquoted = (name: string) => name.replace(/^["`[](.*).$/s, '$1')
+/** Functions with "()", "" for what a name belongs to, and "x >= a <= b" for "x between a and b". */
+function wordsOf(tokens: string[]): string[] {
+  let isBetween = false
+  return tokens.map((token, at) => {
+    const word = token.toLowerCase()
+    if (word === 'between' || (word === 'and' && isBetween)) {
+      isBetween = !isBetween
+      return isBetween ? word : '<='
+    }
+    if (tokens[at + 1] === '.') return ''
+    const isCall = tokens[at + 1] === '(' && /^[\p{L}_]/u.test(word)
+    return isCall && !divider.test(word) && !comparison.test(word) ? `${word}()` : word
+  })
+}
 
-/** From each bracket to the other one, and from "case" to "end"; and for each word the last one that is open there. */
-function bracketPairs(words: string[]): { partners: Map<number, number>; around: (number | undefined)[] } {
+/** From each bracket to the other one, and from "case" to "end". */
+function bracketPairs(words: string[]): Map<number, number> {
   const partners = new Map<number, number>()
   const open: number[] = []
-  const around = words.map((word, at) => {
+  words.forEach((word, at) => {
+    if (opening.test(word)) open.push(at)
     const last = open.at(-1)
-    if (word === '(' || word === 'case') open.push(at)
-    const opening = { ')': '(', end: 'case' }[word]
-    if (last !== undefined && opening && words[last] === opening) {
-      open.pop()
-      partners.set(last, at).set(at, last)
-    }
-    return last
+    if (last === undefined || words[last] !== { ')': '(', end: 'case' }[word]) return
+    open.pop()
+    partners.set(last, at).set(at, last)
   })
-  return { partners, around }
+  return partners
 }

@@ -27,7 +27,6 @@ const equal = [
   'X in (P)',
   "X not in ('', P)",
   "X = coalesce(P, '')",
-  'P in (X, X)',
 ]
 const ordered = [
   'X < P',
@@ -37,8 +36,12 @@ const ordered = [
   "P = '' or X >= (P)",
   'X between P and P',
   'X not between P and P or 1 = 0',
-  'P between X and X',
   "X >= case when P = '' then '' else P end",
+]
+/** A statement may name its parameters at its top. */
+const named = [
+  'exists (select 1 from (select P as p) where X = p)',
+  'exists (select 1 from (select P as least) p where X >= p.least)',
 ]
 
 it.each<
@@ -52,14 +55,19 @@ it.each<
       'date(tmeet)',
       "coalesce(ddate, '')",
       "ddate || ''",
+      "replace(cday, '/', '-')",
       'ddate collate nocase',
       '(select max(o.ddate) from visits o where o.ccode = v.ccode)',
     ],
     [
       ...equal,
       ...ordered,
+      ...named,
+      'P in (X, X)',
+      'P between X and X',
       "X < P || ' 23:59:59'",
       'substr(X, 1, 7) = substr(P, 1, 7)',
+      "X <= P || ' 23:59:59'",
       "X >= replace(P, '/', '-')",
     ],
     { '2026/06/30': "'2026-06-30'", '2026-06-30': "'2026-06-30'", '': "''" },
@@ -67,22 +75,28 @@ it.each<
   [
     'times',
     ['tmeet', "coalesce(v.tmeet, '')"],
-    [...equal, ...ordered],
+    ordered,
     { '2026/06/30': "'2026-06-30'" },
     'substr(tmeet, 1, 10)',
   ],
   ['times', ['tmeet'], [...equal, ...ordered], { '2026/06/30 15:00:00': "'2026-06-30 15:00:00'" }],
   [
     'days with slashes',
-    ['cday', "replace(ddate, '-', '/')", "strftime('%Y/%m/%d', tmeet)"],
-    [...equal, ...ordered],
+    ["replace(ddate, '-', '/')", "strftime('%Y/%m/%d', tmeet)"],
+    [...equal, ...ordered, 'substr(X, 1, 7) = substr(P, 1, 7)'],
+    { '2026/06/30': "'2026/06/30'" },
+  ],
+  [
+    'days with slashes',
+    ['ddate'],
+    ["replace(X, '-', '') = replace(P, '/', '')"],
     { '2026/06/30': "'2026/06/30'" },
   ],
   [
     'codes',
-    ['ccode', "coalesce(ccode, '')", "max(ccode, '')", '(select ccode)', 'case when 1 then ccode end'],
-    equal,
-    Object.fromEntries(['10', '7', '007', '2026/1', '2026/06/30', '1.50'].map((code) => [code, `'${code}'`])),
+    ['ccode', "coalesce(ccode, '')", "max(ccode, '')", '(select ccode)', "iif(iamount, ccode, '')"],
+    [...equal, ...named.slice(0, 1), 'P in (X, X)'],
+    Object.fromEntries(['10', '7', '007', '2026/1', '1.50'].map((code) => [code, `'${code}'`])),
   ],
   [
     'numbers',
@@ -93,7 +107,7 @@ it.each<
       '(select sum(o.iamount) from visits o where o.ccode = v.ccode)',
       '-iamount',
     ],
-    [...equal, ...ordered],
+    [...equal, ...ordered, ...named, 'P between X and X'],
     { '10': '10', '7': '7', '-10': '-10', '1.5': '1.5' },
   ],
 ])('binds values as the %s that they meet', (_, others, comparisons, values, alike) => {
@@ -105,10 +119,17 @@ it.each<
           const sql = comparison.replaceAll('X', other).replaceAll(/\bP\b/g, written)
           const bound = bindParameters({ sql }, user, { p })
           const [found, expected] = [rows(bound.text, bound.values), rows(wanted)]
+          // The other side may cost much.
+          expect(bound.text.replaceAll(/cast\(\? as numeric\)|\?/g, written)).toBe(sql)
           return String(found) === String(expected) ? [] : [`${sql}, ${p}: ${found}, not ${expected}`]
         })
       }),
     ),
   )
   expect(wrong).toEqual([])
+})
+
+it('leaves days as designers have set them', () => {
+  const query = { sql: "select :day, '{day}'", params: { day: '2026/06/30' } }
+  expect(bindParameters(query, user).values).toEqual(['2026/06/30', '2026/06/30'])
 })

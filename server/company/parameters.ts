@@ -2,7 +2,7 @@ import { parameterName as name } from '../../common/parameter-name'
 import { textOf } from '../core/call'
 import type { Sql, SqlValue } from '../core/database'
 import { refuse, type User } from '../core/operation'
-import { meetings, type Meeting } from './comparisons'
+import { comparisonsIn } from './comparisons'
 
 /** What a query lets callers set, with what holds otherwise. A number here takes numbers only. */
 export type Parameters = Record<string, string | number>
@@ -51,38 +51,11 @@ const tokens = new RegExp(
 
 const isComment = (token: string) => /^(--|\/\*)/.test(token)
 
-type Bind = (value: SqlValue) => string
+/** As numbers are written; "007" is a code. */
+const numeral = /^-?(0|[1-9]\d{0,14})(\.\d+)?$/
 
-/** What a value meets, with the text of the expression that it is compared with. */
-type Met = Omit<Meeting, 'other'> & { other: (() => string) | undefined }
-
-/** Values that may stand for a text or for something else: what they meet decides, row by row. */
-const forms: { pattern: RegExp; bindAs(value: SqlValue, met: Met, bind: Bind): string }[] = [
-  {
-    // As numbers are written; "007" is a code, and so is "7" beside it.
-    pattern: /^-?(0|[1-9]\d{0,14})(\.\d+)?$/,
-    bindAs(value, { outcome, other }, bind) {
-      if (!outcome || !other) return bind(value)
-      const number = () => `cast(${bind(value)} as numeric)`
-      return outcome === 'number'
-        ? number()
-        : `iif(typeof(${other()}) = 'text', ${bind(String(value))}, ${number()})`
-    },
-  },
-  {
-    // As pages write a day or a moment, also for a "like". Databases write "2026-06-30", but a text may have slashes.
-    pattern: /^%?\d{4}\/\d\d\/\d\d( \d\d:\d\d(:\d\d)?)?%?$/,
-    bindAs(value, { isWhole, other }, bind) {
-      const day = String(value).replaceAll('/', '-')
-      if (!other) return bind(day)
-      const written = () => `iif(substr(${other()}, 5, 1) = '-', ${bind(day)}, ${bind(value)})`
-      // A day stands for all its times.
-      return isWhole && day.length === 10
-        ? `iif(substr(${other()}, 1, 10) = ${bind(day)}, ${other()}, ${written()})`
-        : written()
-    },
-  },
-]
+/** As pages write a day or a moment, also for a "like". The database has "2026-06-30". */
+const sentDay = /^%?\d{4}\/\d\d\/\d\d( \d\d:\d\d(:\d\d)?)?%?$/
 
 /** The words, signs and quoted pieces of a statement, without its comments. */
 export function tokensOf(sql: string): string[] {
@@ -98,35 +71,20 @@ export function parameterNames(sql: string, isKnown?: KnownName): string[] {
   })
 }
 
-/** The statement with every value bound as what it meets. Macros come from the session, whatever the caller gave. */
+/** The statement with every value bound. Macros come from the session, whatever the caller gave. */
 export function bindParameters(
   { sql, params = {} }: StoredQuery,
   user: User,
   given: Record<string, unknown> = {},
 ): Sql {
   const values: SqlValue[] = []
-  const bind: Bind = (value) => {
+  const bind = (value: SqlValue): string => {
     values.push(value)
     return '?'
   }
-  const valueOf = (name: string) => valueOfParameter(name, user, given, params)
   const isKnown = (name: string) => isMacro(name) || Object.hasOwn(given, name) || Object.hasOwn(params, name)
 
-  const pieces = [...sql.matchAll(tokens)].filter(([token]) => !isComment(token))
-  const meetingAt = meetings(pieces.map(([token]) => token))
-
-  /** The statement from one place to another. */
-  function written(start: number, end: number, write: (value: SqlValue, place: number) => string): string {
-    let text = ''
-    let from = pieces[start]?.index ?? 0
-    pieces.slice(start, end + 1).forEach(({ 0: token, index }, at) => {
-      const value = valueIn(token)
-      text += sql.slice(from, index) + (value === undefined ? token : write(value, start + at))
-      from = index + token.length
-    })
-    return text
-  }
-
+  const valueOf = (name: string) => valueOfParameter(name, user, given, params)
   function valueIn(token: string): SqlValue | undefined {
     if (token.startsWith("'")) {
       const quoted = bracedText(token.slice(1, -1).replaceAll("''", "'"), isKnown)
@@ -137,16 +95,21 @@ export function bindParameters(
     return /^[?$:@#]$/.test(token) ? refuse(`查询语句中不能使用“${token}”，参数请写作 {参数名}`) : undefined
   }
 
-  const text = written(0, pieces.length, (value, place) => {
-    const form = forms.find(({ pattern }) => pattern.test(String(value)))
-    const meeting = form && meetingAt(place)
-    if (!meeting) return bind(value)
-    const { other } = meeting
-    return form.bindAs(
-      value,
-      { ...meeting, other: other && (() => written(other.start, other.end, bind)) },
-      bind,
-    )
+  const comparisons = comparisonsIn(tokensOf(sql))
+  let place = -1
+  const text = sql.replace(tokens, (token) => {
+    if (isComment(token)) return token
+    place++
+    const value = valueIn(token)
+    if (value === undefined) return token
+    if (numeral.test(String(value)) && comparisons.meetsNumber(place))
+      return `cast(${bind(value)} as numeric)`
+    // What designers have set themselves is written as they want it.
+    const isSent = parameterNames(token, isKnown).some((name) => Object.hasOwn(given, name))
+    if (!isSent || !sentDay.test(String(value)) || comparisons.hasSlashes(place)) return bind(value)
+    const day = String(value).replaceAll('/', '-')
+    // "~" comes after all times of the day.
+    return bind(day.length === 10 && comparisons.isLastDay(place) ? `${day}~` : day)
   })
   return { text, values }
 }

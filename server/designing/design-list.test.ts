@@ -41,6 +41,8 @@ it('finds a design by name or code, and leaves none out between its pages', asyn
   await call('sysrun_editform', { formid: 'stock_list' })
   expect((await list({ search: 'stock_list' })).rows).toMatchObject([{ holder: '沈若溪' }])
   expect((await list({ search: '拜访', kind: 'form' })).counts).toEqual({ form: 120 })
+  db.run("insert into forms (id, title) values ('overview', 'Übersicht')")
+  expect((await list({ search: 'übers', kind: 'form' })).rows).toMatchObject([{ code: 'overview' }])
 })
 
 it.each<[DesignKind, opening: string, key: string, person?: string]>([

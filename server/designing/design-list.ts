@@ -8,6 +8,8 @@ import {
 } from '../../common/designs'
 import { companyFiles } from '../../common/wire/stamp'
 import { companyOf, findModel } from '../company/company'
+import { fitting, holding } from '../company/patterns'
+import type { Sql } from '../core/database'
 import { count } from '../core/fields'
 import { madeOnce, making } from '../core/made-once'
 import { flag, operation, refuse, required, text, type CallContext, type ValuesOf } from '../core/operation'
@@ -16,7 +18,7 @@ import { addShared, type SharedRow } from '../core/stamps'
 import { namePart } from '../forms/portal-parts'
 import { byLetters } from '../lists/page-order'
 
-/** Wherever designs are stored. `?1` are the data models whose records are approved, `?3` lists main frames too. */
+/** Wherever designs are stored. It takes the data models whose records are approved, and whether to list main frames. */
 const designs = `designs (kind, code, title, state, saver, saved) as (
   select kind, id, title, iif(suspended, 'suspended', ''), saver, saved from forms
   union all
@@ -25,7 +27,7 @@ const designs = `designs (kind, code, title, state, saver, saved) as (
   select 'approval', model.value ->> 'code', model.value ->> 'title',
     case when draft.graph <> '' then 'saved' when published is null then 'undrawn' else 'published' end,
     coalesce(saver, ''), max(coalesce(saved, ''), coalesce(published, ''))
-  from json_each(?1) model
+  from json_each(?) model
     left join flow_drafts draft on draft.model = model.value ->> 'code'
     left join (select model, max(published) as published from flows group by model) latest
       on latest.model = model.value ->> 'code'
@@ -38,15 +40,21 @@ const designs = `designs (kind, code, title, state, saver, saved) as (
   union all
   select kind, code, title, iif(graph = '', 'undrawn', ''), saver, saved from flow_maps
   union all
-  select 'frame', key, coalesce(config ->> 'title', ''), '', saver, saved from main_frames where ?3
+  select 'frame', key, coalesce(config ->> 'title', ''), '', saver, saved from main_frames where ?
 )`
 
-/** `?2` is looked for. */
-const found = `with ${designs}, found as (
-  select kind, code, title, state,
-    coalesce((select name from people where code = saver), iif(saver = '${companyFiles}', saver, '')) as saver, saved
-  from designs where instr(lower(title), lower(?2)) > 0 or instr(lower(code), lower(?2)) > 0
-)`
+/** The designs that hold a text in their names or codes, as the table `found`. */
+function designsWith(search: string, models: string, isAdmin: boolean): Sql {
+  const [title, code] = [fitting('title', holding(search)), fitting('code', holding(search))]
+  return {
+    text: `with ${designs}, found as (
+      select kind, code, title, state,
+        coalesce((select name from people where code = saver), iif(saver = '${companyFiles}', saver, '')) as saver, saved
+      from designs where ${title.text} or ${code.text}
+    )`,
+    values: [models, Number(isAdmin), ...title.values, ...code.values],
+  }
+}
 
 const orders: readonly string[] = ['title', 'code', 'saver', 'saved'] satisfies DesignOrder[]
 
@@ -66,19 +74,18 @@ async function listDesigns(
   const approved = [...companyOf(db).models.values()].filter(({ flow }) => flow)
   const models = JSON.stringify(approved.map(({ code, title }) => ({ code, title })))
   const isAdmin = mayUse(user, 'admin')
+  const found = designsWith(search, models, isAdmin)
   const counts = db.all<{ kind: DesignKind; designs: number }>(
-    `${found} select kind, count(*) as designs from found group by kind`,
-    models,
-    search,
-    Number(isAdmin),
+    `${found.text} select kind, count(*) as designs from found group by kind`,
+    ...found.values,
   )
   const rows = await db.queries.read(user.code, {
-    text: `${found} select found.*, coalesce(
+    text: `${found.text} select found.*, coalesce(
          (select name from people join design_edits on person = people.code where form = found.code
             and found.kind in ('form', 'data', 'part', 'screen')), '') as holder
-     from found where ?4 in ('', kind)
-     order by ${byLetters(order, descending ? 'desc' : 'asc')}, title, code, kind limit ?5 offset ?6`,
-    values: [models, search, Number(isAdmin), kind, designPageSize, (page - 1) * designPageSize],
+     from found where ? in ('', kind)
+     order by ${byLetters(order, descending ? 'desc' : 'asc')}, title, code, kind limit ? offset ?`,
+    values: [...found.values, kind, designPageSize, (page - 1) * designPageSize],
   })
   return {
     rows: rows as unknown as ListedDesign[],

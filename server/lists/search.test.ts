@@ -31,11 +31,12 @@ const where = (condition: string) => ({ lockwhere: cipher.encode(condition) })
 it('takes typed texts for what people read', async () => {
   db.script(`
     delete from vo_trip; delete from vo_guide;
-    insert into vo_trip (keyid, cno, name, ctypecode, "limit", "left") values
-      ('a', 'a', 'Ärger', '1', 1137.3, '2026-01-10 08:05:00'), ('b', 'b', 'ТЕСТ *', '11', 11371.3, ''),
-      ('c', 'c', 'Тест', '2', 113.7, '');
+    insert into vo_trip (keyid, cno, name, ctypecode, "limit", "left", paid) values
+      ('a', 'a', 'Ärger', '1', 1137.3, '2026-01-10 08:05:00', 1), ('b', 'b', 'ТЕСТ *', '11', 11371.3, '', 0),
+      ('c', 'c', 'Тест', '2', 113.7, '', 0);
     insert into vo_guide (keyid, cno, langs) values ('d', 'd', '10,1'), ('e', 'e', '10,11')`)
   const own = { name: { choices: [{ code: 'Ärger', name: 'Trouble' }] } }
+  const levels = { limit: { choices: [{ code: '113.7', name: 'Level 2' }] } }
   for (const [list, asked, rows] of [
     ['trip', where("limit like '%1,137.30%' and limit = '1,137.30'"), 'a'],
     ['trip', where("limit like '%137.30%' or limit like '%1,137%'"), 'a'],
@@ -50,6 +51,9 @@ it('takes typed texts for what people read', async () => {
     ['trip', typed('ctypecode', 'überl'), 'b'],
     ['trip', typed('ctypecode', '1'), 'a'],
     ['guide', typed('langs', '1'), 'd'],
+    ['trip', typed('paid', '是'), 'a'],
+    ['trip', typed('paid', '0'), 'bc'],
+    ['trip', { ...typed('limit', 'level'), columnwords: JSON.stringify(levels) }, 'c'],
     ['trip', { filterval: 'trouble', columnwords: JSON.stringify(own) }, 'a'],
     ['trip', { filterval: 'ärger', columnwords: JSON.stringify(own) }, ''],
   ] as const)

@@ -1,4 +1,5 @@
 import type { Condition } from '../../common/condition/parse'
+import { readNumber } from '../../common/read-number'
 import type { FilterMeaning, FilterValues } from '../../common/wire/filter-values'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
@@ -139,10 +140,15 @@ function filterOf(field: ModelField, value: string, meaning: FilterMeaning): Sql
       return test({ kind: 'between', field: name, from: meaning.from, to: meaning.to })
     default:
       if (holdsText(field)) return textFilter(field, value.trim())
+      if (isName(field, value)) return searchOf(value, [field])
       // Inputs for moments give a day as its first one.
       return test({ kind: 'compare', field: name, comparison: '=', value: value.replace(/ 00:00:00$/, '') })
   }
 }
+
+/** Whether it can only be what people read in place of a number. */
+const isName = ({ type, choices }: ModelField, value: string): boolean =>
+  (type === 'flag' || !!choices) && readNumber(value) === undefined && !/^(true|false)$/i.test(value.trim())
 
 /** Scripts give codes, and people type what they read. */
 function textFilter(field: ModelField, text: string): Sql {
