@@ -1,3 +1,4 @@
+import { isBlank } from '@common/blank'
 import { pageSize } from '@common/page-size'
 import type { PageState } from '@/lib/actions/row-window'
 import { sourceOf } from './bodies'
@@ -10,13 +11,11 @@ import { listName } from './record-names'
 /** Queries of the designer's own, requests and scripts, which may page their rows as lists do. */
 const loaders = { userdef: 'loadUserDefData', ajax: 'loadAjaxData', script: 'loadScriptData' } as const
 
-/** Those of the last load, but for the mark of a timer. */
-function lastParameters({ filterpara }: Host, code: string): unknown {
-  const last = filterpara[code]
-  if (typeof last !== 'object' || !last) return last
-  const parameters = copyCurrent(last)
-  delete parameters.sys_auto
-  return parameters
+/** What a data set was loaded for last, as text: the same for all that ask for the same rows. */
+export function askedFor({ filterpara, dataRules }: Host, control: ListControl): string {
+  const last = filterpara[listName(control.datasource ?? '')]
+  const asked = Object.entries(dataRules.withFilters?.(last) ?? last ?? {})
+  return asked.filter(([name, value]) => name !== 'sys_auto' && !isBlank(value)).join('&')
 }
 
 /** Brings another page of a data set that is no list, with the parameters of its last load. */
@@ -28,7 +27,7 @@ export function pageLoader(
   // Models and lists may have the code of a query.
   const found = host.dsconfig.find(({ DsCode, DataType }) => DsCode === code && DataType in loaders)
   if (!found || host.bodyitems[sourceOf(control)]) return undefined
-  return async ({ start, sort }) => {
+  return async ({ start, sort, sys_auto }) => {
     const kept = host.remotefilter[code] as PageState | undefined
     const page: PageState = {
       ...kept,
@@ -40,10 +39,13 @@ export function pageLoader(
     host.remotefilter[code] = page as ListOptions
     let hasCome = false
     const load = loaders[found.DataType as keyof typeof loaders]
-    await host[load](code, lastParameters(host, code), () => (hasCome = true))
-    if (hasCome) return { bsuc: true }
-    // The rows of before are still here.
-    host.remotefilter[code] = { ...kept, start: kept?.start ?? 1 } as ListOptions
-    return { bsuc: false, msg: '' }
+    const last = host.filterpara[code]
+    const parameters = typeof last === 'object' && last ? copyCurrent(last) : undefined
+    delete parameters?.sys_auto
+    if (parameters && sys_auto) parameters.sys_auto = sys_auto
+    await host[load](code, parameters ?? last, () => (hasCome = true))
+    // Scripts load with the same parameters again, and somebody waits for that.
+    delete parameters?.sys_auto
+    return hasCome ? { bsuc: true } : { bsuc: false, msg: '' }
   }
 }

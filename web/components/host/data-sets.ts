@@ -134,6 +134,7 @@ const dataSetsOf = (
       console.error(code, error)
       const text = asMarkup(`数据集[${code}]脚本执行错误:${failureText(error)}`)
       tellFault(host, code, () => toast.warning(text), error)
+      question.end()
       return onData?.()
     }
     // A script may answer nothing, because it has stored its data itself.

@@ -1,12 +1,13 @@
 import { sourceOf } from './bodies'
 import type { Host } from './host'
 import type { ListControl } from './list-query'
-import type { ListOptions } from './lists'
+import type { ListOptions, SortEntry } from './lists'
 import { listName } from './record-names'
 
 /*
- * Which page of a list is shown stands in `remotefilter`, beside its conditions, and nowhere else: pagers show it, and
- * refreshes, sorts and scripts ask for it again. Only grids that cut their pages themselves keep one of their own.
+ * Which page of a list is shown, and how its user has sorted it, stands in `remotefilter`, beside its conditions, and
+ * nowhere else: pagers and headers show it, and refreshes and scripts ask for it again. Only grids that cut their pages or
+ * sort their rows themselves keep that of their own.
  */
 
 type Pages = Pick<Host, 'bodyitems' | 'remotefilter'>
@@ -28,4 +29,12 @@ export const keptPage = (host: Pages, control: ListControl): number | undefined 
 
 export function keepPage(host: Pages, control: ListControl, start: number): void {
   host.remotefilter[keptName(host, control)] = { ...keptState(host, control), start }
+}
+
+/** Nothing until somebody sorts the list: then the order of its design holds. */
+export const keptSort = (host: Pages, control: ListControl): SortEntry[] | undefined =>
+  keptState(host, control).sort
+
+export function keepSort(host: Pages, control: ListControl, sort: SortEntry[] | undefined): void {
+  host.remotefilter[keptName(host, control)] = { ...keptState(host, control), sort }
 }

@@ -21,7 +21,7 @@ import {
   type ListPage,
   type LoaderRules,
 } from './list-loader'
-import { keepPage, keptPage } from './list-page'
+import { keepPage, keepSort, keptPage } from './list-page'
 import {
   firstOrder,
   keptFilter,
@@ -47,7 +47,7 @@ export interface ListFilter {
   cvalue?: string
   /** Page, from 1. */
   start?: number
-  sort?: SortEntry[]
+  sort?: SortEntry[] | undefined
   binit?: string | number
   bsearch?: string | number
 }
@@ -112,6 +112,11 @@ interface ListKind {
 
 const faultText = '加载列表数据错误:'
 
+interface ShownPage {
+  shownpage: number
+  pagesize: number
+}
+
 /** A grid or card with what its rows come from. */
 interface List extends Pick<ListLoad, 'control' | 'dataSource' | 'source'> {
   kind: ListKind
@@ -151,8 +156,10 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   const drawn = new Map<string, ListControl>()
   /** By data source: the last load that was to be shown, and its query as text. */
   const lastLoads = new Map<string, { list: List; options: ListOptions; query: string }>()
-  /** By data source: the page whose rows are here, where the host pages them. */
-  const shownPages = new Map<string, { shownpage: number; pagesize: number }>()
+  /** By data source: the order of the design, as long as nobody sorts the list. */
+  const firstOrders = new Map<string, SortEntry[]>()
+  /** By data source: how the rows that are here were sorted, and which page they are, where the host pages them. */
+  const shownRows = new Map<string, { sort: SortEntry[] | undefined; page?: ShownPage }>()
 
   /** Grids and cards of one data source have the same rows, and so the same page and number of all rows. */
   function viewersOf({ control, dataSource }: Pick<List, 'control' | 'dataSource'>): Set<ListControl> {
@@ -162,16 +169,21 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
 
   function tellPage(list: Pick<List, 'control' | 'dataSource'>): void {
     for (const viewer of viewersOf(list))
-      if (!pagesItself(viewer)) Object.assign(viewer, shownPages.get(list.dataSource))
+      if (!pagesItself(viewer)) Object.assign(viewer, shownRows.get(list.dataSource)?.page)
   }
 
-  function show({ control, dataSource }: List, query: Params, page: ListPage): void {
+  function show(
+    { control, dataSource }: List,
+    query: Params,
+    page: ListPage,
+    sort: SortEntry[] | undefined,
+  ): void {
     const { data, summary, totalCount } = page
     host.data[dataSource] = data ?? []
     if (summary) host.data[sumsName(host, dataSource)] = summary
     const [start, limit] = [Number(query.start), Number(query.limit)]
-    if (pagesItself(control)) shownPages.delete(dataSource)
-    else shownPages.set(dataSource, { shownpage: start / limit + 1, pagesize: limit })
+    const shownPage = { shownpage: start / limit + 1, pagesize: limit }
+    shownRows.set(dataSource, { sort, ...(!pagesItself(control) && { page: shownPage }) })
     tellPage({ control, dataSource })
     for (const shown of viewersOf({ control, dataSource })) {
       shown.totalcount = Number(totalCount ?? 0)
@@ -182,11 +194,13 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     }
   }
 
-  /** Whatever was asked for: the kept page is the one whose rows are here. */
-  function keepShownPage(list: List): void {
-    const shown = shownPages.get(list.dataSource)
+  /** Whatever was asked for: the kept page and order are those of the rows that are here. */
+  function keepShown(list: List): void {
+    const shown = shownRows.get(list.dataSource)
     if (!shown) return
-    keepPage(host, list.control, shown.shownpage)
+    keepSort(host, list.control, shown.sort)
+    if (!shown.page) return
+    keepPage(host, list.control, shown.page.shownpage)
     tellPage(list)
   }
 
@@ -202,7 +216,8 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   }
 
   function queryOf({ kind, ...list }: List, options: ListOptions, filter: ListFilter): Params {
-    const query = kind.query(host, { ...list, filter, options })
+    const sort = filter.sort ?? firstOrders.get(list.dataSource) ?? firstOrder(list).sort
+    const query = kind.query(host, { ...list, filter: { ...filter, sort }, options })
     return isPortal ? { ...query, listflag: undefined } : query
   }
 
@@ -215,12 +230,16 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     control.datasource = dataSource
     control.guid ||= uuid()
     const asked = pagesItself(control) ? { ...options, start: 1 } : options
-    const filter = nextFilter({ ...firstOrder(list), ...keptFilter(host, dataSource) }, asked)
+    const filter = nextFilter(keptFilter(host, dataSource), asked)
     const query = queryOf(list, options, filter)
-    if (isShown) host.remotefilter[dataSource] = filter
+    if (isShown) {
+      host.remotefilter[dataSource] = filter
+      const { sort } = firstOrder(list)
+      if (sort && !firstOrders.has(dataSource)) firstOrders.set(dataSource, sort)
+    }
     const obstacle = kind.obstacle(host, options)
     if (obstacle) {
-      if (isShown) keepShownPage(list)
+      if (isShown) keepShown(list)
       if (!isTimed(options)) warn(asMarkup(obstacle))
       return undefined
     }
@@ -233,17 +252,18 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     // Readers are not held up by a refresh that they haven't asked for.
     if (!isTimed(options)) control.loading = '1'
     if (!options.ispaging) control.resetpage = (control.resetpage ?? 0) + 1
+    const { sort } = keptFilter(host, dataSource)
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
     const page = await loader.load(request).catch((error: unknown) => {
-      keepShownPage(list)
+      keepShown(list)
       throw error
     })
     if (!page) return undefined
     const start = pageInstead(query, page)
     if (start) return load(control, { ...options, start, ispaging: true }, true)
-    show(list, query, page)
+    show(list, query, page, sort)
     // On some pages an older answer is shown while a newer one is awaited.
-    if (lastLoads.get(dataSource)?.options === options) keepShownPage(list)
+    if (lastLoads.get(dataSource)?.options === options) keepShown(list)
     return { bsuc: true }
   }
 

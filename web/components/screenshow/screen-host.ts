@@ -7,7 +7,8 @@ import { store } from '@/lib/store'
 import { createHost, type Host, type HostFeature, type HostOptions } from '@/components/host'
 import { hostDialogs, type HostDialogs } from '@/components/host/dialogs'
 import { sourceOf } from '@/components/host/bodies'
-import { firstOrder, keptFilter } from '@/components/host/list-query'
+import { keepSort, keptSort } from '@/components/host/list-page'
+import { firstOrder } from '@/components/host/list-query'
 import type { Lists, SortEntry } from '@/components/host/lists'
 import { signOnByPlatform } from '@/components/host/load/address'
 import { refuse } from '@/components/host/load/stop'
@@ -88,21 +89,26 @@ function screenRefreshes({
 const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) => {
   const { loadListData } = host
 
+  /** By data source: how the rows that are here were sorted. */
+  const shownSorts = new Map<string, SortEntry[] | undefined>()
+
   /** As the user has sorted the list, or its design. */
-  function sortOf(grid: TableDescriptor, asked: SortEntry[] | undefined): string | undefined {
+  function sortText(grid: TableDescriptor): string | undefined {
     const source = host.bodyitems[sourceOf(grid)]
-    const { sort = source && firstOrder({ control: grid, source }).sort } = keptFilter(host, sourceOf(grid))
-    const wanted = asked ?? sort
-    if (wanted) host.remotefilter[sourceOf(grid)] = { sort: wanted }
-    return wanted && JSON.stringify(wanted)
+    const sort = keptSort(host, grid) ?? (source && firstOrder({ control: grid, source }).sort)
+    return sort && JSON.stringify(sort)
   }
 
   return {
     loadListData(name, options, onLoaded, forPrint) {
       const grid = host.gridControls.find((control) => control.name === name)
       if (grid && !(sourceOf(grid) in host.bodyitems)) return loadListData(name, options, onLoaded, forPrint)
-      const asked = options && { ...options, ispaging: undefined, sort: grid && sortOf(grid, options.sort) }
+      if (grid && options?.sort) keepSort(host, grid, options.sort)
+      const sort = grid && keptSort(host, grid)
+      const asked = options && { ...options, ispaging: undefined, sort: grid && sortText(grid) }
       host.loadListData1(name, asked, async (result) => {
+        if (grid && result?.bsuc) shownSorts.set(sourceOf(grid), sort)
+        else if (grid && result) keepSort(host, grid, shownSorts.get(sourceOf(grid)))
         if (result?.bsuc) {
           host.afterLoadListData(name)
           // The screen's own script comes before the caller's.

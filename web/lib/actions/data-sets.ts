@@ -13,7 +13,7 @@ import { latestByName, type LatestByName } from '../request/latest-by-name'
 import { compileScript } from '../scripts/compile'
 import { server } from '../server'
 import type { AjaxDataSet, DataHost } from './host'
-import { gridsOn, needsOtherRows, nextWindow, provenWindow, type RowWindow } from './row-window'
+import { gridsOn, keepShown, needsOtherRows, nextWindow, provenWindow, type RowWindow } from './row-window'
 import { callWebApi } from './table'
 
 /** Asks for a data set at its address, has its script make data of the reply and hands them on. */
@@ -30,8 +30,16 @@ export async function loadAjaxData1(
     return toast.warning(text)
   }
   const question = ask(host, code, params ?? dataSet.params, dataSet.reqtype ? undefined : provenWindow)
-  if (!dataSet.url && !dataSet.reqtype) return
+  if (dataSet.url || dataSet.reqtype) await showAnswer(host, dataSet, question, onData).finally(question.end)
+}
 
+async function showAnswer(
+  host: DataHost,
+  dataSet: AjaxDataSet,
+  question: Question,
+  onData?: (data: unknown) => void,
+): Promise<void> {
+  const code = dataSet.name
   let received: unknown
   try {
     received = await whileWaiting(host, code, question, askAddress(dataSet, withWindow(question)))
@@ -101,12 +109,16 @@ export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?
   const { tellsTimers, refusal } = host.dataRules ?? {}
   const question = ask(host, code, params ?? host.filterpara[code] ?? {}, nextWindow)
   const more = tellsTimers && isTimed(question.params) ? { sys_auto: '1' } : {}
-  const answer = userDefRows(host, code, question, { more, refusal })
-  const rows = await whileWaiting(host, code, question, answer)
-  if (rows === undefined || !question.take()) return rows
-  if (needsOtherRows(host, code, question.window, rows)) return loadUserDefDataAnsyc(host, code)
-  host.remotedata[code] = rows
-  return host.remotedata[code]
+  try {
+    const answer = userDefRows(host, code, question, { more, refusal })
+    const rows = await whileWaiting(host, code, question, answer)
+    if (rows === undefined || !question.take()) return rows
+    if (needsOtherRows(host, code, question.window, rows)) return await loadUserDefDataAnsyc(host, code)
+    host.remotedata[code] = rows
+    return host.remotedata[code]
+  } finally {
+    question.end()
+  }
 }
 
 /** The rows that the server finds; nothing after a refusal, which the user reads. */
@@ -132,6 +144,8 @@ export interface Question extends Run {
   params: unknown
   /** The rows that are wanted, where grids page them. */
   window: RowWindow | undefined
+  /** To be called when nothing more comes of it. */
+  end(): void
 }
 
 /** The parameters for who finds the rows by them alone. */
@@ -150,7 +164,11 @@ function loadsOf(host: DataHost): LatestByName {
 /** Begins a load of a data set. The host remembers the parameters for the next one. */
 export function ask(host: DataHost, code: string, params: unknown, windowOf?: typeof nextWindow): Question {
   host.filterpara[code] = params
-  return { ...loadsOf(host).start(code), params, window: windowOf?.(host, code, isTimed(params)) }
+  const run = loadsOf(host).start(code)
+  const end = () => {
+    if (run.isLatest()) keepShown(host, code)
+  }
+  return { ...run, params, window: windowOf?.(host, code, isTimed(params)), end }
 }
 
 /** Its grids show that they wait for the answer, but for one that nobody has asked for. */

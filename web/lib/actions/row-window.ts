@@ -15,13 +15,15 @@ export interface RowWindow {
 export interface PageState {
   /** From 1. */
   start?: number
-  sort?: unknown[]
+  sort?: unknown[] | undefined
   /** The rows of a page. Grids of one data set share them. */
   limit?: number
   /** The next load is that of another page. All others begin at the first one. */
   ispaging?: boolean
   /** Its rows have come with their total number, and were not all. */
   isPaged?: boolean
+  /** What the rows are that are here. Those that are all are sorted by their grids. */
+  shown?: Pick<PageState, 'start' | 'limit' | 'sort'>
 }
 
 type Host = Pick<DataHost, 'gridControls' | 'remotefilter' | 'dataRules'>
@@ -43,8 +45,26 @@ export function nextWindow(host: Host, code: string, isTimed: boolean): RowWindo
   const { ispaging, ...state } = stateOf(host, code)
   if (!ispaging && !isTimed) toFirstPage(host, code)
   else if (ispaging) keep(host, code, state)
-  const { start = 1, sort = designedSort(grid), limit = pageSize(grid) } = stateOf(host, code)
-  return { start: limit * (start - 1), limit, ...(sort.length && { sort: JSON.stringify(sort) }) }
+  const { start = 1, limit = pageSize(grid) } = stateOf(host, code)
+  const sort = sortText(host, code)
+  return { start: limit * (start - 1), limit, ...(sort && { sort }) }
+}
+
+/** As the user has sorted the rows, or the design. */
+function sortText(host: Host, code: string): string | undefined {
+  const { sort = designedSort(pagedGrid(host, code) ?? {}) } = stateOf(host, code)
+  return sort.length ? JSON.stringify(sort) : undefined
+}
+
+/** A load has ended, maybe without an answer: the kept page and order are those of the rows that are here. */
+export function keepShown(host: Host, code: string): void {
+  const state = stateOf(host, code)
+  const { shown } = state
+  if (!shown) return
+  keep(host, code, { ...state, ...shown })
+  for (const grid of gridsOn(host, code)) {
+    if (grid.pagetype === 'remote') Object.assign(grid, { shownpage: shown.start, pagesize: shown.limit })
+  }
 }
 
 /** The same for who would take a window for something else: only those get one who have shown that they page. */
@@ -67,12 +87,19 @@ export function needsOtherRows(
   const total = rows.length ? (rows[0]?.zolva_totalcount ?? '') : 0
   if (total === '') return false
   const isPart = Number(total) > rows.length
-  const page = window && window.start / window.limit + 1
-  if (page && stateOf(host, code).start) keep(host, code, { ...stateOf(host, code), start: page })
-  for (const grid of gridsOn(host, code)) {
-    if (window && grid.pagetype === 'remote') {
-      Object.assign(grid, { shownpage: page, pagesize: window.limit })
+  if (window) {
+    const state = stateOf(host, code)
+    // Somebody has sorted the rows that were here, and these are not all.
+    if (isPart && window.sort !== sortText(host, code)) {
+      keep(host, code, { ...state, ispaging: true })
+      return true
     }
+    const { start, limit } = window
+    const shown = { start: start / limit + 1, limit, ...(isPart && { sort: state.sort }) }
+    keep(host, code, { ...state, shown })
+    keepShown(host, code)
+  }
+  for (const grid of gridsOn(host, code)) {
     // Who brings all rows at once leaves nothing to page through.
     grid.totalcount = isPart || rows.length <= pageSize(grid) ? Number(total) : 0
   }

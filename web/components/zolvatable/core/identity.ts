@@ -31,12 +31,27 @@ export function identify(rows: readonly Row[], start = 0): void {
  */
 export function recognise(rows: readonly Row[], before: readonly Row[], keyFields: readonly string[]): void {
   if (!before.length || !keyFields.length || !rows.some((row) => !row.sys_zolvaguid)) return
-  // Comparing whole rows takes too long in a long list.
-  if (keyFields.length > 1 && rows.length > pieceLength) return
-  const textOfKey = (row: Row) => JSON.stringify(keyFields.map((field) => row[field] ?? null))
   const here = new Set(rows)
+  const isKept = (row: Row | undefined, former: Row | undefined) =>
+    row === former ||
+    (!!row && !!former && !here.has(former) && keyFields.every((field) => row[field] === former[field]))
+  const keep = (row: Row | undefined, former: Row | undefined) => {
+    if (!isKept(row, former)) return false
+    if (row) row.sys_zolvaguid ||= former?.sys_zolvaguid
+    return true
+  }
+  // Most rows of a list that is loaded again are where they were.
+  const most = Math.min(rows.length, before.length)
+  let start = 0
+  while (start < most && keep(rows[start], before[start])) start++
+  let end = 0
+  while (end < most - start && keep(rows.at(-1 - end), before.at(-1 - end))) end++
+  const others = rows.slice(start, rows.length - end)
+  // Comparing whole rows takes too long in a long list.
+  if (keyFields.length > 1 && others.length > pieceLength) return
+  const textOfKey = (row: Row) => JSON.stringify(keyFields.map((field) => row[field] ?? null))
   const known = new Map<string, unknown[]>()
-  for (const row of before) {
+  for (const row of before.slice(start, before.length - end)) {
     if (here.has(row) || !row.sys_zolvaguid) continue
     const key = textOfKey(row)
     const same = known.get(key)
@@ -44,5 +59,5 @@ export function recognise(rows: readonly Row[], before: readonly Row[], keyField
     else known.set(key, [row.sys_zolvaguid])
   }
   if (!known.size) return
-  for (const row of rows) if (!row.sys_zolvaguid) row.sys_zolvaguid = known.get(textOfKey(row))?.shift()
+  for (const row of others) if (!row.sys_zolvaguid) row.sys_zolvaguid = known.get(textOfKey(row))?.shift()
 }

@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { shortcutKey } from '@/kit/shortcut-key'
+import { shortcutKeyInText } from '@/kit/shortcut-key'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import type { EditedCell } from './editing'
@@ -35,7 +35,7 @@ export const fillDown: GridFeature<FillDown> = (grid) => {
       // With both keys some keyboards write letters of their own.
       if (!event.altKey || event.ctrlKey || !editedCell) return
       const { row, field } = editedCell
-      const isPressed = (letter: string) => shortcutKey(event) === letter.toLowerCase()
+      const isPressed = (letter: string) => shortcutKeyInText(event) === letter.toLowerCase()
       if (isPressed(textOf(config.startkey) || 's')) {
         event.preventDefault()
         quickInfo.start = { rowindex: grid.cellRows.indexOf(toRaw(row)), field, rowid: row.sys_zolvaguid }

@@ -4,6 +4,7 @@ import { computed, effectScope, nextTick, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TableDescriptor } from '@common/design'
 import { decode } from '@/lib/encoding'
+import { alertBox, toast } from '@/lib/messages'
 import { transport } from '@/lib/request/transport'
 import type { FormHost, Row, RowSource } from '@/components/host/host'
 import { keptPage } from '@/components/host/list-page'
@@ -23,16 +24,19 @@ const server = { numbers: [] as number[], delay: () => 0, isLost: () => false, w
 
 afterEach(() => void vi.useRealTimers())
 beforeEach(() => {
+  vi.clearAllMocks()
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockReturnValue()
   Object.assign(server, { numbers: countTo(51), delay: () => 0, isLost: () => false, waiting: 0 })
   vi.mocked(transport).mockImplementation(async ({ body }) => {
     const query = Object.fromEntries(new URLSearchParams(String(body)))
-    const found = server.numbers.filter((n) => String(n).includes(query.filterval ?? ''))
-    if (query.sort?.includes('desc')) found.reverse()
-    // Lists send their numbers plainly.
-    const numberOf = (text = '') => Number(query.params ? decode(text) : text)
-    const [start, limit] = [numberOf(query.start), numberOf(query.limit)]
+    // Lists send these plainly.
+    const textOf = (text = '') => (query.params ? decode(text) : text)
+    const { search = query.filterval ?? '' } = JSON.parse(textOf(query.params) || '{}') as { search?: string }
+    const found = server.numbers.filter((n) => String(n).includes(search))
+    const [, direction] = /"(asc|desc)"/.exec(textOf(query.sort)) ?? []
+    if (direction) found.sort((a, b) => (direction === 'asc' ? a - b : b - a))
+    const [start, limit] = [Number(textOf(query.start)), Number(textOf(query.limit))]
     const page = start / limit + 1
     const isLost = server.isLost()
     server.waiting++
@@ -56,7 +60,7 @@ async function open(design: Partial<TableDescriptor> = {}, type: RowSource['type
       pagetype: 'remote',
       datasource: 'orders',
       pagesize: 10,
-      cols: [{ field: 'n' }],
+      cols: [{ field: 'n', viewtype: 'number' }],
       ...design,
     })
   const card = reactive<ListControl>({ type: 'card', name: 'card', datasource: 'orders', items: [] })
@@ -139,33 +143,43 @@ test('a list that pages by itself stays on its page when it is refreshed or sort
   expect(seen(grid)).toEqual([3, 10, 31])
 })
 
-test.each(countTo(5))(
-  'pager, query and rows tell the same page, whatever happens to a list (%i)',
-  async (seed) => {
+test.each(countTo(5).flatMap((seed) => [['datalist', seed] as const, ['userdef', seed] as const]))(
+  'pager, headers and rows tell the same page and order, whatever happens to a list (%s %i)',
+  async (type, seed) => {
     let state = seed
     const random = (count: number) => {
       state = (state * 48_271) % 2_147_483_647
       return state % count
     }
-    const { host, grids, card, load } = await open()
+    const { host, grids, card, load } = await open({}, type)
     const gridOf = () => grids[random(2)] ?? grids[0]
     Object.assign(server, { delay: () => random(8), isLost: () => random(6) === 0 })
 
-    const steps: Record<string, () => unknown> = {
+    const search = () => String(random(3) || '')
+    const orders = ['ascending', 'descending', null] as const
+    const common = {
       turn: () => gridOf().toPage(1 + random(Math.max(1, gridOf().pageCount))),
-      turnTooFar: () => host.toPage(9, 'b'),
-      turnCard: () => host.toPage(1 + random(3), 'card'),
       resize: () => gridOf().handleSizeChange(10 * (1 + random(3))),
-      sort: () => gridOf().tableSortChange({ prop: 'n', order: random(2) ? 'ascending' : 'descending' }),
-      search: () => load({ cvalue: String(random(3) || ''), start: 1 }),
-      save: () => load({ start: keptPage(host, card) ?? 1 }),
-      refresh: () => host.refreshList(random(2) ? 'a' : 'card'),
+      sort: () => gridOf().tableSortChange({ prop: 'n', order: orders[random(3)] ?? null }),
       remove: () => server.numbers.splice(-1 - random(12)) && host.refreshList('a'),
       add: () => server.numbers.push(...countTo(random(30)).map((n) => n + 100)),
+    }
+    const ofQuery = {
+      search: () => host.loadUserDefData('orders', { search: search() }),
+      refresh: () => host.refreshList(random(2) ? 'a' : 'b'),
+    }
+    const ofList = {
+      turnTooFar: () => host.toPage(9, 'b'),
+      turnCard: () => host.toPage(1 + random(3), 'card'),
+      search: () => load({ cvalue: search(), start: 1 }),
+      save: () => load({ start: keptPage(host, card) ?? 1 }),
+      refresh: () => host.refreshList(random(2) ? 'a' : 'card'),
       exportList: () => load({ export: '1' }),
       exportGrid: () => wholeList(gridOf()),
       print: () => load({ start: 1, analyse: 1 }, true),
     }
+    const steps: Record<string, () => unknown> = { ...common, ...(type === 'userdef' ? ofQuery : ofList) }
+    const viewer = type === 'userdef' ? grids[0].config : card
     const done: string[] = []
     for (let step = 0; step < 150; step++) {
       const name = Object.keys(steps)[random(Object.keys(steps).length)] ?? ''
@@ -174,16 +188,21 @@ test.each(countTo(5))(
       // Some steps follow while answers are awaited.
       if (random(3)) continue
       await settle()
-      const page = keptPage(host, card)
-      const size = card.pagesize
+      const page = keptPage(host, viewer)
+      const size = viewer.pagesize
       const told = grids.map((grid) => [grid.currentPage, grid.pageSize, grid.pagerdisabled])
       expect(told, done.slice(-8).join()).toEqual([
         [page, size, false],
         [page, size, false],
       ])
-      const here = host.data.orders as Row[]
-      if (here.length) expect(here[0]?.page, done.slice(-8).join()).toBe(page)
-      else expect([page, card.totalcount], done.slice(-8).join()).toEqual([1, 0])
+      const [{ boundRows, pageRows }] = grids
+      if (boundRows.length) expect(boundRows[0]?.page, done.slice(-8).join()).toBe(page)
+      else expect([page, viewer.totalcount], done.slice(-8).join()).toEqual([1, 0])
+      for (const { sortlist } of grids) {
+        const sign = { asc: 1, desc: -1 }[sortlist[0]?.direction ?? 'asc']
+        const numbers = pageRows.map(({ n }) => Number(n) * sign)
+        if (sortlist[0]) expect(numbers, done.slice(-8).join()).toEqual([...numbers].sort((a, b) => a - b))
+      }
     }
   },
 )
@@ -222,4 +241,68 @@ test('the current row is one of the list, or there is none', async () => {
   grid.selectChange({ type: 'n', coltype: 'number', value1: 8 })
   await nextTick()
   expect([current(), host.currenttable]).toEqual([[17, undefined, undefined], 'b'])
+})
+
+test('a row of a query stays the current one when it has changed, but not when others are asked for', async () => {
+  const {
+    host,
+    grids: [grid],
+  } = await open({}, 'userdef')
+  const current = () => (host.currentrow as Row).n
+  grid.setCurrentRow(grid.pageData[2])
+  for (const changed of [60, 61]) {
+    server.numbers[2] = changed
+    host.refreshList('a')
+    await settle()
+    expect(current()).toBe(3)
+  }
+  void host.loadUserDefData('orders', { search: '7' })
+  await settle()
+  expect(host.currentrow).toEqual([])
+})
+
+test('a row of a long query is found again when another one has gone', async () => {
+  const cols = [{ field: 'n' }, { field: 'page' }]
+  server.numbers = countTo(1500)
+  const { host, grids } = await open({ pagesize: 2000, cols }, 'userdef')
+  const [grid] = grids
+  // Long lists get their identities in pieces.
+  await vi.advanceTimersByTimeAsync(200)
+  grid.setCurrentRow(grid.pageData[700])
+  server.numbers.splice(300, 1)
+  host.refreshList('a')
+  await settle()
+  expect([grid.highlightedRow?.n, host.currentrow === grid.pageData[699]]).toEqual([701, true])
+})
+
+test.each(['datalist', 'userdef'] as const)(
+  'a refresh (%s) goes without a word, but not what a script loads after it',
+  async (type) => {
+    const { host, grids } = await open({}, type)
+    const { config } = grids[0]
+    Object.assign(server, { delay: () => 5, isLost: () => true })
+    for (let times = 0; times < 3; times++) {
+      host.refreshList('a')
+      await vi.advanceTimersByTimeAsync(1)
+      expect(config.loading).not.toBe('1')
+      await settle()
+    }
+    expect(vi.mocked(toast.warning).mock.calls.length + vi.mocked(alertBox).mock.calls.length).toBe(1)
+    void (type === 'userdef' ? host.loadUserDefData('orders') : host.loadListData('a'))
+    expect(config.loading).toBe('1')
+  },
+)
+
+test('the few rows that a search leaves go back to the order of their query', async () => {
+  const { host, grids } = await open({}, 'userdef')
+  const [grid] = grids
+  server.numbers = [...countTo(50).reverse(), 71, 70]
+  const numbers = () => grid.pageRows.map(({ n }) => n)
+  grid.tableSortChange({ prop: 'n', order: 'descending' })
+  void host.loadUserDefData('orders', { search: '7' })
+  await settle()
+  expect(numbers()).toEqual([71, 70, 47, 37, 27, 17, 7])
+  grid.tableSortChange({ prop: 'n', order: null })
+  await settle()
+  expect(numbers()).toEqual([47, 37, 27, 17, 7, 71, 70])
 })

@@ -116,15 +116,22 @@ test('a script can stop a block, and a locked record takes nothing', async () =>
 })
 
 test.each([
-  ['with Caps Lock', { key: 'S' }, { key: 'E' }],
-  ['where Alt writes signs', { key: 'ß', code: 'KeyS' }, { key: 'Dead', code: 'KeyE' }],
-])('the keys that fill work %s', async (_, start, end) => {
+  ['fill with Caps Lock', 'S', 'E', true],
+  ['fill on a Cyrillic keyboard', 'ы', 'у', true],
+  ['write where Alt makes letters of them', 'ś', 'ę', false],
+  ['write signs and accents', 'ß', 'Dead', false],
+])('the keys that fill %s', async (_, start, end, fills) => {
   const { grid, row, lines } = open(letters('1', '2'))
-  for (const [place, key] of [start, end].entries()) {
+  const events = [
+    { key: start, code: 'KeyS' },
+    { key: end, code: 'KeyE' },
+  ].map((key) => new KeyboardEvent('keydown', { ...key, altKey: true, cancelable: true }))
+  for (const [place, event] of events.entries()) {
     grid.setCellEditable(row(place), 'a')
-    await grid.quickKey(new KeyboardEvent('keydown', { ...key, altKey: true }))
+    await grid.quickKey(event)
   }
-  expect(lines.map(({ a }) => a)).toEqual(['1', '1'])
+  expect(lines.map(({ a }) => a)).toEqual(['1', fills ? '1' : '2'])
+  expect(events.map(({ defaultPrevented }) => defaultPrevented)).toEqual([fills, fills])
 })
 
 test('a marked value fills the rows below it, wherever the mark is meanwhile', async () => {

@@ -1,5 +1,6 @@
 import { computed, toRaw } from 'vue'
 import { uuid } from '@/lib/format/keys'
+import { askedFor } from '@/components/host/data-set-pages'
 import type { Row } from '@/components/host/host'
 import { filteredRows, hasBounds, type HeaderFilter } from '../core/filter'
 import { identify, recognise } from '../core/identity'
@@ -45,6 +46,8 @@ type RowFilter = (rows: Row[]) => Row[] | null | undefined
 export interface GridRows {
   /** The rows as they were given. */
   readonly boundRows: readonly Row[]
+  /** Whether a row that is here no more may still be one of the list: it was loaded again, and nothing names its rows. */
+  mayHaveComeAgain(row: Row): boolean
   /** The field that no two rows of the list share, where the server tells it. */
   identityIn(rows: readonly Row[]): string | undefined
   readonly filteredRows: readonly Row[]
@@ -80,8 +83,29 @@ export const rows: GridFeature<GridRows> = (grid) => {
   let bound: readonly Row[] = []
   let spared = new WeakSet<Row>()
 
-  /** The page that `bound` was. */
+  /** The page that `bound` was, and what it was loaded for. */
   let boundPage: unknown
+  let boundSubject: unknown
+  let replaced = new WeakSet<Row>()
+
+  /** The record whose lines are here, or what the query was asked for whose rows they are. */
+  function subject(): unknown {
+    const { rowHost, listHost, isRecordBody, config } = grid
+    if (isRecordBody) return rowHost?.data.keyid || rowHost?.editkey
+    return listHost && askedFor(toRaw(listHost), config)
+  }
+
+  /** Notes the rows of before that may be among these, where nothing names them. */
+  function noteReplaced(found: readonly Row[], isSamePage: boolean): void {
+    const here = new Set(found)
+    const isChangedInPlace = bound.some((row) => here.has(row))
+    // Queries are asked before their rows come.
+    if (isChangedInPlace && !grid.isRecordBody) return
+    const before = boundSubject
+    boundSubject = subject()
+    if (!isSamePage || before !== boundSubject || !found.length) replaced = new WeakSet()
+    else if (!isChangedInPlace) for (const row of bound) replaced.add(row)
+  }
 
   /**
    * By which fields rows are known that have been sent again. Without an identity they are so by the keys of their records,
@@ -114,11 +138,13 @@ export const rows: GridFeature<GridRows> = (grid) => {
       const found = followed((pagetype === 'inner' ? innerdata : griddata) ?? [])
       const page = grid.config.shownpage
       if (!grid.isRecordBody) recognise(found, bound, keyFields(found, page === boundPage))
+      if (grid.isRecordBody || !grid.rowSource) noteReplaced(found, page === boundPage)
       identify(found)
       bound = found
       boundPage = page
       return found
     }),
+    mayHaveComeAgain: (row) => replaced.has(toRaw(row)) && (grid.isRecordBody || !('keyid' in row)),
     identityIn([first]) {
       const field = grid.rowSource?.identity
       return field && first && field in first ? field : undefined

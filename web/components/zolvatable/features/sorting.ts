@@ -1,8 +1,10 @@
-import { computed, nextTick } from 'vue'
+import { computed, nextTick, ref } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
 import { isSortedByDesign, sortsItself } from '@common/designed-sort'
 import { sourceOf } from '@/components/host/bodies'
+import { keepSort, keptPage, keptSort } from '@/components/host/list-page'
 import type { SortEntry } from '@/components/host/lists'
+import type { Host } from '@/components/host/host'
 import type { GridFeature } from '../grid'
 
 export type SortOrder = 'ascending' | 'descending'
@@ -33,6 +35,33 @@ export const sorting: GridFeature<Sorting> = (grid) => {
   const isLeftToGrid = () =>
     sortsItself({ sorttype: grid.config.sorttype, pagetype: grid.props.pagetype ?? 'remote' })
 
+  /** All that show the rows of a list or query have them in one order: its host keeps it. */
+  function sharingHost(): Host | undefined {
+    const { listHost, config, isRecordBody } = grid
+    const isLine = isRecordBody || listHost?.bodyitems[sourceOf(config)]?.type === 'datamodel'
+    return isLeftToGrid() || isLine || !config.datasource ? undefined : (listHost ?? undefined)
+  }
+
+  const ownSort = ref<SortEntry[]>()
+  /** Nothing until the user sorts. */
+  const sort = computed({
+    get() {
+      const host = sharingHost()
+      return host ? keptSort(host, grid.config) : ownSort.value
+    },
+    set(entries) {
+      const host = sharingHost()
+      if (host) keepSort(host, grid.config, entries)
+      else ownSort.value = entries
+    },
+  })
+
+  /** Rows that came in an order can't go back to that of their query by themselves. */
+  function needsServer(): boolean {
+    const host = sharingHost()
+    return !grid.localSort || (!grid.sortlist.length && !!host && keptPage(host, grid.config) !== undefined)
+  }
+
   async function sortByServer(): Promise<void> {
     const { currentPage } = grid
     const sort = grid.sortlist.map((entry) => ({ ...entry }))
@@ -44,9 +73,12 @@ export const sorting: GridFeature<Sorting> = (grid) => {
   }
 
   return {
-    sortlist: [],
+    sortlist: computed({ get: () => sort.value ?? [], set: (entries) => (sort.value = entries) }),
     sortinfo: { field: '', sorttype: '' },
-    isUserSorted: false,
+    isUserSorted: computed({
+      get: () => sort.value !== undefined,
+      set: (isSorted) => (sort.value = isSorted ? grid.sortlist : undefined),
+    }),
     localSort: computed(() => isLeftToGrid() || !isSortedByServer()),
     isSortedHere: computed(() => {
       const { localSort, isUserSorted, sortlist, config } = grid
@@ -54,19 +86,18 @@ export const sorting: GridFeature<Sorting> = (grid) => {
     }),
     colSortable: ({ sortable }) => !isOn(grid.config.disablesortcol) && isOn(sortable),
     tableSortChange({ prop, order }) {
-      grid.isUserSorted = true
       const direction = order === 'ascending' ? 'asc' : 'desc'
-      const entry = grid.sortlist.find(({ property }) => property === prop)
-      if (!order) grid.sortlist = grid.sortlist.filter(({ property }) => property !== prop)
-      else if (entry) entry.direction = direction
-      else grid.sortlist.push({ property: prop, direction })
+      const entries = new Map(grid.sortlist.map((entry) => [entry.property, entry]))
+      if (order) entries.set(prop, { property: prop, direction })
+      else entries.delete(prop)
+      grid.sortlist = [...entries.values()]
       if (grid.localSort) grid.sortinfo = { field: prop, sorttype: direction }
-      else void sortByServer()
+      if (needsServer()) void sortByServer()
     },
     clearSort() {
       if (!grid.sortlist.length) return
       grid.sortlist = []
-      if (!grid.localSort) void sortByServer()
+      if (needsServer()) void sortByServer()
     },
   }
 }

@@ -223,3 +223,23 @@ test.each([
   await send(lines(next))
   expect(grid.pageData.map(grid.isSelected)).toEqual(ticked)
 })
+
+test('the current line is one of the record that is shown', async () => {
+  const items = { n: { field: 'n', iskey: 1 } }
+  const bodyitems = { lines: { type: 'datamodel', dscode: 'lines', items } }
+  const { grid, host, send } = open({}, 'datamodel', { bodyitems })
+  grid.setCurrentRow(grid.pageData[1])
+  // Its first save.
+  host.data.keyid = 'a'
+  await nextTick()
+  await send(numbered(0, 5))
+  expect([grid.highlightedRow?.n, host.currentrow === grid.pageData[1]]).toEqual([1, true])
+  ;(host.data.lines as Row[]).splice(1, 1)
+  await nextTick()
+  expect(host.currentrow).toEqual([])
+
+  grid.setCurrentRow(grid.pageData[0])
+  host.data.keyid = 'b'
+  await send(numbered(0, 5))
+  expect(host.currentrow).toEqual([])
+})
