@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readDate, readTime } from './read-date'
+import { readDate, readTime, unitIn } from './read-date'
 
 const now = new Date(2026, 8, 20, 12)
 
@@ -77,6 +77,18 @@ test.each([
   '5月1日前',
 ])('%j is no date', (text) => {
   expect(readDate(text, undefined, now)).toBeUndefined()
+})
+
+test.each([
+  ['2026', 'YYYY', 'year'],
+  ['2026-05', undefined, 'month'],
+  ['2026年5月', undefined, 'month'],
+  ['5-3', undefined, 'day'],
+  ['2024 12', 'YYYY WW', 'week'],
+  ['2026-05-03 9点', undefined, 'minute'],
+  ['20260503090507', undefined, 'second'],
+])('%j by %s names a time as long as a %s', (text, pattern, unit) => {
+  expect(unitIn(text, pattern, now)).toBe(unit)
 })
 
 test('a year has 52 or 53 weeks', () => {

@@ -46,6 +46,18 @@ export function isTimeAlone(text: string): boolean {
 /** Whether a text says more than the day: "2026-5-4 9:30", "9:30". */
 export const namesTime = (text: string): boolean => isZoned(text) || Boolean(parted(text).clock)
 
+export type TimeUnit = 'year' | 'month' | 'week' | 'day' | 'minute' | 'second'
+
+/** How long the time is that a text names, which `readDate` gives the beginning of: "2026-05" is a month. */
+export function unitIn(text: string, pattern = 'yyyy/MM/dd', now = new Date()): TimeUnit {
+  const { day, clock } = parted(text)
+  if (isZoned(text)) return 'second'
+  if (clock) return (clock.match(/\d{1,2}/g) ?? []).length > 2 ? 'second' : 'minute'
+  if (isWeekPattern(pattern) && readWeek(text, now)) return 'week'
+  const named = readDay(day, pattern, now)?.filter((part) => part !== undefined).length
+  return named === 1 ? 'year' : named === 2 ? 'month' : 'day'
+}
+
 /** "8:7", "0807" and "8点7分" as "08:07:00", "下午3:05" and "3:05 PM" as "15:05:00". */
 export function readTime(text: string): string | undefined {
   const written = plain(text)
@@ -130,8 +142,10 @@ function numbersOf(text: string, now: Date): string[] {
     .replace(/^(\d+)-([a-z]+)-(\d+)$/i, (_match, day: string, name: string, year: string) =>
       [fullYear(year), monthNames.indexOf(name.slice(0, 3).toLowerCase()) + 1, day].join('-'),
     )
-    .replace(/^(?:(\d+)年)?(\d+)月(?:(\d+)[日号]?)?$/, (_match, year?: string, month?: string, day = '1') =>
-      [year ? fullYear(year) : now.getFullYear(), month, day].join('-'),
+    .replace(
+      /^(?:(\d+)年)?(\d+)月(?:(\d+)[日号]?)?$/,
+      (_match, year?: string, month?: string, day?: string) =>
+        [year ? fullYear(year) : now.getFullYear(), month, ...(day ? [day] : [])].join('-'),
     )
     .replace(/年$/, '')
     .split('-')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fixedText, shownFigure, shownNumber, storedNumber } from './rounding'
+import { fixedText, shownFigure, shownNumber, storedNumber, writtenAlike } from './rounding'
 
 test.each([
   [1.005, 2, '1.01'],
@@ -35,6 +35,19 @@ test.each([
   [12345678901.2349, 2, '12345678901.23'],
 ])('%s with %s digits is written %s', (value, digits, text) => {
   expect(fixedText(value, digits)).toBe(text)
+})
+
+test.each([
+  [435, 2, [4.35 * 100, 434.995, 435.004], [434.994, 435.005]],
+  [0.53, 2, [1.5 * 0.35], [0.535]],
+  [-1.24, 2, [-1.235, -1.244], [-1.234, -1.245]],
+  [0, 2, [0.004, -0.004], [0.005, -0.005]],
+  [10.005, 2, [10.005], [10.01, 10]],
+  [9007199254740991, 0, [9007199254740991], [9007199254740992]],
+])('%s with %s digits is how %j are written, and not %j', (value, digits, alike, others) => {
+  const [least, greatest] = writtenAlike(value, digits)
+  const isAlike = (number: number) => number >= least && number <= greatest
+  expect([alike.filter(isAlike), others.filter(isAlike)]).toEqual([alike, []])
 })
 
 test.each([

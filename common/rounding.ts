@@ -53,6 +53,24 @@ export function plainText(value: number): string {
     : sign + whole + fraction.padEnd(shift, '0')
 }
 
+/**
+ * The least and the greatest number that are written like this one with so many decimals. One that is never written like
+ * that stands for itself alone, as all do without a count.
+ */
+export function writtenAlike(value: number, digits?: number): [number, number] {
+  const isWritten =
+    digits !== undefined &&
+    // The ends need one digit more.
+    Math.abs(value) * 10 ** digits < 10 ** (storedDigits - 1) &&
+    Number(fixedText(value, digits)) === value
+  if (!isWritten) return [value, value]
+  const half = 0.5 / 10 ** digits
+  // Halves go up, also those that lie slightly below.
+  const trace = half / 1e5
+  const end = (distance: number) => Number((value + distance).toPrecision(storedDigits))
+  return [end(-half + (value > 0 ? -trace : trace)), end(half + (value < 0 ? trace : -trace))]
+}
+
 /** More than these digits or places only computed numbers have. */
 const storedDigits = 15
 const storedPlaces = 6

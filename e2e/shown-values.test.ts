@@ -55,10 +55,10 @@ function answers(shown: string, { title, comparison, typed }: Asked): boolean {
     return isWhole || !hasPart ? names.includes(asked) : names.some((name) => hasPart(name, asked))
   }
   const plain = (value: string) => value.replaceAll(',', '')
-  // Digits alone mean the number itself, be it written "1,137" or "1137.50".
+  // Without commas the number itself may be meant, too, be it written "1,137" or "1137.50".
   const isBare = kind === 'number' && text && !asked.includes(',')
-  const bare = asked.includes('.') ? plain(text) : String(Number(plain(text)))
-  if (hasPart) return hasPart(isBare ? bare : text, asked)
+  const written = isBare ? [plain(text), String(Number(plain(text)))] : [text]
+  if (hasPart) return written.some((one) => hasPart(one, asked))
   if (comparison === '!=') return !answers(shown, { title, typed, comparison: '=' })
   if (kind === 'text') return shown === typed.trim()
   if (!shown) return false

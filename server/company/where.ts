@@ -2,6 +2,7 @@ import { ConditionFault, parseCondition, type Comparison, type Condition } from 
 import { withoutBrackets } from '../../common/condition/print'
 import { foldCase } from '../../common/fold-case'
 import { readNumber } from '../../common/read-number'
+import { writtenAlike } from '../../common/rounding'
 import { shortened } from '../../common/shortened'
 import type { Sql, SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
@@ -89,7 +90,7 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
           return sqlOf({ kind: 'or', parts })
         }
         if (field.type === 'list') return take(sharingOf(field, condition.values))
-        const choices = condition.values.map((value) => rangeOf(field, value)[0])
+        const choices = condition.values.map((value) => constantOf(field, value))
         return `${column} in (select value from json_each(${bind(JSON.stringify(choices))}))`
       }
       case 'compare':
@@ -132,15 +133,19 @@ function absent(field: ModelField): string {
   return holdsText(field) || isDate(field) ? `${column} is null or ${column} = ''` : `${column} is null`
 }
 
-/** The least and the greatest value that a constant stands for: a day holds all its times. */
+/** The least and the greatest value that a constant stands for: a day holds all its times, 435 what is shown like it. */
 function rangeOf(field: ModelField, value: string): [SqlValue, SqlValue] {
-  if (holdsText(field)) return [value, value]
   if (isDate(field)) return timesOf(field, value.trim())
+  const constant = constantOf(field, value)
+  return typeof constant === 'number' ? writtenAlike(constant, decimalsOf(field)) : [constant, constant]
+}
+
+function constantOf(field: ModelField, value: string): SqlValue {
+  if (holdsText(field)) return value
+  if (isDate(field)) return timesOf(field, value.trim())[0]
   const plain = { true: 1, false: 0 }[value.trim().toLowerCase()] ?? Number(value.trim() || NaN)
   const number = Number.isFinite(plain) ? plain : readNumber(value)
-  return number === undefined
-    ? refuse(`字段[${field.title}]的条件“${shortened(value)}”不是数字`)
-    : [number, number]
+  return number === undefined ? refuse(`字段[${field.title}]的条件“${shortened(value)}”不是数字`) : number
 }
 
 function timesOf(field: ModelField, value: string): [string, string] {

@@ -180,6 +180,27 @@ it('takes a day for all its times', () => {
   }
 })
 
+it('finds computed numbers by what is shown of them, and stored ones as before', () => {
+  const fields = new Map([['total', { name: 'total', title: '', type: 'number', precision: 2 } as const]])
+  const meets = (total: string, condition: string) => {
+    const { text, values } = whereOf([readCondition(condition)], fields)
+    return server.db.all(`select 1 from (select ${total} as total) where ${text}`, ...values).length === 1
+  }
+  const conditions = ['= 435', '>= 435.00', 'between 435 and 436', '!= 435', '< 435', '> 434.99']
+  for (const total of ['4.35 * 100', '435.0'])
+    expect(conditions.map((one) => meets(total, `total ${one}`))).toEqual([
+      true,
+      true,
+      true,
+      false,
+      false,
+      true,
+    ])
+  expect(['> 435', '= 435.01', '> 435.005'].map((one) => meets('435.01', `total ${one}`))).not.toContain(
+    false,
+  )
+})
+
 it('searches every text field as it is typed', async () => {
   const { data, totalCount } = await list('customer_list', { filterval: ' 云砚市 ' })
   expect(data[0]).toMatchObject({ ccode: 'C0001', dsince: '2016/01/01' })

@@ -94,6 +94,8 @@ test.each([
   [`city = '10' and (open=0 and amount > N'5')`, 'City: Rom  Open: 否  Revenue > 5'],
   [`(city like '%Ber%' or city in ('1','10'))`, '(City 包含 Ber 或者 City: Berlin, Rom)'],
   [`amount like '5[%]%'`, 'Revenue 左包含 5%'],
+  [`city like '%1%'`, 'City 包含 1'],
+  [`(city = '1' or (city like '%,%' and (city like '1,%' or city like '%,1')))`, 'City: Berlin'],
   [`amount between '1' and '9' and keyid = 'x'`, `Revenue: 1 – 9  ${part}`],
   [`(amount = 1 or unknown = 2)`, part],
   [`city = ''`, part],

@@ -2,6 +2,7 @@ import type { ControlDescriptor } from '@common/design'
 import { comparisons } from '@common/condition/comparisons'
 import { parseCondition, type Condition } from '@common/condition/parse'
 import { withoutBrackets } from '@common/condition/print'
+import { constantsOf, testsOf } from '@common/condition/tests'
 import { shortened } from '@common/shortened'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
@@ -108,13 +109,22 @@ function conditionParts(text: string, wordsOf: WordsOf): string[] {
 const partsOf = (condition: Condition, kind: 'and' | 'or'): Condition[] =>
   condition.kind === kind ? condition.parts.flatMap((part) => partsOf(part, kind)) : [condition]
 
+/** Where a choice stands among several, joined by ",": the part before this one has named it. */
+function isAmongOthers(part: Condition): boolean {
+  const patterns = part.kind === 'and' ? testsOf(part).flatMap(constantsOf) : []
+  return patterns[0] === '%,%' && patterns.every((pattern) => /^%,|,%$/.test(pattern))
+}
+
 function conditionText(condition: Condition, wordsOf: WordsOf): string | undefined {
   switch (condition.kind) {
     case 'and':
     case 'or': {
-      const parts = partsOf(condition, condition.kind).map((part) => conditionText(part, wordsOf))
+      const parts = partsOf(condition, condition.kind)
+        .filter((part) => !isAmongOthers(part))
+        .map((part) => conditionText(part, wordsOf))
       const word = getLang(condition.kind === 'or' ? '或者' : '并且')
-      return parts.includes(undefined) ? undefined : `(${parts.join(` ${word} `)})`
+      if (parts.includes(undefined)) return undefined
+      return parts.length > 1 ? `(${parts.join(` ${word} `)})` : parts[0]
     }
     case 'compare':
     case 'between':
@@ -142,5 +152,5 @@ function testText(test: Test, named: (value: string) => string): string | undefi
   if (comparison !== 'like') return ` ${comparison} ${named(value)}`
   const sought = value.replace(/^%|%$/g, '')
   const like = comparisons.find(({ pattern }) => pattern.replace('*', () => sought) === value)
-  return like && ` ${getLang(like.label)} ${named(withoutBrackets(sought))}`
+  return like && ` ${getLang(like.label)} ${withoutBrackets(sought)}`
 }

@@ -2,6 +2,7 @@ import type { ComparisonChoice } from '@common/condition/comparisons'
 import type { Condition } from '@common/condition/parse'
 import { literal } from '@common/condition/print'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import { captionsOf, pickedChoices } from '@/components/zolvatable/core/captions'
 import { cellText } from '@/components/zolvatable/core/cell-text'
 import type { Answer, Question } from './asked'
@@ -12,9 +13,7 @@ export function choiceAnswer(text: string, comparison: ComparisonChoice, questio
   const { column, dataSets } = question
   const isOrder = /[<>]/.test(comparison.comparison)
   const isPart = comparison.comparison === 'like'
-  const answer = (condition: Condition): Answer => ({
-    condition: comparison.comparison === '!=' ? { kind: 'not', part: condition } : condition,
-  })
+  const answer = (condition: Condition) => conditionAnswer(condition, comparison)
   const names = captionsOf(column, dataSets).map(({ value, label }) => ({
     value: textOf(value),
     label: fold(label),
@@ -43,6 +42,11 @@ export function choiceAnswer(text: string, comparison: ComparisonChoice, questio
   const condition = isOrder ? undefined : partCondition(text, comparison, question)
   return condition ? answer(condition) : { text }
 }
+
+/** Rows that meet a condition, or all others. */
+export const conditionAnswer = (condition: Condition, { comparison }: ComparisonChoice): Answer => ({
+  condition: comparison === '!=' ? { kind: 'not', part: condition } : condition,
+})
 
 const fold = (text: string) => text.trim().toLowerCase()
 const valuesOf = (choices: readonly Choice[]) => [...new Set(choices.map(({ value }) => value))]
@@ -105,7 +109,7 @@ function partCondition(
   { column, dataSets }: Question,
 ): Condition | undefined {
   const isHit = (shown: string) => holds[pattern]?.(fold(shown), fold(text)) ?? false
-  const show = cellText(column, undefined, dataSets)
+  const show = cellText(column, undefined, dataSets, getLang)
   const named = pickedChoices(column, dataSets)
     .map(({ value, label }) => ({ value: textOf(value), label, shown: textOf(show(value)) }))
     .filter(({ value, shown }) => column.edittype === 'checkbox' || shown !== value)

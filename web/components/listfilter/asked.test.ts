@@ -3,6 +3,8 @@ import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import type { GridColumn } from '@common/design'
 import { parseCondition } from '@common/condition/parse'
+import { store } from '@/lib/store'
+import { keepTable } from '@/lib/translation'
 import type { RowSource } from '@/components/host'
 import { askedText, faultOf, type Question } from './asked'
 import { filterColumns } from './columns'
@@ -13,18 +15,22 @@ const named = (names: string) =>
 const columns: Record<string, GridColumn> = {
   city: { field: 'f', enumarr: named('1=Berlin,10=Rome,11=Berlin West,12=Rome,r%=Lodz') },
   marks: { field: 'f', enumarr: named('r=red,rr=dark red,c=a,c2=b') },
+  state: { field: 'f', enumarr: named('通过') },
   open: { field: 'f', enumarr: named('1=是,0=否') },
   tags: { field: 'tags', enumarr: named('1=red,2=dark red,3=Rome,4=Rome') },
   codes: { field: 'codes' },
   guide: { field: 'guide' },
   price: { field: 'f', viewtype: 'number' },
   day: { field: 'f', viewtype: 'date', viewformatter: 'DD.MM.YYYY' },
+  month: { field: 'f', viewtype: 'date', viewformatter: 'YYYY年MM月' },
   at: { field: 'f', viewtype: 'datetime' },
+  rate: { field: 'f', viewtype: 'number', viewformatter: '#,###.00' },
+  total: { field: 'total', viewtype: 'number', viewformatter: '#,###.00' },
 }
 
 const source = {
   fields: {},
-  items: { tags: { dbtype: '文本' } },
+  items: { tags: { dbtype: '文本' }, total: { precision: 2 } },
   items1: { codes: '枚举${"code":"1","name":"Berlin"}', guide: '参照$guide$code' },
 } as unknown as RowSource
 
@@ -67,6 +73,14 @@ test.each<[string, string, unknown, string, Partial<Question>?]>([
   ['open', has, '否', "f = N'0'"],
   ['price', ">N'*'", '1,137.37', "f >N'1137.37'"],
   ['price', has, '1,137', "f like N'%1,137%'"],
+  ['rate', "=N'*'", '33.33', "f between N'33.32499995' and N'33.33499995'"],
+  ['rate', ">N'*'", '33.33', "f >N'33.33499995'"],
+  ['rate', "=N'*'", '33', "f =N'33'"],
+  ['total', "=N'*'", '33.33', "f =N'33.33'"],
+  ['month', "!=N'*'", '2026-05', "not (f between N'2026/05/01' and N'2026/05/31')"],
+  ['month', "<=N'*'", '2026年05月', "f <=N'2026/05/31'"],
+  ['month', has, '2026年05月', "f like N'%2026-05%'"],
+  ['at', "=N'*'", '2026-05-03 21:00', "f between N'2026/05/03 21:00:00' and N'2026/05/03 21:00:59'"],
   ['day', "=N'*'", '3.5.2026', "f =N'2026/05/03'"],
   ['day', has, '03.05.2026', "f like N'%2026-05-03%'"],
   ['at', "<=N'*'", '2026-05-03', "f <=N'2026/05/03'"],
@@ -86,4 +100,12 @@ test('what a column can not be compared with is told before it is sent', () => {
   expect(faults).toEqual(['number', 'date', 'choice', undefined])
   const times = ['day', 'at'].map((name) => faultOf(ask(name, { compare: ">N'*'", value: '08:05' })))
   expect(times).toEqual(['date', 'date'])
+})
+
+test('parts of a name are looked for in the language of whoever reads it', () => {
+  keepTable({ langset: [{ clangdef1: 'English' }], langinfo: [{ cdes: '通过', clang1: 'Approved' }] })
+  store.set('zolva_lang', 'clang1')
+  const text = askedText('f', ask('state', { compare: has, value: 'prov' }))
+  store.set('zolva_lang', '')
+  expect(text).toBe("(f = N'通过' or f like N'%prov%')")
 })

@@ -1,14 +1,15 @@
 import { findComparison, type ComparisonChoice } from '@common/condition/comparisons'
 import type { Condition } from '@common/condition/parse'
 import { printComparison, printCondition, printConstant } from '@common/condition/print'
-import { isTimeAlone, namesTime, readDate, readTime } from '@common/read-date'
+import { isTimeAlone, readDate, readTime, unitIn } from '@common/read-date'
 import { readNumber } from '@common/read-number'
+import { writtenAlike } from '@common/rounding'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
-import { dateIn, dateTextOf } from '@/components/zolvatable/core/dates'
+import { dateIn, dateTextOf, lastOf } from '@/components/zolvatable/core/dates'
 import { datePattern } from '@/components/zolvatable/core/settings'
-import { choiceAnswer, pickedValues } from './asked-choices'
+import { choiceAnswer, conditionAnswer, pickedValues } from './asked-choices'
 import type { FilterColumn } from './columns'
 
 /** What somebody asks of a column. */
@@ -46,9 +47,9 @@ export function askedText(name: string, question: Question): string {
   return condition.kind === 'or' || condition.kind === 'and' ? `(${text})` : text
 }
 
-/** A bound of a range, as its column stores it. */
-export function boundText(question: Omit<Question, 'compare'>): string {
-  const answer = answerTo({ ...question, compare: ">='*'" })
+/** The first or the last value of a range, as its column stores it. */
+export function boundText(question: Omit<Question, 'compare'>, end: '>=' | '<='): string {
+  const answer = answerTo({ ...question, compare: `${end}'*'` })
   return 'text' in answer ? answer.text : textOf(question.value).trim()
 }
 
@@ -70,39 +71,62 @@ function answerTo(question: Question): Answer {
   if (kind !== 'number') {
     if (!isPart && isTimeAlone(text)) return timeAnswer(text, comparison, column)
     const date = typeof value === 'string' ? readDate(text, datePattern(column)) : dateIn(value)
-    return isPart ? { text: datePart(text, date, column) } : dateAnswer(text, date, column)
+    return isPart ? { text: datePart(text, date, column) } : dateAnswer(text, date, comparison, column)
   }
   const number = isPart || Number.isFinite(Number(text)) ? text : readNumber(text)
-  return number === undefined ? { fault: 'number' } : { text: String(number) }
+  if (number === undefined) return { fault: 'number' }
+  const { roundedTo } = column
+  // Whole numbers are mostly meant as they are.
+  if (isPart || roundedTo === undefined || Number.isInteger(Number(number))) return { text: String(number) }
+  return spanAnswer(writtenAlike(Number(number), roundedTo).map(String), comparison, column)
+}
+
+/** A text stands for all values from the first to the last that it can mean. */
+function spanAnswer(
+  [from = '', to = '']: string[],
+  comparison: ComparisonChoice,
+  { field }: FilterColumn,
+): Answer {
+  const sign = comparison.comparison
+  if (from === to || sign === '<' || sign === '>=') return { text: from }
+  if (sign === '>' || sign === '<=') return { text: to }
+  return conditionAnswer({ kind: 'between', field, from, to }, comparison)
 }
 
 type ReadDate = ReturnType<typeof dateIn>
 
-/** A day without a time stands for all its times. */
-function dateAnswer(text: string, date: ReadDate, { viewtype }: FilterColumn): Answer {
-  const hasTime = viewtype !== 'date' && namesTime(text)
-  const stored = dateTextOf(date, hasTime ? 'YYYY/MM/DD HH:mm:ss' : 'YYYY/MM/DD')
-  return stored ? { text: stored } : { fault: 'date' }
+/** A day without a time is sent as it is, and stands for all its times. */
+function dateAnswer(
+  text: string,
+  date: ReadDate,
+  comparison: ComparisonChoice,
+  column: FilterColumn,
+): Answer {
+  if (date === undefined) return { fault: 'date' }
+  const unit = unitIn(text, datePattern(column))
+  const hasTime = column.viewtype !== 'date' && (unit === 'minute' || unit === 'second')
+  const stored = [date, lastOf(date, unit)].map(
+    (end) => dateTextOf(end, hasTime ? 'YYYY/MM/DD HH:mm:ss' : 'YYYY/MM/DD') ?? '',
+  )
+  return stored[0] ? spanAnswer(stored, comparison, column) : { fault: 'date' }
 }
 
 /** A time without a day is that of any day, and comes neither before nor after others. */
-function timeAnswer(
-  text: string,
-  { comparison }: ComparisonChoice,
-  { field, viewtype }: FilterColumn,
-): Answer {
+function timeAnswer(text: string, comparison: ComparisonChoice, { field, viewtype }: FilterColumn): Answer {
   const time = readTime(text)
-  if (!time || viewtype === 'date' || /[<>]/.test(comparison)) return { fault: 'date' }
-  const hasSeconds = (text.match(/\d+/g) ?? []).length > 2
-  const value = `% ${hasSeconds ? time : time.slice(0, 5)}%`
-  const part: Condition = { kind: 'compare', field, comparison: 'like', value }
-  return { condition: comparison === '!=' ? { kind: 'not', part } : part }
+  if (!time || viewtype === 'date' || /[<>]/.test(comparison.comparison)) return { fault: 'date' }
+  const value = `% ${unitIn(text) === 'second' ? time : time.slice(0, 5)}%`
+  return conditionAnswer({ kind: 'compare', field, comparison: 'like', value }, comparison)
 }
 
 /** What a cell shows as a whole is looked for as it is stored, part of it as it was typed. */
 function datePart(text: string, date: ReadDate, column: FilterColumn): string {
   const shown = datePattern(column)
-  const isWhole = ['Y', 'M', 'D'].every((part) => shown.includes(part)) && dateTextOf(date, shown) === text
-  const [clock = ''] = / H.*/.exec(shown) ?? []
-  return (isWhole && dateTextOf(date, `YYYY-MM-DD${clock}`)) || text
+  if (dateTextOf(date, shown) !== text) return text
+  const stored = (parts: string[], sign: string) =>
+    parts.filter((part) => shown.includes(part.charAt(0))).join(sign)
+  const pattern = [stored(['YYYY', 'MM', 'DD'], '-'), stored(['HH', 'mm', 'ss'], ':')]
+    .filter(Boolean)
+    .join(' ')
+  return (pattern && dateTextOf(date, pattern)) || text
 }

@@ -4,6 +4,7 @@ import { getLang } from '@/lib/translation'
 import type { BodyItem, Row, RowSource } from '@/components/host'
 import { pickedChoices } from '@/components/zolvatable/core/captions'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
+import { patternDigits } from '@/components/zolvatable/core/settings'
 
 /** A column that its list can be filtered by. */
 export interface FilterColumn extends GridColumn {
@@ -16,6 +17,8 @@ export interface FilterColumn extends GridColumn {
   f_enumstr?: string
   /** A value may be several of them, joined by ",". */
   hasSeveral?: boolean
+  /** The decimals that cells show of numbers which are stored with others. */
+  roundedTo?: number | undefined
 }
 
 interface ColumnRule {
@@ -45,9 +48,14 @@ export function filterColumns(
       field,
       ...kind,
       hasSeveral: kind.dbtype === 'enum' && holdsText(source?.items[field]),
+      roundedTo: roundedTo(column, source?.items[field]),
     }
   })
 }
+
+/** Where the data source itself names the decimals, it finds such numbers by them. */
+const roundedTo = ({ viewtype, viewformatter }: GridColumn, item?: BodyItem) =>
+  viewtype === 'number' && Number(item?.precision ?? -1) < 0 ? patternDigits(viewformatter) : undefined
 
 /** Whatever its column looks like, a text takes the choices of any drop-down. */
 const holdsText = (item?: BodyItem) => item?.dbtype === '文本' && item.type !== 'flag'

@@ -114,7 +114,10 @@ function commonPart(item: CommonField, fields: ConditionFields): string {
   if (!question) return ''
   const name = nameOf(question, fields)
   if (isRange(item)) {
-    const [from, to] = [value, value1].map((bound) => boundText({ ...question, value: bound }))
+    const [from, to] = [
+      boundText({ ...question, value }, '>='),
+      boundText({ ...question, value: value1 }, '<='),
+    ]
     const part = (comparison: string) => `and ${name} ${comparison} `
     if (from && to) return part(`between ${printConstant(from)} and ${printConstant(to)}`)
     if (from) return part(`>=${printConstant(from)}`)

@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, nextTick } from 'vue'
+import { effectScope, nextTick, reactive } from 'vue'
 import { keptFilterKey } from '@common/browser-user'
+import type { GridColumn } from '@common/design'
 import { decode, encode } from '@/lib/encoding'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
-import type { FormHost } from '@/components/host'
+import type { FormHost, Row } from '@/components/host'
 import { keptFilter } from '@/components/host/list-query'
 import type { ListOptions } from '@/components/host/lists'
 import { fakeHost } from '@/components/host/testing'
@@ -113,6 +114,23 @@ test('a text that comes back filters the list from its first load on, until anot
   host.remotefilter.orders = { where: encode('') }
   await nextTick()
   expect(panel.filterText).toBe('')
+})
+
+test('a text that comes back is looked for among names that come later', async () => {
+  const options = { options: { bremote: 1, datasource: 'places', labelname: 'name', valuename: 'code' } }
+  const cols: GridColumn[] = [{ field: 'name', label: 'Place', editable: 1, edittype: 'select', options }]
+  const remotedata: Row = reactive({})
+  const host = hostWith({ gridControls: [{ name: 'grid', datasource: 'orders', cols }], remotedata })
+  const open = () => {
+    const panel = inScope(() => createFilterPanel(host, { config: { name: 'f', gridconfig: 'grid' } }))
+    panel.start()
+    return panel
+  }
+  Object.assign(open(), { filterText: 'One' }).doFilter()
+  const panel = open()
+  host.remotedata.places = [{ code: 'C1', name: 'One' }]
+  await nextTick()
+  expect([decode(keptFilter(host, 'orders').where), panel.filterText]).toEqual([" and name = N'C1'", 'One'])
 })
 
 test('what was looked for comes back to its user in its form, not in a list of the same name elsewhere', () => {

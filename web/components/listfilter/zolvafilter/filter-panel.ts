@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { isOn } from '@common/design'
 import { printName } from '@common/condition/print'
 import { textOf } from '@/lib/format/text'
@@ -24,6 +25,9 @@ const variant: FilterVariant = {
   ownFields: ({ items, items1 }, isRefer) => (isRefer ? items : items1),
   kindOf: (viewtype) => (viewtype === 'refer' ? '' : viewtype) || 'text',
 }
+
+/** What stands in the boxes of the quick search. */
+type Quick = Pick<ListFilter, 'filterText' | 'filterfield' | 'compare'>
 
 interface Panel {
   start(): void
@@ -59,24 +63,47 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
     if (isOffered(asked)) filter.filterfield = String(asked)
   }
 
-  function quickQuestion(): Question | undefined {
-    const { filterText: value, filterfield, compare } = filter
+  function quickQuestion({ filterText: value, filterfield, compare }: Quick): Question | undefined {
     const column = filter.gridcols.find(({ field }) => field === filterfield)
     const isAsked = column && isComparison(compare) && value.trim()
     return isAsked ? { column, compare, value, dataSets: form.remotedata } : undefined
   }
 
+  function quickCondition(quick: Quick): string {
+    const question = quickQuestion(quick)
+    return question ? ` and ${askedText(printName(quick.filterfield), question)}` : ''
+  }
+
+  /** The names in some cells come later than the text that is looked for among them. */
+  function followNames(): void {
+    const { filterText, filterfield, compare } = filter
+    watch(
+      () => quickCondition({ filterText, filterfield, compare }),
+      (condition, before) => {
+        if (filter.filterstr !== before) return
+        filter.filterstr = condition
+        filter.searchFromStart(quickOptions())
+      },
+    )
+  }
+
   /** On phones the server searches the text by itself. Nothing for a text that the column can't be compared with. */
   function quickSearch(): ListOptions | undefined {
     if (!filter.ismobile) {
-      const question = quickQuestion()
+      const question = quickQuestion(filter)
       const fault = question && faultOf(question)
       if (fault) return void tellMistyped(filter.filterText, fault)
-      filter.filterstr = question ? ` and ${askedText(printName(filter.filterfield), question)}` : ''
+      filter.filterstr = quickCondition(filter)
     }
-    const where = filter.filterstr1 + filter.filterstr
-    return { where, start: 1, bsearch: 1, cvalue: filter.ismobile ? filter.filterText : '' }
+    return quickOptions()
   }
+
+  const quickOptions = (): ListOptions => ({
+    where: filter.filterstr1 + filter.filterstr,
+    start: 1,
+    bsearch: 1,
+    cvalue: filter.ismobile ? filter.filterText : '',
+  })
 
   const panel: Panel = {
     start() {
@@ -93,7 +120,9 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
         filter.doFilter()
       } else if (filter.filterText) {
         const options = quickSearch()
-        if (options) filter.searchFromStart(options)
+        if (!options) return
+        filter.searchFromStart(options)
+        if (!filter.ismobile) followNames()
       }
     },
 

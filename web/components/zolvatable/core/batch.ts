@@ -1,11 +1,13 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { unitIn, type TimeUnit } from '@common/read-date'
+import { writtenAlike } from '@common/rounding'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { readPicked, readValue, type ValueForm } from '@/lib/read-value'
 import { cellForm } from './cell-form'
 import { editorOptions, isTicked } from './cell-text'
-import { comparedKind, dateTexts } from './dates'
+import { comparedKind, dateIn, dateTexts, lastOf } from './dates'
 
 export type Comparison = '=' | '!=' | '>' | '>=' | '<' | '<='
 
@@ -48,6 +50,7 @@ type Test = (row: Row) => boolean
 export function conditionTest(
   { compare, value }: BatchCondition,
   column: GridColumn,
+  digits: number,
   dataSets?: Row,
 ): Test | undefined {
   const { field = '', edittype, viewtype } = column
@@ -72,7 +75,36 @@ export function conditionTest(
   const ownOf: (row: Row) => unknown = isTick
     ? (row) => (isTicked(column, row[field]) ? truelabel : falselabel)
     : (row) => row[field]
-  return (row) => doCompare(type, compare, ownOf(row), wanted)
+  const isAlike =
+    type === 'number'
+      ? numberTest(wanted, viewtype === type ? digits : undefined)
+      : timeTest(type, wanted, unitOf(value, form))
+  return (row) => {
+    const own = ownOf(row)
+    return doCompare(type, compare, isAlike(own) ? wanted : own, wanted)
+  }
+}
+
+type Alike = (own: unknown) => boolean
+
+/** Numbers that cells show like the one that is asked for. */
+function numberTest(wanted: unknown, digits?: number): Alike {
+  const [least, greatest] = writtenAlike(Number(wanted), digits)
+  return (own) => !isBlank(own) && Number(own) >= least && Number(own) <= greatest
+}
+
+/** Dates of the month, the day or the minute that is asked for. */
+function timeTest(type: string, wanted: unknown, unit: TimeUnit): Alike {
+  const read = dateTexts[type]
+  const date = dateIn(wanted)
+  if (!read || date === undefined) return () => false
+  const [first, last] = [read(wanted), read(lastOf(date, unit))]
+  return (own) => read(own) >= first && read(own) <= last
+}
+
+/** Editors for months give their first day. */
+function unitOf(value: unknown, { kind, pattern }: ValueForm): TimeUnit {
+  return kind === 'week' || kind === 'month' || kind === 'year' ? kind : unitIn(textOf(value), pattern)
 }
 
 function comparedAs({ kind }: ValueForm, viewtype: unknown): string {

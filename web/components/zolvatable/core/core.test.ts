@@ -3,6 +3,7 @@ import { columnsByField, type GridColumn } from '@common/design'
 import { cellText } from './cell-text'
 import { columnWidth, columnTree, flagsByField, leafColumns, shareRoom } from './columns'
 import { firstColumn, nextColumn } from './edit-walk'
+import { conditionTest, type Comparison } from './batch'
 import { filteredRows } from './filter'
 import { designedOrder, sortedRows } from './order'
 import { rowHeights } from './row-heights'
@@ -123,6 +124,8 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
       (row) => String(row[field]),
     ).map((row) => row[field])
   expect(left('n', { coltype: 'number', value1: 0, value2: 10 }, ['', 5, 11])).toEqual(['', 5])
+  const shown = { coltype: 'number', digits: 2, value1: 33.33, value2: 33.33 }
+  expect(left('n', shown, [33.3333, 33.34])).toEqual([33.3333])
   expect(left('d', { coltype: 'date', value1: '2024/1/2' }, ['', '2024-01-02 08:00', '2024-01-01'])).toEqual([
     '2024-01-02 08:00',
   ])
@@ -132,6 +135,18 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
   expect(left('t', { value: '10' }, [100, 'x', 210])).toEqual([100, 210])
   expect(left('t', { arrsel: [10] }, ['10', 100])).toEqual(['10'])
   expect(left('t', { value: 'project' }, ['Project sale', 'Retail'])).toEqual(['Project sale'])
+})
+
+const typed = { field: 'f', viewformatter: '#.00' }
+test.each<[GridColumn, unknown, unknown]>([
+  [{ ...typed, viewtype: 'number' }, 33.3333, 33.33],
+  [{ ...typed, viewtype: 'date' }, '2026-05-03', '2026-05'],
+  [{ ...typed, viewtype: 'datetime' }, '2026-05-03 21:00:17', '2026-05-03 21:00'],
+  [{ ...typed, edittype: 'date', options: { options: { viewtype: 'month' } } }, '2026-05-03', '2026/05/01'],
+])('in batch conditions on %j, %s is what people mean by %s', (column, own, value) => {
+  const meets = (compare: Comparison) =>
+    conditionTest({ field: 'f', compare, value }, column, 2)?.({ f: own })
+  expect((['=', '<=', '!=', '>'] as const).map(meets)).toEqual([true, true, false, false])
 })
 
 test('Enter goes to the next editable column, and never to the first column of the next row', () => {

@@ -1,5 +1,5 @@
-import { readDate } from '@common/read-date'
-import { formatDate, getDate, getDateTime, getTime } from '@/lib/format/dates'
+import { readDate, type TimeUnit } from '@common/read-date'
+import { dateAdd, formatDate, getDate, getDateTime, getTime } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 
 /** The date that a value of a row means. Programs hand in dates as they are, and as numbers. */
@@ -9,6 +9,10 @@ export const dateIn = (value: unknown): Date | number | undefined =>
 /** Nothing for what is no date. */
 export const dateTextOf = (value: unknown, pattern: string): string | undefined =>
   formatDate(dateIn(value), pattern)
+
+/** The last second of a month, a day or another time that begins with a date. */
+export const lastOf = (date: Date | number, unit: TimeUnit): string =>
+  dateAdd(-1, 'second', dateAdd(1, unit, date))
 
 /** One form for each kind of date, however it is written. */
 export const dateTexts: Record<string, (value: unknown) => string> = {

@@ -1,4 +1,5 @@
 import { isBlank } from '@common/blank'
+import { writtenAlike } from '@common/rounding'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { comparedKind, dateTexts } from './dates'
@@ -8,6 +9,8 @@ export interface HeaderFilter {
   /** The column's field. */
   type: string
   coltype?: string
+  /** The decimals that a number's cells show. */
+  digits?: number
   value?: unknown
   /** The lowest and the highest value. */
   value1?: unknown
@@ -24,7 +27,7 @@ export function hasBounds(filter: HeaderFilter | null | undefined): boolean {
 
 type Test = (value: unknown, row: Row) => boolean
 
-type Read = (value: unknown) => string | number
+type Read = (value: unknown) => string
 
 /** What the rows are compared with is read as each bound is meant. */
 function within({ value1, value2 }: HeaderFilter, readFor: (bound: unknown) => Read): Test {
@@ -39,12 +42,19 @@ function within({ value1, value2 }: HeaderFilter, readFor: (bound: unknown) => R
 /** Values that differ by blanks around them are offered as one. */
 const trimmed = (value: unknown) => textOf(value).trim()
 
-const toNumber: Read = (value) => Number(value) || 0
+const toNumber = (value: unknown) => Number(value) || 0
+
+/** A bound stands for all numbers that cells show like it. */
+function numbersWithin({ value1, value2, digits }: HeaderFilter): Test {
+  const low = isBlank(value1) ? -Infinity : writtenAlike(toNumber(value1), digits)[0]
+  const high = isBlank(value2) ? Infinity : writtenAlike(toNumber(value2), digits)[1]
+  return (value) => toNumber(value) >= low && toNumber(value) <= high
+}
 
 function testOf(filter: HeaderFilter, shown: (row: Row) => string): Test {
   const { coltype = '', value, arrsel } = filter
   if (dateTexts[coltype]) return within(filter, (bound) => dateTexts[comparedKind(coltype, bound)] ?? textOf)
-  if (coltype === 'number') return within(filter, () => toNumber)
+  if (coltype === 'number') return numbersWithin(filter)
   const text = trimmed(value).toLowerCase()
   const chosen = arrsel?.length ? new Set(arrsel.map(trimmed)) : undefined
   return (own, row) =>

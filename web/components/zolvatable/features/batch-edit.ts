@@ -55,11 +55,12 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
     if (!field) return toast.warning('请选择修改字段')
     const conditions = filter.filter((condition) => condition.field)
     const columnOf = (name: string) => grid.columnsByField[name] ?? { field: name }
-    const tests = conditions.map((condition) =>
-      condition.value === unreadable
+    const tests = conditions.map((condition) => {
+      const column = columnOf(condition.field)
+      return condition.value === unreadable
         ? undefined
-        : conditionTest(condition, columnOf(condition.field), grid.props.remotedata),
-    )
+        : conditionTest(condition, column, grid.shownDigits(column), grid.props.remotedata)
+    })
     const mistyped = [grid.batcheditinfo, ...conditions].filter(({ value }, place) =>
       place ? !tests[place - 1] : value === unreadable,
     )
