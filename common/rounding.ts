@@ -71,6 +71,18 @@ export function writtenAlike(value: number, digits?: number): [number, number] {
   return [end(-half + (value > 0 ? -trace : trace)), end(half + (value < 0 ? trace : -trace))]
 }
 
+/** The number whose like begins or ends with the one in a text, as it was written; any other text as it is. */
+export function writtenFor(end: string, side: 'least' | 'greatest'): string {
+  if (!/\.\d{4,}$/.test(end)) return end
+  const isLeast = side === 'least'
+  for (let digits = 0; digits <= storedPlaces; digits++) {
+    const half = 0.5 / 10 ** digits
+    const text = fixedText(Number(end) + (isLeast ? half : -half), digits)
+    if (writtenAlike(Number(text), digits)[isLeast ? 0 : 1] === Number(end)) return text
+  }
+  return end
+}
+
 /** More than these digits or places only computed numbers have. */
 const storedDigits = 15
 const storedPlaces = 6

@@ -97,6 +97,8 @@ test.each([
   [`city like '%1%'`, 'City 包含 1'],
   [`(city = '1' or (city like '%,%' and (city like '1,%' or city like '%,1')))`, 'City: Berlin'],
   [`amount between '1' and '9' and keyid = 'x'`, `Revenue: 1 – 9  ${part}`],
+  [`amount between '33.32499995' and '33.33499995'`, 'Revenue: 33.33'],
+  [`amount > '-0.04499995' and amount <= '12.5'`, 'Revenue > -0.05  Revenue <= 12.5'],
   [`(amount = 1 or unknown = 2)`, part],
   [`city = ''`, part],
   [`datediff(day, a, b) > 3`, part],

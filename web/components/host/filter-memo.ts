@@ -3,6 +3,7 @@ import { comparisons } from '@common/condition/comparisons'
 import { parseCondition, type Condition } from '@common/condition/parse'
 import { withoutBrackets } from '@common/condition/print'
 import { constantsOf, testsOf } from '@common/condition/tests'
+import { writtenFor } from '@common/rounding'
 import { shortened } from '@common/shortened'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
@@ -144,12 +145,18 @@ type Test = Extract<Condition, { kind: 'compare' | 'between' | 'in' }>
 
 /** What is said of a field, behind its title. */
 function testText(test: Test, named: (value: string) => string): string | undefined {
-  if (test.kind === 'between') return `: ${named(test.from)} – ${named(test.to)}`
+  if (test.kind === 'between') {
+    const ends = [named(writtenFor(test.from, 'least')), named(writtenFor(test.to, 'greatest'))]
+    return `: ${[...new Set(ends)].join(' – ')}`
+  }
   if (test.kind === 'in') return `: ${test.values.map(named).join(', ')}`
   const { comparison, value } = test
   if (!value.trim()) return undefined
   if (comparison === '=') return `: ${named(value)}`
-  if (comparison !== 'like') return ` ${comparison} ${named(value)}`
+  if (comparison !== 'like') {
+    const side = comparison === '<' || comparison === '>=' ? 'least' : 'greatest'
+    return ` ${comparison} ${named(writtenFor(value, side))}`
+  }
   const sought = value.replace(/^%|%$/g, '')
   const like = comparisons.find(({ pattern }) => pattern.replace('*', () => sought) === value)
   return like && ` ${getLang(like.label)} ${withoutBrackets(sought)}`
