@@ -93,6 +93,8 @@ export interface Lists {
   drawList(list: string): void
   /** Whether the last load of a data source would ask for something else now. */
   hasQueryChanged(dataSource: string): boolean
+  /** Loads the first page again of all lists whose query has changed. */
+  reloadChangedLists(): void
   toPage(page: number, gridName: string, exportFlag?: string, onLoaded?: (result?: ListResult) => void): void
   /** Loads the lists that a filter's field names. */
   autoListFilter(name: string): void
@@ -336,6 +338,11 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
       const last = lastLoads.get(dataSource)
       if (!last) return false
       return queryText(queryOf(last.list, last.options, keptFilter(host, dataSource))) !== last.query
+    },
+    reloadChangedLists() {
+      for (const [dataSource, { list, options }] of lastLoads)
+        if (host.hasQueryChanged(dataSource))
+          host.loadListData(list.control.name ?? '', { ...options, start: 1, ispaging: false })
     },
     toPage(page, gridName, exportFlag, onLoaded) {
       const options = { bsearch: '1', binit: '0', start: page, ispaging: true }

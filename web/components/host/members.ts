@@ -123,7 +123,7 @@ const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOp
   loadPartData(name, parameters) {
     const part = host.userControls.find((control) => control.name === name)
     if (!part) return
-    Object.assign(partParameters(host, part), parameters)
+    partParameters(host, part, parameters)
     part.objkey = (Number(part.objkey) || 0) + 1
   },
 

@@ -33,6 +33,14 @@ function keepCurrent(record: Row, name: string, read: () => unknown): () => bool
   return () => Object.getOwnPropertyDescriptor(toRaw(record), name)?.get !== read
 }
 
+/** A filter holds what the page's parameter of its name does, until somebody sets the filter. */
+export function followParameter({ form }: Host, name: string, otherwise: unknown = null): void {
+  keepCurrent(form.filterdata, name, () => {
+    const value = form.datapara[name] ?? otherwise
+    return typeof value === 'string' ? form.transLateValue(value) : value
+  })
+}
+
 /** Enters what an input begins with. Filters go on with the day. */
 export function enterDefault(
   host: Host,

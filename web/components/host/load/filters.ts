@@ -3,6 +3,7 @@ import { isOn, type ControlDescriptor } from '@common/design'
 import type { Host, Row } from '../host'
 import { checkLateDefaults, defaultOf, hasDefault } from '../record/defaults'
 import { enterDefault } from '../of-the-day'
+import { beginFilter } from '../query-filters'
 import { fillFromDefault } from '../references'
 
 /** Lists are filtered from their first load on, whether an input is drawn already or waits in a tab or a drawer. */
@@ -14,7 +15,7 @@ export function enterFilters(host: Host): void {
 /** References write only into entries that are there. */
 export function enterFilter(host: Host, control: ControlDescriptor, values: Row): void {
   const { field = '' } = control
-  values[field] ??= null
+  beginFilter(host, field)
   // A link to the form or its opener may have said what to look for.
   if (!isBlank(values[field]) && field in (host.formpara.urlquery ?? {})) return
   if (field in host.parainfo && !isBlank(host.formpara[field])) {

@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { isBlank } from '@common/blank'
 import { parseCondition } from '@common/condition/parse'
 import type { ControlDescriptor } from '@common/design'
 import type { Host, Row } from '../host'
@@ -34,18 +35,27 @@ function addAddress(parameters: Row, given: Row): void {
   Object.assign(parameters, Object.fromEntries(own))
 }
 
-const addressed = new WeakSet<object>()
+/** By the parameters of a part: what they have of the address. */
+const addressed = new WeakMap<object, Row>()
 
 /**
  * What a part on a page is opened with: it stands in the part's descriptor. The address goes before the design, and what
  * scripts give later before both.
  */
-export function partParameters(host: Host, part: ControlDescriptor): Row {
+export function partParameters(host: Host, part: ControlDescriptor, given?: Row): Row {
   part.params ??= {}
   const parameters = part.params as Row
-  if (!addressed.has(toRaw(parameters))) addAddress(parameters, addressOf(host))
-  addressed.add(toRaw(parameters))
-  return parameters
+  const ofAddress = addressed.get(toRaw(parameters)) ?? addressOf(host)
+  if (!addressed.has(toRaw(parameters))) addAddress(parameters, ofAddress)
+  addressed.set(toRaw(parameters), ofAddress)
+  for (const name of Object.keys(given ?? {})) delete ofAddress[name]
+  return Object.assign(parameters, given)
+}
+
+/** Whether a part was given a parameter itself, by its design or a script. What it has of the address is the page's. */
+export function isGivenToPart({ datapara }: Host, name: string): boolean {
+  const ofAddress = addressed.get(toRaw(datapara)) ?? {}
+  return !isBlank(datapara[name]) && datapara[name] !== ofAddress[name]
 }
 
 /** Learns which page it is and what it is opened with. */

@@ -3,20 +3,14 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { FormHost, Host } from '../host'
 import { enterDefault } from '../of-the-day'
-import { isPart } from '../parts'
+import { beginFilter } from '../query-filters'
 import { checkLateDefaults, defaultOf, hasDefault, takesCursor } from '../record/defaults'
 import { fillFromDefault } from '../references'
 
-/**
- * Scripts and references write only into fields that are there. A form that saves its record knows its own. A filter
- * begins with the parameter of its name.
- */
-export function addFields(host: Host): void {
-  const { form, headInputs } = host
-  // Parts share their filters, and each has parameters of its own.
-  const given = isPart(host) ? {} : host.datapara
+/** Scripts and references write only into fields that are there. A form that saves its record knows its own. */
+export function addFields({ form, headInputs }: Host): void {
   for (const { field = '', isfilter } of headInputs) {
-    if (isOn(isfilter)) form.filterdata[field] ??= given[field] ?? null
+    if (isOn(isfilter)) beginFilter(form, field)
     else if (!form.voucherinfo.voucherno && !(field in form.data)) form.data[field] = null
   }
 }

@@ -1,3 +1,4 @@
+import { isBlank } from '@common/blank'
 import type { FormSettings } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
@@ -14,7 +15,8 @@ import { parseDesign, stopWith, takeFormParameters } from '../load/design'
 import { takeLayouts } from '../load/form-data'
 import { awaitedLater, LoadStop, whileActive, takeFailure, type LoadState } from '../load/stop'
 import { readStored } from '../load/stored'
-import { enterParameter } from '../of-the-day'
+import { enterParameter, followParameter } from '../of-the-day'
+import { followNewFilters } from '../query-filters'
 import { addScripts } from '../scripts'
 import { portalBuilders, type PortalDataSets } from './data-sets'
 import { loadFirstLists, loadOtherLists } from './first-lists'
@@ -109,7 +111,7 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
   kind.check?.(host, design.form, isSignedIn)
   const parameters = parseRecord<FormParameter[] | null>(reply.result1) ?? []
   takeFormParameters(host, parameters, valueOf(kind), /^True$/)
-  if (kind.parametersFilter) Object.assign(host.filterdata, host.datapara)
+  if (kind.parametersFilter) for (const name of Object.keys(host.datapara)) followParameter(host, name)
   const isGiven = ({ cparaname }: FormParameter) => (host.formpara[cparaname] ?? undefined) !== undefined
   for (const parameter of parameters.filter((one) => !isGiven(one)))
     enterParameter(host, parameter, kind.parametersFilter, () => kind.defaultOf(host, parameter))
@@ -174,10 +176,12 @@ function takeFormData(host: Host, reply: OpReply, isMissing: boolean): void {
 /** Draws the page while its data is on the way. */
 async function show(host: PortalHost, kind: PortalKind, settings: FormSettings): Promise<void> {
   const refreshes = kind.refreshes?.(host) ?? []
-  addFields(host)
   // What stands in a filter when its list first loads, filters it.
-  if (kind.takesFilters) enterFilterValues(host)
-  if (kind.entersDefaults) enterDefaults(host, kind.unticked)
+  followNewFilters(host, () => {
+    addFields(host)
+    if (kind.takesFilters) enterFilterValues(host)
+    if (kind.entersDefaults) enterDefaults(host, kind.unticked)
+  })
   if (definitionsOf(host).some(loadsByScript)) {
     // Scripts find all controls, also the scripts that bring data.
     draw(host)
@@ -195,10 +199,15 @@ async function show(host: PortalHost, kind: PortalKind, settings: FormSettings):
   host.afterFormInit?.()
 }
 
-/** Those that the data sets of the kind "filter" give. */
+/** Those that the data sets of the kind "filter" give, where the page was opened with none. */
 function enterFilterValues(host: Host): void {
-  for (const definition of definitionsOf(host))
-    if (definition.DataType === 'filter') builders.filter(host, definition)
+  for (const definition of definitionsOf(host)) {
+    if (definition.DataType !== 'filter') continue
+    const isMissing = ([name, value]: [string, unknown]) =>
+      !(name in host.filterdata) || (isBlank(host.filterdata[name]) && !isBlank(value))
+    const missing = Object.entries(definition.Items ?? {}).filter(isMissing)
+    builders.filter(host, { ...definition, Items: Object.fromEntries(missing) })
+  }
 }
 
 const loadsByScript = (definition: Definition) => definition.DataType === 'script' && !waits(definition)

@@ -28,6 +28,7 @@ const design = {
     input('kept', 'default'),
     input('maker', '@@maker @@depid'),
     input('city', '云砚市', { isfilter: 1 }),
+    input('size_towns', 'big', { isfilter: 1 }),
     {
       type: 'tableview',
       name: 'orders',
@@ -50,6 +51,7 @@ const replies: Record<string, unknown> = {
     ]),
     result2: { table: '[]' },
   },
+  sysrun_userdefdata: { bsuc: 1, result: [] },
   sysrun_getvolistdata: { data: [{ ccode: 'SO1' }], totalCount: 1 },
 }
 const asked = (name: string) => vi.mocked(callOperation).mock.calls.filter(([called]) => called === name)
@@ -99,6 +101,28 @@ test('a part has its own rows and column layouts, and all else from the page aro
   part.scope.stop()
   await vi.advanceTimersByTimeAsync(10_000)
   expect(asked('sysrun_getvolistdata')).toHaveLength(3)
+})
+
+test('what its page has loaded before is asked again with the filters that a part brings', async () => {
+  const { form, part } = placed(false)
+  form.dsconfig = ['total', 'waits', 'scripted', 'towns'].map((DsCode) => ({ DataType: 'userdef', DsCode }))
+  form.controls = { form: {}, list: [{ type: 'table', name: 'g', datasource: 'towns', cols: [] } as never] }
+  form.bodyitems.towns = { type: 'datalist', dscode: 'towns', items: {} }
+  form.loadListData('g', {})
+  await form.loadUserDefData('total', form.datapara)
+  await form.loadUserDefData('scripted', { of: 'script' })
+  await part.load()
+  const queries = asked('sysrun_userdefdata').map(([, fields]) => [fields?.dscode, fields?.params])
+  expect(queries).toEqual([
+    ['total', '{}'],
+    ['scripted', '{"of":"script"}'],
+    ['total', '{"city":"云砚市","size_towns":"big"}'],
+  ])
+  const lists = asked('sysrun_getvolistdata').flatMap(([, fields]) =>
+    fields?.typeid === 'towns' ? [fields.size] : [],
+  )
+  expect(lists).toEqual([undefined, 'big'])
+  part.scope.stop()
 })
 
 test('what a script gives a part goes before the address', async () => {

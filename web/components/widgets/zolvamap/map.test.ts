@@ -98,6 +98,16 @@ test('other marks come into view until the user has moved the map, which a click
   expect([await act(0), await act(1)]).toEqual([1, 1])
 })
 
+test('a map that was zoomed by its buttons stays so', async () => {
+  const { host, page, inner } = await draw(marked)
+  page.querySelector<HTMLElement>('[aria-label=放大]')?.click()
+  const { zoom } = inner.view
+  host.data.shops = (host.data.shops as object[]).slice(1)
+  await nextTick()
+  await nextTick()
+  expect(inner.view.zoom).toBe(zoom)
+})
+
 test('a low map shows its marks apart', async () => {
   const sizes = [['clientWidth', 800] as const, ['clientHeight', 200] as const].map(([name, size]) =>
     vi.spyOn(HTMLElement.prototype, name, 'get').mockReturnValue(size),

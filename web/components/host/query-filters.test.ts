@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test } from 'vitest'
+import { createHost } from './create-host'
+import { partParameters } from './portal/address'
+import { beginFilter, withFilters } from './query-filters'
+import { formHost } from './testing'
+
+/** What queries are asked for, on a page with a filter for the region and in a part that has a region by its design. */
+function opened({ address, parameter, design }: { address?: string; parameter?: string; design?: string }) {
+  const inputControls = [{ type: 'text', field: 'region', isfilter: 1 }]
+  const page = formHost({ inputControls, datapara: parameter ? { region: parameter } : {} })
+  page.options.query = address ? { region: address } : {}
+  const placed = { type: 'portalpart', params: design ? { region: design } : {} }
+  const part = createHost({ form: page, features: [] })
+  part.datapara = partParameters(page, placed)
+  beginFilter(page, 'region')
+  const asked = () =>
+    [page, part].map((host) => (withFilters(host, host.datapara) as { region?: unknown }).region ?? '')
+  return { page, placed, asked }
+}
+
+test.each([
+  ['a link', { address: 'East', design: 'North' }, ['East', 'East'], ['South', 'South'], ['', '']],
+  ['a parameter', { parameter: 'East' }, ['East', 'East'], ['South', 'South'], ['', '']],
+  ['a region for the part alone', { design: 'North' }, ['', 'North'], ['South', 'North'], ['', 'North']],
+])('opened with %s, queries find what stands in the filter', (_name, given, first, chosen, emptied) => {
+  const { page, placed, asked } = opened(given)
+  expect(asked()).toEqual(first)
+  page.filterdata.region = 'South'
+  expect(asked()).toEqual(chosen)
+  page.filterdata.region = null
+  expect(asked()).toEqual(emptied)
+  // A script gives the part what the link said.
+  partParameters(page, placed, { region: 'East' })
+  expect(asked()[1]).toBe('East')
+})
+
+test('a filter shows what a script makes of its parameter, until somebody sets the filter', () => {
+  const { page, asked } = opened({ parameter: 'East' })
+  page.datapara.region = 'North'
+  expect([page.filterdata.region, ...asked()]).toEqual(['North', 'North', 'North'])
+  page.filterdata.region = 'South'
+  page.datapara.region = 'East'
+  expect([page.filterdata.region, ...asked()]).toEqual(['South', 'South', 'South'])
+})
