@@ -50,6 +50,8 @@ it('takes typed texts for what people read', async () => {
     ['trip', typed('ctypecode', 'überl'), 'b'],
     ['trip', typed('ctypecode', '1'), 'a'],
     ['guide', typed('langs', '1'), 'd'],
+    ['trip', { filterval: '2026/1/10 8' }, 'a'],
+    ['trip', { filterval: '2026-1' }, 'a'],
     ['trip', { filterval: 'trouble', columnwords: JSON.stringify(own) }, 'a'],
     ['trip', { filterval: 'ärger', columnwords: JSON.stringify(own) }, ''],
   ] as const)
