@@ -29,7 +29,11 @@ function showingStored(field: ModelField, text: string): Sql | undefined {
   const date = text.replaceAll('/', '-')
   // Much else that people look for has more digits in a row than a year.
   const isPart = /^[-\d: ]+$/.test(date) && !/\d{5}/.test(date)
-  return isPart ? fitting(columnOf(field), holding(date)) : undefined
+  if (!isPart) return undefined
+  // People leave out zeros: "2026/4/14".
+  const whole = date.replace(/(?<=^\d{4}\b.*[- ])\d(?!\d)/g, '0$&')
+  const tests = [...new Set([date, whole])].map((one) => fitting(columnOf(field), holding(one)))
+  return joined(tests, 'or')
 }
 
 type Choices = NonNullable<ModelField['choices']>

@@ -54,6 +54,8 @@ it('takes typed texts for what people read', async () => {
     ['trip', typed('paid', '是'), 'a'],
     ['trip', typed('paid', '0'), 'bc'],
     ['trip', { ...typed('limit', 'level'), columnwords: JSON.stringify(levels) }, 'c'],
+    ['trip', { filterval: '2026/1/10 8' }, 'a'],
+    ['trip', { filterval: '2026-1' }, 'a'],
     ['trip', { filterval: 'trouble', columnwords: JSON.stringify(own) }, 'a'],
     ['trip', { filterval: 'ärger', columnwords: JSON.stringify(own) }, ''],
   ] as const)

@@ -8,9 +8,9 @@ import { TransportError } from '@/lib/request/failure'
 import { server } from '@/lib/server'
 import { store } from '@/lib/store'
 import { tellFailure } from '@/lib/tell-failure'
-import { isChinese } from '@/lib/translation'
+import { getLang, isChinese } from '@/lib/translation'
 import { shownField } from './column-words'
-import type { HostFeature, Row } from './host'
+import type { Host, HostFeature, Row } from './host'
 import type { ListResult } from './lists'
 import { listName } from './record-names'
 
@@ -30,11 +30,19 @@ export const listExport: HostFeature<ListExport> = (host) => ({
       () => new Promise<ListResult>((resolve) => host.loadListData(gridName, options, resolve)),
     )
     if (!loaded?.bsuc) return
+    tellWhole(host, grid, '导出全部 {0} 条，未按表头筛选')
     const address = downloadAddress(grid, columns, loaded.data)
     if (address) await openDownload(address)
     else tellFailure(new TransportError('garbled'))
   },
 })
+
+/** The server copies the list, and knows nothing of filters in the grid's headers. */
+export function tellWhole({ tbrefs }: Host, { name, totalcount }: TableDescriptor, text: string): void {
+  if (!tbrefs[name]?.hiddenCount) return
+  const count = Number(totalcount).toLocaleString('en-US')
+  toast.warning(getLang(text).replace('{0}', count))
+}
 
 /** The fields that the grid shows, as its columns stand. */
 export function exportedFields(columns: readonly GridColumn[]): string[] {

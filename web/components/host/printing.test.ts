@@ -98,6 +98,20 @@ test('nothing opens for what the server does not have', async () => {
   expect(open).not.toHaveBeenCalled()
 })
 
+test('whoever hides rows by filters in headers is told that the server copies all of them', async () => {
+  const host = formOf({ bsuc: true, data: { guidname: 'x' } })
+  vi.spyOn(window, 'open').mockReturnValue(window)
+  Object.assign(host.gridControls[0] ?? {}, { totalcount: 1349 })
+  const copy = async () => {
+    await host.doExportList('grid')
+    await host.showPrintModal('grid', '', '', 't1')
+    return vi.mocked(messages.toast.warning).mock.calls.flat()
+  }
+  expect(await copy()).toEqual([])
+  host.tbrefs.grid = { hiddenCount: 1 } as FormHost['tbrefs'][string]
+  expect(await copy()).toEqual(['导出全部 1,349 条，未按表头筛选', '打印全部 1,349 条，未按表头筛选'])
+})
+
 test('exports and prints have the fields that the grid shows, in its order', async () => {
   const host = formOf({ bsuc: false, msg: '' })
   host.gridControls[0]?.cols.push(

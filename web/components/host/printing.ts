@@ -11,7 +11,7 @@ import { busyOrAlert } from './busy-or-alert'
 import { tellCallbackError } from './callbacks'
 import { isEditing } from './edits'
 import type { FormFeature, FormHost, Row } from './host'
-import { exportedFields } from './list-export'
+import { exportedFields, tellWhole } from './list-export'
 import type { ListResult } from './lists'
 import { listName } from './record-names'
 
@@ -193,10 +193,14 @@ async function mayPrintStored(host: FormHost, keys: string): Promise<boolean> {
 }
 
 /** The server prints the list that it saw last under the grid's key, with the columns that the grid shows. */
-function loadAgain(host: FormHost, gridName: string): Promise<ListResult> {
-  const columns = host.gridControls.find(({ name }) => name === gridName)?.cols ?? []
-  const options = { start: 1, bsearch: 1, analyse: 1, hidecols: exportedFields(columns).join(',') }
-  return new Promise((resolve) => host.loadListData(gridName, options, resolve, true))
+async function loadAgain(host: FormHost, gridName: string): Promise<ListResult> {
+  const grid = host.gridControls.find(({ name }) => name === gridName)
+  const options = { start: 1, bsearch: 1, analyse: 1, hidecols: exportedFields(grid?.cols ?? []).join(',') }
+  const loaded = await new Promise<ListResult>((resolve) =>
+    host.loadListData(gridName, options, resolve, true),
+  )
+  if (grid && loaded?.bsuc) tellWhole(host, grid, '打印全部 {0} 条，未按表头筛选')
+  return loaded
 }
 
 /** Below the server's base address, which dialogs put in front. */

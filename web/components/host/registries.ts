@@ -35,6 +35,8 @@ export interface GridHandle {
   showDetailRowForMobil(row: Row): void
   doFilter(filter: unknown): void
   clearFilter(): void
+  /** How many rows the filters in the headers hide. */
+  readonly hiddenCount: number
   /**
    * Works out what depends on the fields that a reference has written, which stay as they are, and on its own field where
    * somebody has entered that.

@@ -354,4 +354,11 @@ test('a header filters what is here by values or bounds, and shows what holds', 
   page.querySelector<HTMLButtonElement>('form button[type=button]')?.click()
   await nextTick()
   expect([texts().length, grid.headerFilterKey]).toEqual([3, ''])
+
+  grid.selectChange({ type: 'a', value: 'nobody' })
+  await nextTick()
+  expect(page.querySelector('.empty')?.textContent).toContain('表头筛选隐藏了 3 条')
+  page.querySelector<HTMLButtonElement>('.empty button')?.click()
+  await nextTick()
+  expect(texts()).toHaveLength(3)
 })

@@ -51,6 +51,8 @@ export interface GridRows {
   /** The field that no two rows of the list share, where the server tells it. */
   identityIn(rows: readonly Row[]): string | undefined
   readonly filteredRows: readonly Row[]
+  /** How many rows the filters in the headers hide. */
+  readonly hiddenCount: number
   /** The rows that all filters leave. */
   readonly keptRows: readonly Row[]
   readonly orderedRows: readonly Row[]
@@ -154,6 +156,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
       // Header filters are about the body's own columns.
       return grid.isPivoted ? grid.pivotedRows : passHeaders(grid.pivotedRows)
     }),
+    hiddenCount: computed(() => grid.pivotedRows.length - grid.filteredRows.length),
     keptRows: computed(() => {
       void grid.rowsVersion
       return sortAndPassScript(grid.filteredRows)

@@ -7,6 +7,7 @@ import type { Row } from '@/components/host/host'
 import { sourceOf } from '@/components/host/bodies'
 import { isUnanswered } from '@/components/host/data-set-at'
 import { waitingLists } from '@/components/host/load/data-sets'
+import { countText } from '../core/count-text'
 import type { Grid, GridFeature } from '../grid'
 import type { ToolbarButton } from './actions'
 
@@ -54,6 +55,7 @@ export const view: GridFeature<View> = (grid) => ({
     })
   },
   emptyText: computed(() => {
+    if (grid.hiddenCount) return countText('表头筛选隐藏了 {0} 条', grid.hiddenCount)
     if (grid.isFiltered && grid.boundRows.length) return getLang('无匹配数据')
     const { faults = [], sourceOf: nameOf } = grid.listHost?.dataRules ?? {}
     const sources = [grid.config.datasource, sourceOf(grid.config)]

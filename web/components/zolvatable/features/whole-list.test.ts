@@ -97,7 +97,7 @@ test('a filter over one page of a list says so, and the sums do too', () => {
   grid.selectChange({ type: 'n', coltype: 'number', value1: 7 })
   expect([grid.pageData, grid.emptyText, grid.partNote]).toEqual([
     [],
-    '无匹配数据',
+    '表头筛选隐藏了 2 条',
     '仅筛选本页的 2 条，共 5 条',
   ])
   expect([grid.currentPage, grid.pageCount]).toEqual([2, 3])

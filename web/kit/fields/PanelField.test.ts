@@ -1,0 +1,18 @@
+// @vitest-environment happy-dom
+import { createApp, h, nextTick, type Component } from 'vue'
+import { expect, test } from 'vitest'
+import PanelField from './PanelField.vue'
+
+test.each(['input', 'keydown'])('an open panel makes room when somebody types: %s', async (type) => {
+  const page = document.createElement('div')
+  document.body.append(page)
+  createApp(() => h(PanelField as Component, { text: '', icon: 'calendar' })).mount(page)
+  const input = page.querySelector('input')
+  const isOpen = () => input?.getAttribute('aria-expanded')
+  input?.click()
+  await nextTick()
+  expect(isOpen()).toBe('true')
+  input?.dispatchEvent(type === 'input' ? new Event(type) : new KeyboardEvent(type, { key: 'Enter' }))
+  await nextTick()
+  expect(isOpen()).toBe('false')
+})
