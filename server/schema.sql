@@ -242,6 +242,16 @@ create table field_types (
   type text not null
 );
 
+-- Where each letter stands when people look for a name, and which tables have their records in that order.
+create table letter_places (
+  letter integer primary key, -- its code
+  place text not null
+);
+create table stored_orders (
+  name text primary key,
+  fingerprint text not null
+);
+
 -- Unfinished records, seen by their writers alone.
 create table drafts (
   id text primary key,

@@ -7,6 +7,7 @@ import type { Access } from './access'
 import type { CompanyFolder } from './folder'
 import { bodyTableOf, tableOf, type DataModel } from './model'
 import type { Sources } from './source'
+import { orderTriggers, renewOrder } from './stored-order'
 import { sortingIndexes, tableSql } from './tables'
 
 /** What a company is. Its people, its records and what its designers make stand in its database. */
@@ -193,9 +194,11 @@ const dataFolders = new WeakMap<Db, string>()
 /** Opens the database of a company: the platform's own tables, and those of the company's data models. */
 export function openCompany(dataFolder: string, company: Company): Db {
   const platformTables = readFileSync(new URL('../schema.sql', import.meta.url), 'utf8')
-  const recordTables = [...company.models.values()].map(tableSql)
+  const models = [...company.models.values()]
+  const recordTables = [...models.map(tableSql), ...models.flatMap((model) => orderTriggers(company, model))]
   const schema = [platformTables, ...recordTables, ...sortingIndexes(company)].join('\n')
   const db = openDatabase(dataFolder, schema, (name) => placeIn(company, name))
+  renewOrder(db, company)
   companies.set(db, company)
   dataFolders.set(db, dataFolder)
   return db

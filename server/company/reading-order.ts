@@ -1,6 +1,6 @@
 import { quoteText } from '../core/quote-name'
 import { isNumber, type ModelField } from './model'
-import { columnOf, holdsText } from './where'
+import { holdsText } from './where'
 
 type Choices = NonNullable<ModelField['choices']>
 
@@ -20,10 +20,6 @@ export function readingOrder(field: ModelField, column: string): string[] {
 /** Keys and numbers that the server gives are in order as they are stored, and have an index already. */
 export const isReadByLetters = (field: ModelField): boolean =>
   holdsText(field) && !field.choices?.length && field.numberLength === undefined && field.name !== 'keyid'
-
-/** Whether a text has letters beyond A to Z, whose order no index knows. */
-export const hasOtherLetters = (field: ModelField): string =>
-  `octet_length(${columnOf(field)}) <> length(${columnOf(field)})`
 
 /** A code as SQL, and the place of its name among all. */
 type Rank = readonly [code: string, place: number]

@@ -10,8 +10,9 @@ import {
   tableOf,
 } from './model'
 import type { DataModel, ModelBody, ModelField } from './model'
-import { hasOtherLetters, isReadByLetters, readingOrder } from './reading-order'
+import { isReadByLetters, readingOrder } from './reading-order'
 import type { Sources } from './source'
+import { openingTexts, orderColumn, storedOrder } from './stored-order'
 import { columnOf } from './where'
 
 const columnTypes: Record<ModelField['type'], string> = {
@@ -201,6 +202,7 @@ export function tableSql(model: DataModel): string {
     'keyid text primary key',
     "zolva_timstamp text not null default '0'",
     "zolva_maker text not null default ''",
+    `${orderColumn} text not null default ''`,
     ...stateFieldsOf(model).map((name) => `${name} ${columnTypes.text}`),
     ...model.fields.map((field) => columnSql(field) + (field.name === model.key ? ' unique' : '')),
   ]
@@ -231,7 +233,8 @@ function bodySql(body: ModelBody, headTable: string): string {
  * A list or reference opens with its first page in its own order, of all records or of those that its reader has made:
  * without these indexes every record would be read for it. Each ends with the order of entry by itself.
  */
-export function sortingIndexes({ lists, refers }: { lists: Sources; refers: Sources }): string[] {
+export function sortingIndexes(sorted: { lists: Sources; refers: Sources }): string[] {
+  const { lists, refers } = sorted
   const indexes = [...lists.values(), ...refers.values()].flatMap(({ model, fields, sort }) => {
     const steps = sort.flatMap(({ property, direction }) => {
       const field = model?.fields.some(({ name }) => name === property) && fields.get(property)
@@ -245,20 +248,16 @@ export function sortingIndexes({ lists, refers }: { lists: Sources; refers: Sour
     if (first.field.name === model.key && !isReadByLetters(first.field)) return []
     const last = sort.at(-1)?.direction
     // An index is read from either end.
+    const texts = openingTexts(sorted, model)
     const columns = steps.flatMap(({ field, direction }) =>
-      readingOrder(field, columnOf(field)).map((term) => `${term} ${direction === last ? 'asc' : 'desc'}`),
+      [...storedOrder(texts, field), ...readingOrder(field, columnOf(field))].map(
+        (term) => `${term} ${direction === last ? 'asc' : 'desc'}`,
+      ),
     )
     const name = `${table}_by_${steps.map(({ field }) => field.name).join('_')}`
     return [
       `create index if not exists ${name} on ${table} (${columns.join(', ')});`,
       `create index if not exists ${name}_of_maker on ${table} (zolva_maker, ${columns.join(', ')});`,
-      // Tells at once whether the order of these texts may be taken from the indexes above.
-      ...steps
-        .filter(({ field }) => isReadByLetters(field))
-        .map(
-          ({ field }) =>
-            `create index if not exists ${table}_letters_of_${field.name} on ${table} (${columnOf(field)}) where ${hasOtherLetters(field)};`,
-        ),
     ]
   })
   return [...new Set(indexes)]

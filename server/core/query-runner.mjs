@@ -28,21 +28,15 @@ async function serve(file, server) {
   async function answer(/** @type {RunnerJob} */ job) {
     if (job.tables) return readTables(job, job.tables)
     if (!job.file) {
-      if (!knowsLetters && job.text.includes('temp.letters')) addLetters()
+      if (!knowsLetters) knowsLetters = addLetters(db, job)
       return read(db, job)
     }
     const other = open(job.file)
+    addLetters(other, job)
     return read(other, job).finally(() => other.close())
   }
 
   let knowsLetters = false
-
-  /** For queries that sort by letters: the database has no order of its own for them. */
-  function addLetters() {
-    db.exec('create temp table letters (places blob)')
-    db.prepare('insert into temp.letters values (?)').run([letterPlaces()])
-    knowsLetters = true
-  }
 
   /**
    * Databases never see each other: what comes from several is copied into one in memory.
@@ -85,7 +79,26 @@ async function serve(file, server) {
   })
 }
 
+/** @type {Buffer | undefined} */
+let places
+
+/**
+ * For queries that sort by letters: the database has no order of its own for them.
+ * @param {import('libsql').Database} db
+ * @param {RunnerJob} job
+ */
+function addLetters(db, { text }) {
+  if (!text.includes('temp.letters')) return false
+  places ??= letterPlaces()
+  db.exec('create temp table letters (places blob)')
+  db.prepare('insert into temp.letters values (?)').run([places])
+  return true
+}
+
 class RowFault extends Error {}
+
+/** What records keep for the order of lists alone. Queries of designers that ask for every column find it, too. */
+const hiddenColumn = /^zolva_order(:\d+)?$/
 
 /**
  * @param {import('libsql').Database} source
@@ -144,14 +157,17 @@ function* withLongNumbers(rows) {
  */
 async function read(db, { text, values, describe, hasLongNumbers, mostRows, mostSize, mostRowSize }) {
   const statement = db.prepare(text)
-  const columns = statement.columns()
+  const found = statement.columns()
+  const isShown = found.map(({ name }) => !hiddenColumn.test(name))
+  const columns = found.filter((_, at) => isShown[at])
   if (describe) {
     return send({ names: ['name', 'type'], rows: columns.map(({ name, type }) => [name, type]), done: true })
   }
   const names = columns.map(({ name }) => name)
   let rows = []
   let [count, size, sentSize] = [0, 0, 0]
-  for (const row of rowsOf(statement, values, hasLongNumbers)) {
+  for (const whole of rowsOf(statement, values, hasLongNumbers)) {
+    const row = columns.length < found.length ? whole.filter((_, at) => isShown[at]) : whole
     if (row.some((value) => typeof value === 'object' && value !== null)) return send({ fault: 'binary' })
     const before = size
     for (const value of row) size += 8 + (typeof value === 'string' ? value.length : 0)

@@ -7,7 +7,7 @@ type Raw = Database.Database
 const all = (db: Raw, sql: string, ...values: string[]) => db.prepare(sql).all(...values) as Found[]
 
 /**
- * Brings the tables of an older version up to this schema: adds tables, columns and indexes, and keeps all data.
+ * Brings the tables of an older version up to this schema: adds tables, columns, indexes and triggers, and keeps all data.
  * Gives the names of the columns and tables that can't be brought there so. Whoever calls it holds a transaction.
  */
 export function upgradeTables(data: Raw, schema: string): string[] {
@@ -19,7 +19,7 @@ export function upgradeTables(data: Raw, schema: string): string[] {
       data.exec(String(sql))
       return []
     })
-    if (!inTheWay.length) upgradeIndexes(data, fresh)
+    if (!inTheWay.length) upgradeIndexesAndTriggers(data, fresh)
     return inTheWay
   } finally {
     fresh.close()
@@ -98,13 +98,16 @@ function makeAnew(data: Raw, fresh: Raw, table: string): void {
   data.exec(`drop table ${before}`)
 }
 
-function upgradeIndexes(data: Raw, fresh: Raw): void {
-  const indexesOf = (db: Raw) =>
-    all(db, "select name, sql from sqlite_master where type = 'index' and sql is not null")
-  const known = new Map(indexesOf(data).map(({ name, sql }) => [name, sql]))
-  for (const { name, sql } of indexesOf(fresh)) {
+function upgradeIndexesAndTriggers(data: Raw, fresh: Raw): void {
+  const partsOf = (db: Raw) =>
+    all(
+      db,
+      "select type, name, sql from sqlite_master where type in ('index', 'trigger') and sql is not null",
+    )
+  const known = new Map(partsOf(data).map(({ name, sql }) => [name, sql]))
+  for (const { type, name, sql } of partsOf(fresh)) {
     if (known.get(name) === sql) continue
-    if (known.has(name)) data.exec(`drop index ${quoteName(String(name))}`)
+    if (known.has(name)) data.exec(`drop ${type} ${quoteName(String(name))}`)
     data.exec(String(sql))
   }
 }

@@ -1,6 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { storeFormFile, type DataSet } from '../setup/form-files'
 import { startTestServer } from '../testing'
+import { windowedRows } from './row-window'
 import { csv } from './source-exports'
 
 const server = startTestServer()
@@ -26,6 +27,19 @@ it('reads data sources by page, with bound values', async () => {
   server.db.run(definition, sql)
   const credit = await read({ mcode: 'credit', limit: '1' })
   expect(credit).toHaveLength(Number((credit[0] as { zolva_totalcount: number }).zolva_totalcount))
+})
+
+it('sorts a page of a counting query as people read it', async () => {
+  const values = "(9), (10), ('Zoe'), ('上海'), ('adam'), ('安徽'), (null)"
+  const sql = `with v(x) as (values ${values}) select x, count(*) over () as zolva_totalcount from v -- all`
+  const caller = { db: server.db, user: { code: 'lina', name: '', rights: [], company: '' } }
+  const sorted = async (direction: 'asc' | 'desc') => {
+    const rows = await windowedRows(caller, { sql }, {}, { limit: 9, sort: [{ property: 'x', direction }] })
+    return rows.map(({ x }) => x)
+  }
+  const rising = [null, 9, 10, '安徽', '上海', 'adam', 'Zoe']
+  expect(await sorted('asc')).toEqual(rising)
+  expect(await sorted('desc')).toEqual(rising.reverse())
 })
 
 it('pages a query that counts its rows, whether it names its window or not', async () => {

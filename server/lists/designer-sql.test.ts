@@ -60,6 +60,12 @@ it('reads records and the company, with sums and windows', async () => {
   expect(rows).toEqual(server.db.all(sql))
 })
 
+it('finds no column that records keep for the order of lists', async () => {
+  const [row = {}] = await run('select a.*, b.* from vo_product a, (select * from vo_product) b')
+  expect(Object.keys(row)).toContain('zolva_maker')
+  expect(Object.keys(row).join()).not.toContain('zolva_order')
+})
+
 it.each([
   [':sys_person || @SYS_PERSON || {sys_person}', 'sunyuesunyuesunyue'],
   [`'to {sys_person}'`, 'to sunyue'],

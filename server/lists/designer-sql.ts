@@ -13,16 +13,17 @@ export const longestProgram = 20_000
 
 /**
  * Runs SQL that a designer wrote: one `select` over what `readable.ts` names or over a data connection, with the caller's
- * values bound.
+ * values bound. `around` lays the server's own SQL around it.
  * Whatever is wrong with it is a refusal that says so.
  */
 export async function runDesignerSql(
   caller: Caller,
   query: StoredQuery,
   given: Record<string, unknown> = {},
+  around = (sql: string) => sql,
 ): Promise<Row[]> {
   const checked = await checkDesignerSql(caller, query, given)
-  return readOrRefuse(caller, checked, limits)
+  return readOrRefuse(caller, { ...checked, text: around(checked.text) }, limits)
 }
 
 /** Refuses what could not run, and gives the statement with the caller's values. */

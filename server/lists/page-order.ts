@@ -1,6 +1,8 @@
-import { hasOtherLetters, isReadByLetters, readingOrder } from '../company/reading-order'
+import { companyOf } from '../company/company'
 import { tableOf, type ModelField } from '../company/model'
+import { isReadByLetters, readingOrder } from '../company/reading-order'
 import type { Source } from '../company/source'
+import { openingTexts, storedOrder } from '../company/stored-order'
 import { columnOf, knownField } from '../company/where'
 import type { Sql } from '../core/database'
 import type { SortEntry } from '../core/fields'
@@ -27,17 +29,22 @@ export function sortSteps({ fields }: Source, sort: SortEntry[]): SortStep[] {
 }
 
 /** Texts that are alike as far as this are sorted by the codes of their letters. */
-const comparedLetters = 8
-/** Letters take their time with each row, and further columns hardly ever decide. */
+const comparedLetters = 16
+/** Most texts are short, and each letter takes its time. */
+const shortText = 8
+/** Further columns hardly ever decide. */
 const mostByLetters = 3
 
 /** The places of a text's letters, from the table that the runners of the query pool have. */
-const lettersOf = (column: string): string[] =>
-  Array.from(
+function lettersOf(column: string): string[] {
+  const letters = Array.from(
     { length: comparedLetters },
     (_, at) =>
       `coalesce(substr((select places from temp.letters), unicode(substr(${column}, ${at + 1}, 1)) * 2 + 1, 2), '')`,
   )
+  const rest = letters.splice(shortText).join(' || ')
+  return [...letters, `iif(length(${column}) > ${shortText}, ${rest}, '')`]
+}
 
 const inDirection = (terms: string[], direction: string) =>
   terms.map((term) => `${term} ${direction}`).join(', ')
@@ -45,9 +52,6 @@ const inDirection = (terms: string[], direction: string) =>
 /** How people look for a text. For queries of the pool. */
 export const byLetters = (column: string, direction: Direction): string =>
   inDirection([...lettersOf(column), `${column} collate nocase`], direction)
-
-// Named as the row's own, because results of the same name can be shortened.
-const ownColumn = ({ field }: SortStep) => `m.${columnOf(field)}`
 
 interface Rows {
   source: Source
@@ -63,33 +67,39 @@ export async function inReadingOrder(
 ): Promise<Sql> {
   const { model, sql, last } = source
   const table = model && sql === tableOf(model) ? sql : undefined
-  const lettered = await stepsByLetters(caller, table, steps)
-  const order = steps.map((step) =>
-    lettered.includes(step)
-      ? byLetters(ownColumn(step), step.direction)
-      : inDirection(readingOrder(step.field, ownColumn(step)), step.direction),
-  )
+  const stored = table && model ? openingTexts(companyOf(caller.db), model) : []
+  const texts = steps.filter(({ field }) => isReadByLetters(field) && !stored.includes(field.name))
+  const compared = await withOtherLetters(caller, table, texts.slice(0, mostByLetters))
+  const order = steps.map((step) => {
+    const { field, direction } = step
+    const column = ownColumn(step)
+    if (compared.includes(step)) return byLetters(column, direction)
+    return inDirection([...storedOrder(stored, field, 'm.'), ...readingOrder(field, column)], direction)
+  })
   // Rows that are equal in what is sorted by keep their places from page to page.
   order.push(`m.${columnOf({ name: last.property })} ${steps.at(-1)?.direction ?? last.direction}`)
   const [first] = steps
-  const near = table && first && lettered.includes(first) ? nearStart(table, from, first, end) : undefined
+  const near = table && first && compared.includes(first) ? nearStart(table, from, first, end) : undefined
   return {
     text: `${from.text} ${near?.text ?? ''} order by ${order.join(', ')}`,
     values: [...from.values, ...(near?.values ?? [])],
   }
 }
 
-/** The texts that hold more than A to Z, for which no index has the right order. An own query isn't run twice to find out. */
-async function stepsByLetters(
+// Named as the row's own, because results of the same name can be shortened.
+const ownColumn = ({ field }: SortStep) => `m.${columnOf(field)}`
+
+/** The texts that hold more than A to Z, which the database can't sort. An own query isn't run twice to find out. */
+async function withOtherLetters(
   { db, user }: Caller,
   table: string | undefined,
-  steps: SortStep[],
+  texts: SortStep[],
 ): Promise<SortStep[]> {
-  const texts = steps.filter(({ field }) => isReadByLetters(field)).slice(0, mostByLetters)
   if (!table || !texts.length) return texts
-  const checks = texts.map(
-    ({ field }, at) => `exists (select 1 from ${table} where ${hasOtherLetters(field)}) as "${at}"`,
-  )
+  const checks = texts.map(({ field }, at) => {
+    const column = columnOf(field)
+    return `exists (select 1 from ${table} where octet_length(${column}) <> length(${column})) as "${at}"`
+  })
   const [found = {}] = await db.queries.read(user.code, { text: `select ${checks.join(', ')}`, values: [] })
   return texts.filter((_, at) => found[at])
 }

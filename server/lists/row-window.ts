@@ -4,6 +4,7 @@ import { quoteName } from '../core/quote-name'
 import type { SortEntry } from '../core/fields'
 import type { Caller } from '../rights/forms'
 import { runDesignerSql } from './designer-sql'
+import { byLetters } from './page-order'
 
 /** The rows that a grid shows of a query. */
 interface RowWindow {
@@ -34,8 +35,12 @@ export function windowedRows(
 
   // Rows that are equal in what is sorted by keep their places from page to page.
   const order = sort.length ? ` order by ${[...sort.map(orderOf), '1'].join(', ')}` : ''
-  const sql = `select * from (${withoutEnd(query.sql)}\n)${order} limit ${limit} offset ${start}`
-  return runDesignerSql(caller, { ...query, sql }, given)
+  return runDesignerSql(
+    caller,
+    { ...query, sql: withoutEnd(query.sql) },
+    given,
+    (sql) => `select * from (${sql}\n)${order} limit ${limit} offset ${start}`,
+  )
 }
 
 const quotedOrEnd = new RegExp(`${quotedPieces.source}|;`, 'gu')
@@ -46,5 +51,9 @@ const wholeNumber = (value: unknown) => Math.max(0, Math.trunc(Number(value) || 
 const countsRows = ({ sql }: StoredQuery) =>
   tokensOf(sql).some((token) => token.replace(/^["`[](.*).$/s, '$1').toLowerCase() === totalColumn)
 
-const orderOf = ({ property, direction }: SortEntry) =>
-  `${quoteName(property)} ${direction === 'desc' ? 'desc' : 'asc'}`
+/** Nobody knows the type of a query's column: numbers stand as such, before all texts. */
+function orderOf({ property, direction }: SortEntry): string {
+  const column = quoteName(property)
+  const way = direction === 'desc' ? 'desc' : 'asc'
+  return `iif(typeof(${column}) = 'text', '', ${column}) ${way}, ${byLetters(column, way)}`
+}
