@@ -33,14 +33,6 @@ function keepCurrent(record: Row, name: string, read: () => unknown): () => bool
   return () => Object.getOwnPropertyDescriptor(toRaw(record), name)?.get !== read
 }
 
-/** A filter holds what the page's parameter of its name does, until somebody sets the filter. */
-export function followParameter({ form }: Host, name: string, otherwise: unknown = null): void {
-  keepCurrent(form.filterdata, name, () => {
-    const value = form.datapara[name] ?? otherwise
-    return typeof value === 'string' ? form.transLateValue(value) : value
-  })
-}
-
 /** Enters what an input begins with. Filters go on with the day. */
 export function enterDefault(
   host: Host,
@@ -84,6 +76,21 @@ export function enterParameter(
   keepCurrent(host.datapara, name, read)
   if (fillsFilter) followDay(host, host.filterdata, name, read)
 }
+
+/** Has a filter begin with the parameter of its name, which may go on with the day. */
+export function fillFromParameter({ datapara, form }: Host, name: string): void {
+  const value = datapara[name]
+  if (isKeptCurrent(datapara, name)) followDay(form, form.filterdata, name, () => datapara[name])
+  else form.filterdata[name] = typeof value === 'string' ? form.transLateValue(value) : value
+}
+
+/** What an entry was set to: for one that is kept current, that it is. */
+export const settingOf = (record: Row, name: string): unknown => {
+  const { get, value } = Object.getOwnPropertyDescriptor(toRaw(record), name) ?? {}
+  return get ?? value
+}
+
+const isKeptCurrent = (record: Row, name: string) => typeof settingOf(record, name) === 'function'
 
 const originals = new WeakMap<object, object>()
 

@@ -36,11 +36,35 @@ test.each([
   expect(asked()[1]).toBe('East')
 })
 
-test('a filter shows what a script makes of its parameter, until somebody sets the filter', () => {
+test('of a parameter and the filter of its name the one counts that was set last', () => {
   const { page, asked } = opened({ parameter: 'East' })
+  expect(asked()).toEqual(['East', 'East'])
   page.datapara.region = 'North'
-  expect([page.filterdata.region, ...asked()]).toEqual(['North', 'North', 'North'])
+  expect(asked()[0]).toBe('North')
   page.filterdata.region = 'South'
-  page.datapara.region = 'East'
-  expect([page.filterdata.region, ...asked()]).toEqual(['South', 'South', 'South'])
+  expect(asked()[0]).toBe('South')
+  // The script of the filter makes something else of it.
+  page.filterdata.region = '2026/06/01'
+  page.datapara.region = '2026-06'
+  expect(asked()[0]).toBe('2026-06')
+})
+
+test('a script can give a part all regions', () => {
+  const { page, placed, asked } = opened({ design: 'North' })
+  page.filterdata.region = 'South'
+  expect(asked()).toEqual(['South', 'North'])
+  partParameters(page, placed, { region: '' })
+  expect(asked()).toEqual(['South', ''])
+})
+
+test('a part that is loaded again finds its filter as its user has left it', () => {
+  const page = formHost({ datapara: { region: 'East' } })
+  const load = () => {
+    const part = createHost({ form: page, features: [] })
+    beginFilter(part, 'region')
+    return page.filterdata.region
+  }
+  expect(load()).toBe('East')
+  page.filterdata.region = null
+  expect(load()).toBeNull()
 })

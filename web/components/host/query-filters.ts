@@ -1,34 +1,73 @@
+import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
 import { splitFilterKey } from '@common/filter-key'
 import { wouldLose } from '@/lib/unsaved'
 import { dataSetCodes } from './filter-keys'
 import type { Host, Row } from './host'
-import { followParameter, originalOf } from './of-the-day'
+import { fillFromParameter, originalOf, settingOf } from './of-the-day'
 import { headInputsOf, isPart, withParts } from './parts'
 import { addressOf, isGivenToPart } from './portal/address'
 
 /*
- * What filters the queries that a page, form or part loads by itself, at first or again: of each name, what people read
- * in the filter. It begins with what the page was opened with. Only what a part was given itself goes before the filter,
- * so that several can stand side by side. Parameters that a script hands over with its call stand alone.
+ * What filters the queries that a page, form or part loads by itself, at first or again: of each name the parameter or the
+ * filter, whichever was set last. A filter begins with what the page was opened with. What a part was given itself goes
+ * before the filters around it, so that several can stand side by side. Parameters that a script hands over with its call
+ * stand alone.
  */
 
-/** Has a filter that nobody has filled yet hold what its page was opened with. */
-export function beginFilter({ form }: Host, name: string): void {
-  if (isBlank(form.filterdata[name])) followParameter(form, name, addressOf(form)[name])
+const fillers = new WeakMap<object, Map<string, object>>()
+
+/** Whether no other has filled a filter before: a part that is loaded again finds it as its user has left it. */
+export function isFirstToFill(host: Host, name: string): boolean {
+  const form = toRaw(host.form)
+  const known = fillers.get(form) ?? new Map<string, object>()
+  fillers.set(form, known)
+  if (!known.has(name)) known.set(name, toRaw(host))
+  return known.get(name) === toRaw(host)
+}
+
+/** Has a filter that holds nothing yet begin with what its page or part was opened with. */
+export function beginFilter(host: Host, name: string): void {
+  const { form } = host
+  form.filterdata[name] ??= null
+  if (!isFirstToFill(host, name) || !isBlank(form.filterdata[name])) return
+  const opened = [host, form].find(({ datapara }) => !isBlank(datapara[name]))
+  if (opened) fillFromParameter(opened, name)
+  else if (!isBlank(addressOf(form)[name])) form.filterdata[name] = addressOf(form)[name]
 }
 
 /** Whether a query was asked with the parameters of its host, and not with some of a script. */
 const isAskedByItself = ({ datapara }: Host, params: unknown): params is Row =>
   typeof params === 'object' && params !== null && originalOf(params) === originalOf(datapara)
 
+interface Settings {
+  parameter: unknown
+  filter: unknown
+  filterCounts: boolean
+}
+const settings = new WeakMap<object, Map<string, Settings>>()
+
+/** Whether the filter was set after the parameter of its name. Whoever sets both by one script means the parameter. */
+function filterCounts({ datapara, form }: Host, name: string): boolean {
+  const known = settings.get(toRaw(datapara)) ?? new Map<string, Settings>()
+  settings.set(toRaw(datapara), known)
+  const before = known.get(name)
+  const now = { parameter: settingOf(datapara, name), filter: settingOf(form.filterdata, name) }
+  const isSetLast =
+    !before || (now.parameter === before.parameter && (now.filter !== before.filter || before.filterCounts))
+  known.set(name, { ...now, filterCounts: isSetLast })
+  return isSetLast
+}
+
 /** The parameters of a query with what stands in the filters. The query takes the names that it knows. */
 export function withFilters(host: Host, params: unknown): unknown {
-  const { form } = host
+  const { form, headInputs } = host
   if (!isAskedByItself(host, params)) return params
-  const filters = headInputsOf(form).flatMap(({ field = '', isfilter }) => {
-    if (!isOn(isfilter) || (isPart(host) && isGivenToPart(host, field))) return []
+  const filters = headInputsOf(form).flatMap((input) => {
+    const { field = '', isfilter } = input
+    const isBeside = isPart(host) && !headInputs.includes(input)
+    if (!isOn(isfilter) || (isBeside && isGivenToPart(host, field)) || !filterCounts(host, field)) return []
     const value = form.filterdata[field]
     // Where nothing was ever given, the query has defaults of its own.
     return isBlank(value) && isBlank(params[field]) ? [] : [[field, isBlank(value) ? '' : value] as const]

@@ -15,14 +15,14 @@ export function enterFilters(host: Host): void {
 /** References write only into entries that are there. */
 export function enterFilter(host: Host, control: ControlDescriptor, values: Row): void {
   const { field = '' } = control
-  beginFilter(host, field)
+  values[field] ??= null
   // A link to the form or its opener may have said what to look for.
   if (!isBlank(values[field]) && field in (host.formpara.urlquery ?? {})) return
   if (field in host.parainfo && !isBlank(host.formpara[field])) {
     values[field] = host.formpara[field]
     return
   }
-  if (!hasDefault(control)) return
+  if (!hasDefault(control)) return beginFilter(host, field)
   enterDefault(host, values, control, () => defaultOf(host, control))
   checkLateDefaults(host, [control], values)
   void fillFromDefault(host, control, values)

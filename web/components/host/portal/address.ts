@@ -35,27 +35,30 @@ function addAddress(parameters: Row, given: Row): void {
   Object.assign(parameters, Object.fromEntries(own))
 }
 
-/** By the parameters of a part: what they have of the address. */
-const addressed = new WeakMap<object, Row>()
+/** By the parameters of a part: what they have of the address, and which of them a script has given. */
+const origins = new WeakMap<object, { ofAddress: Row; byScript: Set<string> }>()
 
 /**
  * What a part on a page is opened with: it stands in the part's descriptor. The address goes before the design, and what
  * scripts give later before both.
  */
-export function partParameters(host: Host, part: ControlDescriptor, given?: Row): Row {
+export function partParameters(host: Host, part: ControlDescriptor, given: Row = {}): Row {
   part.params ??= {}
   const parameters = part.params as Row
-  const ofAddress = addressed.get(toRaw(parameters)) ?? addressOf(host)
-  if (!addressed.has(toRaw(parameters))) addAddress(parameters, ofAddress)
-  addressed.set(toRaw(parameters), ofAddress)
-  for (const name of Object.keys(given ?? {})) delete ofAddress[name]
+  let origin = origins.get(toRaw(parameters))
+  if (!origin) {
+    origin = { ofAddress: addressOf(host), byScript: new Set() }
+    addAddress(parameters, origin.ofAddress)
+    origins.set(toRaw(parameters), origin)
+  }
+  for (const name of Object.keys(given)) origin.byScript.add(name)
   return Object.assign(parameters, given)
 }
 
 /** Whether a part was given a parameter itself, by its design or a script. What it has of the address is the page's. */
 export function isGivenToPart({ datapara }: Host, name: string): boolean {
-  const ofAddress = addressed.get(toRaw(datapara)) ?? {}
-  return !isBlank(datapara[name]) && datapara[name] !== ofAddress[name]
+  const { ofAddress = {}, byScript } = origins.get(toRaw(datapara)) ?? {}
+  return !!byScript?.has(name) || (!isBlank(datapara[name]) && datapara[name] !== ofAddress[name])
 }
 
 /** Learns which page it is and what it is opened with. */

@@ -3,14 +3,15 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { FormHost, Host } from '../host'
 import { enterDefault } from '../of-the-day'
-import { beginFilter } from '../query-filters'
+import { beginFilter, isFirstToFill } from '../query-filters'
 import { checkLateDefaults, defaultOf, hasDefault, takesCursor } from '../record/defaults'
 import { fillFromDefault } from '../references'
 
 /** Scripts and references write only into fields that are there. A form that saves its record knows its own. */
-export function addFields({ form, headInputs }: Host): void {
+export function addFields(host: Host): void {
+  const { form, headInputs } = host
   for (const { field = '', isfilter } of headInputs) {
-    if (isOn(isfilter)) beginFilter(form, field)
+    if (isOn(isfilter)) beginFilter(host, field)
     else if (!form.voucherinfo.voucherno && !(field in form.data)) form.data[field] = null
   }
 }
@@ -48,7 +49,7 @@ function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: st
   for (const control of controls) {
     const { field = '', isfilter } = control
     const record = isOn(isfilter) ? filterdata : data
-    if (!isBlank(record[field])) continue
+    if (!isBlank(record[field]) || (record === filterdata && !isFirstToFill(host, field))) continue
     enterDefault(host, record, control, () => pageDefault(host, control, unticked))
     // Nobody has entered it.
     if (headbefore && record === data) headbefore[field] = record[field]

@@ -15,7 +15,7 @@ import { parseDesign, stopWith, takeFormParameters } from '../load/design'
 import { takeLayouts } from '../load/form-data'
 import { awaitedLater, LoadStop, whileActive, takeFailure, type LoadState } from '../load/stop'
 import { readStored } from '../load/stored'
-import { enterParameter, followParameter } from '../of-the-day'
+import { enterParameter } from '../of-the-day'
 import { followNewFilters } from '../query-filters'
 import { addScripts } from '../scripts'
 import { portalBuilders, type PortalDataSets } from './data-sets'
@@ -111,7 +111,7 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
   kind.check?.(host, design.form, isSignedIn)
   const parameters = parseRecord<FormParameter[] | null>(reply.result1) ?? []
   takeFormParameters(host, parameters, valueOf(kind), /^True$/)
-  if (kind.parametersFilter) for (const name of Object.keys(host.datapara)) followParameter(host, name)
+  if (kind.parametersFilter) Object.assign(host.filterdata, host.datapara)
   const isGiven = ({ cparaname }: FormParameter) => (host.formpara[cparaname] ?? undefined) !== undefined
   for (const parameter of parameters.filter((one) => !isGiven(one)))
     enterParameter(host, parameter, kind.parametersFilter, () => kind.defaultOf(host, parameter))
@@ -203,9 +203,7 @@ async function show(host: PortalHost, kind: PortalKind, settings: FormSettings):
 function enterFilterValues(host: Host): void {
   for (const definition of definitionsOf(host)) {
     if (definition.DataType !== 'filter') continue
-    const isMissing = ([name, value]: [string, unknown]) =>
-      !(name in host.filterdata) || (isBlank(host.filterdata[name]) && !isBlank(value))
-    const missing = Object.entries(definition.Items ?? {}).filter(isMissing)
+    const missing = Object.entries(definition.Items ?? {}).filter(([name]) => isBlank(host.filterdata[name]))
     builders.filter(host, { ...definition, Items: Object.fromEntries(missing) })
   }
 }
