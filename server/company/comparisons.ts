@@ -1,3 +1,5 @@
+import type { ModelField } from './model'
+
 /**
  * Callers send every value as a text, and days with slashes. The words of the condition that a value stands in tell
  * whether it has to be something else there.
@@ -26,8 +28,8 @@ const signs: [word: RegExp, isNumber: boolean][] = [
 
 const unquoted = (name: string) => name.replace(/^["`[](.+).$/s, '$1')
 
-/** Tells of places among a statement's tokens what a value there meets. */
-export function comparisonsIn(tokens: string[]) {
+/** Tells of places among a statement's tokens what a value there meets. The fields are those of the records that it reads. */
+export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   const words = wordsOf(tokens)
   const word = (at: number) => words[at] ?? ';'
   const partners = bracketPairs(words)
@@ -47,13 +49,26 @@ export function comparisonsIn(tokens: string[]) {
     let [first, last, isItself] = [place, place, true]
     for (;;) {
       const [start, end] = [startOf(first), next(last, 1, closing, divider)]
-      const others = [...words.slice(start, first), ...words.slice(last + 1, end)]
+      const [before, after] = [words.slice(start, first), words.slice(last + 1, end)]
+      const others = [...before, ...after]
+      isItself &&= before.at(-1) !== '||' && after[0] !== '||'
       const open = others.some((each) => comparison.test(each)) ? -1 : next(start, -1, opening)
-      if (open < 0 || word(open + 1) === 'select') return { start, end, others, isItself }
+      // A "select" may give the value alone, or among other columns.
+      const isColumn =
+        word(open + 1) === 'select' && (start > open + 2 || !!others.length || word(end) === ',')
+      if (open < 0 || isColumn) return { start, end, before, after, others, isItself }
       const isCall = word(open - 1).endsWith('()')
       isItself &&= !isCall || choosing.test(word(open - 1))
       ;[first, last] = [isCall ? open - 1 : open, partners.get(open) ?? end]
     }
+  }
+
+  /** Where a value is compared: elsewhere if it gets a name, as in "with p as (select :day as day)". */
+  function usesOf(place: number): number[] {
+    const { before, after } = conditionAround(place)
+    if (before.length || after[0] !== 'as') return [place]
+    const uses = [...words.keys()].filter((at) => word(at) === after[1] && word(at - 1) !== 'as')
+    return uses.length ? uses : [place]
   }
 
   const isNumber = (expression: string[]): boolean =>
@@ -79,23 +94,30 @@ export function comparisonsIn(tokens: string[]) {
     return isItself && isNumber(others)
   }
 
+  /** Whether all times of a day are meant, as in "moment <= :day". Where there may be none, `:day = ''` asks for that. */
+  function meetsEnd(place: number): boolean {
+    const { before, after, isItself } = conditionAround(place)
+    const isLast = / (<=|>)[ .]*$/.test(before.join(' ')) || /^(<|>=) /.test(after.join(' '))
+    return isItself && (isLast || /^(=|<>|!=) ''$/.test(after.join(' ')))
+  }
+
+  /**
+   * Whether a condition writes days with slashes itself, as "replace(day, '-', '/') = :day" does, or reads only texts, which
+   * are stored as they were sent.
+   */
+  function meetsSlashes(place: number): boolean {
+    const { start, end, others } = conditionAround(place)
+    if (/'\/'(?!,'-')|%Y\//.test(tokens.slice(start, end).join(''))) return true
+    if (others.some((each) => /^(date|datetime|replace|strftime)\(\)$/.test(each))) return false
+    const read = fields.filter(({ name }) => others.some((each) => unquoted(each) === name))
+    return read.length > 0 && read.every(({ type }) => type === 'text')
+  }
+
   return {
     /** To a computed number every text is larger, while for columns the database converts texts. */
-    meetsNumber: (place: number): boolean =>
-      meetsNumber(place) ||
-      // What "with p as (select :least as least)" names is compared elsewhere.
-      (word(place + 1) === 'as' && words.some((each, at) => each === word(place + 2) && meetsNumber(at))),
-
-    /** Whether the condition writes days with slashes itself, as "replace(day, '-', '/') = :day" does. */
-    hasSlashes(place: number): boolean {
-      const { start, end } = conditionAround(place)
-      return /'\/'(?!,'-')|%Y\//.test(tokens.slice(start, end).join(''))
-    },
-
-    /** Whether a day is the last one that is meant, as in "moment <= :day". */
-    isLastDay: (place: number): boolean =>
-      (/^(<=|>)$/.test(word(place - 1)) && word(place + 1) !== '||') ||
-      (/^(<|>=)$/.test(word(place + 1)) && word(place - 1) !== '||'),
+    meetsNumber: (place: number): boolean => meetsNumber(place) || usesOf(place).some(meetsNumber),
+    hasSlashes: (place: number): boolean => usesOf(place).every(meetsSlashes),
+    isLastDay: (place: number): boolean => usesOf(place).every(meetsEnd),
   }
 }
 

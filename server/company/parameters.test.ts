@@ -11,6 +11,10 @@ db.exec(`
     ('7', '2026-06-30', '2026-06-30 15:00:00', '2026/06/30', 100), ('2026/1', '2026-07-01', '2026-07-01 00:00:00', '2026/07/01', 1.5),
     ('2026/06/30', '2025-12-31', '2025-12-31 08:00:00', '2025/12/31', null), ('', '', '', '', -10)`)
 
+const types = { ccode: 'text', ddate: 'date', tmeet: 'datetime', cday: 'text', iamount: 'number' } as const
+const fields = Object.entries(types).map(([name, type]) => ({ name, title: '', type }))
+const origins = [{ code: 'visit', title: '', key: 'ccode', fields }]
+
 const rows = (sql: string, values: unknown[] = []) =>
   db
     .prepare(`select v.rowid from visits v where ${sql}`)
@@ -38,6 +42,18 @@ const ordered = [
   'X not between P and P or 1 = 0',
   "X >= case when P = '' then '' else P end",
 ]
+/** Periods may have no end. */
+const open = [
+  "X <= coalesce(nullif(P, ''), '9999-12-31')",
+  "X between P and iif(P = '', '9999', (P))",
+  "case P when '' then '9999' else P end >= X",
+  'X > (select P)',
+  "exists (with p as (select P as q) select 1 from p where p.q = '' or X <= (select q from p))",
+  "exists (select 1 from (select P as q, P as r) p where p.q <= X and X <= coalesce(nullif(p.r, ''), '9'))",
+  "X < date(P, '+1 day')",
+  'X >= trim(P)',
+  "X >= (P || '')",
+]
 /** A statement may name its parameters at its top. */
 const named = [
   'exists (select 1 from (select P as p) where X = p)',
@@ -62,6 +78,7 @@ it.each<
     [
       ...equal,
       ...ordered,
+      ...open,
       ...named,
       'P in (X, X)',
       'P between X and X',
@@ -75,7 +92,7 @@ it.each<
   [
     'times',
     ['tmeet', "coalesce(v.tmeet, '')"],
-    ordered,
+    [...ordered, ...open],
     { '2026/06/30': "'2026-06-30'" },
     'substr(tmeet, 1, 10)',
   ],
@@ -84,6 +101,12 @@ it.each<
     'days with slashes',
     ["replace(ddate, '-', '/')", "strftime('%Y/%m/%d', tmeet)"],
     [...equal, ...ordered, 'substr(X, 1, 7) = substr(P, 1, 7)'],
+    { '2026/06/30': "'2026/06/30'" },
+  ],
+  [
+    'days with slashes',
+    ['cday', 'v."cday"', "coalesce(cday, '')"],
+    [...equal, ...ordered, ...named, 'substr(X, 1, 7) = substr(P, 1, 7)'],
     { '2026/06/30': "'2026/06/30'" },
   ],
   [
@@ -117,7 +140,7 @@ it.each<
         const wanted = comparison.replaceAll('X', alike ?? other).replaceAll(/\bP\b/g, byHand)
         return [':p', "'{p}'"].flatMap((written) => {
           const sql = comparison.replaceAll('X', other).replaceAll(/\bP\b/g, written)
-          const bound = bindParameters({ sql }, user, { p })
+          const bound = bindParameters({ sql, origins }, user, { p })
           const [found, expected] = [rows(bound.text, bound.values), rows(wanted)]
           // The other side may cost much.
           expect(bound.text.replaceAll(/cast\(\? as numeric\)|\?/g, written)).toBe(sql)

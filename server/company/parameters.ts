@@ -3,6 +3,7 @@ import { textOf } from '../core/call'
 import type { Sql, SqlValue } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { comparisonsIn } from './comparisons'
+import type { DataModel } from './model'
 
 /** What a query lets callers set, with what holds otherwise. A number here takes numbers only. */
 export type Parameters = Record<string, string | number>
@@ -16,6 +17,8 @@ export interface StoredQuery {
   params?: Parameters
   /** The data connection that it reads in place of the platform's own data. */
   connection?: string
+  /** Whose records it reads. */
+  origins?: readonly DataModel[]
 }
 
 const inText = new RegExp(String.raw`\{(${name})\}`, 'gu')
@@ -73,7 +76,7 @@ export function parameterNames(sql: string, isKnown?: KnownName): string[] {
 
 /** The statement with every value bound. Macros come from the session, whatever the caller gave. */
 export function bindParameters(
-  { sql, params = {} }: StoredQuery,
+  { sql, params = {}, origins = [] }: StoredQuery,
   user: User,
   given: Record<string, unknown> = {},
 ): Sql {
@@ -95,7 +98,8 @@ export function bindParameters(
     return /^[?$:@#]$/.test(token) ? refuse(`查询语句中不能使用“${token}”，参数请写作 {参数名}`) : undefined
   }
 
-  const comparisons = comparisonsIn(tokensOf(sql))
+  const fields = origins.flatMap((model) => [model, ...(model.bodies ?? [])]).flatMap((each) => each.fields)
+  const comparisons = comparisonsIn(tokensOf(sql), fields)
   let place = -1
   const text = sql.replace(tokens, (token) => {
     if (isComment(token)) return token
@@ -106,8 +110,8 @@ export function bindParameters(
       return `cast(${bind(value)} as numeric)`
     // What designers have set themselves is written as they want it.
     const isSent = parameterNames(token, isKnown).some((name) => Object.hasOwn(given, name))
-    if (!isSent || !sentDay.test(String(value)) || comparisons.hasSlashes(place)) return bind(value)
-    const day = String(value).replaceAll('/', '-')
+    if (!isSent || !sentDay.test(String(value))) return bind(value)
+    const day = comparisons.hasSlashes(place) ? String(value) : String(value).replaceAll('/', '-')
     // "~" comes after all times of the day.
     return bind(day.length === 10 && comparisons.isLastDay(place) ? `${day}~` : day)
   })

@@ -80,6 +80,9 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
       case 'between':
         return `${column} between ${bind(rangeOf(field, condition.from)[0])} and ${bind(rangeOf(field, condition.to)[1])}`
       case 'in': {
+        const [value = '', ...more] = condition.values
+        // A single number stands for all that are written like it.
+        if (value && !more.length && field.type !== 'list') return compare(field, '=', value)
         if (field.type === 'datetime') {
           const parts = condition.values.map((value): Condition => ({
             kind: 'compare',

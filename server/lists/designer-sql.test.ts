@@ -111,3 +111,9 @@ it('takes fractions and negative values for a parameter that is declared as a nu
   const given = { a: '12.5', b: '-3', c: '9' }
   expect(await runDesignerSql(caller, query, given)).toEqual([{ sum: 9.5, more: 1 }])
 })
+
+it('finds days in texts as they were sent', async () => {
+  const day = '2026/06/30'
+  server.db.run("insert into vo_product (keyid, ccode, cname) values ('d', 'd', ?)", day)
+  expect(await run('select ccode from vo_product where cname = {day}', { day })).toEqual([{ ccode: 'd' }])
+})

@@ -2,6 +2,7 @@ import { companyOf } from '../company/company'
 import { fileOfConnection, readsOwnDatabase } from '../company/connections'
 import { bodyTableOf, tableOf } from '../company/model'
 import { bindParameters, tokensOf, type StoredQuery } from '../company/parameters'
+import { modelsIn } from '../company/source'
 import type { Db, Row } from '../core/database'
 import { refuse } from '../core/operation'
 import { QueryFault, type Query } from '../core/query-pool'
@@ -34,8 +35,9 @@ export async function checkDesignerSql(
 ): Promise<Query> {
   checkIsOneQuery(query.sql)
   const { connection } = query
+  const origins = modelsIn(query.sql, companyOf(caller.db).models)
   const checked: Query = {
-    ...bindParameters(query, caller.user, given),
+    ...bindParameters({ ...query, origins }, caller.user, given),
     ...(connection && { file: fileOfConnection(caller.db, connection) }),
   }
   const explain = { ...checked, text: `explain ${checked.text}` }

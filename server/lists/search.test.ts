@@ -26,6 +26,9 @@ async function found(typeid: string, asked: Record<string, string>): Promise<str
 const typed = (name: string, value: string) => ({
   filtervalues: JSON.stringify({ [name]: { value, meaning: { kind: 'text' } } }),
 })
+const chosen = (name: string, value: string) => ({
+  filtervalues: JSON.stringify({ [name]: { value, meaning: { kind: 'any', values: [value] } } }),
+})
 const where = (condition: string) => ({ lockwhere: cipher.encode(condition) })
 
 it('takes typed texts for what people read', async () => {
@@ -33,7 +36,7 @@ it('takes typed texts for what people read', async () => {
     delete from vo_trip; delete from vo_guide;
     insert into vo_trip (keyid, cno, name, ctypecode, "limit", "left", paid) values
       ('a', 'a', 'Ärger', '1', 1137.3, '2026-01-10 08:05:00', 1), ('b', 'b', 'ТЕСТ *', '11', 11371.3, '', 0),
-      ('c', 'c', 'Тест', '2', 113.7, '', 0);
+      ('c', 'c', 'Тест', '2', 37.9 * 3, '', 0);
     insert into vo_guide (keyid, cno, langs) values ('d', 'd', '10,1'), ('e', 'e', '10,11')`)
   const own = { name: { choices: [{ code: 'Ärger', name: 'Trouble' }] } }
   const levels = { limit: { choices: [{ code: '113.7', name: 'Level 2' }] } }
@@ -48,6 +51,7 @@ it('takes typed texts for what people read', async () => {
     ['guide', where("langs like '%1%'"), 'd'],
     ['trip', typed('left', '2026/01/10 00:00:00'), 'a'],
     ['trip', typed('limit', ' 1,137.30 '), 'a'],
+    ['trip', chosen('limit', '113.7'), 'c'],
     ['trip', typed('ctypecode', 'überl'), 'b'],
     ['trip', typed('ctypecode', '1'), 'a'],
     ['guide', typed('langs', '1'), 'd'],
