@@ -202,9 +202,10 @@ export function tableSql(model: DataModel): string {
     'keyid text primary key',
     "zolva_timstamp text not null default '0'",
     "zolva_maker text not null default ''",
-    `${orderColumn} text not null default ''`,
     ...stateFieldsOf(model).map((name) => `${name} ${columnTypes.text}`),
     ...model.fields.map((field) => columnSql(field) + (field.name === model.key ? ' unique' : '')),
+    // Last, as in tables that got it later: a query may unite two of them with all their columns.
+    `${orderColumn} text not null default ''`,
   ]
   return [
     createSql(table, columns),
