@@ -86,6 +86,7 @@ test.each([
   ['5-3', undefined, 'day'],
   ['2024 12', 'YYYY WW', 'week'],
   ['2026-05-03 9点', undefined, 'minute'],
+  ['2026-05-03 21', undefined, 'hour'],
   ['20260503090507', undefined, 'second'],
 ])('%j by %s names a time as long as a %s', (text, pattern, unit) => {
   expect(unitIn(text, pattern, now)).toBe(unit)

@@ -46,13 +46,15 @@ export function isTimeAlone(text: string): boolean {
 /** Whether a text says more than the day: "2026-5-4 9:30", "9:30". */
 export const namesTime = (text: string): boolean => isZoned(text) || Boolean(parted(text).clock)
 
-export type TimeUnit = 'year' | 'month' | 'week' | 'day' | 'minute' | 'second'
+export type TimeUnit = 'year' | 'month' | 'week' | 'day' | 'hour' | 'minute' | 'second'
+
+const clockUnits: readonly TimeUnit[] = ['hour', 'minute']
 
 /** How long the time is that a text names, which `readDate` gives the beginning of: "2026-05" is a month. */
 export function unitIn(text: string, pattern = 'yyyy/MM/dd', now = new Date()): TimeUnit {
   const { day, clock } = parted(text)
   if (isZoned(text)) return 'second'
-  if (clock) return (clock.match(/\d{1,2}/g) ?? []).length > 2 ? 'second' : 'minute'
+  if (clock) return clockUnits[(clock.match(/\d{1,2}/g) ?? []).length - 1] ?? 'second'
   if (isWeekPattern(pattern) && readWeek(text, now)) return 'week'
   const named = readDay(day, pattern, now)?.filter((part) => part !== undefined).length
   return named === 1 ? 'year' : named === 2 ? 'month' : 'day'

@@ -9,13 +9,13 @@ import type { FilterValue, FilterValues } from '@common/wire/filter-values'
 import { decode, encode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
 import { gridsOf } from './bodies'
-import { columnWords, fieldWords } from './column-words'
+import { columnWords, fieldWords, shownField } from './column-words'
 import { dataSetCodes } from './filter-keys'
 import { filterMeaning } from './filter-meaning'
 import { filterMemo } from './filter-memo'
 import type { Host, RowSource } from './host'
 import { listLimitValues } from './limit-values'
-import type { ListFilter, ListOptions } from './lists'
+import type { ListFilter, ListOptions, SortEntry } from './lists'
 import { listName } from './record-names'
 
 /** What the queries know of their host. */
@@ -138,6 +138,24 @@ export function referQuery(host: ListState, { control, dataSource, source, filte
   }
 }
 
+/**
+ * How many fields have names here of those that a query sorts or searches by. Names decide the order of the rows, and what
+ * a search finds.
+ */
+export function decidingNames(
+  host: ListState,
+  { control, dataSource, source }: Pick<ListLoad, 'control' | 'dataSource' | 'source'>,
+  { sort, searchfields }: Params,
+): number {
+  const sorted = JSON.parse(textOf(sort) || '[]') as SortEntry[]
+  const fields = [...sorted.map(({ property }) => property), ...textOf(searchfields).split(',')]
+  const columns = columnsOf(host, { control, dataSource }).filter((column) =>
+    fields.includes(shownField(column) ?? ''),
+  )
+  const words = Object.values(columnWords(columns, source, host.remotedata))
+  return words.filter(({ choices }) => choices?.length).length
+}
+
 /** What decides which rows come. The words may change without them: choices come late, and columns are renamed. */
 export const queryText = (query: Params): string =>
   JSON.stringify({ ...query, columnwords: undefined, filtermemo: undefined })
@@ -226,13 +244,15 @@ function summaryFields(grids: ReadonlySet<ListControl>): Params {
 }
 
 /** Of grids: the cards of a list hold controls. */
-function wordsFor(
+const columnsOf = (
   host: ListState,
-  { control, dataSource, source }: Pick<ListLoad, 'control' | 'dataSource' | 'source'>,
-): ColumnWords {
-  const grid = gridsOf(host, dataSource).find(({ name }) => name === control.name)
-  return columnWords(grid?.cols ?? [], source, host.remotedata)
-}
+  { control, dataSource }: Pick<ListLoad, 'control' | 'dataSource'>,
+): GridColumn[] => gridsOf(host, dataSource).find(({ name }) => name === control.name)?.cols ?? []
+
+const wordsFor = (
+  host: ListState,
+  { source, ...list }: Pick<ListLoad, 'control' | 'dataSource' | 'source'>,
+): ColumnWords => columnWords(columnsOf(host, list), source, host.remotedata)
 
 /** Most lists are called as their data source calls them. */
 const wordsText = (words: ColumnWords): string | undefined =>

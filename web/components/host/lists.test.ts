@@ -138,6 +138,26 @@ test('a list is sorted as its design says until its user sorts it', async () => 
   expect(asked().sort).toBe('[]')
 })
 
+test('a list whose order depends on names that come late begins anew, and its pages go by the same names', async () => {
+  const options = { bremote: 1, datasource: 'cities', labelname: 'name', valuename: 'code' }
+  const city = { field: 'n', sortinfo: 'asc', editable: 1, edittype: 'select', options: { options } } as const
+  const host = makeHost({ gridControls: [grid('a', { cols: [city], pagetype: 'remote' })] })
+  Object.assign(host.bodyitems.orders?.items ?? {}, { n: { field: 'n' } })
+  const toPage = (page: number) => new Promise<ListResult>((done) => host.toPage(page, 'a', undefined, done))
+  await load(host, 'a')
+  await toPage(2)
+  expect(asked().columnwords).toBeUndefined()
+
+  host.remotedata.cities = [{ code: '1', name: 'Berlin' }]
+  await vi.waitFor(() => expect(asked()).toMatchObject({ start: '0' }))
+  const { columnwords } = asked()
+  expect(columnwords).toContain('Berlin')
+  host.remotedata.cities = [{ code: '1', name: 'Rome' }]
+  await toPage(2)
+  expect(asked()).toMatchObject({ start: '50', columnwords })
+  expect(reply).toHaveBeenCalledTimes(4)
+})
+
 test('a grid asks for the fields that bound its merged cells and title its cards, once it needs them', async () => {
   const names = { mergeby: 'bound', cardtitlefield: 'title' }
   const plain = grid('a', names)

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import type { Params } from '@common/operations'
 import { pageSize } from '@common/page-size'
 import type { Waiting } from '@common/wire/waiting'
@@ -23,6 +23,7 @@ import {
 } from './list-loader'
 import { keepPage, keepSort, keptPage } from './list-page'
 import {
+  decidingNames,
   firstOrder,
   keptFilter,
   listQuery,
@@ -114,6 +115,14 @@ interface ListKind {
 
 const faultText = '加载列表数据错误:'
 
+interface LastLoad {
+  list: List
+  options: ListOptions
+  query: string
+  words: Params[string]
+  unfollow(): void
+}
+
 interface ShownPage {
   shownpage: number
   pagesize: number
@@ -156,8 +165,8 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   const loader = listLoader(host, rules)
   /** What stands for the grids of the lists that have none. */
   const drawn = new Map<string, ListControl>()
-  /** By data source: the last load that was to be shown, and its query as text. */
-  const lastLoads = new Map<string, { list: List; options: ListOptions; query: string }>()
+  /** By data source: the last load that was to be shown, its query as text, and the words that the query went by. */
+  const lastLoads = new Map<string, LastLoad>()
   /** By data source: the order of the design, as long as nobody sorts the list. */
   const firstOrders = new Map<string, SortEntry[]>()
   /** By data source: how the rows that are here were sorted, and which page they are, where the host pages them. */
@@ -245,8 +254,25 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
       if (!isTimed(options)) warn(asMarkup(obstacle))
       return undefined
     }
-    if (isShown) lastLoads.set(dataSource, { list, options, query: queryText(query) })
+    if (!isShown) return query
+    const last = lastLoads.get(dataSource)
+    // Pages that went by different names would overlap, and leave out other rows.
+    if (last && options.ispaging) query.columnwords = last.words
+    last?.unfollow()
+    const unfollow = followNames(list, query)
+    lastLoads.set(dataSource, { list, options, query: queryText(query), words: query.columnwords, unfollow })
     return query
+  }
+
+  /** Data sets may bring the names that decide a list's order after its rows: then it begins anew. */
+  function followNames(list: List, query: Params): () => void {
+    const count = () => decidingNames(host, list, query)
+    const before = count()
+    const follow = () =>
+      watch(count, (now) => {
+        if (now > before) host.loadListData(list.control.name ?? '', { sys_auto: '1', start: 1 })
+      })
+    return host.scope.run(follow) ?? (() => undefined)
   }
 
   async function loadPage(list: List, query: Params, options: ListOptions): Promise<ListResult> {

@@ -24,8 +24,10 @@ const columns: Record<string, GridColumn> = {
   day: { field: 'f', viewtype: 'date', viewformatter: 'DD.MM.YYYY' },
   month: { field: 'f', viewtype: 'date', viewformatter: 'YYYY年MM月' },
   at: { field: 'f', viewtype: 'datetime' },
+  minute: { field: 'f', viewtype: 'date', viewformatter: 'YYYY-MM-DD HH:mm' },
   rate: { field: 'f', viewtype: 'number', viewformatter: '#,###.00' },
   total: { field: 'total', viewtype: 'number', viewformatter: '#,###.00' },
+  tagged: { field: 'tags', viewtype: 'number' },
 }
 
 const source = {
@@ -75,7 +77,9 @@ test.each<[string, string, unknown, string, Partial<Question>?]>([
   ['price', has, '1,137', "f like N'%1,137%'"],
   ['rate', "=N'*'", '33.33', "f between N'33.32499995' and N'33.33499995'"],
   ['rate', ">N'*'", '33.33', "f >N'33.33499995'"],
-  ['rate', "=N'*'", '33', "f =N'33'"],
+  ['rate', "=N'*'", '33', "f between N'32.99499995' and N'33.00499995'"],
+  ['price', ">N'*'", '0', "f >N'0.499995'"],
+  ['tagged', "=N'*'", '435', "f =N'435'"],
   ['total', "=N'*'", '33.33', "f =N'33.33'"],
   ['month', "!=N'*'", '2026-05', "not (f between N'2026/05/01' and N'2026/05/31')"],
   ['month', "<=N'*'", '2026年05月', "f <=N'2026/05/31'"],
@@ -83,6 +87,16 @@ test.each<[string, string, unknown, string, Partial<Question>?]>([
   ['at', "=N'*'", '2026-05-03 21:00', "f between N'2026/05/03 21:00:00' and N'2026/05/03 21:00:59'"],
   ['day', "=N'*'", '3.5.2026', "f =N'2026/05/03'"],
   ['day', has, '03.05.2026', "f like N'%2026-05-03%'"],
+  ['day', has, '2026年5月3日', "f like N'%2026-05-03%'"],
+  ['day', has, '2026-5', "f like N'%2026-05%'"],
+  ['day', has, '5月3日', "f like N'%-05-03%'"],
+  ['day', has, '5月', "f like N'%-05-%'"],
+  ['day', has, '05-0', "f like N'%05-0%'"],
+  ['day', has, '下午3点', "f like N'%下午3点%'"],
+  ['at', has, '2026/5/3 下午9点', "f like N'%2026-05-03 21:00%'"],
+  ['minute', ">N'*'", '2026-05-03 21:00', "f >N'2026/05/03 21:00:59'"],
+  // Editors add the seconds.
+  ['minute', "=N'*'", '2026/05/03 21:00:00', "f between N'2026/05/03 21:00:00' and N'2026/05/03 21:00:59'"],
   ['at', "<=N'*'", '2026-05-03', "f <=N'2026/05/03'"],
   ['at', "=N'*'", '2026-05-03 00:00:00', "f =N'2026/05/03 00:00:00'"],
   ['at', "!=N'*'", '8:05', "not (f like N'% 08:05%')"],

@@ -3,11 +3,11 @@ import type { Condition } from '@common/condition/parse'
 import { printComparison, printCondition, printConstant } from '@common/condition/print'
 import { isTimeAlone, readDate, readTime, unitIn } from '@common/read-date'
 import { readNumber } from '@common/read-number'
-import { writtenAlike } from '@common/rounding'
+import { plainText, writtenAlike } from '@common/rounding'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
-import { dateIn, dateTextOf, lastOf } from '@/components/zolvatable/core/dates'
+import { dateIn, dateTextOf, endsOf, isClockUnit, shownUnit } from '@/components/zolvatable/core/dates'
 import { datePattern } from '@/components/zolvatable/core/settings'
 import { choiceAnswer, conditionAnswer, pickedValues } from './asked-choices'
 import type { FilterColumn } from './columns'
@@ -69,16 +69,16 @@ function answerTo(question: Question): Answer {
     return choiceAnswer(text, comparison, question)
   const isPart = comparison.comparison === 'like'
   if (kind !== 'number') {
-    if (!isPart && isTimeAlone(text)) return timeAnswer(text, comparison, column)
+    if (isPart) return datePartAnswer(text, column)
+    if (isTimeAlone(text)) return timeAnswer(text, comparison, column)
     const date = typeof value === 'string' ? readDate(text, datePattern(column)) : dateIn(value)
-    return isPart ? { text: datePart(text, date, column) } : dateAnswer(text, date, comparison, column)
+    return dateAnswer(text, date, comparison, column)
   }
   const number = isPart || Number.isFinite(Number(text)) ? text : readNumber(text)
   if (number === undefined) return { fault: 'number' }
   const { roundedTo } = column
-  // Whole numbers are mostly meant as they are.
-  if (isPart || roundedTo === undefined || Number.isInteger(Number(number))) return { text: String(number) }
-  return spanAnswer(writtenAlike(Number(number), roundedTo).map(String), comparison, column)
+  if (isPart || roundedTo === undefined) return { text: String(number) }
+  return spanAnswer(writtenAlike(Number(number), roundedTo).map(plainText), comparison, column)
 }
 
 /** A text stands for all values from the first to the last that it can mean. */
@@ -103,30 +103,35 @@ function dateAnswer(
   column: FilterColumn,
 ): Answer {
   if (date === undefined) return { fault: 'date' }
-  const unit = unitIn(text, datePattern(column))
-  const hasTime = column.viewtype !== 'date' && (unit === 'minute' || unit === 'second')
-  const stored = [date, lastOf(date, unit)].map(
-    (end) => dateTextOf(end, hasTime ? 'YYYY/MM/DD HH:mm:ss' : 'YYYY/MM/DD') ?? '',
-  )
-  return stored[0] ? spanAnswer(stored, comparison, column) : { fault: 'date' }
+  const ends = endsOf(date, shownUnit(unitIn(text, datePattern(column)), column))
+  return ends[0] ? spanAnswer(ends, comparison, column) : { fault: 'date' }
 }
 
 /** A time without a day is that of any day, and comes neither before nor after others. */
-function timeAnswer(text: string, comparison: ComparisonChoice, { field, viewtype }: FilterColumn): Answer {
+function timeAnswer(text: string, comparison: ComparisonChoice, column: FilterColumn): Answer {
   const time = readTime(text)
-  if (!time || viewtype === 'date' || /[<>]/.test(comparison.comparison)) return { fault: 'date' }
-  const value = `% ${unitIn(text) === 'second' ? time : time.slice(0, 5)}%`
-  return conditionAnswer({ kind: 'compare', field, comparison: 'like', value }, comparison)
+  const unit = shownUnit(unitIn(text), column)
+  if (!time || !isClockUnit(unit) || /[<>]/.test(comparison.comparison)) return { fault: 'date' }
+  const value = `% ${time.slice(0, storedEnds[unit] - storedEnds.day - 1)}%`
+  return conditionAnswer({ kind: 'compare', field: column.field, comparison: 'like', value }, comparison)
 }
 
-/** What a cell shows as a whole is looked for as it is stored, part of it as it was typed. */
-function datePart(text: string, date: ReadDate, column: FilterColumn): string {
-  const shown = datePattern(column)
-  if (dateTextOf(date, shown) !== text) return text
-  const stored = (parts: string[], sign: string) =>
-    parts.filter((part) => shown.includes(part.charAt(0))).join(sign)
-  const pattern = [stored(['YYYY', 'MM', 'DD'], '-'), stored(['HH', 'mm', 'ss'], ':')]
-    .filter(Boolean)
-    .join(' ')
-  return (pattern && dateTextOf(date, pattern)) || text
+const storedPattern = 'YYYY-MM-DD HH:mm:ss'
+/** How much of a stored date names a time of each length. */
+const storedEnds = { year: 4, month: 7, day: 10, hour: 13, minute: 16, second: 19 }
+
+/** A date is looked for as it is stored, however it was written. What names no year may be part of a stored one. */
+function datePartAnswer(text: string, column: FilterColumn): Answer {
+  const digits = text.replace(/\d/g, '0').replaceAll('/', '-')
+  if (!/\d{4}/.test(text) && storedPattern.replace(/\w/g, '0').includes(digits)) return { text }
+  const date = readDate(text, datePattern(column))
+  if (date === undefined) return { text }
+  const unit = shownUnit(unitIn(text, datePattern(column)), column)
+  if (unit === 'week') return dateAnswer(text, date, equal, column)
+  const hasYear = /\d{4}|\d\D+\d+\D+\d/.test(text)
+  const start = isTimeAlone(text) ? storedEnds.day : hasYear ? 0 : storedEnds.year
+  // "-05" alone may be a day.
+  const end = unit === 'month' && !hasYear ? storedEnds.month + 1 : storedEnds[unit]
+  const pattern = storedPattern.slice(start, end)
+  return { text: (pattern && dateTextOf(date, pattern)) || text }
 }

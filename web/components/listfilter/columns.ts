@@ -53,9 +53,11 @@ export function filterColumns(
   })
 }
 
-/** Where the data source itself names the decimals, it finds such numbers by them. */
+/** Where the data source itself names the decimals, it finds such numbers by them. Texts have no order of numbers. */
 const roundedTo = ({ viewtype, viewformatter }: GridColumn, item?: BodyItem) =>
-  viewtype === 'number' && Number(item?.precision ?? -1) < 0 ? patternDigits(viewformatter) : undefined
+  viewtype === 'number' && Number(item?.precision ?? -1) < 0 && !holdsText(item)
+    ? patternDigits(viewformatter)
+    : undefined
 
 /** Whatever its column looks like, a text takes the choices of any drop-down. */
 const holdsText = (item?: BodyItem) => item?.dbtype === '文本' && item.type !== 'flag'

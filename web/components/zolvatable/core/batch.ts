@@ -7,7 +7,7 @@ import { textOf } from '@/lib/format/text'
 import { readPicked, readValue, type ValueForm } from '@/lib/read-value'
 import { cellForm } from './cell-form'
 import { editorOptions, isTicked } from './cell-text'
-import { comparedKind, dateIn, dateTexts, lastOf } from './dates'
+import { comparedKind, dateIn, dateTexts, endsOf, isClockUnit, shownUnit } from './dates'
 
 export type Comparison = '=' | '!=' | '>' | '>=' | '<' | '<='
 
@@ -56,7 +56,9 @@ export function conditionTest(
   const { field = '', edittype, viewtype } = column
   // The limits of a field are for what it keeps, not for what it is compared with.
   const bounds = { digits: undefined, min: undefined, max: undefined, length: undefined }
-  const form: ValueForm = { ...cellForm(column, undefined, dataSets), ...bounds }
+  const cell = cellForm(column, undefined, dataSets)
+  // Cells may show the time of a day, too.
+  const form: ValueForm = { ...cell, ...bounds, kind: cell.kind === 'date' ? 'datetime' : cell.kind }
   const { value: wanted, fault } = Array.isArray(value) ? readPicked(value, '', form) : readValue(value, form)
   if (fault) return undefined
   if (form.isSeveral && !isBlank(wanted) && (compare === '=' || compare === '!=')) {
@@ -68,7 +70,8 @@ export function conditionTest(
       return isMet === (compare === '=')
     }
   }
-  const type = comparedKind(comparedAs(form, viewtype), wanted)
+  const unit = shownUnit(unitOf(value, form), column)
+  const type = comparedKind(comparedAs(form, unit), wanted)
   // An empty box is one that is not ticked.
   const { truelabel, falselabel } = editorOptions(column)
   const isTick = edittype === 'checkbox' && !isBlank(wanted)
@@ -78,7 +81,7 @@ export function conditionTest(
   const isAlike =
     type === 'number'
       ? numberTest(wanted, viewtype === type ? digits : undefined)
-      : timeTest(type, wanted, unitOf(value, form))
+      : timeTest(type, wanted, unit)
   return (row) => {
     const own = ownOf(row)
     return doCompare(type, compare, isAlike(own) ? wanted : own, wanted)
@@ -98,7 +101,7 @@ function timeTest(type: string, wanted: unknown, unit: TimeUnit): Alike {
   const read = dateTexts[type]
   const date = dateIn(wanted)
   if (!read || date === undefined) return () => false
-  const [first, last] = [read(wanted), read(lastOf(date, unit))]
+  const [first = '', last = ''] = endsOf(date, unit).map(read)
   return (own) => read(own) >= first && read(own) <= last
 }
 
@@ -107,9 +110,9 @@ function unitOf(value: unknown, { kind, pattern }: ValueForm): TimeUnit {
   return kind === 'week' || kind === 'month' || kind === 'year' ? kind : unitIn(textOf(value), pattern)
 }
 
-function comparedAs({ kind }: ValueForm, viewtype: unknown): string {
+function comparedAs({ kind }: ValueForm, unit: TimeUnit): string {
   if (kind === 'text' || kind === 'choice') return 'text'
   if (kind === 'number') return kind
-  // Rows are told apart by what their cells show.
-  return viewtype === 'date' || !(kind in dateTexts) ? 'date' : kind
+  if (!isClockUnit(unit)) return 'date'
+  return kind === 'time' ? kind : 'datetime'
 }

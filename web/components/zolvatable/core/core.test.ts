@@ -138,15 +138,24 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
 })
 
 const typed = { field: 'f', viewformatter: '#.00' }
+const minutes = { field: 'f', viewtype: 'date', viewformatter: 'YYYY-MM-DD HH:mm' }
 test.each<[GridColumn, unknown, unknown]>([
   [{ ...typed, viewtype: 'number' }, 33.3333, 33.33],
   [{ ...typed, viewtype: 'date' }, '2026-05-03', '2026-05'],
-  [{ ...typed, viewtype: 'datetime' }, '2026-05-03 21:00:17', '2026-05-03 21:00'],
+  [{ field: 'f', viewtype: 'datetime' }, '2026-05-03 21:00:17', '2026-05-03 21:00'],
+  [{ ...minutes, edittype: 'datetime' }, '2026-05-03 21:00:17', '2026/05/03 21:00:00'],
   [{ ...typed, edittype: 'date', options: { options: { viewtype: 'month' } } }, '2026-05-03', '2026/05/01'],
 ])('in batch conditions on %j, %s is what people mean by %s', (column, own, value) => {
   const meets = (compare: Comparison) =>
     conditionTest({ field: 'f', compare, value }, column, 2)?.({ f: own })
   expect((['=', '<=', '!=', '>'] as const).map(meets)).toEqual([true, true, false, false])
+})
+
+test('in batch conditions a time counts where cells show it', () => {
+  const condition = { field: 'f', compare: '>', value: '2026-05-03 09:00' } as const
+  const row = { f: '2026-05-03 17:00:00' }
+  const isLater = (column: GridColumn) => conditionTest(condition, column, 2)?.(row)
+  expect([minutes, { field: 'f', viewtype: 'date' }].map(isLater)).toEqual([true, false])
 })
 
 test('Enter goes to the next editable column, and never to the first column of the next row', () => {

@@ -1,6 +1,8 @@
+import type { GridColumn } from '@common/design'
 import { readDate, type TimeUnit } from '@common/read-date'
 import { dateAdd, formatDate, getDate, getDateTime, getTime } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
+import { datePattern } from './settings'
 
 /** The date that a value of a row means. Programs hand in dates as they are, and as numbers. */
 export const dateIn = (value: unknown): Date | number | undefined =>
@@ -10,9 +12,35 @@ export const dateIn = (value: unknown): Date | number | undefined =>
 export const dateTextOf = (value: unknown, pattern: string): string | undefined =>
   formatDate(dateIn(value), pattern)
 
-/** The last second of a month, a day or another time that begins with a date. */
-export const lastOf = (date: Date | number, unit: TimeUnit): string =>
-  dateAdd(-1, 'second', dateAdd(1, unit, date))
+const clockUnits = ['second', 'minute', 'hour'] as const
+type ClockUnit = (typeof clockUnits)[number]
+const clockMarks = [/s/, /m/, /h/i]
+
+export const isClockUnit = (unit: TimeUnit): unit is ClockUnit =>
+  (clockUnits as readonly TimeUnit[]).includes(unit)
+
+/** The time that a text means in a column which shows less of it: the seconds that an editor adds are nobody's wish. */
+export function shownUnit(unit: TimeUnit, column: GridColumn): TimeUnit {
+  // Cells of other columns show all that is stored.
+  if (!isClockUnit(unit) || !['date', 'time', 'datetime'].includes(textOf(column.viewtype))) return unit
+  const pattern = datePattern(column).replace(/\[[^\]]*]/g, '')
+  const shown = clockMarks.findIndex((mark) => mark.test(pattern))
+  return shown < 0 ? 'day' : (clockUnits[Math.max(clockUnits.indexOf(unit), shown)] ?? unit)
+}
+
+const clockForms: Partial<Record<TimeUnit, string>> = {
+  hour: 'HH:00:00',
+  minute: 'HH:mm:00',
+  second: 'HH:mm:ss',
+}
+
+/** The first and the last second of a time that begins with a date; of days and longer ones, their days. */
+export function endsOf(date: Date | number, unit: TimeUnit): string[] {
+  const clock = clockForms[unit]
+  const first = dateTextOf(date, `YYYY/MM/DD ${clock ?? ''}`.trim()) ?? ''
+  const last = dateAdd(-1, 'second', dateAdd(1, unit, first))
+  return [first, clock ? last : getDate(last)]
+}
 
 /** One form for each kind of date, however it is written. */
 export const dateTexts: Record<string, (value: unknown) => string> = {
