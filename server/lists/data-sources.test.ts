@@ -34,7 +34,9 @@ it('sorts a page of a counting query as people read it', async () => {
   const sql = `with v(x) as (values ${values}) select x, count(*) over () as zolva_totalcount from v -- all`
   const caller = { db: server.db, user: { code: 'lina', name: '', rights: [], company: '' } }
   const sorted = async (direction: 'asc' | 'desc') => {
-    const rows = await windowedRows(caller, { sql }, {}, { limit: 9, sort: [{ property: 'x', direction }] })
+    // The page has a column more than the query.
+    const sort = ['added', 'x'].map((property) => ({ property, direction }))
+    const rows = await windowedRows(caller, { sql }, {}, { limit: 9, sort })
     return rows.map(({ x }) => x)
   }
   const rising = [null, 9, 10, '安徽', '上海', 'adam', 'Zoe']

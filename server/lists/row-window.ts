@@ -3,7 +3,7 @@ import type { Row } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import type { SortEntry } from '../core/fields'
 import type { Caller } from '../rights/forms'
-import { runDesignerSql } from './designer-sql'
+import { checkDesignerSql, runDesignerSql } from './designer-sql'
 import { byLetters } from './page-order'
 
 /** The rows that a grid shows of a query. */
@@ -21,7 +21,7 @@ const longestPage = 100_000
  * The rows of a query, or a page of them. One that counts its rows may name its window, as `:start` and `:limit`; around
  * any other the window is laid here.
  */
-export function windowedRows(
+export async function windowedRows(
   caller: Caller,
   query: StoredQuery,
   given: Record<string, unknown>,
@@ -33,14 +33,29 @@ export function windowedRows(
   if (names.has('start') && names.has('limit'))
     return runDesignerSql(caller, query, { ...given, start, limit })
 
+  const whole = { ...query, sql: withoutEnd(query.sql) }
+  // Scripts add columns to the rows on the page, which can be sorted there alone.
+  const columns = sort.length ? await columnsOf(caller, whole, given) : new Set()
+  const known = sort.filter(({ property }) => columns.has(property.toLowerCase()))
   // Rows that are equal in what is sorted by keep their places from page to page.
-  const order = sort.length ? ` order by ${[...sort.map(orderOf), '1'].join(', ')}` : ''
+  const order = known.length ? ` order by ${[...known.map(orderOf), '1'].join(', ')}` : ''
   return runDesignerSql(
     caller,
-    { ...query, sql: withoutEnd(query.sql) },
+    whole,
     given,
     (sql) => `select * from (${sql}\n)${order} limit ${limit} offset ${start}`,
   )
+}
+
+/** In small letters, as the database compares them. */
+async function columnsOf(
+  caller: Caller,
+  query: StoredQuery,
+  given: Record<string, unknown>,
+): Promise<Set<string>> {
+  const checked = await checkDesignerSql(caller, query, given)
+  const found = await caller.db.queries.read(caller.user.code, { ...checked, describe: true })
+  return new Set(found.map(({ name }) => String(name).toLowerCase()))
 }
 
 const quotedOrEnd = new RegExp(`${quotedPieces.source}|;`, 'gu')

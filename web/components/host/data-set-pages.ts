@@ -1,4 +1,3 @@
-import { isBlank } from '@common/blank'
 import { pageSize } from '@common/page-size'
 import type { PageState } from '@/lib/actions/row-window'
 import { sourceOf } from './bodies'
@@ -10,13 +9,6 @@ import { listName } from './record-names'
 
 /** Queries of the designer's own, requests and scripts, which may page their rows as lists do. */
 const loaders = { userdef: 'loadUserDefData', ajax: 'loadAjaxData', script: 'loadScriptData' } as const
-
-/** What a data set was loaded for last, as text: the same for all that ask for the same rows. */
-export function askedFor({ filterpara, dataRules }: Host, control: ListControl): string {
-  const last = filterpara[listName(control.datasource ?? '')]
-  const asked = Object.entries(dataRules.withFilters?.(last) ?? last ?? {})
-  return asked.filter(([name, value]) => name !== 'sys_auto' && !isBlank(value)).join('&')
-}
 
 /** Brings another page of a data set that is no list, with the parameters of its last load. */
 export function pageLoader(

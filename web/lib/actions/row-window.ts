@@ -15,7 +15,7 @@ export interface RowWindow {
 export interface PageState {
   /** From 1. */
   start?: number
-  sort?: unknown[] | undefined
+  sort?: { property: string }[] | undefined
   /** The rows of a page. Grids of one data set share them. */
   limit?: number
   /** The next load is that of another page. All others begin at the first one. */
@@ -95,7 +95,9 @@ export function needsOtherRows(
       return true
     }
     const { start, limit } = window
-    const shown = { start: start / limit + 1, limit, ...(isPart && { sort: state.sort }) }
+    // What a script adds to the rows sorts them only where all are here.
+    const sort = state.sort?.filter(({ property }) => rows.some((row) => row && property in row))
+    const shown = { start: start / limit + 1, limit, ...(isPart && { sort }) }
     keep(host, code, { ...state, shown })
     keepShown(host, code)
   }

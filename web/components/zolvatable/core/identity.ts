@@ -1,3 +1,4 @@
+import { isBlank } from '@common/blank'
 import { uuid } from '@/lib/format/keys'
 import type { Row } from '@/components/host/host'
 
@@ -31,13 +32,15 @@ export function identify(rows: readonly Row[], start = 0): void {
  */
 export function recognise(rows: readonly Row[], before: readonly Row[], keyFields: readonly string[]): void {
   if (!before.length || !keyFields.length || !rows.some((row) => !row.sys_zolvaguid)) return
-  const here = new Set(rows)
-  const isKept = (row: Row | undefined, former: Row | undefined) =>
-    row === former ||
-    (!!row && !!former && !here.has(former) && keyFields.every((field) => row[field] === former[field]))
+  const here = new Set(rows.flatMap(({ sys_zolvaguid }) => sys_zolvaguid ?? []))
+  const isFree = ({ sys_zolvaguid }: Row) => !sys_zolvaguid || !here.has(sys_zolvaguid)
+  const hasKey = (row: Row) => keyFields.some((field) => !isBlank(row[field]))
   const keep = (row: Row | undefined, former: Row | undefined) => {
-    if (!isKept(row, former)) return false
-    if (row) row.sys_zolvaguid ||= former?.sys_zolvaguid
+    if (!row || !former) return false
+    if (row.sys_zolvaguid) return row.sys_zolvaguid === former.sys_zolvaguid
+    if (!isFree(former) || !hasKey(row) || keyFields.some((field) => row[field] !== former[field]))
+      return false
+    row.sys_zolvaguid = former.sys_zolvaguid
     return true
   }
   // Most rows of a list that is loaded again are where they were.
@@ -52,7 +55,7 @@ export function recognise(rows: readonly Row[], before: readonly Row[], keyField
   const textOfKey = (row: Row) => JSON.stringify(keyFields.map((field) => row[field] ?? null))
   const known = new Map<string, unknown[]>()
   for (const row of before.slice(start, before.length - end)) {
-    if (here.has(row) || !row.sys_zolvaguid) continue
+    if (!row.sys_zolvaguid || !isFree(row) || !hasKey(row)) continue
     const key = textOfKey(row)
     const same = known.get(key)
     if (same) same.push(row.sys_zolvaguid)
@@ -60,4 +63,31 @@ export function recognise(rows: readonly Row[], before: readonly Row[], keyField
   }
   if (!known.size) return
   for (const row of others) if (!row.sys_zolvaguid) row.sys_zolvaguid = known.get(textOfKey(row))?.shift()
+  recogniseChanged(rows, before, keyFields)
+}
+
+/**
+ * A row that has changed is known when those beside it are the same and it has kept a value that no other row has. The
+ * last one isn't: others move up from the next page.
+ */
+function recogniseChanged(rows: readonly Row[], before: readonly Row[], fields: readonly string[]): void {
+  const places = new Map(before.map(({ sys_zolvaguid }, place) => [sys_zolvaguid, place]))
+  places.delete(undefined)
+  const here = new Set(rows.map(({ sys_zolvaguid }) => sys_zolvaguid))
+  const placeOf = (row?: Row) => places.get(row?.sys_zolvaguid) ?? NaN
+  const changed = rows.flatMap((row, index) => {
+    const place = index && placeOf(rows[index - 1]) + 1
+    const former = place + 1 === placeOf(rows[index + 1]) && before[place]
+    return former && !row.sys_zolvaguid && !here.has(former.sys_zolvaguid) ? [{ row, former }] : []
+  })
+  if (!changed.length) return
+  for (const field of fields) {
+    const counts = new Map<unknown, number>()
+    for (const row of rows) counts.set(row[field], (counts.get(row[field]) ?? 0) + 1)
+    for (const { row, former } of changed) {
+      const value = row[field]
+      if (value && value === former[field] && counts.get(value) === 1)
+        row.sys_zolvaguid = former.sys_zolvaguid
+    }
+  }
 }

@@ -243,22 +243,61 @@ test('the current row is one of the list, or there is none', async () => {
   expect([current(), host.currenttable]).toEqual([[17, undefined, undefined], 'b'])
 })
 
-test('a row of a query stays the current one when it has changed, but not when others are asked for', async () => {
-  const {
-    host,
-    grids: [grid],
-  } = await open({}, 'userdef')
-  const current = () => (host.currentrow as Row).n
-  grid.setCurrentRow(grid.pageData[2])
-  for (const changed of [60, 61]) {
-    server.numbers[2] = changed
-    host.refreshList('a')
-    await settle()
-    expect(current()).toBe(3)
+test('a changed row of a query stays chosen where it can be told for certain', async () => {
+  const cols = [{ field: 'n' }, { field: 'state' }]
+  const { host, grids } = await open({ cols }, 'userdef')
+  const [grid] = grids
+  const chosen = () => [(host.currentrow as Row).state, grid.rowselection.map(({ state }) => state)]
+  const change = async (place: number, row: Row) => {
+    host.remotedata.orders = grid.boundRows.map(({ n, state }, at) => (at === place ? row : { n, state }))
+    await nextTick()
   }
-  void host.loadUserDefData('orders', { search: '7' })
-  await settle()
+  for (const place of [0, 2]) {
+    grid.clearSelection()
+    grid.setCurrentRow(grid.pageData[place])
+    grid.toggleRowSelection(grid.pageData[place] ?? {})
+    for (const state of ['paid', 'sent']) {
+      await change(place, { n: place + 1, state })
+      expect(chosen()).toEqual([state, [state]])
+    }
+  }
+  // Another one stands there, which shares only what others have too.
+  await change(2, { n: 60, state: 'sent' })
+  expect(chosen()).toEqual([undefined, []])
+
+  // Another one may have moved up from the next page.
+  grid.setCurrentRow(grid.pageData[9])
+  await change(9, { n: 10, state: 'sent' })
   expect(host.currentrow).toEqual([])
+})
+
+test('a column that a script adds sorts the rows that are all here, and no others', async () => {
+  const { host, grids } = await open({}, 'userdef')
+  const [grid] = grids
+  const load = async (search: string) => {
+    await host.loadUserDefData('orders', { search }, (found) => {
+      for (const row of found as Row[]) row.twice = Number(row.n) * 2
+    })
+  }
+  void load('7')
+  await settle()
+  grid.tableSortChange({ prop: 'twice', order: 'descending' })
+  expect(grid.pageRows.map(({ n }) => n)).toEqual([47, 37, 27, 17, 7])
+  void load('')
+  await settle()
+  expect([grid.sortlist, grid.pageRows.length]).toEqual([[], 10])
+})
+
+test('rows follow what a script writes into the list of sorts', async () => {
+  const { host, grids } = await open({ sorttype: 'inner' }, 'userdef')
+  const [grid] = grids
+  host.remotedata.orders = [3, 1, 2].map((n) => ({ n }))
+  const numbers = () => grid.pageRows.map(({ n }) => n)
+  expect(numbers()).toEqual([3, 1, 2])
+  grid.sortlist.push({ property: 'n', direction: 'desc' })
+  expect(numbers()).toEqual([3, 2, 1])
+  grid.sortlist.splice(0, 1, { property: 'n', direction: 'asc' })
+  expect(numbers()).toEqual([1, 2, 3])
 })
 
 test('a row of a long query is found again when another one has gone', async () => {

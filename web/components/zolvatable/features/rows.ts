@@ -1,6 +1,6 @@
 import { computed, toRaw } from 'vue'
 import { uuid } from '@/lib/format/keys'
-import { askedFor } from '@/components/host/data-set-pages'
+import { keyFieldOf } from '@/components/host/bodies'
 import type { Row } from '@/components/host/host'
 import { filteredRows, hasBounds, type HeaderFilter } from '../core/filter'
 import { identify, recognise } from '../core/identity'
@@ -46,8 +46,6 @@ type RowFilter = (rows: Row[]) => Row[] | null | undefined
 export interface GridRows {
   /** The rows as they were given. */
   readonly boundRows: readonly Row[]
-  /** Whether a row that is here no more may still be one of the list: it was loaded again, and nothing names its rows. */
-  mayHaveComeAgain(row: Row): boolean
   /** The field that no two rows of the list share, where the server tells it. */
   identityIn(rows: readonly Row[]): string | undefined
   readonly filteredRows: readonly Row[]
@@ -85,42 +83,29 @@ export const rows: GridFeature<GridRows> = (grid) => {
   let bound: readonly Row[] = []
   let spared = new WeakSet<Row>()
 
-  /** The page that `bound` was, and what it was loaded for. */
+  /** The page that `bound` was, or the record whose lines they were. */
   let boundPage: unknown
-  let boundSubject: unknown
-  let replaced = new WeakSet<Row>()
 
-  /** The record whose lines are here, or what the query was asked for whose rows they are. */
-  function subject(): unknown {
-    const { rowHost, listHost, isRecordBody, config } = grid
-    if (isRecordBody) return rowHost?.data.keyid || rowHost?.editkey
-    return listHost && askedFor(toRaw(listHost), config)
-  }
-
-  /** Notes the rows of before that may be among these, where nothing names them. */
-  function noteReplaced(found: readonly Row[], isSamePage: boolean): void {
-    const here = new Set(found)
-    const isChangedInPlace = bound.some((row) => here.has(row))
-    // Queries are asked before their rows come.
-    if (isChangedInPlace && !grid.isRecordBody) return
-    const before = boundSubject
-    boundSubject = subject()
-    if (!isSamePage || before !== boundSubject || !found.length) replaced = new WeakSet()
-    else if (!isChangedInPlace) for (const row of bound) replaced.add(row)
+  function shownPage(): unknown {
+    const { rowHost, isRecordBody, config } = grid
+    return isRecordBody ? rowHost?.data.keyid || rowHost?.editkey : config.shownpage
   }
 
   /**
-   * By which fields rows are known that have been sent again. Without an identity they are so by the keys of their records,
-   * or by what the columns show, which another page may have too.
+   * By which fields rows are known that have been sent again, the surest ones first. Without an identity they are so by the
+   * keys of their records, or by what the columns show, which another page may have too.
    */
-  function keyFields(list: readonly Row[], isSamePage: boolean): string[] {
+  function keyFields(list: readonly Row[], isSamePage: boolean): string[][] {
     const identity = grid.identityIn(list)
-    if (identity) return [identity]
+    if (identity) return [[identity]]
     if (!isSamePage) return []
-    const shown = grid.config.cols.flatMap(({ field }) => field || [])
-    if (!list[0] || !('keyid' in list[0])) return shown
+    // Whoever changes columns leaves the rows as they are.
+    const shown = toRaw(grid.config).cols.flatMap(({ field }) => field || [])
+    // Lines get their keys with their first save.
+    if (grid.isRecordBody) return [[keyFieldOf(grid.rowSource?.items ?? {})], shown]
+    if (!list[0] || !('keyid' in list[0])) return [shown]
     const isUnique = new Set(list.map(({ keyid }) => keyid)).size === list.length
-    return isUnique ? ['keyid'] : [...new Set(['keyid', ...shown])]
+    return [isUnique ? ['keyid'] : [...new Set(['keyid', ...shown])]]
   }
 
   const passHeaders = (list: readonly Row[]) => filteredRows(list, grid.headerFilters, grid.cellWords, spared)
@@ -138,15 +123,13 @@ export const rows: GridFeature<GridRows> = (grid) => {
     boundRows: computed(() => {
       const { pagetype, innerdata, griddata } = grid.props
       const found = followed((pagetype === 'inner' ? innerdata : griddata) ?? [])
-      const page = grid.config.shownpage
-      if (!grid.isRecordBody) recognise(found, bound, keyFields(found, page === boundPage))
-      if (grid.isRecordBody || !grid.rowSource) noteReplaced(found, page === boundPage)
+      const page = shownPage()
+      for (const fields of keyFields(found, page === boundPage)) recognise(found, bound, fields)
       identify(found)
       bound = found
       boundPage = page
       return found
     }),
-    mayHaveComeAgain: (row) => replaced.has(toRaw(row)) && (grid.isRecordBody || !('keyid' in row)),
     identityIn([first]) {
       const field = grid.rowSource?.identity
       return field && first && field in first ? field : undefined

@@ -1,6 +1,5 @@
 import { computed, reactive, shallowRef, toRaw, watch } from 'vue'
 import { isOn } from '@common/design'
-import { keyFieldOf } from '@/components/host/bodies'
 import { referPairs, type ReferRequest } from '@/components/host'
 import type { Row } from '@/components/host/host'
 import { takesSeveral } from '@/components/host/references'
@@ -110,16 +109,6 @@ export const selection: GridFeature<Selecting> = (grid) => {
     if (parent?.currenttable === config.name) parent.setCurrentRow?.(row, config.name)
   }
 
-  /** A row that isn't among those that are shown: nothing once it is known to have gone. */
-  function hiddenRow(row: Row): Row | undefined {
-    const { isRecordBody, isPivoted, boundRows, rowSource } = grid
-    if (isRecordBody && (isPivoted || boundRows.includes(toRaw(row)))) return row
-    if (!grid.mayHaveComeAgain(row)) return undefined
-    // A record that was loaded again has the same lines.
-    const key = isRecordBody ? keyFieldOf(rowSource?.items ?? {}) : ''
-    return key && row[key] ? boundRows.find((line) => line[key] === row[key]) : row
-  }
-
   // Scripts work on the current row, so one that has left the list is none, unless the user is writing into it.
   watch(
     [
@@ -131,9 +120,11 @@ export const selection: GridFeature<Selecting> = (grid) => {
       const { currow, highlightedRow } = grid
       const [open] = grid.rowtable
       if (isWriting || !(currow || highlightedRow || open)) return
-      const find = finderIn(rows)
+      // A line stays one of its record when a filter hides it.
+      const find = finderIn(grid.isRecordBody ? grid.boundRows : rows)
+      const isKept = isOpenAlone || (grid.isRecordBody && grid.isPivoted)
       const again = (row: Row | undefined) => {
-        const found = row && (find(row) ?? (isOpenAlone ? row : hiddenRow(row)))
+        const found = row && (find(row) ?? (isKept ? row : undefined))
         return found && reactive(found)
       }
       grid.currow = again(currow)

@@ -1,4 +1,4 @@
-import { computed, nextTick, ref } from 'vue'
+import { computed, nextTick, reactive, ref } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
 import { isSortedByDesign, sortsItself } from '@common/designed-sort'
 import { sourceOf } from '@/components/host/bodies'
@@ -43,6 +43,8 @@ export const sorting: GridFeature<Sorting> = (grid) => {
   }
 
   const ownSort = ref<SortEntry[]>()
+  /** Scripts may write into the list of a grid that nobody has sorted. */
+  const unsorted = reactive<SortEntry[]>([])
   /** Nothing until the user sorts. */
   const sort = computed({
     get() {
@@ -73,7 +75,7 @@ export const sorting: GridFeature<Sorting> = (grid) => {
   }
 
   return {
-    sortlist: computed({ get: () => sort.value ?? [], set: (entries) => (sort.value = entries) }),
+    sortlist: computed({ get: () => sort.value ?? unsorted, set: (entries) => (sort.value = entries) }),
     sortinfo: { field: '', sorttype: '' },
     isUserSorted: computed({
       get: () => sort.value !== undefined,

@@ -225,9 +225,10 @@ test.each([
 })
 
 test('the current line is one of the record that is shown', async () => {
-  const items = { n: { field: 'n', iskey: 1 } }
+  const items = { keyid: { field: 'keyid', iskey: 1 } }
   const bodyitems = { lines: { type: 'datamodel', dscode: 'lines', items } }
-  const { grid, host, send } = open({}, 'datamodel', { bodyitems })
+  const cols = [{ ...amount }, { field: 'what' }]
+  const { grid, host, send } = open({ cols, pagesize: 9 }, 'datamodel', { bodyitems })
   grid.setCurrentRow(grid.pageData[1])
   // Its first save.
   host.data.keyid = 'a'
@@ -236,6 +237,19 @@ test('the current line is one of the record that is shown', async () => {
   expect([grid.highlightedRow?.n, host.currentrow === grid.pageData[1]]).toEqual([1, true])
   ;(host.data.lines as Row[]).splice(1, 1)
   await nextTick()
+  expect(host.currentrow).toEqual([])
+
+  // A new line gets its key with the save, and is gone when it is given up.
+  const add = async () => {
+    ;(host.data.lines as Row[]).push({ what: 'new' })
+    await nextTick()
+    grid.setCurrentRow(grid.pageData.at(-1))
+  }
+  await add()
+  await send([...numbered(0, 5), { keyid: 'n', what: 'new' }])
+  expect(host.currentrow).toMatchObject({ keyid: 'n' })
+  await add()
+  await send([...numbered(0, 5), { keyid: 'n', what: 'new' }])
   expect(host.currentrow).toEqual([])
 
   grid.setCurrentRow(grid.pageData[0])
