@@ -67,8 +67,8 @@ export function recognise(rows: readonly Row[], before: readonly Row[], keyField
 }
 
 /**
- * A row that has changed is known when those beside it are the same and it has kept a value that no other row has. The
- * last one isn't: others move up from the next page.
+ * A row that has changed is known when those beside it are the same and it has kept half of its values, one of which no
+ * other row has. The last one isn't: others move up from the next page.
  */
 function recogniseChanged(rows: readonly Row[], before: readonly Row[], fields: readonly string[]): void {
   const places = new Map(before.map(({ sys_zolvaguid }, place) => [sys_zolvaguid, place]))
@@ -81,13 +81,17 @@ function recogniseChanged(rows: readonly Row[], before: readonly Row[], fields: 
     return former && !row.sys_zolvaguid && !here.has(former.sys_zolvaguid) ? [{ row, former }] : []
   })
   if (!changed.length) return
-  for (const field of fields) {
-    const counts = new Map<unknown, number>()
-    for (const row of rows) counts.set(row[field], (counts.get(row[field]) ?? 0) + 1)
-    for (const { row, former } of changed) {
-      const value = row[field]
-      if (value && value === former[field] && counts.get(value) === 1)
-        row.sys_zolvaguid = former.sys_zolvaguid
-    }
+  const counts = new Map(fields.map((field) => [field, countsOf(rows, field)]))
+  const isItsOwn = (value: unknown, field: string) => !!value && counts.get(field)?.get(value) === 1
+  for (const { row, former } of changed) {
+    const kept = fields.filter((field) => row[field] === former[field])
+    if (kept.length * 2 >= fields.length && kept.some((field) => isItsOwn(row[field], field)))
+      row.sys_zolvaguid = former.sys_zolvaguid
   }
+}
+
+function countsOf(rows: readonly Row[], field: string): Map<unknown, number> {
+  const counts = new Map<unknown, number>()
+  for (const row of rows) counts.set(row[field], (counts.get(row[field]) ?? 0) + 1)
+  return counts
 }
