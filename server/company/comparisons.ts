@@ -101,13 +101,18 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     return isItself && (isLast || /^(=|<>|!=) ''$/.test(after.join(' ')))
   }
 
-  /**
-   * Whether a condition writes days with slashes itself, as "replace(day, '-', '/') = :day" does, or reads only texts, which
-   * are stored as they were sent.
-   */
+  /** As "replace(day, '-', '/')" does. */
+  const writesSlashes = (start: number, end: number) =>
+    /'\/'(?!,'-')|%Y\//.test(tokens.slice(start, end).join(''))
+  /** Whether a name stands for that. Columns go before names of the statement. */
+  const namesSlashes = (name: string) =>
+    fields.every((field) => field.name !== name) &&
+    named.some((at) => unquoted(word(at)) === name && writesSlashes(startOf(at), at))
+
+  /** Whether a condition writes days with slashes itself, or reads only texts, which are stored as they were sent. */
   function meetsSlashes(place: number): boolean {
     const { start, end, others } = conditionAround(place)
-    if (/'\/'(?!,'-')|%Y\//.test(tokens.slice(start, end).join(''))) return true
+    if (writesSlashes(start, end) || others.some((each) => namesSlashes(unquoted(each)))) return true
     if (others.some((each) => /^(date|datetime|replace|strftime)\(\)$/.test(each))) return false
     const read = fields.filter(({ name }) => others.some((each) => unquoted(each) === name))
     return read.length > 0 && read.every(({ type }) => type === 'text')
@@ -116,7 +121,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   return {
     /** To a computed number every text is larger, while for columns the database converts texts. */
     meetsNumber: (place: number): boolean => meetsNumber(place) || usesOf(place).some(meetsNumber),
-    hasSlashes: (place: number): boolean => usesOf(place).every(meetsSlashes),
+    hasSlashes: (place: number): boolean => usesOf(place).some(meetsSlashes),
     isLastDay: (place: number): boolean => usesOf(place).every(meetsEnd),
   }
 }

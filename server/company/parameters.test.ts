@@ -100,7 +100,13 @@ it.each<
   [
     'days with slashes',
     ["replace(ddate, '-', '/')", "strftime('%Y/%m/%d', tmeet)"],
-    [...equal, ...ordered, 'substr(X, 1, 7) = substr(P, 1, 7)'],
+    [
+      ...equal,
+      ...ordered,
+      'substr(X, 1, 7) = substr(P, 1, 7)',
+      'exists (select 1 from (select X as shown) s where s.shown <= P)',
+      "exists (with p as (select P as q) select 1 from p where p.q = '' or X <= p.q)",
+    ],
     { '2026/06/30': "'2026/06/30'" },
   ],
   [
@@ -155,4 +161,9 @@ it.each<
 it('leaves days as designers have set them', () => {
   const query = { sql: "select :day, '{day}'", params: { day: '2026/06/30' } }
   expect(bindParameters(query, user).values).toEqual(['2026/06/30', '2026/06/30'])
+})
+
+it('leaves days as they were sent for other databases, which write them in their own way', () => {
+  const sql = 'select 1 from visits where cday <= :p'
+  expect(bindParameters({ sql, connection: 'old' }, user, { p: '2026/06/30' }).values).toEqual(['2026/06/30'])
 })

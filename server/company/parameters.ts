@@ -76,7 +76,7 @@ export function parameterNames(sql: string, isKnown?: KnownName): string[] {
 
 /** The statement with every value bound. Macros come from the session, whatever the caller gave. */
 export function bindParameters(
-  { sql, params = {}, origins = [] }: StoredQuery,
+  { sql, params = {}, origins = [], connection }: StoredQuery,
   user: User,
   given: Record<string, unknown> = {},
 ): Sql {
@@ -108,8 +108,8 @@ export function bindParameters(
     if (value === undefined) return token
     if (numeral.test(String(value)) && comparisons.meetsNumber(place))
       return `cast(${bind(value)} as numeric)`
-    // What designers have set themselves is written as they want it.
-    const isSent = parameterNames(token, isKnown).some((name) => Object.hasOwn(given, name))
+    // What designers have set themselves is written as they want it, and nobody knows how other databases write days.
+    const isSent = !connection && parameterNames(token, isKnown).some((name) => Object.hasOwn(given, name))
     if (!isSent || !sentDay.test(String(value))) return bind(value)
     const day = comparisons.hasSlashes(place) ? String(value) : String(value).replaceAll('/', '-')
     // "~" comes after all times of the day.

@@ -11,6 +11,7 @@ import {
   plainFilters,
   readPage,
   refuseLostFilters,
+  searchedFields,
   selectionOf,
   type Selection,
 } from './selection'
@@ -88,7 +89,7 @@ export const listOperations = [
       const selection = selectionOf(source, user, {
         conditions: [readCondition(decodeField(context, 'lockwhere', asked.lockwhere))],
         search: asked.filterval,
-        searched: fieldsOf(source, asked.searchfields || asked.selfields),
+        searched: searchedFields(source, asked.searchfields || asked.selfields || '*'),
         sort: asked.sort,
         filters,
         visible,

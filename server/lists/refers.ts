@@ -2,10 +2,9 @@ import { cutMark } from '../../common/cut-text'
 import { longestName } from '../../common/input-limits'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
-import { recordLimit, type ModelField } from '../company/model'
+import { recordLimit } from '../company/model'
 import { bindParameters } from '../company/parameters'
-import type { Source } from '../company/source'
-import { holdsText, knownField, readCondition } from '../company/where'
+import { knownField, readCondition } from '../company/where'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { bare, longText, operation, rawText, refuse, required, text } from '../core/operation'
 import { quoteName } from '../core/quote-name'
@@ -21,6 +20,7 @@ import {
   readPage,
   selectionOf,
   rowToClient,
+  searchedFields,
 } from './selection'
 
 /** No field is filled from more rows than this; the first counts. */
@@ -154,17 +154,6 @@ export const referOperations = [
     },
   ),
 ]
-
-/**
- * People know a customer by a phone number, too, for which its window has no room. Amounts and dates are found where they
- * are `shown`: too many rows have some of the same digits.
- */
-function searchedFields(source: Source, shown = ''): ModelField[] {
-  const seen = shown ? fieldsOf(source, shown) : []
-  return fieldsOf(source, '*').filter(
-    (field) => holdsText(field) || field.name === source.key || seen.includes(field),
-  )
-}
 
 const filterPrefix = 'referfilter_'
 

@@ -136,39 +136,42 @@ function shownTexts(
   return type === 'date' || type === 'datetime' ? [value, value.replaceAll('-', '/')] : [value]
 }
 
-it.each(['trip', 'guide'])('finds what the cells of a %s show, and nothing else', async (code) => {
-  const source = companyOf(db).lists.get(`${code}_list`)
-  const fields = [...(source?.fields.values() ?? [])].filter(({ name }) => name !== 'keyid')
-  for (let row = 0; row < 60; row++) {
-    const values = fields.map((field) => (field.name === source?.key ? `N-${row}` : randomValue(field)))
-    const names = fields.map(({ name }) => `"${name}"`).join()
-    db.run(
-      `insert into vo_${code} (keyid, ${names}) values (${'?, '.repeat(fields.length)} ?)`,
-      `row-${row}`,
-      ...values,
-    )
-  }
-  const rows = db.all(`select * from vo_${code}`)
+it.each(['trip', 'guide'])(
+  'finds what the cells of a %s show or other texts of it would, and nothing else',
+  async (code) => {
+    const source = companyOf(db).lists.get(`${code}_list`)
+    const fields = [...(source?.fields.values() ?? [])].filter(({ name }) => name !== 'keyid')
+    for (let row = 0; row < 60; row++) {
+      const values = fields.map((field) => (field.name === source?.key ? `N-${row}` : randomValue(field)))
+      const names = fields.map(({ name }) => `"${name}"`).join()
+      db.run(
+        `insert into vo_${code} (keyid, ${names}) values (${'?, '.repeat(fields.length)} ?)`,
+        `row-${row}`,
+        ...values,
+      )
+    }
+    const rows = db.all(`select * from vo_${code}`)
 
-  for (let search = 0; search < 150; search++) {
-    const shown = fields.filter(() => upTo(2))
-    const seen = new Set([...shown, ...fields.filter(({ name }) => name === source?.key)])
-    const textsOf = (row: (typeof rows)[number]) =>
-      [...seen].flatMap((field) => shownTexts(field, row[field.name] ?? null))
-    const whole = oneOf(textsOf(oneOf(rows)))
-    const start = upTo(whole.length - 1)
-    const part = whole.slice(start, start + 1 + upTo(8)).trim()
-    if (!part) continue
-    const filterval = oneOf(
-      [part, part.toUpperCase(), part.toLowerCase()].filter((one) => one.length === part.length),
-    )
-    const wanted = rows.filter((row) => textsOf(row).some((text) => fold(text).includes(fold(part))))
-    expect(
-      await found(`${code}_list`, {
-        filterval,
-        selfields: shown.map(({ name }) => name).join() || source?.key || '',
-      }),
-      `“${filterval}” in ${[...seen].map(({ name }) => name).join()}`,
-    ).toEqual(wanted.map(({ keyid }) => String(keyid)).sort())
-  }
-})
+    for (let search = 0; search < 150; search++) {
+      const shown = fields.filter(() => upTo(2))
+      const seen = fields.filter((field) => shown.includes(field) || /^(text|list)$/.test(field.type))
+      const textsOf = (row: (typeof rows)[number]) =>
+        seen.flatMap((field) => shownTexts(field, row[field.name] ?? null))
+      const whole = oneOf(textsOf(oneOf(rows)))
+      const start = upTo(whole.length - 1)
+      const part = whole.slice(start, start + 1 + upTo(8)).trim()
+      if (!part) continue
+      const filterval = oneOf(
+        [part, part.toUpperCase(), part.toLowerCase()].filter((one) => one.length === part.length),
+      )
+      const wanted = rows.filter((row) => textsOf(row).some((text) => fold(text).includes(fold(part))))
+      expect(
+        await found(`${code}_list`, {
+          filterval,
+          selfields: shown.map(({ name }) => name).join() || source?.key || '',
+        }),
+        `“${filterval}” in ${seen.map(({ name }) => name).join()}`,
+      ).toEqual(wanted.map(({ keyid }) => String(keyid)).sort())
+    }
+  },
+)

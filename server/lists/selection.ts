@@ -24,7 +24,7 @@ export interface Asked {
   conditions?: (Condition | undefined)[]
   /** A text that some field must show. */
   search?: string
-  /** The fields that are looked through; without them, all. */
+  /** The fields that are looked through. */
   searched?: readonly ModelField[]
   sort?: SortEntry[]
   /** For the parameters of the list's query, or for fields of the list. */
@@ -64,14 +64,21 @@ export function findSource(kind: keyof typeof kinds, name: string, caller: Calle
 export function selectionOf(
   source: Source,
   user: User,
-  { conditions = [], search = '', searched, sort = [], filters = {}, visible }: Asked,
+  {
+    conditions = [],
+    search = '',
+    searched = searchedFields(source),
+    sort = [],
+    filters = {},
+    visible,
+  }: Asked,
 ): Selection {
   const given = Object.entries(filters).map(([name, { value }]) => [name, value])
   const rows = bindParameters(source, user, Object.fromEntries(given) as Record<string, string>)
   const tests = [
     whereOf([source.condition, ...conditions], source.fields),
     ...filtersOf(source, filters),
-    searchOf(search, searchedFields(source, searched)),
+    searchOf(search, searched),
     ...(visible ? [visible] : []),
   ]
   return {
@@ -84,10 +91,16 @@ export function selectionOf(
   }
 }
 
-/** A record is also found by the key that people know it by, wherever they have read it. */
-function searchedFields(source: Source, shown: readonly ModelField[] = fieldsOf(source, '*')): ModelField[] {
-  const key = source.model ? fieldsOf(source, source.key) : []
-  return [...new Set([...shown, ...key])].filter(({ name }) => name !== 'keyid')
+/**
+ * People know a customer by a phone number, too, for which a list has no room. Amounts and dates are found where they are
+ * `shown`: too many rows have some of the same digits.
+ */
+export function searchedFields(source: Source, shown = ''): ModelField[] {
+  const seen = shown ? fieldsOf(source, shown) : []
+  return fieldsOf(source, '*').filter(
+    (field) =>
+      field.name !== 'keyid' && (holdsText(field) || field.name === source.key || seen.includes(field)),
+  )
 }
 
 /** The filters of callers who send each as a plain field. */
