@@ -117,3 +117,11 @@ it('finds days in texts as they were sent', async () => {
   server.db.run("insert into vo_product (keyid, ccode, cname) values ('d', 'd', ?)", day)
   expect(await run('select ccode from vo_product where cname = {day}', { day })).toEqual([{ ccode: 'd' }])
 })
+
+it('takes the company’s own records for no other database, whichever way a query names them', async () => {
+  const sql = 'select ccode from vo_order where ddate = {day} limit 1'
+  const { day = '' } = server.db.one<{ day: string }>('select max(ddate) as day from vo_order') ?? {}
+  const given = { day: day.replaceAll('-', '/') }
+  for (const connection of ['', 'company'])
+    expect(await runDesignerSql(caller, { sql, connection }, given)).toHaveLength(1)
+})

@@ -1,5 +1,5 @@
 import { companyOf } from '../company/company'
-import { fileOfConnection, readsOwnDatabase } from '../company/connections'
+import { fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
 import { bodyTableOf, tableOf } from '../company/model'
 import { bindParameters, tokensOf, type StoredQuery } from '../company/parameters'
 import { modelsIn } from '../company/source'
@@ -36,8 +36,9 @@ export async function checkDesignerSql(
   checkIsOneQuery(query.sql)
   const { connection } = query
   const origins = modelsIn(query.sql, companyOf(caller.db).models)
+  const other = connection === ownConnection.code ? '' : (connection ?? '')
   const checked: Query = {
-    ...bindParameters({ ...query, origins }, caller.user, given),
+    ...bindParameters({ ...query, origins, connection: other }, caller.user, given),
     ...(connection && { file: fileOfConnection(caller.db, connection) }),
   }
   const explain = { ...checked, text: `explain ${checked.text}` }
