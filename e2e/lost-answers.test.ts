@@ -37,7 +37,7 @@ const proxy = new LossyProxy(look)
 
 let page: Page
 beforeAll(async () => {
-  for (const table of ['stock_moves', 'translations']) db.run(`delete from ${table}`)
+  for (const table of ['stock_moves', 'translations', 'letter_places']) db.run(`delete from ${table}`)
   await proxy.start(server.origin)
   page = await openAs('sunyue', '/show?formid=customer', proxy)
   await page.waitForFunction('window.activehost')
