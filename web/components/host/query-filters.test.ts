@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import { createHost } from './create-host'
 import { partParameters } from './portal/address'
-import { beginFilter, withFilters } from './query-filters'
+import { beginFilter, noteFilters, withFilters } from './query-filters'
 import { formHost } from './testing'
 
 /** What queries are asked for, on a page with a filter for the region and in a part that has a region by its design. */
@@ -67,4 +67,12 @@ test('a part that is loaded again finds its filter as its user has left it', () 
   expect(load()).toBe('East')
   page.filterdata.region = null
   expect(load()).toBeNull()
+})
+
+test('a script sets the parameter of a query that has not been asked yet', () => {
+  const { page, asked } = opened({})
+  page.filterdata.region = 'North'
+  noteFilters(page)
+  page.datapara.region = 'South'
+  expect(asked()[0]).toBe('South')
 })

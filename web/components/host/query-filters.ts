@@ -75,6 +75,9 @@ export function withFilters(host: Host, params: unknown): unknown {
   return { ...params, ...Object.fromEntries(filters) }
 }
 
+/** The page begins to load: what scripts set as parameters from now on, they set after the filters, also for later queries. */
+export const noteFilters = (host: Host): void => void withFilters(host, host.datapara)
+
 /** Parts bring their filters late, so what was asked without these is asked again. */
 export function followNewFilters(part: Host, enter: () => void): void {
   const { form } = part

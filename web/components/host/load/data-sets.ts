@@ -6,6 +6,7 @@ import { failureText } from '@/lib/request/failure'
 import { untilAnswered } from '../data-set-at'
 import { dataSetEvent } from '../events'
 import type { BodyItem, Host, HeadItem, Row, RowSource } from '../host'
+import { noteFilters } from '../query-filters'
 import { isOfRecord, isQuery, listSource, nameLists, querySource, recordNames } from '../record-names'
 import { addScripts } from '../scripts'
 import { readStored } from './stored'
@@ -155,7 +156,10 @@ export function buildDataSets(host: Host, kinds: Partial<Record<string, Build>> 
   )
   const queries = definitions.flatMap(({ DataType, DsCode: name }) => (isQuery(DataType) ? [{ name }] : []))
   nameLists(host.controls.list, recordNames(host), [...lists, ...queries])
-  return () => loads.forEach(({ definition, load }) => guarded(definition, load))
+  return () => {
+    noteFilters(host)
+    for (const { definition, load } of loads) guarded(definition, load)
+  }
 }
 
 /** The rest of the form works without a data set that is defined wrongly. */
