@@ -24,7 +24,7 @@ export interface CompanyFiles {
   /** Reference types: the lists that fields of records are filled from. */
   refers: Sources
   /** The functions that phones offer, in a browser as in the phone app. */
-  mobileMenu: Tile[]
+  mobileMenu: MobileEntry[]
   imageMenus: ReadonlyMap<string, ImageMenu>
   /** Scripts that all forms may call. */
   functions: PublicFunction[]
@@ -121,6 +121,12 @@ export interface MenuEntry {
   icon?: string
   workItem?: boolean
   items?: MenuEntry[]
+}
+
+/** A function or a group of phones. */
+export interface MobileEntry extends Tile {
+  rights?: string
+  children?: MobileEntry[]
 }
 
 export interface Language {

@@ -1,5 +1,4 @@
-import type { Tile } from '../../common/wire/frame'
-import type { MenuEntry } from './company'
+import type { MenuEntry, MobileEntry } from './company'
 import { codesOf } from './staff'
 
 /** What the main frame itself opens and shows under codes of its own. */
@@ -33,10 +32,10 @@ export function mergeMenus(own: MenuEntry[], standard: MenuEntry[]): MenuEntry[]
  * an own one that meets another function gets the id of its group before its own. Groups keep theirs, by which pages ask
  * for them.
  */
-export function mergeTiles(own: Tile[], standard: Tile[]): Tile[] {
+export function mergeTiles(own: MobileEntry[], standard: MobileEntry[]): MobileEntry[] {
   const known = new Map(tilesIn(standard).map((tile) => [tile.id, functionOf(tile)]))
   const freeId = freeCodes([...known.keys(), ...tilesIn(own).map(({ id }) => id)])
-  const withFreeIds = (tiles: Tile[], group: string): Tile[] =>
+  const withFreeIds = (tiles: MobileEntry[], group: string): MobileEntry[] =>
     tiles.map((tile) => {
       const opened = functionOf(tile)
       const isFree = (known.get(tile.id) ?? opened) === opened
@@ -50,9 +49,9 @@ export function mergeTiles(own: Tile[], standard: Tile[]): Tile[] {
   ]
 }
 
-const functionOf = ({ url, funtype, funcode }: Tile) => JSON.stringify([url, funtype, funcode])
+const functionOf = ({ url, funtype, funcode }: MobileEntry) => JSON.stringify([url, funtype, funcode])
 
-const tilesIn = (groups: Tile[]): Tile[] =>
+const tilesIn = (groups: MobileEntry[]): MobileEntry[] =>
   groups.flatMap(({ children = [] }) => [...children, ...tilesIn(children)])
 
 /** Gives the first code that is free, and takes it. */

@@ -1,5 +1,5 @@
 import type { Tag } from '../../common/wire/form'
-import type { PublicFunction, Tile } from '../../common/wire/frame'
+import type { PublicFunction } from '../../common/wire/frame'
 import type {
   AttendanceGroup,
   CompanyFiles,
@@ -9,6 +9,7 @@ import type {
   ImageMenu,
   Language,
   MenuEntry,
+  MobileEntry,
   Person,
   Samples,
   Staff,
@@ -134,7 +135,8 @@ function readMenu(folder: CompanyFolder): MenuEntry[] {
   return mergeMenus(own, standard)
 }
 
-function readMobileMenu(folder: CompanyFolder): Tile[] {
-  const [standard = [], own = []] = folder.readBoth<Tile[]>('company/mobile-menu.json', shapes.mobileMenuFile)
+function readMobileMenu(folder: CompanyFolder): MobileEntry[] {
+  const file = 'company/mobile-menu.json'
+  const [standard = [], own = []] = folder.readBoth<MobileEntry[]>(file, shapes.mobileMenuFile)
   return mergeTiles(own, standard)
 }

@@ -86,11 +86,11 @@ const tiles: Check = (value, place) =>
   listOf(
     record(
       { id: filled, text: filled },
-      { imgurl: text, url: text, funtype: text, funcode: text, children: tiles },
+      { imgurl: text, url: text, funtype: text, funcode: text, rights, children: tiles },
     ),
   )(value, place)
 
-export const mobileMenuFile = listOf(record({ id: filled, text: filled, children: tiles }))
+export const mobileMenuFile = listOf(record({ id: filled, text: filled, children: tiles }, { rights }))
 
 /** The code names a file of the data folder. "company" stands for the company's own records. */
 const connectionCode = simple(

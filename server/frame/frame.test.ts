@@ -1,5 +1,6 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import type { OpReply } from '../../common/reply'
+import { rereadForm } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 
 let now = new Date()
@@ -50,6 +51,28 @@ test('the menu holds what its user may open, and work items unless they are hidd
   expect(shown.start.map(({ menuname }) => menuname)).toEqual(['销售订单列表', '待办审批'])
   expect(hidden.start).toHaveLength(1)
   expect([hidden.all, hidden.frequent].flat()).not.toContain('待办事项')
+})
+
+test('no menu lists a function whose page is closed to its user', async () => {
+  const close = (rights: string) => {
+    db.run("update forms set rights = ? where id = 'customer_list'", rights)
+    rereadForm(db, 'customer_list')
+  }
+  const seenBy = async (person: string) => {
+    const { result: found } = await call(person, 'sysrun_searchfun', { key: '客户档案' })
+    const { result: phone } = await call(person, 'getappmenulist', { userid: person })
+    const tiles = await call(person, 'getappmenulist1')
+    const lists = [(await menuOf(person)).all, found, phone, tiles]
+    return lists.map((list) => JSON.stringify(list).includes('客户档案'))
+  }
+  onTestFinished(() => {
+    close('user')
+  })
+  expect(await seenBy('xumei')).toEqual([true, true, true, true])
+  close('designer')
+  expect(await seenBy('xumei')).toEqual([false, false, false, false])
+  expect(await seenBy('sheji')).toEqual([true, true, true, true])
+  expect(await call('xumei', 'sysrun_menuvalidate', { code: '10010101' })).toMatchObject({ bsuc: false })
 })
 
 test('an image menu tells its picture, which is sent, and where its parts are', async () => {

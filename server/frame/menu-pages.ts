@@ -1,6 +1,9 @@
+import { routeIn } from '../../common/client-route'
 import type { Tile } from '../../common/wire/frame'
 import { companyOf, type Company, type MenuEntry } from '../company/company'
 import type { Db } from '../core/database'
+import { mayUse } from '../core/rights'
+import type { Caller } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
 
 /**
@@ -29,18 +32,26 @@ export interface MenuLink {
 export function linksIn({ menu, mobileMenu }: Company): MenuLink[] {
   const inMenu = (entries: MenuEntry[] = []): MenuLink[] =>
     entries.flatMap(({ name, page, items }) => [
-      ...(page ? [{ file: 'company/menu.json', name, address: page }] : []),
+      ...(page ? [{ file: 'company/menu.json', name, address: readAddress(page) }] : []),
       ...inMenu(items),
     ])
   const inTiles = (tiles: Tile[] = []): MenuLink[] =>
     tiles.flatMap(({ text, url, children }) => [
-      ...(url ? [{ file: 'company/mobile-menu.json', name: text, address: url }] : []),
+      ...(url ? [{ file: 'company/mobile-menu.json', name: text, address: readAddress(url) }] : []),
       ...inTiles(children),
     ])
   return [...inMenu(menu), ...inTiles(mobileMenu)]
 }
 
-const formAddress = /(#\/(?:show|pshow|scshow)\?(?:[^#]*&)?formid=)([\w-]+)/
+const client = '/zolva/go.htm'
+
+/** Pages of the web client by their route, "#/show?formid=…", however a menu writes them; other addresses as they are. */
+function readAddress(address: string): string {
+  const route = routeIn(address, (page) => `/${page.replace(/^\/|\?.*/g, '')}` === client)
+  return route ? `#${route}` : address.trim()
+}
+
+const formAddress = /(#\/(?:show|pshow|scshow)\?(?:[^#]*&)?formid=)([\w-]+)/i
 
 /** The form that an address of a menu names, and whether it asks for a record there. */
 export function namedForm(address = ''): { name: string; isRecord: boolean } | undefined {
@@ -50,17 +61,31 @@ export function namedForm(address = ''): { name: string; isRecord: boolean } | u
 
 /** The address of a menu with the form that it means: that of a list, unless it asks for a record. */
 export function pageOf(db: Db, address = ''): string {
-  const { name, isRecord } = namedForm(address) ?? {}
-  if (!name) return address
+  const page = readAddress(address)
+  const { name, isRecord } = namedForm(page) ?? {}
+  if (!name) return page
   const { list, record } = formsNamed(db, name)
-  return address.replace(formAddress, (_, path: string) => path + (isRecord ? record : list))
+  return page.replace(formAddress, (_, path: string) => path + (isRecord ? record : list))
 }
 
-/** The functions that phones offer. */
-export function tilesOf(db: Db, tiles: Tile[] = companyOf(db).mobileMenu): Tile[] {
-  return tiles.map(({ url, children, ...tile }) => ({
-    ...tile,
-    ...(url !== undefined && { url: pageOf(db, url) }),
-    ...(children && { children: tilesOf(db, children) }),
-  }))
+/** Whether the user may open the form of a page, if it has one. A task opens its record, and no function of a menu. */
+export function mayOpenPage(page: string, { db, user }: Caller): boolean {
+  const form = formsOf(db).get(namedForm(page)?.name ?? '')
+  return !form || mayUse(user, form.rights)
+}
+
+/** The functions that phones offer to a user, without groups that hold nothing for them. */
+export function tilesFor(caller: Caller, entries = companyOf(caller.db).mobileMenu): Tile[] {
+  return entries.flatMap(({ rights = 'user', url, children = [], ...tile }) => {
+    const page = pageOf(caller.db, url)
+    const inside = tilesFor(caller, children)
+    const isOpen = children.length ? inside.length > 0 : mayOpenPage(page, caller)
+    return isOpen && mayUse(caller.user, rights) ? { ...tile, url: phoneAddress(page), children: inside } : []
+  })
+}
+
+/** Phones know whole addresses, and paths of the server. */
+function phoneAddress(page: string): string {
+  if (!page || /^https?:/i.test(page)) return page
+  return page.startsWith('#') ? client + page : page.replace(/^\/?/, '/')
 }

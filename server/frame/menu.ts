@@ -2,6 +2,7 @@ import { foldCase } from '../../common/fold-case'
 import type { CallContext } from '../core/operation'
 import { flag, operation, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { mayOpenPage } from './menu-pages'
 
 /** An entry of the function menu with what its user made of it. */
 interface MenuRow {
@@ -117,7 +118,10 @@ function readMenu({ db, user }: CallContext): MenuRow[] {
      from menu left join menu_use on menu = code and person = ? order by parent, sort`,
     user.code,
   )
-  return entries.filter(({ rights }) => mayUse(user, rights))
+  // A group may have a page of its own, which is closed while functions in it are open.
+  return entries
+    .filter(({ rights }) => mayUse(user, rights))
+    .map((entry) => (mayOpenPage(entry.page, { db, user }) ? entry : { ...entry, page: '' }))
 }
 
 /** The tree below an entry, without groups that hold nothing for this user. */
@@ -152,5 +156,6 @@ function cardOf({ code, name, page, open_type }: MenuRow) {
 function findFunction(code: string, { db, user }: CallContext): Pick<MenuRow, 'code' | 'name' | 'page'> {
   const found = db.one<MenuRow>('select code, name, page, rights from menu where code = ?', code)
   if (!found) return refuse(`功能 ${code} 不存在`)
-  return mayUse(user, found.rights) ? found : refuse(`没有打开“${found.name}”的权限`)
+  const isOpen = mayUse(user, found.rights) && mayOpenPage(found.page, { db, user })
+  return isOpen ? found : refuse(`没有打开“${found.name}”的权限`)
 }

@@ -1,7 +1,7 @@
 import type { Tile } from '../../common/wire/frame'
 import { operation, reply, text } from '../core/operation'
 import { checkSelf } from '../core/self'
-import { tilesOf } from '../frame/menu-pages'
+import { tilesFor } from '../frame/menu-pages'
 
 /** The app reads all of these from every entry. */
 type Entry = Required<Pick<Tile, 'id' | 'text' | 'url' | 'imgurl'>> & { children: Entry[] }
@@ -18,10 +18,10 @@ export const phoneMenuOperations = [
   operation(
     'getappmenulist',
     { fields: { userid: text }, right: 'user', plain: true },
-    ({ userid }, { db, user }) => {
-      checkSelf(user, userid)
-      const hasCheckIn = db.one('select 1 from attendance_groups') !== undefined
-      return reply({ result: tilesOf(db).map(entryOf), result1: { hasCheckIn } })
+    ({ userid }, context) => {
+      checkSelf(context.user, userid)
+      const hasCheckIn = context.db.one('select 1 from attendance_groups') !== undefined
+      return reply({ result: tilesFor(context).map(entryOf), result1: { hasCheckIn } })
     },
   ),
 ]

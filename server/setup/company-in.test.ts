@@ -495,6 +495,7 @@ it.each<[file: string, content: unknown, fault: string]>([
   ['company/people.json', [{ code: 'ana', name: 'Ana', department: 'x' }], '"x"'],
   ['company/people.json', [{ code: 'a&b', name: 'Ana' }], '"a&b"'],
   ['company/menu.json', [{ code: 'abcd', name: 'A', items: [{ code: 'abcd', name: 'B' }] }], '"abcd"'],
+  ['company/mobile-menu.json', [{ id: 'a', text: 'A', children: [], rights: 'boss' }], '"boss"'],
 ])('says what is wrong in %s: %j', (file, content, fault) => {
   const { write, start } = newFolder()
   write({ ...files, [file]: content })

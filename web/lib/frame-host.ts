@@ -64,5 +64,6 @@ export function openWindow(cpage: string): void {
 /** Whole addresses and routes of this client stay as they are; others lie on the platform server. */
 export function functionAddress(cpage: string): string {
   const address = pageAddress(cpage)
-  return safeUrl(/http/i.test(address) || address.startsWith('#') ? address : baseUrl() + address)
+  const isWhole = /http/i.test(address) || address.startsWith('#')
+  return safeUrl(isWhole ? address : baseUrl() + address.replace(/^\//, ''))
 }

@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import type { ClientPage } from '@common/client-pages'
 
 export type PageLoader = () => Promise<{ default: Component }>
 
@@ -56,7 +57,7 @@ export const pages: Record<string, PageLoader> = {
   '/srvrule': forDesigners('/srvrule'),
   '/etl': forDesigners('/etl'),
   '/taskflow': forDesigners('/taskflow'),
-}
+} satisfies Record<`/${ClientPage}`, PageLoader>
 
 function mailFolder(): ReturnType<PageLoader> {
   return import('../pages/mailbox/Folder.vue')
