@@ -80,6 +80,8 @@ const options = {
     '--disable-gpu',
     '--disable-quic',
     '--no-first-run',
+    // The phone app begins in the language of its browser.
+    '--accept-lang=zh-CN',
     '--disable-background-networking',
     // A camera, for pages that may use one.
     '--use-fake-device-for-media-stream',

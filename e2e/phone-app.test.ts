@@ -1,7 +1,7 @@
 import Database from 'libsql'
 import type { FrameLocator, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { password } from './harness'
+import { password, signIn as signInAtDesk } from './harness'
 import { button, field, prepareWalks } from './walks'
 
 const { server, openPhone } = prepareWalks()
@@ -139,4 +139,27 @@ test('the manager sees nothing of hers on the same phone but the request that wa
   await top().getByText('赵小磊').first().waitFor()
   // Nothing is played for him.
   expect(await button(phone, '测试模式').count()).toBe(0)
+})
+
+test('for the main frame in the same browser the app changes nothing', async () => {
+  const desk = await openPhone()
+  await desk.goto(server.page('/login'))
+  await signInAtDesk(desk, 'wufang')
+  await desk.waitForURL(/#\/index$/)
+  const kept = () =>
+    desk.evaluate(() =>
+      Object.entries(localStorage)
+        .filter(([key]) => !key.startsWith('phone.'))
+        .map(([key, value]) => `${key}: ${value.slice(0, 50)}`)
+        .sort(),
+    )
+  const before = await kept()
+
+  phone = await desk.context().newPage()
+  await phone.goto(`${server.origin}/shell/`)
+  await tap(phone, '确定')
+  await signIn('wufang')
+  await tap(phone, '采购申请')
+  await button(shown(), '新增采购申请').waitFor()
+  expect(await kept()).toEqual(before)
 })

@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
+import { inAppHeader } from '../../common/in-app'
 import { startSession } from '../core/sessions'
 import { prepareCompany } from '../setup/prepare'
 import { startTestServer } from '../testing'
@@ -58,6 +59,22 @@ test.each<[sent: string, way: keyof typeof ways, time: string, businessDate: str
   expect(await browser.ask('sysrun_logininfo')).toMatchObject({
     result: { logindate: businessDate, sysdate: time.slice(0, 10) },
   })
+})
+
+test('the phone app works under today, and leaves its date to the main frame that shares its session', async () => {
+  now = evening
+  const { browser } = await signIn('2026/11/30')
+  const asApp = async (name: string, values = {}) =>
+    (
+      await server.ask(name, values, { cookie: browser.cookie, token: browser.token, [inAppHeader]: '1' })
+    ).json<Answer>()
+  const dateOf = ({ result }: Answer) => (result as unknown as { logindate: string }).logindate
+  const dates = async () =>
+    [await asApp('sysrun_logininfo'), await browser.ask('sysrun_logininfo')].map(dateOf)
+  expect(await dates()).toEqual(['2026-12-31', '2026-11-30'])
+  // In the form over a page that has lost its session.
+  await asApp('sysrun_login', { code: person, pwd, ddate: '2026/10/01' })
+  expect(await dates()).toEqual(['2026-12-31', '2026-11-30'])
 })
 
 test('a date chosen before midnight is over when the sign-in ends after it, and so is one of unknown age', async () => {

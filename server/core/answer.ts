@@ -1,6 +1,7 @@
 import { finished, type Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Cipher } from '../../common/encoding'
+import { inAppHeader } from '../../common/in-app'
 import { decodeValue, defaultBodyLimit, longestSilence, readBody, smallBodyLimit } from './body'
 import { joinPairs, readAddress, type Call } from './call'
 import { readCaller, type Caller } from './caller'
@@ -196,6 +197,7 @@ async function run(
     noteActivity(db, session, now, settings.sessionHours)
   }
 
+  const isInApp = inAppHeader in request.headers
   const context: CallContext<User | undefined> = {
     ...caller,
     db,
@@ -203,7 +205,7 @@ async function run(
     cipher,
     now,
     user: named ?? session?.user ?? (operation.declaration.guests ? guest : undefined),
-    businessDate: session?.businessDate ?? dayOf(now),
+    businessDate: (!isInApp && session?.businessDate) || dayOf(now),
     ip: request.ip,
     rest,
     requestSize: [...fields].reduce(
@@ -214,7 +216,7 @@ async function run(
       const info = renewSession(db, caller.cookie(sessionCookie), {
         person,
         now,
-        chosenDate,
+        chosenDate: isInApp ? undefined : chosenDate,
         sessionHours: settings.sessionHours,
       })
       caller.setCookie(sessionCookie, info)

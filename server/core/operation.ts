@@ -47,7 +47,7 @@ export interface CallContext<Caller = User> {
   settings: ServerSettings
   user: Caller
   now: Date
-  /** "YYYY-MM-DD": today, unless the session's person has chosen another date for today. */
+  /** "YYYY-MM-DD": today, unless the session's person has chosen another date for today. In the phone app always today. */
   businessDate: string
   /** The caller's address. */
   ip: string

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
+import { inAppHeader } from '../../common/in-app'
 import { requestHeader } from '../../common/request-names'
 import { RawReply, refuse, type OwnRequest } from './operation'
 
@@ -22,13 +23,14 @@ export async function askOwn(
 ): Promise<RawReply> {
   // One address could otherwise send the server round thousands of times.
   if (isRelayed(request)) refuse('请求不能再次转发')
-  const { token, cookie, host, [requestHeader]: name } = request.headers
+  const { token, cookie, host, [requestHeader]: name, [inAppHeader]: inApp } = request.headers
   // Within the request that has the name: what is asked here is another one.
   const named = name && { [requestHeader]: `own-${String(name)}` }
   const headers = Object.entries({
     token,
     cookie,
     host,
+    [inAppHeader]: inApp,
     'content-type': contentType,
     [relayed]: mark,
     ...named,

@@ -228,6 +228,8 @@ export interface Phone {
   model: string
   /** "ios", "macos", "android", "windows"… */
   system: string
+  /** In which its user reads, such as "zh-CN". */
+  language: string
   appVersion: string
   copy(text: string): Promise<void>
   dial(number: string): void

@@ -1,4 +1,5 @@
-import { ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
+import { device } from '@shell/device'
 import { getasync, succeeded } from './server'
 import { store, stored, storedJson } from './storage'
 
@@ -7,34 +8,41 @@ interface Table {
   langinfo: Record<string, string>[]
 }
 
-const language = ref(stored('zolva_lang'))
-const texts = ref(readTexts())
+const chosen = ref(stored('zolva_lang'))
+const table = shallowRef(readTable())
 
 function readTable(): Table {
   return { langset: [], langinfo: [], ...storedJson<Partial<Table>>('zolva_langdata', {}) }
 }
 
 /** Of several rows for one text the first counts. */
-function readTexts(): Map<string, Record<string, string>> {
-  return new Map(
-    readTable()
-      .langinfo.map((row): [string, typeof row] => [row.cdes ?? '', row])
-      .reverse(),
-  )
+const texts = computed(
+  () => new Map(table.value.langinfo.map((row): [string, typeof row] => [row.cdes ?? '', row]).reverse()),
+)
+
+/** The code of the language in use. Until somebody chooses one, the app speaks Chinese to Chinese phones, else English. */
+export const language = computed(
+  () => chosen.value || (/^zh\b/i.test(device.phone.language) ? 'zh' : english()),
+)
+
+/** Companies name their languages themselves, and may have no English. */
+function english(): string {
+  const names = Object.entries(languages()[0] ?? {})
+  return names.find(([, name]) => /^english/i.test(name))?.[0].replace('def', '') ?? 'zh'
 }
 
 /** The text in the user's language, or itself. Pages that show it follow a change of language. */
 export function getLang(text: string): string {
-  return (language.value && texts.value.get(text)?.[language.value]) || text
+  return texts.value.get(text)?.[language.value] || text
 }
 
 export function setLanguage(code: string): void {
   store('zolva_lang', code)
-  language.value = code
+  chosen.value = code
 }
 
 /** The first row lists the languages. */
-export const languages = (): Record<string, string>[] => readTable().langset
+export const languages = (): Record<string, string>[] => table.value.langset
 
 /** Fetches the translations when the server has newer ones. */
 export async function getLangData(): Promise<void> {
@@ -44,5 +52,5 @@ export async function getLangData(): Promise<void> {
   if (!succeeded(reply) || !result3) return
   store('zolva_langdata', JSON.stringify(result3))
   store('zolva_langver', String(version.result))
-  texts.value = readTexts()
+  table.value = readTable()
 }

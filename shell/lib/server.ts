@@ -1,3 +1,4 @@
+import { inAppHeader } from '@common/in-app'
 import { isRefused, type OpReply } from '@common/reply'
 import { parseRecord } from '@common/record-text'
 import { requestFaults, statusFault } from '@common/request-faults'
@@ -39,7 +40,7 @@ async function ask<Result>(
   // The token holds the time.
   const { headers, lose } = nameRequest(JSON.stringify([method, url, { ...params, userinfo: undefined }]))
   // A browser asks other servers for their leave first where a request has headers of its own.
-  const options = url.startsWith(device.net.ownServer) ? { headers } : {}
+  const options = url.startsWith(device.net.ownServer) ? { headers: { ...headers, [inAppHeader]: '1' } } : {}
   const reply = await replyIn<Result>(device.net.request(method, url, params, options))
   if (reply.data instanceof Error) {
     lose()

@@ -3,7 +3,6 @@ import { isInApp, isPhoneView } from './phone-around'
 import { failureText } from './request/failure'
 import { checkLogin, signOnWithToken, storedSession, userOf } from './session'
 import { endDoubts, onSessionDoubt } from './session-doubt'
-import { store } from './store'
 
 /**
  * The phone app opens pages with a token that signs its user on, and makes a new one for a page that asks. Tokens hold
@@ -22,7 +21,6 @@ export const signOnFault = shallowRef<{ reason: string; mayRetry: boolean }>()
 export async function signOnAppUser(userinfo = token): Promise<void> {
   token = userinfo
   user = userOf(token) || user
-  store.set('mobiletype', 'app')
   watchOver()
   try {
     const reason = await open()

@@ -44,9 +44,12 @@ test('a document opens in the phone app and in WeChat, and nowhere else', async 
   await showFile(address, 'a.pdf')
   expect(window.zolvaAppPosts).toBeUndefined()
 
-  store.set('mobiletype', 'app')
+  const postMessage = vi.fn()
+  window.zolvaApp = { postMessage }
   await showFile(address, 'a.pdf')
-  expect(lastPost()).toEqual({ type: '文档', data: address, call: appCalls.openDocument })
+  const message = { type: '文档', data: address, call: appCalls.openDocument }
+  expect(JSON.parse(postMessage.mock.lastCall?.[0].data)).toEqual(message)
+  delete window.zolvaApp
 
   store.set('mobiletype', 'micromessenger')
   const previewFile = vi.fn()

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
+import { phoneViewName } from '@common/bridge'
 import { bMobile, isIOS, mobiletype, screenSize, uploadtype } from './environment'
 import { store } from './store'
 
@@ -17,12 +18,28 @@ test.each([
   ['', 'x DingTalk/7.0', 'dd', 'dd'],
   ['micromessenger', desktop, 'wx', 'wx'],
   ['fs', 'x DingTalk/7.0', 'fs', ''],
-  ['app', 'x MicroMessenger/8.0', 'app', 'app'],
+  // As earlier versions have left it.
+  ['app', desktop, '', ''],
   ['other', desktop, '', ''],
 ])('stored "%s" in the browser %s is "%s" and uploads as "%s"', (stored, userAgent, type, upload) => {
   store.set('mobiletype', stored)
   browser(userAgent)
   expect([mobiletype(), uploadtype()]).toEqual([type, upload])
+})
+
+test('what a page in the phone app is told holds for the app alone, and the other way round', () => {
+  browser(desktop)
+  const keys = ['mobiletype', 'zolva_lang', 'zolva_theme', 'username']
+  const read = () => [mobiletype(), ...keys.map(store.get)]
+  const write = (value: string) => keys.forEach((key) => store.set(key, value))
+  write('fs')
+  vi.stubGlobal('parent', { origin: location.origin })
+  window.name = phoneViewName
+  expect(read()).toEqual(['app', '', '', '', 'fs'])
+  write('micromessenger')
+  window.name = ''
+  vi.unstubAllGlobals()
+  expect(read()).toEqual(['fs', 'fs', 'fs', 'fs', 'micromessenger'])
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import { onScopeDispose, ref, type Ref } from 'vue'
+import { isInApp } from './phone-around'
 import { settings } from './settings'
 import { store } from './store'
 
@@ -7,7 +8,8 @@ export type MobileType = 'wx' | 'fs' | 'app' | 'dd' | ''
 
 export type ScreenSize = 'xs' | 'sm' | 'lg' | 'xl'
 
-const storedNames: Record<string, MobileType> = { micromessenger: 'wx', fs: 'fs', app: 'app' }
+/** Of messaging platforms, as addresses name them. Earlier versions stored "app" too, for all pages of the browser. */
+const storedNames: Record<string, MobileType> = { micromessenger: 'wx', fs: 'fs' }
 
 /** What each program puts into the identification of its browser, in lower case. */
 const browserMarks: [mark: string, type: MobileType][] = [
@@ -16,8 +18,12 @@ const browserMarks: [mark: string, type: MobileType][] = [
   ['micromessenger', 'wx'],
 ]
 
-/** What a page's address said once wins over what the browser says of itself. */
+/**
+ * The phone app is asked for around the page itself: the same browser shows pages without it. Of messaging platforms, what a
+ * page's address said once wins over what the browser says of itself.
+ */
 export function mobiletype(): MobileType {
+  if (isInApp()) return 'app'
   return storedNames[store.get('mobiletype')] ?? browserType()
 }
 

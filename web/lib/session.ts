@@ -6,6 +6,7 @@ import { decode, encode } from './encoding'
 import { getDate } from './format/dates'
 import { forgetUser, keepFor } from './kept-for-user'
 import { toast } from './messages'
+import { isInApp } from './phone-around'
 import { send, type HttpResponse } from './request/http'
 import { callOperation } from './request/operation'
 import { baseUrl, getServerType } from './server'
@@ -117,7 +118,8 @@ export async function checkOnLine(userinfo: string): Promise<HttpResponse> {
 export function keepSession(username: string, info: string, date = getDate(new Date())): void {
   keepFor(username)
   store.set('username', username)
-  store.set('date', date)
+  // The main frame beside the phone app goes on with the date that was chosen there.
+  if (!isInApp() || store.get('info') !== info) store.set('date', date)
   store.set('info', info)
 }
 

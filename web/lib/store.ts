@@ -1,13 +1,34 @@
+import { phoneAround } from './phone-around'
+
+/**
+ * What pages in the phone app keep apart from the others of their browser: the app's language, the platform that their
+ * address named, the way back to the function menu, and the look that belongs to the main frame.
+ */
+const ownInApp = [
+  'zolva_lang',
+  'zolva_langname',
+  'mobiletype',
+  'wxfw',
+  'menuid',
+  'mobilemenu',
+  'zolva_theme',
+  'zolva_fontsize',
+]
+
+/** A packaged app has a browser of its own. */
+const placeOf = (key: string): Storage =>
+  ownInApp.includes(key) && phoneAround() ? sessionStorage : localStorage
+
 /**
  * The key-value store that all pages of the client share in one browser. Values are texts, records are kept as
  * JSON text, and an empty text means "not set".
  */
 export const store = {
   get(key: string): string {
-    return localStorage.getItem(key) ?? ''
+    return placeOf(key).getItem(key) ?? ''
   },
   set(key: string, value: unknown): void {
-    localStorage.setItem(key, storedText(value))
+    placeOf(key).setItem(key, storedText(value))
   },
 }
 

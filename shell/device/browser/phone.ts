@@ -6,6 +6,7 @@ export const phone: Phone = {
   brand: 'Browser',
   model: system,
   system,
+  language: navigator.language,
   appVersion: import.meta.env.APP_VERSION ?? '',
   async copy(text) {
     if (navigator.clipboard) return navigator.clipboard.writeText(text)

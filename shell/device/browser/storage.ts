@@ -19,12 +19,13 @@ export const storage: Device['storage'] = {
     get: () => (read(userKeys.session) && read(userKeys.user)) || '',
     set(code, session, date) {
       localStorage.setItem(userKeys.user, code)
-      localStorage.setItem(userKeys.date, date)
+      // A session that the main frame has, too, keeps the date that was chosen there.
+      if (read(userKeys.session) !== session) localStorage.setItem(userKeys.date, date)
       // The web client's pages look at the others when this one changes.
       localStorage.setItem(userKeys.session, session)
     },
     forget() {
-      forgetKept(localStorage)
+      forgetKept(localStorage, sessionStorage)
       for (const key of Object.values(userKeys)) localStorage.setItem(key, '')
     },
   },

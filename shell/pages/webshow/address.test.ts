@@ -21,7 +21,7 @@ const opened = (path: string, more?: string) =>
   signedAddress(resolvePath(path), more).replace(/userinfo=[\w%.-]+/, 'TOKEN')
 
 test.each([
-  ['', `${base}zolva/go.htm#/app?TOKEN`],
+  ['', `${base}zolva/go.htm#/app?TOKEN&lang=zh`],
   [`/${form}?formid=a`, `${base}${form}?formid=a&lang=zh&app=1&TOKEN`],
   [`${form}`, `${base}${form}?lang=zh&app=1&TOKEN`],
   [`/${base}${form}?formid=a`, `${base}${form}?formid=a&lang=zh&app=1&TOKEN`],

@@ -1,4 +1,5 @@
 import { getsToken } from '@shell/lib/addresses'
+import { language } from '@shell/lib/language'
 import { baseurl, getUserInfo } from '@shell/lib/server'
 import { stored } from '@shell/lib/storage'
 
@@ -15,12 +16,13 @@ export function resolvePath(path: string): string {
  * others learn the user's code. Without a page it is the client's own home. `more` begins with "&".
  */
 export function signedAddress(page: string, more = ''): string {
-  if (!page) return `${baseurl()}${client}/app?userinfo=${getUserInfo()}${more}`
+  const lang = `lang=${language.value}`
+  if (!page) return `${baseurl()}${client}/app?userinfo=${getUserInfo()}${more}&${lang}`
   const user =
     page.includes(client) && getsToken(page)
       ? `userinfo=${getUserInfo()}`
       : `usercode=${encodeURIComponent(stored('usercode'))}`
-  return withQuery(page, `lang=${stored('zolva_lang') || 'zh'}&app=1&${user}${more}`)
+  return withQuery(page, `${lang}&app=1&${user}${more}`)
 }
 
 /** The form that an address of the web client shows. */

@@ -8,7 +8,6 @@ import { confirm } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import type { EventScript } from '@/lib/scripts/events'
-import { store } from '@/lib/store'
 import type { FormHost, Row } from '@/components/host'
 import { laterFormEvents } from '@/components/host/events'
 import { references } from '@/components/host/references'
@@ -171,7 +170,8 @@ let asked: Row = {}
 
 function newHost(isPhone: boolean, grids: TableDescriptor[] = []): void {
   pageWidth = isPhone ? 390 : 1366
-  store.set('mobiletype', isPhone ? 'app' : '')
+  if (isPhone) window.zolvaApp = { postMessage: (post) => (window.zolvaAppPosts = [post]) }
+  else delete window.zolvaApp
   document.body.innerHTML = ''
   host = fakeHost([rows, references], {
     ismobile: isPhone,

@@ -79,8 +79,8 @@ test('a service that is late is given up, and its answer harms nobody', async ()
 
 test('an ordinary browser and the phone app tell no position and scan nothing', async () => {
   const onResult = vi.fn()
-  for (const type of ['', 'app']) {
-    store.set('mobiletype', type)
+  for (const app of [undefined, { postMessage: () => undefined }]) {
+    vi.stubGlobal('zolvaApp', app)
     await getLocation(onResult)
     await getScan(onResult)
   }

@@ -1,6 +1,8 @@
+import { inAppHeader } from '@common/in-app'
 import type { OpReply } from '@common/reply'
 import { createRequestNames, type NamedRequest } from '@common/request-names'
 import { getToken } from '../encoding'
+import { isInApp } from '../phone-around'
 import { doubtSession } from '../session-doubt'
 import { lost, TransportError } from './failure'
 import { tracked } from './tracking'
@@ -39,7 +41,7 @@ async function sendNamed<Body>(request: HttpRequest): Promise<HttpResponse<Body>
   try {
     const response = await sendInSession<Body>({
       ...request,
-      headers: { ...request.headers, ...named?.headers },
+      headers: { ...request.headers, ...named?.headers, ...(named && isInApp() && { [inAppHeader]: '1' }) },
     })
     // Gateways and hotel networks answer with pages of their own and a good status.
     if (response.headers['content-type']?.startsWith('text/html')) named?.lose()
