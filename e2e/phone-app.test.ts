@@ -18,10 +18,10 @@ const shown = () => top().locator('iframe').contentFrame()
 const tapTab = (name: string) => phone.locator('.tab-bar').getByText(name).tap()
 const task = () => top().locator('.work-row', { hasText: request })
 
-async function signIn(user: string): Promise<void> {
-  await phone.fill('[name=username]', user)
-  await phone.fill('[name=password]', password)
-  await tap(phone, '登录')
+async function signIn(user: string, on = phone): Promise<void> {
+  await on.fill('[name=username]', user)
+  await on.fill('[name=password]', password)
+  await tap(on, '登录')
 }
 
 /** With the phone's back key. */
@@ -76,6 +76,36 @@ test('she requests what she scans, with a photo of it', async () => {
   request = await field(shown(), '申请单号').inputValue()
   await goBack()
   await shown().getByText(request).waitFor()
+  await goBack()
+})
+
+test('a password that she has changed on another phone is asked for once, over what she has entered', async () => {
+  await tap(phone, '采购申请')
+  await tap(shown(), '新增采购申请')
+  await field(shown(), '申请原因').fill('再要一个')
+
+  const newPassword = 'another-River-2'
+  const other = await openPhone()
+  await other.goto(`${server.origin}/shell/`)
+  await tap(other, '确定')
+  await signIn('wufang', other)
+  await other.locator('.tab-bar').getByText('我的').tap()
+  await other.getByText('修改密码').tap()
+  await other.getByPlaceholder('原始密码').fill(password)
+  for (const name of ['新密码', '确认密码']) await other.getByPlaceholder(name).fill(newPassword)
+  await tap(other, '确定')
+  await other.getByText('修改成功').waitFor()
+
+  await tap(shown(), '扫码添加商品')
+  await field(phone, '编码').fill('P0201')
+  await tap(phone, '确定')
+  await shown().locator('[name=password]').fill(newPassword)
+  await tap(shown(), '登录')
+  await button(shown(), '商品编码 P0201').waitFor()
+  await phone.evaluate(() => history.back())
+  await phone.getByText('单据未保存，是否关闭?').waitFor()
+  await tap(phone, '确定')
+  await button(shown(), '新增采购申请').waitFor()
   await goBack()
 })
 

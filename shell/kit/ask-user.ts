@@ -15,10 +15,18 @@ export function closeQuestion(): void {
   refuseNow()
 }
 
-/** A question with two buttons. Going back is a no, which Vant itself would leave without an answer. */
+/**
+ * A question with two buttons. Going back is a no, which Vant itself would leave without an answer. So is another
+ * question: there is one dialog for all, and the newest has it.
+ */
 export function askUser(message: string, { title, yes = '确定', no = '取消' }: Words = {}): Promise<boolean> {
-  return new Promise((answer) => {
+  refuseNow()
+  return new Promise((resolve) => {
     const refuse = () => answer(false)
+    const answer = (isYes: boolean) => {
+      removeEventListener('popstate', refuse)
+      resolve(isYes)
+    }
     refuseNow = refuse
     addEventListener('popstate', refuse)
     showConfirmDialog({
@@ -26,8 +34,6 @@ export function askUser(message: string, { title, yes = '确定', no = '取消' 
       message: getLang(message),
       confirmButtonText: getLang(yes),
       cancelButtonText: getLang(no),
-    })
-      .then(() => answer(true), refuse)
-      .finally(() => removeEventListener('popstate', refuse))
+    }).then(() => answer(true), refuse)
   })
 }

@@ -21,6 +21,8 @@ export interface SignInReply extends Reply {
 
 /** Whom this page of the app works for; nobody until somebody has signed in since it started. */
 let activeUser = ''
+/** The server takes the user's password no longer, or wants another one first. */
+let isRefused = false
 
 /** `password` is the encoded text, as it is stored too. */
 export async function requestSignIn(code: string, password: string): Promise<SignInReply> {
@@ -55,20 +57,26 @@ const isFinal = (reply: SignInReply): boolean => isRefusal(reply) && !reply.islo
 
 /** From now on the app works for this user. The password is encoded. */
 export function beginSession(user: string, password: string, isRemembered: boolean): void {
+  keepUser(user, password, isRemembered)
+  tellBrowser()
+}
+
+function keepUser(user: string, password: string, isRemembered: boolean): void {
   const keep = isRemembered ? store : storeForNow
   keep('usercode', user)
   keep('password', password)
   activeUser = user
-  tellBrowser()
+  isRefused = false
 }
 
 const tellBrowser = () => device.storage.user.set(activeUser, stored('session'), getDate(companyTime()))
 
-/** The password that the user has chosen now, encoded. */
-export function changePassword(password: string): void {
+/** The user has chosen this password, or signed in with it over a page, maybe to another session. It is encoded. */
+export function takePassword(password: string): Promise<void> {
   const isRemembered = stored('remember') === '1'
-  beginSession(stored('usercode'), password, isRemembered)
+  keepUser(stored('usercode'), password, isRemembered)
   if (isRemembered) store('dentity', password)
+  return signInAgain()
 }
 
 /** Leaves nothing of the user on the phone. */
@@ -93,8 +101,8 @@ export function leaveSession(): void {
 let running: Promise<void> | undefined
 
 /**
- * Renews the session of the signed-in user, before lists load and while they are open. After a refusal this does nothing
- * until the next sign-in.
+ * Renews the session of the signed-in user, before lists load and while they are open. After a refusal it asks for the
+ * next sign-in alone.
  */
 export const signInAgain = (): Promise<void> =>
   (running ??= renew().finally(() => {
@@ -103,15 +111,21 @@ export const signInAgain = (): Promise<void> =>
 
 async function renew(): Promise<void> {
   const [user, password] = [stored('usercode'), stored('password')]
-  if (!user || !password || isOver()) return
-  const reply = await requestSignIn(user, password)
-  if (stored('usercode') !== user) return
-  if (mustChange(reply)) return events.emit('signinneeded')
-  if (isAccepted(reply) && activeUser) tellBrowser()
-  if (!isRefusal(reply)) return
-  toast.failure(failureOf(reply))
-  if (isFinal(reply)) events.emit('signinneeded')
+  if (!user || isOver()) return
+  if (password) {
+    const reply = await requestSignIn(user, password)
+    if (stored('usercode') !== user) return
+    // Another one has come meanwhile.
+    if (!['', password].includes(stored('password'))) return renew()
+    isRefused = mustChange(reply) || isFinal(reply)
+    if (isRefusal(reply) && !isRefused) toast.failure(failureOf(reply))
+    if (isAccepted(reply) && !isRefused && activeUser) tellBrowser()
+  }
+  if (needsSignIn()) events.emit('signinneeded')
 }
+
+/** Whether the user has to sign in before the app can do so by itself again. */
+export const needsSignIn = (): boolean => activeUser !== '' && (isRefused || !stored('password'))
 
 /** Whether there is a user with whom the server can be asked by itself, as timers do. */
 export const canAsk = (): boolean => activeUser !== '' && Boolean(stored('password'))

@@ -2,10 +2,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { device } from '@shell/device'
 import { playNotice } from '@shell/device/browser/played/notices'
-import { badges, startPages, switchTab, topPage } from '@shell/kit/pages/stack'
+import { askUser } from '@shell/kit/ask-user'
+import { back, badges, open, startPages, switchTab, topPage } from '@shell/kit/pages/stack'
 import { events } from '@shell/lib/events'
-import { beginSession, endSession } from '@shell/lib/sign-in'
+import { beginSession, endSession, signInAgain } from '@shell/lib/sign-in'
 import { stored, store } from '@shell/lib/storage'
+import { toast } from '@shell/lib/toast'
 import { followApp } from './lifecycle'
 import { pageTable, tabTable } from './page-table'
 
@@ -13,7 +15,9 @@ vi.hoisted(() => (location.hash = '#test'))
 
 const work = 'pages/mywork/index'
 const request = vi.spyOn(device.net, 'request')
-vi.mock('@shell/lib/toast', () => ({ toast: { note: vi.fn() } }))
+vi.mock('@shell/kit/pages/history', () => ({ followHistory: () => ({ align: vi.fn() }) }))
+vi.mock('@shell/kit/ask-user', () => ({ askUser: vi.fn(), closeQuestion: vi.fn() }))
+vi.mock('@shell/lib/toast', () => ({ toast: { note: vi.fn(), failure: vi.fn() } }))
 vi.mock('@shell/lib/store', () => ({ clearTable: vi.fn() }))
 vi.mock('@shell/lib/encoding', () => ({ encode: String }))
 
@@ -58,18 +62,49 @@ test('a tapped notice leads to its tab, or to the sign-in page', async () => {
   expect(sent()).toEqual(Array(4).fill('sysrun_saveappmsg'))
 })
 
-test('a tapped notice leaves a page with unsaved data when the user agrees', async () => {
+test('a tapped notice asks once about all that open pages would lose, and drops it when the user agrees', async () => {
   store('usercode', 'li')
   switchTab(work)
-  const mayLeave = vi.fn(() => false)
-  topPage.value?.handlers.leave.push(mayLeave)
-  playNotice('tap', { title: '别的' })
-  await vi.waitFor(() => expect(mayLeave).toHaveBeenCalled())
+  const drop = vi.fn()
+  open('pages/index/webshow')
+  topPage.value?.handlers.leave.push(() => [{ what: 'files', drop }])
+  open('pages/index/version')
+  topPage.value?.handlers.leave.push(async () => [{ what: 'record' }])
+  for (const mayIt of [false, true]) {
+    vi.mocked(askUser).mockClear().mockResolvedValue(mayIt)
+    playNotice('tap', { title: '别的' })
+    await vi.waitFor(() => expect(askUser).toHaveBeenCalled())
+    await new Promise(setImmediate)
+    expect(vi.mocked(askUser).mock.calls).toEqual([['单据未保存，还有文件没有上传，是否关闭?']])
+    expect(drop).toHaveBeenCalledTimes(mayIt ? 1 : 0)
+    expect(topPage.value?.path).toBe(mayIt ? 'pages/index/message' : 'pages/index/version')
+  }
+})
+
+test.each([
+  ['with its sign-in the app goes on', true, work],
+  ['without one the sign-in page follows it', false, 'pages/home'],
+])('a page with unsaved data stays after a change of the password: %s', async (_, signsIn, next) => {
+  vi.mocked(askUser).mockClear()
+  store('session', 's1')
+  beginSession('li', 'old', true)
+  switchTab(work)
+  // The same address again would count as a double tap.
+  open('pages/index/webshow', { query: { next } })
+  const form = topPage.value
+  form?.handlers.leave.push(() => [{ what: 'record' }])
+  answer({ bsuc: false, msg: '用户名或密码错误' })
+  await signInAgain()
   await new Promise(setImmediate)
-  expect(topPage.value?.path).toBe(work)
-  mayLeave.mockReturnValue(true)
-  playNotice('tap', { title: '别的' })
-  await vi.waitFor(() => expect(topPage.value?.path).toBe('pages/index/message'))
+  expect(topPage.value).toBe(form)
+
+  answer({ bsuc: true, info: 's2' })
+  if (signsIn) events.emit('pwdchanged', 'new')
+  await new Promise(setImmediate)
+  back()
+  await new Promise(setImmediate)
+  expect(topPage.value?.path).toBe(next)
+  expect([askUser, toast.failure].map((shown) => vi.mocked(shown).mock.calls)).toEqual([[], []])
 })
 
 test('one browser has one user: a page ends when another one signs him out, or somebody else in', async () => {

@@ -3,12 +3,12 @@ import { watch } from 'vue'
 import type { Waiting } from '@common/wire/waiting'
 import { device, type PushNotice, type Stop } from '@shell/device'
 import { closeQuestion } from '@shell/kit/ask-user'
-import { isOpen, mayLeave, replace, restart, setBadge, switchTab } from '@shell/kit/pages'
+import { holdWork, isOpen, mayLeave, replace, restart, setBadge, switchTab, topPage } from '@shell/kit/pages'
 import { isConnected } from '@shell/lib/connection'
 import { events } from '@shell/lib/events'
 import { getLang } from '@shell/lib/language'
 import { askCompanyTime, baseurl, getUserInfo, postasync, succeeded } from '@shell/lib/server'
-import { canAsk, changePassword, endSession, isOver, leaveSession } from '@shell/lib/sign-in'
+import { canAsk, endSession, isOver, leaveSession, needsSignIn, takePassword } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { toast } from '@shell/lib/toast'
 
@@ -45,8 +45,13 @@ export function followApp(): void {
   })
   events.on('refreshremind', () => void showBadge())
   events.on('refreshdbbyvery', () => void showBadge(true))
-  events.on('pwdchanged', (password) => changePassword(String(password)))
-  events.on('signinneeded', () => void mayLeave().then((mayIt) => mayIt && beginAnew()))
+  events.on('pwdchanged', (password) => void takePassword(String(password)))
+  events.on('signinneeded', () => void leadToSignIn())
+  watch(topPage, () => {
+    // It was about the page before.
+    closeQuestion()
+    if (needsSignIn()) void leadToSignIn()
+  })
   device.storage.onChange(() => void followUser())
   // Phones that come back to a network often set their clocks.
   watch(isConnected, (isBack) => isBack && baseurl() && void askCompanyTime())
@@ -60,16 +65,24 @@ async function followUser(): Promise<void> {
   // Who signs out in the web client isn't signed in again by what the app remembers.
   if (!device.storage.user.get()) await endSession()
   beginAnew()
-  // The sign-in page has notices of its own, which would take the place of a toast.
-  const message = device.storage.user.get() ? getLang('已有其他用户登录') : getLang('已退出登录')
-  showNotify({ type: 'primary', message, duration: 4000 })
+  tellOnSignInPage(device.storage.user.get() ? '已有其他用户登录' : '已退出登录')
+}
+
+/** A page that holds work has the user sign in over it, which counts for the app too. Whoever leaves it does so here. */
+async function leadToSignIn(): Promise<void> {
+  if ((await holdWork()) || !needsSignIn()) return
+  beginAnew()
+  tellOnSignInPage('登录已失效，请重新登录')
 }
 
 function beginAnew(): void {
   leaveSession()
-  closeQuestion()
   restart(home)
 }
+
+/** The sign-in page has notices of its own, which would take the place of a toast. */
+const tellOnSignInPage = (message: string) =>
+  showNotify({ type: 'primary', message: getLang(message), duration: 4000 })
 
 let stopPolling: Stop = () => undefined
 

@@ -65,7 +65,7 @@ export function reloadAppTasks(): void {
   }
 }
 
-/** The phone app signs on with the new password from now on. */
+/** The phone app signs on with this password from now on. */
 export function tellPasswordChanged(password: string): void {
   if (!isInApp()) return
   postAppMessage({

@@ -49,6 +49,6 @@ export function answerPhone(): void {
     const owner: unknown = Reflect.get(window, object)
     const operation: unknown = owner && Reflect.get(Object(owner), member)
     const result: unknown = typeof operation === 'function' && Reflect.apply(operation, owner, args)
-    port?.postMessage(result === true)
+    port?.postMessage(result === 'saving' ? result : result === true)
   })
 }

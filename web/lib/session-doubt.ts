@@ -47,6 +47,9 @@ export function doubtSession(): Promise<boolean> {
   })
 }
 
+/** Whether requests wait for the session, maybe until the user has signed in again. */
+export const isInDoubt = (): boolean => Boolean(window.sessionDoubts?.size)
+
 /** Answers those who wait: the session of the page's user is back, or it won't be. */
 export function endDoubts(isBack: boolean): void {
   const answers = [...(window.sessionDoubts ?? [])]

@@ -1,6 +1,7 @@
 import { computed, markRaw, reactive, ref, shallowReactive } from 'vue'
 import { device } from '@shell/device'
 import { Emitter } from '@shell/lib/events'
+import { mayLose, type Loss } from '../losses'
 import { followHistory } from './history'
 import type { OpenOptions, OpenPage, PageEntry, PageEvent, Query, TabEntry } from './types'
 
@@ -140,7 +141,7 @@ export function setBadge(tabPath: string, text: string): void {
 
 /** The phone's back key and the arrow in the title bar. A page may ask first, or close something of its own. */
 export async function pressBack(page = topPage.value): Promise<void> {
-  if (!page || (await refuses(page, 'back')) || (await refuses(page, 'leave'))) return
+  if (!page || (await tell(page, 'back')).includes(false) || !(await mayClose([page]))) return
   // A second tap on the arrow comes while its page slides away.
   if (!pages.includes(page)) return
   if (!page.entry.backQuits) return close(page)
@@ -150,16 +151,23 @@ export async function pressBack(page = topPage.value): Promise<void> {
 
 let question: Promise<boolean> | undefined
 
-/** Whether every page on top of the tab agrees to be closed. Who asks while the user is being asked gets the same answer. */
+/** Whether all pages on top of the tab may be closed. Who asks while the user is being asked gets the same answer. */
 export const mayLeave = (): Promise<boolean> =>
-  (question ??= askPages().finally(() => (question = undefined)))
+  (question ??= mayClose(stack.value).finally(() => (question = undefined)))
 
-async function askPages(): Promise<boolean> {
-  for (const page of [...stack.value].reverse()) if (await refuses(page, 'leave')) return false
-  return true
+async function mayClose(closing: OpenPage[]): Promise<boolean> {
+  const losses = await lossesOf(closing)
+  return losses !== undefined && mayLose(losses)
 }
 
-const refuses = async (page: OpenPage, event: 'back' | 'leave') => (await tell(page, event)).includes(false)
+/** Whether the open pages hold something that would be lost without them. */
+export const holdWork = async (): Promise<boolean> => (await lossesOf(stack.value))?.length !== 0
+
+/** Nothing when one of the pages has to stay. */
+async function lossesOf(closing: OpenPage[]): Promise<Loss[] | undefined> {
+  const found = (await Promise.all(closing.map((page) => tell(page, 'leave')))).flat() as (Loss[] | false)[]
+  return found.includes(false) ? undefined : (found as Loss[][]).flat()
+}
 
 export const tell = (page: OpenPage, event: PageEvent): Promise<unknown[]> =>
   Promise.all(page.handlers[event].map((handler) => handler()))

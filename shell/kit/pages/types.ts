@@ -24,7 +24,7 @@ export interface TabEntry {
 
 export type Query = Record<string, string>
 
-/** What happens to a page from outside. Handlers may return a promise; those of "back" and "leave" refuse with false. */
+/** What happens to a page from outside. Handlers may return a promise; those of "back" refuse with false. */
 export type PageEvent = 'pullDown' | 'reachEnd' | 'tabTap' | 'button' | 'back' | 'leave'
 
 export interface OpenPage {

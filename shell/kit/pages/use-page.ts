@@ -10,6 +10,7 @@ import {
 } from 'vue'
 import { device } from '@shell/device'
 import type { Emitter } from '@shell/lib/events'
+import type { Loss } from '../losses'
 import { close, isInUse } from './stack'
 import type { OpenPage, PageEvent, Query } from './types'
 
@@ -42,8 +43,11 @@ export interface Page {
   onButton(work: () => unknown): void
   /** The back key and the arrow: false, or a promise of it, keeps the page open. */
   onBack(mayClose: () => boolean | Promise<boolean>): void
-  /** Asked after `onBack`, and before a notice leads elsewhere: false keeps the page and what was typed there. */
-  onLeave(mayLeave: () => boolean | Promise<boolean>): void
+  /**
+   * Asked after `onBack`, and before a notice leads elsewhere: tells what would be lost, about which the user is asked
+   * once for all pages. False keeps the page.
+   */
+  onLeave(losses: () => Loss[] | false | Promise<Loss[]>): void
 }
 
 const isForeground = ref(device.phone.isForeground())

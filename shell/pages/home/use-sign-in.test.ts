@@ -143,7 +143,8 @@ test('a stored password that was changed elsewhere is tried once, also by later 
   await Promise.all([signInAgain(), signInAgain()])
   await signInAgain()
   expect(attempts).toHaveLength(2)
-  expect(messages()).toEqual(['登录失败次数过多', '密码错误'])
+  // Nobody has typed a wrong one.
+  expect(messages()).toEqual(['登录失败次数过多'])
   expect([stored('password'), stored('dentity')]).toEqual(['', ''])
 })
 
