@@ -12,6 +12,9 @@ const hostile = (far: string, own: string) => `
     <meta http-equiv="refresh" content="0;url=${far}/refresh">
     <style>@import url(${far}/import); @font-face { font-family: f; src: url(${far}/font) }
       body { background: url(${far}/body); font-family: f; height: 150vh } .x { background: url(${own}/own-style) }</style>
+    <style><!-- @import url(${far}/import); .x { color: rgb(1, 2, 3); background: u/**/rl(${far}/office) url(${far}/office) } --></style>
+    <style><!--</style><script>parent.ran=1</script> --></style>
+    <style><!<!----<\\/style><img src=x onerror="parent.ran=1">--></style>
   </head><body onload="parent.ran=1">
     <script>parent.ran=1</script><img src=x onerror="parent.ran=1"><svg onload="parent.ran=1"><script>parent.ran=1</script></svg>
     <img src="${far}/picture.png"><img srcset="${far}/srcset 1x"><img src="${own}/own-picture"><img src="/relative">
@@ -47,7 +50,9 @@ test('a hostile mail runs nothing, covers nothing and asks for nothing in the na
   })
   await button(page, '查看').first().click()
   const mail = page.frameLocator('iframe[title=邮件正文]')
-  await mail.getByText('Kind regards').waitFor()
+  const text = mail.getByText('Kind regards')
+  // Its harmless styles stay, also those that an office program has put into comment signs.
+  expect(await text.evaluate((element) => getComputedStyle(element).color)).toBe('rgb(1, 2, 3)')
   await page.waitForTimeout(500)
   expect(asked).toEqual([])
 

@@ -2,7 +2,7 @@ import { open, stat } from 'node:fs/promises'
 import { FileReply } from '../core/file-reply'
 import { RawReply } from '../core/operation'
 
-/** What a browser may show; anything else, markup above all, is only saved. */
+/** What a browser may show or hand to a calendar; anything else, markup above all, is only saved. */
 const shownTypes = new Map(
   Object.entries({
     png: 'image/png',
@@ -16,6 +16,7 @@ const shownTypes = new Map(
     txt: 'text/plain; charset=utf-8',
     mp4: 'video/mp4',
     mp3: 'audio/mpeg',
+    ics: 'text/calendar; charset=utf-8',
   }),
 )
 

@@ -11,13 +11,13 @@ const size = source.length
 const head = (uid: number, bytes: number, day: string) =>
   `* ${uid} FETCH (UID ${uid} RFC822.SIZE ${bytes} INTERNALDATE "${day}-Jun-2026 08:00:00 +0000")\r\n`
 
-/** A mail server elsewhere with two mails. Who asks for the second one waits for ever. */
+/** A mail server elsewhere. Who asks for the second mail waits for ever, and the third one is broken. */
 const answers: [RegExp, string][] = [
   [/ CAPABILITY/, '* CAPABILITY IMAP4rev1\r\n'],
   [/ LIST/, '* LIST () "/" INBOX\r\n'],
-  [/ EXAMINE/, '* 2 EXISTS\r\n* OK [UIDVALIDITY 7] ok\r\n'],
-  [/ SEARCH/, '* SEARCH 1 2\r\n'],
-  [/ FETCH .*HEADER/, head(1, size, '02') + head(2, 20_000_000, '01')],
+  [/ EXAMINE/, '* 3 EXISTS\r\n* OK [UIDVALIDITY 7] ok\r\n'],
+  [/ SEARCH/, '* SEARCH 1 2 3\r\n'],
+  [/ FETCH .*HEADER/, head(1, size, '02') + head(2, 20_000_000, '01') + head(3, size, '03')],
   [/ FETCH 1 /, `* 1 FETCH (UID 1 BODY[] {${size}}\r\n${source})\r\n`],
 ]
 let connection: Socket | undefined
@@ -26,6 +26,7 @@ const imap = createServer((socket) => {
   socket.write('* OK hi\r\n')
   createInterface(socket).on('line', (line) => {
     if (/ FETCH 2 /.test(line)) imap.emit('waiting')
+    else if (/ FETCH 3[ ,]/.test(line)) socket.write(`${line.split(' ')[0]} NO broken\r\n`)
     else
       socket.write(
         `${answers.find(([command]) => command.test(line))?.[1] ?? ''}${line.split(' ')[0]} OK\r\n`,

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { ImapFlow, type FetchQueryObject } from 'imapflow'
+import { ImapFlow, type FetchMessageObject, type FetchQueryObject } from 'imapflow'
 import { shortened } from '../../common/shortened'
 import { megabyte } from '../core/quota'
 import { refuse, Refused } from '../core/refusal'
@@ -72,23 +72,24 @@ export interface Fetching {
 /** What has arrived stays when the connection breaks. */
 export async function fetchMails(fetching: Fetching): Promise<Fetched> {
   const mails: FetchedMail[] = []
+  const withheld: string[] = []
   try {
-    for await (const mail of mailsOf(fetching)) mails.push(mail)
-    return { mails }
+    for await (const mail of mailsOf(fetching, withheld)) mails.push(mail)
+    return { mails, withheld }
   } catch (error) {
-    if (error instanceof Refused) return { mails, fault: error.message }
+    if (error instanceof Refused) return { mails, withheld, fault: error.message }
     throw error
   }
 }
 
-async function* mailsOf({ mails, folder }: Fetching): AsyncGenerator<FetchedMail> {
+async function* mailsOf({ mails, folder }: Fetching, withheld: string[]): AsyncGenerator<FetchedMail> {
   for (const mail of mails) if (mail.size > largestMail) yield { ...mail, head: await headOf(mail.uid) }
   const fitting = new Map(mails.filter(({ size }) => size <= largestMail).map((mail) => [mail.uid, mail]))
   if (!fitting.size) return
   // They were chosen by the sizes that the server told, and some servers only guess.
   let room = 10 * megabyte
   for (const { size } of fitting.values()) room += 2 * size
-  for await (const { uid, source } of answersTo([...fitting.keys()], { source: true })) {
+  for await (const { uid, source } of sourcesOf([...fitting.keys()], withheld)) {
     const mail = fitting.get(uid)
     if (!mail || !source) continue
     fitting.delete(uid)
@@ -97,6 +98,33 @@ async function* mailsOf({ mails, folder }: Fetching): AsyncGenerator<FetchedMail
     const path = join(folder, randomUUID())
     await writeFile(path, source, { flag: 'wx' })
     yield { ...mail, path }
+  }
+}
+
+/** More than a server has that are broken. */
+const mostWithheld = 10
+
+/**
+ * Because of a single mail that is broken there, some servers refuse all that were asked for with it. So the others are
+ * asked for in smaller groups.
+ */
+async function* sourcesOf(uids: readonly number[], withheld: string[]): AsyncGenerator<FetchMessageObject> {
+  const missing = new Set(uids)
+  try {
+    for await (const answer of mailbox().fetch([...uids], { source: true }, { uid: true })) {
+      missing.delete(answer.uid)
+      yield answer
+    }
+  } catch (error) {
+    const { responseStatus, code } = error as { responseStatus?: string; code?: string }
+    if (responseStatus !== 'NO' || code === 'ETHROTTLE') interrupted(error)
+    if (uids.length === 1 && missing.size) withheld.push(reasonOf(error))
+    if (withheld.length > mostWithheld) interrupted(error)
+    if (uids.length === 1) return
+    const rest = [...missing]
+    const half = Math.ceil(rest.length / 2)
+    for (const some of [rest.slice(0, half), rest.slice(half)])
+      if (some.length) yield* sourcesOf(some, withheld)
   }
 }
 

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import libmime from 'libmime'
 
 /** What tells mails apart. */
 export const tellingHeaders = ['message-id', 'date', 'from', 'subject']
@@ -12,6 +13,9 @@ interface Head {
   size: number
   received: Date
 }
+
+/** So long were identities before the title belonged to them. The others begin in the same way. */
+export const shortIdentity = 22
 
 /**
  * The same for a mail in whatever mailbox it lies. The id alone would not do: careless programs give the same one to
@@ -30,5 +34,8 @@ export function identityOf({ head, size, received }: Head): string {
     return field?.slice(name.length + 1).replace(/\s/g, '') ?? ''
   })
   const telling = id ? [id, date, sender] : [date || received.toISOString(), sender, title, size]
-  return createHash('sha256').update(JSON.stringify(telling)).digest('base64url').slice(0, 22)
+  return digestOf(telling).slice(0, shortIdentity) + digestOf(libmime.decodeWords(title ?? '')).slice(0, 8)
 }
+
+const digestOf = (telling: unknown) =>
+  createHash('sha256').update(JSON.stringify(telling)).digest('base64url')

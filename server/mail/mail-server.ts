@@ -29,6 +29,8 @@ export interface FetchedMail extends WaitingMail {
 
 export interface Fetched {
   mails: FetchedMail[]
+  /** What the server said about single mails that it didn't hand over. */
+  withheld?: string[]
   /** Why the rest is missing. */
   fault?: string
 }

@@ -1,6 +1,7 @@
 import type { Db } from '../core/database'
 import { eachInPieces } from '../core/pace'
 import type { AccountRow } from './accounts'
+import { shortIdentity } from './identity'
 import type { Mailbox, WaitingMail } from './mail-server'
 
 export type MailboxNotes = Awaited<ReturnType<typeof notesOf>>
@@ -78,7 +79,8 @@ export async function notesOf(
     /** Whether a mail has been here before. Its note can't be that of another one, which lies there as well. */
     recognises(mail: WaitingMail): boolean {
       if (!numbers.has(mail.uid)) {
-        const note = loose.get(sizedName(mail))?.pop() ?? loose.get(mail.identity)?.pop()
+        const name = namesOf(mail).find((each) => loose.get(each)?.length)
+        const note = loose.get(name ?? '')?.pop()
         if (!note) return false
         db.run(
           'delete from fetched_mails where owner = ? and email = ? and host = ? and validity = ? and uid = ?',
@@ -90,5 +92,9 @@ export async function notesOf(
     },
   }
 }
+
+/** The names under which a mail's note may stand, the surest one first. */
+const namesOf = ({ identity, size }: WaitingMail) =>
+  [identity, identity.slice(0, shortIdentity)].flatMap((each) => [sizedName({ identity: each, size }), each])
 
 const sizedName = ({ identity, size }: Pick<WaitingMail, 'identity' | 'size'>) => `${identity} ${size}`

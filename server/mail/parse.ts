@@ -1,8 +1,18 @@
 import { randomUUID } from 'node:crypto'
-import { createReadStream, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
-import { MailParser, type AddressObject, type AttachmentStream, type MessageText } from 'mailparser'
+import libmime from 'libmime'
+import {
+  MailParser,
+  type AddressObject,
+  type AttachmentStream,
+  type MessageText,
+  type StructuredHeader,
+} from 'mailparser'
+import { readText, TextReader, unknownCharset } from './charsets'
+import { withReadableHeads } from './headers'
 
 export interface Reading {
   /** The file with the mail as it travels. */
@@ -45,22 +55,25 @@ interface Part extends ParsedFile {
  * wait for the disk, which is a good deal faster.
  */
 export async function parseMail({ path, folder }: Reading): Promise<ParsedMail> {
-  const parser = new MailParser({ checksumAlgo: false, skipHtmlToText: true })
+  const parser = new MailParser({
+    checksumAlgo: false,
+    skipHtmlToText: true,
+    defaultTextCharset: unknownCharset,
+    Iconv: TextReader,
+  })
   // What breaks off in the middle of an attachment would leave it waiting for the rest.
   const failure = new Promise<never>((_, fail) => parser.once('error', fail))
   failure.catch(() => undefined)
   const parts: Part[] = []
   let text: MessageText | undefined
   try {
-    createReadStream(path)
-      .on('error', (error) => parser.destroy(error))
-      .pipe(parser)
+    Readable.from(withReadableHeads(readFileSync(path)), { objectMode: false }).pipe(parser)
     for await (const part of parser as AsyncIterable<AttachmentStream | MessageText>) {
       if (part.type === 'text') text = part
       else {
         const received = join(folder, randomUUID())
         parts.push({ stream: part, received, name: part.filename ?? '' })
-        writeFileSync(received, await Promise.race([buffer(part.content), failure]))
+        writeFileSync(received, contentOf(part, await Promise.race([buffer(part.content), failure])))
         part.release?.()
       }
     }
@@ -139,9 +152,19 @@ function addressesOf(header: AddressObject | AddressObject[] | undefined) {
     .flatMap(({ address, name }) => (address ? [{ address, name }] : []))
 }
 
-/** A mail that is forwarded as an attachment often has no name. */
+/** Beside their mail, calendars take invitations for UTF-8. */
+function contentOf({ headers }: AttachmentStream, bytes: Buffer): Buffer {
+  const type = headers.get('content-type') as StructuredHeader | undefined
+  return type?.value.toLowerCase() === 'text/calendar'
+    ? Buffer.from(readText(bytes, type.params.charset))
+    : bytes
+}
+
+/** Invitations and mails that are forwarded often have no name. */
 function nameFor({ contentType }: AttachmentStream): string {
-  if (contentType === 'message/rfc822') return '邮件.eml'
-  const [, extension = ''] = /^\w+\/(\w{1,5})$/.exec(contentType) ?? []
-  return extension ? `附件.${extension}` : '附件'
+  const titles: Record<string, string> = { 'text/calendar': '日程', 'message/rfc822': '邮件' }
+  const title = titles[contentType] ?? '附件'
+  const extension = libmime.detectExtension(contentType)
+  // The table's word for what it doesn't know.
+  return extension === 'bin' ? title : `${title}.${extension}`
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import { fillMails } from '../demo/mails'
@@ -43,9 +43,42 @@ it('fetches no mail twice, whatever its server is called and wherever the mail h
   const mailids = fetched.map(({ id }) => id).join(',')
   for (const name of ['delmail', 'delmail1']) await zhangwei.call(name, { mailids })
   server.db.run("update mail_accounts set fetch_host = 'mail.example.com' where owner = 'zhangwei'")
+  // An older version noted less about them.
+  server.db.run('update fetched_mails set identity = substr(identity, 1, 22) where uid % 2')
   arrive('zhangwei', 'Subject: neu')
   await zhangwei.call('recmail')
   expect(await titles(zhangwei)).toEqual(['neu'])
+
+  // Another mail has the id, date and sender of one that has left the mailbox.
+  rmSync(join(server.folder, 'mailboxes/zhangwei%40example.com'), { recursive: true })
+  server.db.run("update mail_accounts set fetch_host = 'imap.example.com' where owner = 'zhangwei'")
+  arrive('zhangwei', heads[1]?.replace('zwei', 'acht') ?? '')
+  await zhangwei.call('recmail')
+  expect((await titles(zhangwei)).sort()).toEqual(['acht', 'neu'])
+})
+
+it('brings an invitation as a file that calendars know, also to whom it is forwarded', async () => {
+  const sunyue = mailUser(server, 'sunyue')
+  const part = (type: string, text = '') => `--b\r\nContent-Type: ${type}\r\n\r\n${text}\r\n`
+  const parts = [
+    part('text/plain'),
+    part('text/html'),
+    part('text/calendar; method=REQUEST', 'BEGIN:VCALENDAR'),
+  ]
+  const type = 'Content-Type: multipart/alternative; boundary=b'
+  arrive('sunyue', `Subject: Termin\r\n${type}\r\n\r\n${parts.join('')}--b--`)
+  await sunyue.call('recmail')
+  const id = (await sunyue.list('myrec')).find(({ ctitle }) => ctitle === 'Termin')?.id ?? ''
+  const { result1 } = await sunyue.call('recmaildata', { mailid: id })
+  expect(result1).toMatchObject([{ cfilename: '日程.ics' }])
+  const { headers, body } = await sunyue.download(result1[0]?.id ?? '')
+  expect([headers['content-type'], body]).toEqual(['text/calendar; charset=utf-8', 'BEGIN:VCALENDAR'])
+
+  const more = { id, innermail: '0', mailfrom: 'sunyue@example.com', mailto: 'kunde@firma.test' } as const
+  await sunyue.write('sendmail', sunyue.mail(more), { savetype: '1', editkey: 'forward' })
+  expect(readFileSync(join(server.folder, 'outbox/mail/1.eml'), 'utf8')).toMatch(
+    /^Content-Type: text\/calendar/m,
+  )
 })
 
 it('leaves room for new mails, and tells how many old ones stayed behind', async () => {

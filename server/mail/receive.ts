@@ -90,11 +90,12 @@ async function receive(account: AccountRow, context: CallContext, closing: Abort
   const waiting = await newMails(mailbox, notes, context)
   const room = roomForFetching(db, account, !notes.isOpened)
   const fitting = waiting.slice(0, countFitting(waiting, room))
-  await fetchMails(mailbox, fitting, account, notes, context)
+  const withheld = await fetchMails(mailbox, fitting, account, notes, context)
 
   const left = waiting.slice(fitting.length)
   if (left.length && (notes.isOpened || !fitting.length)) refuse(tooLittleRoom(waiting, room))
   if (!notes.isOpened) await leaveBehind(left, account, notes, context)
+  if (withheld.length) refuse(`邮件服务器没有交出 ${withheld.length} 封邮件：${withheld[0]}`)
 }
 
 /** The mails that have never been here, the newest first. */
@@ -132,15 +133,16 @@ function tooLittleRoom(waiting: readonly WaitingMail[], room: Room): string {
   )
 }
 
-/** While some mails are read and stored, the next ones are fetched. */
+/** While some mails are read and stored, the next ones are fetched. Gives the reasons why some didn't come. */
 async function fetchMails(
   mailbox: Mailbox,
   mails: readonly WaitingMail[],
   account: AccountRow,
   notes: MailboxNotes,
   context: CallContext,
-): Promise<void> {
-  if (!mails.length) return
+): Promise<string[]> {
+  const missing: string[] = []
+  if (!mails.length) return missing
   const store = storeOf(context)
   const folder = join(await store.openIncoming(), randomUUID())
   await mkdir(folder)
@@ -157,14 +159,16 @@ async function fetchMails(
   try {
     for (const some of portionsOf(mails, fetched, sizeHere)) {
       await store.openIncoming()
-      const { mails: arrived, fault } = await mailbox.fetch(some, folder)
+      const { mails: arrived, withheld = [], fault } = await mailbox.fetch(some, folder)
       const before = last
       last = readAndStore(arrived)
       // Awaited below, maybe long after it has failed.
       last.catch(() => undefined)
       await before
       if (fault) refuse(fault)
+      missing.push(...withheld)
     }
+    return missing
   } finally {
     await last.finally(() => store.drop(folder))
   }

@@ -80,7 +80,10 @@ const mailAddresses: Record<string, RegExp> = {
 function mailPurifier(): ReturnType<typeof createPurifier> {
   const purifier = createPurifier(window)
   purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
-    if (tagName === 'style') node.textContent = withoutFiles(node.textContent ?? '')
+    if (tagName !== 'style') return
+    // Office programs put their style sheets into comment signs. What looks like markup is dropped after this.
+    const styles = (node.textContent ?? '').replace(/<!--|-->/g, ' ')
+    node.textContent = withoutFiles(styles)
   })
   purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
     const { attrName, attrValue } = attribute

@@ -12,6 +12,8 @@ const look = `
 
 export interface MailBody {
   markup: string
+  /** Nothing is to be seen, as in many invitations. */
+  isEmpty: boolean
   /** Servers that its pictures lie on; never this one, which knows the reader. */
   pictureServers: string[]
 }
@@ -21,11 +23,15 @@ export function readBody(html: string): MailBody {
   // Cookies know no ports.
   const own = [location.hostname, new URL(baseUrl(), location.href).hostname]
   // A page that is never shown loads nothing.
-  const { images } = new DOMParser().parseFromString(markup, 'text/html')
+  const { images, body } = new DOMParser().parseFromString(markup, 'text/html')
   const servers = Array.from(images, ({ src }) => new URL(src, location.href))
     // The policy has words and signs that a host's name may hold too.
     .filter(({ origin, hostname }) => /^https?:\/\/[\w.:-]+$/.test(origin) && !own.includes(hostname))
-  return { markup, pictureServers: [...new Set(servers.map(({ origin }) => origin))] }
+  body.querySelectorAll('style').forEach((sheet) => {
+    sheet.remove()
+  })
+  const isEmpty = !images.length && !body.textContent.trim()
+  return { markup, isEmpty, pictureServers: [...new Set(servers.map(({ origin }) => origin))] }
 }
 
 /**
