@@ -654,6 +654,7 @@ create table mails (
   read integer not null default 0,
   sending text not null default '', -- since when. Still there after a restart: nobody knows whether it went out
   delivered text not null default '[]', -- a JSON list: who has it, of a mail that did not reach everybody
+  fingerprint text not null default '', -- of what they have got
   editkey text not null default '', -- of the page that wrote it last
   reply_to text not null default '', -- where it asks answers to go, joined by ","; empty: to the sender
   message_id text not null default '', -- how mails outside name it

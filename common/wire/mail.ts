@@ -89,6 +89,9 @@ export interface MailSignature {
  */
 export const wentOn = 'wentOn'
 
+/** The result of a refusal: attachments that the page shows are there no more. */
+export const filesGone = 'filesGone'
+
 /** What `sendmail` and `savemail` take. */
 export interface MailRequest {
   /** A `MailMessage` as JSON text. */
@@ -101,4 +104,6 @@ export interface MailRequest {
   basekey: string
   /** What a copy is of its original: an answer and a forwarded mail stay in its thread. */
   copytype: '' | 'sent' | 'redirect' | 'remail'
+  /** The names of the attachments that the page shows, by their ids, as JSON text. */
+  files: string
 }

@@ -1,4 +1,5 @@
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
+import { createReadStream } from 'node:fs'
 import { join } from 'node:path'
 import { refuse, type CallContext } from '../core/operation'
 import { storeOf } from '../files'
@@ -10,9 +11,8 @@ import { recipientsIn } from './recipients'
 import { contentOf, type MailHead } from './store'
 
 /** Writes the mail to a file as it travels, and gives its path. */
-export async function compose(mail: MailHead, account: AccountRow, context: CallContext): Promise<string> {
+export async function compose(letter: Letter, context: CallContext): Promise<string> {
   const store = storeOf(context)
-  const letter = letterOf(mail, account, context)
   const path = join(await store.openIncoming(), randomUUID())
   try {
     const done = await workInProcess('compose', { letter, path }, context.user.code)
@@ -24,7 +24,7 @@ export async function compose(mail: MailHead, account: AccountRow, context: Call
   }
 }
 
-function letterOf(mail: MailHead, account: AccountRow, context: CallContext): Letter {
+export function letterOf(mail: MailHead, account: AccountRow, context: CallContext): Letter {
   const { db, user, now } = context
   const store = storeOf(context)
   const thread = mail.thread.split(' ').filter(Boolean)
@@ -43,4 +43,22 @@ function letterOf(mail: MailHead, account: AccountRow, context: CallContext): Le
       path: store.pathOf(stored_name) ?? refuse(`附件 ${name} 不存在`),
     })),
   }
+}
+
+/**
+ * The same for mails that say the same to their readers. Whom else they name doesn't count: after a refusal, addresses
+ * are put right, and who has the mail need not get it again for that.
+ */
+export async function fingerprintOf({ from, subject, html, attachments }: Letter): Promise<string> {
+  const files: string[][] = []
+  for (const { filename, path } of attachments) files.push([filename, await hashOf(path)])
+  return createHash('sha256')
+    .update(JSON.stringify([from, subject, html, files]))
+    .digest('hex')
+}
+
+async function hashOf(path: string): Promise<string> {
+  const hash = createHash('sha256')
+  for await (const piece of createReadStream(path)) hash.update(piece as Buffer)
+  return hash.digest('hex')
 }

@@ -1,13 +1,14 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { shortened } from '../../common/shortened'
-import { longestEntry, wentOn, type MailMessage } from '../../common/wire/mail'
+import { filesGone, longestEntry, wentOn, type MailMessage } from '../../common/wire/mail'
 import { textOf } from '../core/call'
+import type { Db } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
 import { findAccount } from './accounts'
-import { addFiles, copyFiles, deleteMails, dropFiles } from './attachments'
+import { addFiles, copyFiles, deleteMails, dropFiles, filesOfMail } from './attachments'
 import { checkRoom } from './quota'
 import { isSending } from './sending'
-import { claimKey, contentOf, entryOf, knownMail, ownMail, writableMail, type MailHead } from './store'
+import { claimKey, entryOf, ownMail, writableMail, type MailHead } from './store'
 import { threadAfter } from './threads'
 
 /** A mail as its page sends it. */
@@ -21,6 +22,8 @@ export interface WrittenMail {
   basekey: string
   /** "sent" when a copy of a sent mail is to go out again. Other copies answer or forward the original. */
   copytype: string
+  /** The names of the attachments that the page shows, by their ids. */
+  files: Record<string, unknown>
 }
 
 const longestLine = 1000
@@ -58,13 +61,18 @@ export function keyOf({ mail, isCopy, editkey }: WrittenMail, { user }: CallCont
     .slice(0, 32)
 }
 
-/** Stores a written mail among the drafts. A copy gets copies of the original's attachments, once. */
+/**
+ * Stores a written mail among the drafts. A copy gets copies of the original's attachments, once. What was written on a
+ * mail stays when that is deleted meanwhile.
+ */
 export async function storeDraft(written: WrittenMail, key: string, context: CallContext): Promise<void> {
   const { db, user, now } = context
   const { mail, isCopy } = written
   checkRoom(db, user.code)
-  const thread = isCopy ? threadOfCopy(knownMail(db, user, mail.id), written) : undefined
-  const files = isCopy && !ownMail(db, user, key) ? await copyFiles(context, mail.id) : []
+  checkFiles(written, key, db)
+  const original = isCopy ? ownMail(db, user, mail.id) : undefined
+  const thread = original && threadOfCopy(original, written)
+  const files = original && !ownMail(db, user, key) ? await copyFiles(context, mail.id) : []
   let areFiled = false
   try {
     db.transaction(() => {
@@ -80,6 +88,14 @@ export async function storeDraft(written: WrittenMail, key: string, context: Cal
   } finally {
     if (!areFiled) await dropFiles(context, files)
   }
+}
+
+/** Another window may have deleted the mail, and its attachments with it. */
+function checkFiles({ mail, files }: WrittenMail, key: string, db: Db): void {
+  const stored = new Set([mail.id, key].flatMap((owner) => filesOfMail(db, owner)).map(({ id }) => id))
+  const missing = Object.entries(files).flatMap(([id, name]) => (stored.has(id) ? [] : [textOf(name)]))
+  if (missing.length)
+    refuse(`附件 ${shortened(missing.join('、'), 1000)} 已在另一个窗口中被删除`, { result: filesGone })
 }
 
 const threadOfCopy = (original: MailHead, { copytype }: WrittenMail) =>
@@ -101,7 +117,7 @@ function writeMail(
   const account = isInternal ? undefined : findAccount(db, user, mail.mailfrom)
   db.run(
     `update mails set folder = 'draft', internal = ?, sender = ?, account = ?, recipients = ?, copies = ?,
-       title = ?, content = ?, time = ?, editkey = ?, message_id = ?, thread = ?, delivered = ? where id = ?`,
+       title = ?, content = ?, time = ?, editkey = ?, thread = ? where id = ?`,
     Number(isInternal),
     isInternal ? entryOf(user) : (account?.email ?? ''),
     account?.email ?? '',
@@ -111,44 +127,10 @@ function writeMail(
     mail.content,
     now.toISOString(),
     editkey,
-    // The same for a mail that has to be sent again, so that servers can tell.
-    account ? `<${stored.id.replace(/[^\w-]/g, '')}@${account.email.split('@')[1]}>` : '',
     thread,
-    // Whoever got the earlier text has not got this one.
-    stored.delivered !== '[]' &&
-      mail.title === stored.title &&
-      isSameText(mail.content, contentOf(db, stored))
-      ? stored.delivered
-      : '[]',
     stored.id,
   )
 }
-
-const isSameText = (one: string, other: string) =>
-  wordsOf(one) === wordsOf(other) && picturesOf(one) === picturesOf(other)
-
-const picturesOf = (html: string) => html.match(/\bsrc="[^"]*"/g)?.join('')
-
-/**
- * The text without its markup and spaces: editors write the same text in different ways. It may hold millions of words,
- * for which a pattern takes seconds.
- */
-function wordsOf(html: string): string {
-  const words = new Uint16Array(html.length)
-  let length = 0
-  for (let at = 0; at < html.length; at++) {
-    const sign = html.charCodeAt(at)
-    if (sign === lessThan && /[a-z/!]/i.test(html.charAt(at + 1))) {
-      const end = html.indexOf('>', at)
-      if (end < 0) break
-      at = end
-    } else if (sign === ampersand && html.startsWith('&nbsp;', at)) at += '&nbsp'.length
-    else if (sign > space && sign !== hardSpace) words[length++] = sign
-  }
-  return Buffer.from(words.buffer, 0, 2 * length).toString('utf16le')
-}
-
-const [lessThan, ampersand, space, hardSpace] = [0x3c, 0x26, 0x20, 0xa0]
 
 /** What a page has uploaded for a mail that it never saved. */
 export async function dropAbandoned(context: CallContext): Promise<void> {

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
-import { wentOn } from '../../common/wire/mail'
+import { filesGone, wentOn } from '../../common/wire/mail'
 import { startTestServer } from '../testing'
 import { mailUser } from './testing'
 
@@ -107,6 +107,24 @@ it('does not pass another text for sent that comes while the mail is on its way'
   expect(replies.find(({ bsuc }) => !bsuc)?.result).toBe(wentOn)
 })
 
+it('names the attachments that another window has deleted with the draft', async () => {
+  const mail = sunyue.mail({ mailto: '[lina]李娜娜' })
+  const { result } = await sunyue.attach(mail.id, '报价.xlsx')
+  const files = JSON.stringify({ [result[0]?.fileid ?? '']: '报价.xlsx' })
+  // However long the page has been open.
+  server.db.run("update mails set time = '' where id = ?", mail.id)
+  expect(await sunyue.write('savemail', mail, { files })).toMatchObject({ bsuc: true })
+  expect(await sunyue.files(mail.id)).toEqual(['报价.xlsx'])
+  await sunyue.call('delmysent', { keys: mail.id })
+  for (const name of ['savemail', 'sendmail'] as const)
+    expect(await sunyue.write(name, mail, { files })).toMatchObject({
+      result: filesGone,
+      msg: expect.stringContaining('报价.xlsx') as string,
+    })
+  // Whoever answers a mail that is deleted meanwhile loses nothing.
+  expect(await sunyue.write('sendmail', mail, { savetype: '1' })).toMatchObject({ bsuc: true })
+})
+
 it('loses nothing when a mailbox is full', async () => {
   server.db.run(
     `insert into mails (id, owner, folder, time) with recursive n (i) as
@@ -117,4 +135,10 @@ it('loses nothing when a mailbox is full', async () => {
   expect(await sunyue.write('sendmail', mail)).toMatchObject({ msg: '邮件没有发送：陈海宁 的邮箱已满' })
   expect(await lina.list('myrec')).toHaveLength(before)
   expect(await sunyue.list('mydraft')).toMatchObject([{ id: mail.id }])
+})
+
+it('refuses a mail to somebody who has left', async () => {
+  server.db.run("update people set kind = 'gone' where code = 'wufang'")
+  for (const more of [{ mailto: '[wufang]吴方' }, { mailto: '[lina]李娜娜', mailcc: '[wufang]吴方' }])
+    expect((await sunyue.write('sendmail', sunyue.mail(more))).msg).toBe('找不到收件人 [wufang]吴方')
 })

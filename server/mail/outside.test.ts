@@ -152,6 +152,44 @@ it('says who got a mail, and sends the rest without sending anything twice', asy
   })
 })
 
+it('sends a mail again, under another id, to those alone who have a different one', async () => {
+  await sunyue.call('sysrun_savemailaccount', account({ email: 'other@firma.test', ...elsewhere }))
+  const written = {
+    innermail: '0',
+    mailfrom: 'sun@firma.test',
+    content: '<p><a href="//a">Preis</a></p>',
+  } as const
+  const both = ['a@kunde.test', 'b@kunde.test']
+  const cases: [string, string, Partial<typeof mail>, string[]][] = [
+    ['Preis.txt', '100 Euro', { mailcc: '安 <A@kunde.test>' }, ['b@kunde.test']],
+    ['Preis.txt', '1000 Euro', {}, both],
+    ['Liste.txt', '100 Euro', {}, both],
+    ['Preis.txt', '100 Euro', { content: '<p><a href="//b">Preis</a></p>' }, both],
+    ['Preis.txt', '100 Euro', { mailfrom: 'other@firma.test' }, both],
+  ]
+  const mail = sunyue.mail(written)
+  for (const [name, bytes, more, reached] of cases) {
+    const id = crypto.randomUUID()
+    const before = arrived.length
+    const first = await sunyue.attach(id, 'Preis.txt', '100 Euro')
+    await sunyue.write('sendmail', { ...mail, id, mailto: 'a@kunde.test,gone@kunde.test' })
+    // Also the very same file that is attached anew.
+    await sunyue.call('sysrun_deletefile', { fileid: first.result[0]?.fileid ?? '' })
+    await sunyue.attach(id, name, bytes)
+    const last = { ...mail, id, mailto: both.join(','), ...more }
+    await sunyue.write('sendmail', last)
+    // It did not go out from there.
+    expect(await sunyue.write('sendmail', { ...last, mailfrom: 'sunyue@example.com' })).toMatchObject(refused)
+    const sent = arrived.slice(before)
+    const ids = new Set(sent.map(({ source }) => /^Message-ID: (.*)$/m.exec(source)?.[1]))
+    expect([name, bytes, more, sent.map(({ to }) => to), ids.size]).toEqual([
+      ...[name, bytes, more],
+      [['a@kunde.test'], reached],
+      reached === both ? 2 : 1,
+    ])
+  }
+})
+
 it('brings a mail to the colleague who has the address, once', async () => {
   // Somebody else who enters the address gets nothing, and is in nobody's way.
   for (const user of [sunyue, zhangwei])

@@ -1,8 +1,12 @@
+import { randomBytes } from 'node:crypto'
+import { domainToASCII } from 'node:url'
+import { foldCase } from '../../common/fold-case'
 import { shortened } from '../../common/shortened'
+import type { Db } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
 import { storeOf } from '../files'
-import { findAccount } from './accounts'
-import { compose } from './compose'
+import { findAccount, type AccountRow } from './accounts'
+import { compose, fingerprintOf, letterOf } from './compose'
 import { markSent } from './internal'
 import { addressesIn } from './recipients'
 import { Unsure } from './mail-server'
@@ -11,44 +15,60 @@ import type { MailHead } from './store'
 
 export const mostRecipients = 500
 
-/** Sends a mail to addresses outside the platform. Whoever has it already, from an earlier attempt, gets it no more. */
+/**
+ * Sends a mail to addresses outside the platform. Whoever has the very same from an earlier attempt gets it no more. One
+ * that differs is another mail for everybody, and so has an id of its own: some mail systems keep one mail for an id.
+ */
 export async function deliverOutside(mail: MailHead, context: CallContext): Promise<void> {
   const { db, user, now } = context
   const account = findAccount(db, user, mail.account) ?? refuse('请选择自己的发件邮箱')
-  const note = (sending: string, delivered: readonly string[]) =>
-    db.run(
-      'update mails set sending = ?, delivered = ? where id = ?',
-      sending,
-      JSON.stringify(delivered),
-      mail.id,
-    )
-  const before = JSON.parse(mail.delivered) as string[]
-  const missing = recipientsOf(mail).filter((address) => !before.includes(address))
-
+  const recipients = recipientsOf(mail)
   if (mail.sending) {
-    note('', before)
+    note({ ...mail, sending: '' }, db)
     refuse(unsure('上次发送这封邮件时服务器中断'))
   }
+
+  const letter = letterOf(mail, account, context)
+  const fingerprint = await fingerprintOf(letter)
+  const next: MailHead =
+    fingerprint === mail.fingerprint
+      ? mail
+      : { ...mail, fingerprint, delivered: '[]', message_id: newId(account) }
+  const before = JSON.parse(next.delivered) as string[]
+  const missing = recipients.filter((address) => !before.some((each) => isSameAddress(each, address)))
   if (missing.length) {
-    const path = await compose(mail, account, context)
-    note(now.toISOString(), before)
-    let delivered = before
+    const path = await compose({ ...letter, messageId: next.message_id }, context)
+    note({ ...next, sending: now.toISOString() }, db)
+    // As if nothing had been tried, unless somebody may have it.
+    let outcome = mail
     try {
       const composed = { path, from: account.email, to: missing }
       const { rejected } = await serverAt(account.send_host).send(account, composed, context)
       const reached = missing.filter((address) => !rejected.includes(address))
-      delivered = [...before, ...reached]
+      outcome = { ...next, delivered: JSON.stringify([...before, ...reached]) }
       if (rejected.length) refuse(partly(reached, rejected))
     } catch (error) {
       if (!(error instanceof Unsure)) throw error
+      outcome = next
       refuse(unsure(`没有等到邮件服务器的答复（${error.message}）`))
     } finally {
-      note('', delivered)
+      note(outcome, db)
       await storeOf(context).drop(path)
     }
   }
   markSent(mail, context)
 }
+
+const note = ({ id, sending, delivered, fingerprint, message_id }: MailHead, db: Db) =>
+  db.run(
+    'update mails set sending = ?, delivered = ?, fingerprint = ?, message_id = ? where id = ?',
+    ...[sending, delivered, fingerprint, message_id, id],
+  )
+
+const newId = ({ email }: AccountRow) =>
+  `<${randomBytes(16).toString('hex')}@${domainToASCII(email.split('@')[1] ?? '')}>`
+
+const isSameAddress = (one: string, other: string) => foldCase(one) === foldCase(other)
 
 const unsure = (reason: string) =>
   `${reason}，不能确定邮件是否已经发出。请先向收件人确认；再次点击“发送”会重新发出这封邮件`
@@ -61,7 +81,9 @@ function recipientsOf({ recipients, copies }: MailHead): string[] {
   const entries = `${recipients},${copies}`.split(',').filter((entry) => entry.trim())
   const wrong = entries.find((entry) => !addressesIn(entry).length)
   if (wrong) refuse(`收件人 ${shortened(wrong.trim())} 不是有效的邮箱地址`)
-  const addresses = [...new Set(entries.flatMap(addressesIn))]
+  const addresses = [
+    ...new Map(entries.flatMap(addressesIn).map((address) => [foldCase(address), address])).values(),
+  ]
   if (!addresses.length) refuse('请选择收件人')
   return addresses.length > mostRecipients ? refuse(`收件人最多 ${mostRecipients} 个`) : addresses
 }

@@ -13,6 +13,8 @@ interface Contact {
   name: string
 }
 
+const hasSeveralCompanies = '(select count(*) from companies where closed = 0) > 1'
+
 /** Whom a mail can go to, and from which address. */
 export const peopleOperations = [
   operation('myaccount', { right: 'user' }, (_, { db, user }) =>
@@ -21,9 +23,13 @@ export const peopleOperations = [
 
   operation('person', { right: 'user' }, (_, { db }) =>
     db
-      .all<{ code: string; name: string }>(`select code, name from ${colleagues} order by code`)
+      .all<{ code: string; name: string; department: string }>(
+        `select p.code, p.name, d.name || iif(${hasSeveralCompanies}, ' ' || c.name, '') as department
+         from ${colleagues} p join departments d on d.code = p.department join companies c on c.code = d.company
+         order by p.code`,
+      )
       // Recipients are joined by ",".
-      .map(({ code, name }) => ({ code, name: name.replaceAll(',', ' ') })),
+      .map((person) => ({ ...person, name: person.name.replaceAll(',', ' ') })),
   ),
 
   // Colleagues, and everybody with whom the user has exchanged mails.

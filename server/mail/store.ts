@@ -20,6 +20,7 @@ export interface MailHead {
   read: number
   sending: string
   delivered: string
+  fingerprint: string
   editkey: string
   reply_to: string
   message_id: string
@@ -30,7 +31,7 @@ export interface MailHead {
 export function ownMail(db: Db, { code }: User, key: string): MailHead | undefined {
   return db.one<MailHead>(
     `select id, owner, folder, internal, sender, sender_name, recipients, copies, title, account, time, read,
-       sending, delivered, editkey, reply_to, message_id, thread
+       sending, delivered, fingerprint, editkey, reply_to, message_id, thread
      from mails where id = ? and owner = ?`,
     key,
     code,

@@ -37,7 +37,7 @@ export function mailUser({ app, ask, cipher, signIn }: ReturnType<typeof startTe
     write: <Result = undefined>(
       name: 'sendmail' | 'savemail',
       written: MailMessage,
-      more: Partial<Record<'savetype' | 'editkey' | 'basekey', string>> = {},
+      more: Partial<Record<'savetype' | 'editkey' | 'basekey' | 'files', string>> = {},
     ) => call<Result>(name, { data: JSON.stringify(written), savetype: '', ...more }),
 
     async attach(key: string, name: string, content: string | Buffer<ArrayBuffer> = name) {

@@ -8,7 +8,7 @@ import { deliverOutside } from './outside'
 import { isSending, onceAtATime } from './sending'
 import { contentOf, knownMail, ownMail, type MailHead } from './store'
 
-const written = { data: record, savetype: text, editkey: text, basekey: text, copytype: text }
+const written = { data: record, savetype: text, editkey: text, basekey: text, copytype: text, files: record }
 
 /** Pictures stand in the text. */
 const ofMail = { fields: written, right: 'user', bodyLimit: 40 * megabyte, changes: 'again' } as const
@@ -26,8 +26,9 @@ export const writingOperations = [
     checkNotSending(key)
     const own = ownMail(context.db, context.user, key)
     if (own?.folder === 'sent' && isSame(own, sent, context)) refuse('这封邮件先前已经发送成功，不需要再保存')
-    await dropAbandoned(context)
     await storeDraft(sent, key, context)
+    // By now this mail is none of them, however long its page was open.
+    await dropAbandoned(context)
     return sent.isCopy ? key : reply({})
   }),
 
@@ -64,6 +65,7 @@ export const writingOperations = [
 ]
 
 const isSame = (stored: MailHead, { mail }: WrittenMail, { db }: CallContext) =>
+  stored.account === (mail.innermail === '1' ? '' : mail.mailfrom) &&
   stored.recipients === mail.mailto &&
   stored.copies === mail.mailcc &&
   stored.title === mail.title &&

@@ -176,6 +176,39 @@ test('no mail goes without a file that its writer sees', async () => {
   expect([host.isChanged, await host.send()]).toEqual([false, true])
 })
 
+test('a name that several people have waits for its writer, and any name for the list of people', async () => {
+  let arrive = () => {}
+  const persons = [
+    { code: 'li', name: '李' },
+    { code: 'li2', name: '李' },
+    { code: 'wang', name: '王' },
+  ]
+  answers.person = () => new Promise((resolve) => (arrive = () => resolve(persons)))
+  const host = await open()
+  Object.assign(host.mailinfo, { innermail: '1', title: 'a', content: '<p>b</p>' })
+  host.typed.mailto = '李, 王'
+  const sending = host.send()
+  await nextTick()
+  expect(host.mailinfo.mailto).toEqual([])
+  arrive()
+  expect(await sending).toBe(false)
+  expect(host).toMatchObject({
+    mailinfo: { mailto: ['[wang]王'] },
+    typed: { mailto: '李' },
+    faults: { mailto: '有多个“李”，请从列表中选择' },
+  })
+  expect(asked).toEqual([])
+
+  host.setInner(false)
+  host.mycontactdata = ['a', 'b'].map((firm) => ({ email: `li@${firm}.example`, name: '李' }))
+  host.typed.mailto = '李'
+  expect([await host.send(), host.mailinfo.mailto, host.faults.mailto]).toEqual([
+    false,
+    [],
+    expect.stringContaining('多个'),
+  ])
+})
+
 test('a stored mail that could not be read is not written over', async () => {
   answers.maildata = () => Promise.reject(new TransportError('lost'))
   const host = await open({ keyid: 'draft', type: '' })

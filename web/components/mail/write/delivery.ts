@@ -1,6 +1,6 @@
 import { nextTick, watch } from 'vue'
-import { isRefused, type OpReply } from '@common/reply'
-import { wentOn, type MailRequest } from '@common/wire/mail'
+import type { OpReply } from '@common/reply'
+import { filesGone, wentOn, type MailRequest } from '@common/wire/mail'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
@@ -11,9 +11,9 @@ import { tellFailure } from '@/lib/tell-failure'
 import { getPhrase } from '@/lib/translation'
 import type { HostFeature } from '@/components/host'
 import { callMail } from '../request'
-import type { DraftState } from './draft'
+import { peopleFields, type DraftState } from './draft'
 import type { People } from './people'
-import { fileFaults } from './files'
+import { fileFaults, listFiles, shownFiles } from './files'
 import { faultOf, type RuledField, ruledFields } from './rules'
 
 /** Saving and sending. */
@@ -47,6 +47,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
       editkey,
       basekey: host.basekey,
       copytype: host.source.type,
+      files: JSON.stringify(shownFiles(host)),
     }) satisfies MailRequest
 
   /** The mail may have gone out unheard, or been written on in another tab. What stands here becomes a mail of its own. */
@@ -55,13 +56,28 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
     if (!isCopy()) host.source = { sourceid: host.mailinfo.keyid, type: 'sent', tb: '' }
   }
 
+  /** What another tab has done meanwhile, and what becomes of the mail for it. After that, the same can be asked again. */
+  async function changeMeanwhile(
+    { msg = '', result }: OpReply,
+    rest: Record<typeof wentOn | typeof filesGone, string>,
+  ): Promise<string> {
+    if (result === wentOn) startAnew()
+    else if (result === filesGone) await listFiles(host)
+    else return ''
+    return getPhrase(msg, rest[result])
+  }
+
   async function store(): Promise<void> {
     const { message } = host
-    let reply = await callMail<string>('savemail', request())
-    if (hasGone(reply)) {
-      toast.warning(asMarkup(getPhrase(reply.msg ?? '', '，这里的内容另存为新的草稿')), 6000)
-      startAnew()
-      reply = await callMail<string>('savemail', request())
+    const save = () => callMail<string>('savemail', request())
+    let reply = await save()
+    const change = await changeMeanwhile(reply, {
+      wentOn: '，这里的内容另存为新的草稿',
+      filesGone: '，草稿已不含这些附件',
+    })
+    if (change) {
+      toast.warning(asMarkup(change), 6000)
+      reply = await save()
     }
     accepted(reply)
     if (isCopy()) {
@@ -100,6 +116,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
     isSaving: false,
     savedAt: undefined,
     async saveDraft() {
+      peopleFields.forEach(host.takeTyped)
       try {
         const isJoined = Boolean(storing)
         await storeOnce()
@@ -121,6 +138,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
     isSending: false,
     sendingFault: '',
     async send() {
+      peopleFields.forEach(host.takeTyped)
       if ((await host.pending.settled()) !== 'whole') return false
       ruledFields.forEach(host.check)
       if (ruledFields.some((field) => host.faults[field])) return false
@@ -132,10 +150,11 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
           const [fault] = fileFaults(host)
           if (fault) throw new Error(fault)
           const reply = await callMail('sendmail', request())
-          if (hasGone(reply)) {
-            startAnew()
-            throw new Error(getPhrase(reply.msg ?? '', '，再次点击“发送”会作为新邮件发出'))
-          }
+          const change = await changeMeanwhile(reply, {
+            wentOn: '，再次点击“发送”会作为新邮件发出',
+            filesGone: '，请重新添加，或再次点击“发送”不带这些附件发出',
+          })
+          if (change) throw new Error(change)
           accepted(reply)
           return true
         } catch (error) {
@@ -152,5 +171,3 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
     },
   }
 }
-
-const hasGone = (reply: OpReply) => isRefused(reply) && reply.result === wentOn

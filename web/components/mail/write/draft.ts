@@ -15,9 +15,14 @@ export interface Draft extends Pick<MailMessage, 'mailfrom' | 'title' | 'content
   keyid: string
 }
 
+export const peopleFields = ['mailto', 'mailcc'] as const
+export type PeopleField = (typeof peopleFields)[number]
+
 /** What is being written, and whether it would be lost. */
 export interface DraftState {
   mailinfo: Draft
+  /** What was typed into a field of recipients and is none yet. */
+  typed: Record<PeopleField, string>
   /** The same as it travels. */
   message: MailMessage
   /** Tells the server which version the page has opened. */
@@ -46,12 +51,18 @@ export const draft: HostFeature<DraftState> = (host) => {
   const mailinfo = emptyDraft()
   return {
     mailinfo,
+    typed: { mailto: '', mailcc: '' },
     message: computed(() => messageOf(host.mailinfo)),
     basekey: '',
     kept: messageOf(mailinfo),
     hasLooseFiles: false,
     isChanged: computed(
-      () => host.hasLooseFiles || fileFaults(host).length > 0 || differs(host.kept, host.message),
+      () =>
+        host.hasLooseFiles ||
+        // A stored draft lacks it.
+        Object.values(host.typed).some(Boolean) ||
+        fileFaults(host).length > 0 ||
+        differs(host.kept, host.message),
     ),
   }
 }

@@ -5,6 +5,8 @@ import { longestEntry } from '@common/wire/mail'
 export interface Person {
   code: string
   name: string
+  /** Tells people of one name apart. */
+  department?: string
 }
 
 export interface Contact {
@@ -32,6 +34,8 @@ export function isEntry(entry: string, isInternal: boolean, persons: readonly Pe
 /** Input methods for Chinese write addresses in wide letters. */
 const plainAddress = (word: string) => (/[@＠]/.test(word) ? word.normalize('NFKC') : word)
 
+export const separator = /[,;，；]/
+
 /** The entries of a typed or pasted text. Names in quotation marks may hold commas, which join entries. */
 export function typedEntries(text: string): string[] {
   const parts = text.match(/(?:"[^"]*"|[^,;，；、\n"])+/g) ?? []
@@ -42,32 +46,31 @@ export function typedEntries(text: string): string[] {
 
 export interface Suggestion {
   entry: string
-  /** Whose address it is. */
-  name?: string
+  name: string
+  /** What the list shows beside the entry. */
+  about: string
 }
 
-const mostSuggestions = 50
+export const suggestPerson = (person: Person): Suggestion => ({
+  entry: personEntry(person),
+  name: person.name,
+  about: person.department ?? '',
+})
 
-/** Whom a typed text may mean: a part of the code or address, or of the name. */
-export function suggest(
-  typed: string,
-  isInternal: boolean,
-  persons: readonly Person[] = [],
-  contacts: readonly Contact[] = [],
-): Suggestion[] {
+export const suggestContact = ({ email, name }: Contact): Suggestion => ({ entry: email, name, about: name })
+
+/** Whom a typed text may mean: a part of the code or address, or of the name. Those whose whole name it is come first. */
+export function meantBy(typed: string, everybody: readonly Suggestion[]): Suggestion[] {
   const query = typed.trim().toLowerCase()
-  const isMeant = (...texts: string[]) => texts.some((text) => text.toLowerCase().includes(query))
-  const found: Suggestion[] = isInternal
-    ? persons
-        .filter(({ code, name }) => isMeant(code, name))
-        .map((person) => ({ entry: personEntry(person) }))
-    : contacts
-        .filter(({ email, name }) => isMeant(email, name))
-        .map(({ email, name }) => ({ entry: email, name }))
-  return found.slice(0, mostSuggestions)
+  const found = everybody.filter(({ entry, name }) =>
+    [entry, name].some((text) => text.toLowerCase().includes(query)),
+  )
+  return [...found.filter((one) => isNamed(one, typed)), ...found.filter((one) => !isNamed(one, typed))]
 }
 
-/** Whether a typed text is somebody's whole code or name. */
-export function isExactly({ entry, name }: Suggestion, text: string): boolean {
-  return name === text || entry.startsWith(`[${text}]`) || entry.endsWith(`]${text}`)
+/** Whether a text is somebody's whole code, address or name. Several people may share a name. */
+export function isNamed({ entry, name }: Suggestion, text: string): boolean {
+  const typed = text.trim().toLowerCase()
+  const [address, own] = [entry.toLowerCase(), name.toLowerCase()]
+  return typed !== '' && ([address, own].includes(typed) || address.startsWith(`[${typed}]`))
 }

@@ -31,6 +31,15 @@ const uploadOf = (host: Host) => host.attachment.upload_01 as Upload | undefined
 /** What keeps the mail from being sent. */
 export const fileFaults = (host: Host) => uploadFaults(uploadOf(host)?.sending)
 
+/** The names of the attachments that the writer sees, by their ids. While they are being listed, there are none. */
+export function shownFiles(host: Host & DraftState): Record<string, string> {
+  const { fileList = [], loading, value } = uploadOf(host) ?? {}
+  if (loading || value !== host.mailinfo.keyid) return {}
+  return Object.fromEntries(fileList.filter(({ fileid }) => fileid).map(({ fileid, name }) => [fileid, name]))
+}
+
+export const listFiles = async (host: Host) => uploadOf(host)?.loadImageList()
+
 /**
  * Until a copy is stored, its page shows the files of the copied mail. Those stay as they are: before the first change
  * the copy is stored and gets files of its own.

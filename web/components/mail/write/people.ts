@@ -1,30 +1,47 @@
+import { computed } from 'vue'
 import { resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import type { HostFeature } from '@/components/host'
 import { callMail } from '../request'
-import type { DraftState } from './draft'
-import { isEntry, personEntry, suggest, type Contact, type Person, type Suggestion } from './entries'
-
-export type PeopleField = 'mailto' | 'mailcc'
+import type { DraftState, PeopleField } from './draft'
+import {
+  isEntry,
+  isNamed,
+  meantBy,
+  personEntry,
+  separator,
+  suggestContact,
+  suggestPerson,
+  typedEntries,
+  type Contact,
+  type Person,
+  type Suggestion,
+} from './entries'
 
 /** Who writes and who may be written to. */
 export interface People {
   /** "1" for a new mail, whose sender is the default account. */
   bwritenew: '0' | '1'
   myaccount: { email: string; defaccount: string }[]
-  /** The address book. */
-  mycontactdata: Contact[]
+  /** The address book; absent until it has loaded. */
+  mycontactdata: Contact[] | undefined
   /** The platform's users; absent until they have loaded. */
   persondata: Person[] | undefined
   loadPeople(): void
 
-  /** What was typed into a field and is no recipient. */
-  typed: Record<PeopleField, string>
+  /**
+   * Makes recipients of what was typed, as soon as the list of people is there. What names nobody, or several people,
+   * stays in the field.
+   */
+  takeTyped(field: PeopleField): Promise<void>
   setInner(isInternal: boolean): void
-  /** Takes a changed list over, without what is no recipient. */
   setPeople(field: PeopleField, entries: readonly string[]): void
   isRecipient(entry: string): boolean
+  /** Everybody whom a mail of this kind can go to; absent until the list has loaded. */
+  everybody: Suggestion[] | undefined
   suggest(typed: string): Suggestion[]
+  /** The people whose name this is. */
+  named(typed: string): Suggestion[]
 
   /** The list that a picker fills, while one is open. */
   pertype: '' | 'rec' | 'cc'
@@ -36,6 +53,8 @@ export interface People {
   addRow(gridname: string, count: number): Person[]
 }
 
+const mostSuggestions = 50
+
 export const people: HostFeature<People, DraftState> = (host) => {
   async function load<Row>(operation: string, take: (rows: Row[]) => void): Promise<void> {
     try {
@@ -43,6 +62,31 @@ export const people: HostFeature<People, DraftState> = (host) => {
     } catch (error) {
       tellFailure(error)
     }
+  }
+
+  const lists = {
+    person: () => load<Person>('person', (rows) => (host.persondata = rows)),
+    mycontact: () => load<Contact>('mycontact', (rows) => (host.mycontactdata = rows)),
+  }
+  const loading: Partial<Record<keyof typeof lists, Promise<void>>> = {}
+  /** Once at a time, and again after a failure. */
+  const loadList = (name: keyof typeof lists) =>
+    (loading[name] ??= lists[name]().finally(() => delete loading[name]))
+
+  const isInternal = () => host.mailinfo.innermail === '1'
+
+  function takeKnown(field: PeopleField): void {
+    const typed = host.typed[field]
+    const left: string[] = []
+    for (const part of typedEntries(typed)) {
+      const [person, another] = host.named(part)
+      if (host.isRecipient(part)) host.setPeople(field, [...host.mailinfo[field], part])
+      else if (person && !another) host.setPeople(field, [...host.mailinfo[field], person.entry])
+      else left.push(part)
+    }
+    // Whoever goes on typing begins another name.
+    if (left.length && separator.test(typed.trimEnd().slice(-1))) left.push('')
+    host.typed[field] = left.join(',')
   }
 
   function takeAccounts(accounts: People['myaccount']): void {
@@ -57,24 +101,35 @@ export const people: HostFeature<People, DraftState> = (host) => {
   return {
     bwritenew: '1',
     myaccount: [],
-    mycontactdata: [],
+    mycontactdata: undefined,
     persondata: undefined,
     loadPeople() {
       void load('myaccount', takeAccounts)
-      void load<Contact>('mycontact', (rows) => (host.mycontactdata = rows))
-      void load<Person>('person', (rows) => (host.persondata = rows))
+      void loadList('mycontact')
+      void loadList('person')
     },
 
-    typed: { mailto: '', mailcc: '' },
+    async takeTyped(field) {
+      takeKnown(field)
+      const typed = host.typed[field]
+      if (!typed || host.everybody) return
+      await host.pending.during(() => loadList(isInternal() ? 'person' : 'mycontact'))
+      // Somebody may be typing on.
+      if (host.typed[field] === typed) takeKnown(field)
+    },
     setInner(isInternal) {
       host.typed = { mailto: '', mailcc: '' }
       Object.assign(host.mailinfo, { innermail: isInternal ? '1' : '0', mailto: [], mailcc: [] })
     },
     setPeople(field, entries) {
-      host.mailinfo[field] = [...new Set(entries)].filter((entry) => host.isRecipient(entry))
+      host.mailinfo[field] = [...new Set(entries)]
     },
-    isRecipient: (entry) => isEntry(entry, host.mailinfo.innermail === '1', host.persondata),
-    suggest: (typed) => suggest(typed, host.mailinfo.innermail === '1', host.persondata, host.mycontactdata),
+    isRecipient: (entry) => isEntry(entry, isInternal(), host.persondata),
+    everybody: computed(() =>
+      isInternal() ? host.persondata?.map(suggestPerson) : host.mycontactdata?.map(suggestContact),
+    ),
+    suggest: (typed) => meantBy(typed, host.everybody ?? []).slice(0, mostSuggestions),
+    named: (typed) => (host.everybody ?? []).filter((one) => isNamed(one, typed)),
 
     pertype: '',
     personsel: [],

@@ -1,5 +1,7 @@
 import { shortened } from '@common/shortened'
+import { getLang } from '@/lib/translation'
 import type { DraftState } from './draft'
+import { typedEntries } from './entries'
 import type { People } from './people'
 import { isBlankText } from './quote'
 
@@ -8,11 +10,18 @@ export const ruledFields = ['mailfrom', 'mailto', 'mailcc', 'title', 'content'] 
 export type RuledField = (typeof ruledFields)[number]
 
 /** What keeps a mail from being sent. */
-export function faultOf({ mailinfo, typed }: DraftState & People, field: RuledField): string {
+export function faultOf(
+  { mailinfo, typed, everybody, named }: DraftState & People,
+  field: RuledField,
+): string {
   const { innermail, mailfrom, mailto, title, content } = mailinfo
   const noRecipient = (text: string) => {
-    const name = shortened(text.trim())
+    const parts = typedEntries(text)
+    const name = shortened(parts.join(','))
     if (!name) return ''
+    if (!everybody) return getLang('收件人名单没有加载，请稍后重试')
+    const shared = parts.find((part) => named(part).length > 1)
+    if (shared) return getLang('有多个“{0}”，请从列表中选择').replace('{0}', () => shortened(shared))
     return innermail === '1' ? `没有用户“${name}”` : `“${name}”不是有效的邮箱地址`
   }
   switch (field) {
