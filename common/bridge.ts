@@ -51,8 +51,25 @@ export interface AppWindowRequest {
 export interface AppUploadRequest {
   url: string
   type?: 'canmera' | 'photo'
-  /** The page-wide name of the control that takes the answers. */
+  /** The page-wide name of the `AppFileReceiver`. */
   keyobj: string
+  /** How many files are wanted at most; without it the phone app decides. */
+  count?: number
+}
+
+/** A file that the phone app uploads by itself. */
+export interface AppFile {
+  /** By which the server knows the upload. */
+  id: string
+  name: string
+}
+
+/** What the phone app calls for an `AppUploadRequest`. */
+export interface AppFileReceiver {
+  /** Right after the choice: these are on their way now. Older apps don't call it. */
+  takeChosen(files: AppFile[]): void
+  /** The server's reply to one upload, as text, or why the file was given up. Older apps don't name the file. */
+  getAppFiles(text: string, id?: string): void
 }
 
 /**

@@ -46,6 +46,11 @@ function endSessions(): void {
 test('a new phone finds its server, and the buyer signs in', async () => {
   phone = await openPhone()
   await phone.context().grantPermissions(['camera'])
+  // Photos travel slowly, and nobody waits for them before the next button.
+  await phone.context().route(/savefile/, async (route) => {
+    await new Promise((later) => setTimeout(later, 3000))
+    await route.continue()
+  })
   // Nobody has a printer at hand, so this one is played.
   await phone.goto(`${server.origin}/shell/#test`)
   await tap(phone, '确定')
@@ -63,7 +68,6 @@ test('she requests what she scans, with a photo of it', async () => {
   await tap(shown(), '拍照')
   await tap(phone, '拍照')
   await tap(phone, '使用照片')
-  await button(shown(), '删除 photo.jpg').waitFor()
 
   await field(shown(), '申请原因').fill('旧柜子锁不上')
   await shown().getByRole('combobox', { name: '需要日期' }).tap()
@@ -161,12 +165,19 @@ test('the manager sees nothing of hers on the same phone but the request that wa
   await task().tap()
   await button(shown(), '下载 photo.jpg').waitFor()
   await tap(shown(), '审批')
-  await tap(shown().getByRole('region', { name: '审批' }), '提交')
+  const card = shown().getByRole('region', { name: '审批' })
+  await tap(card, '拍照')
+  await tap(phone, '拍照')
+  await tap(phone, '使用照片')
+  await tap(card, '提交')
   // The list comes back by itself.
   await button(top(), '已办').waitFor()
   await task().waitFor({ state: 'detached' })
   await tapTab('我的')
   await top().getByText('赵小磊').first().waitFor()
+  const db = new Database(server.file('platform.db'), { readonly: true })
+  expect(db.prepare("select name from files where class = 'zolva_approve_upload'").all()).toHaveLength(1)
+  db.close()
   // Nothing is played for him.
   expect(await button(phone, '测试模式').count()).toBe(0)
 })

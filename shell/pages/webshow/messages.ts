@@ -62,7 +62,9 @@ export function messageReader(around: AroundView) {
 
   async function takePictures(request: AppUploadRequest, answer: Call): Promise<void> {
     const take = async () =>
-      request.type === 'canmera' ? [await device.media.takePhoto()] : device.media.pickPictures()
+      request.type === 'canmera'
+        ? [await device.media.takePhoto()]
+        : device.media.pickPictures({ count: request.count })
     const pictures = (await take().catch(tellFailure)) ?? []
     await around.uploadFor(
       request,

@@ -27,7 +27,9 @@ const openView = (scope = effectScope()) => ({
 })
 const { uploads, uploadFor, giveUp, close } = openView()
 const answer = vi.fn(async () => undefined)
-const answers = () => answer.mock.calls.map((call) => (call as unknown[])[2])
+const callsOf = (member: string) =>
+  (answer.mock.calls as unknown[][]).flatMap((call) => (call[1] === member ? [call[2] as unknown[]] : []))
+const answers = () => callsOf('getAppFiles').map(([text]) => text)
 const url = 'https://server/save'
 const photoFor = (address: string, ...paths: string[]) =>
   uploadFor({ url: address, keyobj: 'upload_1' }, paths, answer)
@@ -45,11 +47,15 @@ test('pictures arrive one by one; the others wait for the connection, and a refu
   const all = photoFor(url, '1.jpg', '2.jpg')
   await vi.advanceTimersByTimeAsync(60_000)
   expect([uploads.map(({ file }) => file.name), isConnected.value]).toEqual([['2.jpg'], false])
+  // The page knows from the first moment for what it has to wait, and which of them has come.
+  const [[chosen]] = callsOf('takeChosen') as [[{ id: string; name: string }[]]]
+  expect(chosen.map(({ name }) => name)).toEqual(['1.jpg', '2.jpg'])
+  expect(callsOf('getAppFiles')).toEqual([['{"bsuc":true}', chosen[0]?.id]])
   isThere = true
   request.mockResolvedValue({ status: 200, body: '' })
   await vi.advanceTimersByTimeAsync(3000)
   await all
-  expect(answers()).toEqual([['{"bsuc":true}'], ['{"bsuc":false,"msg":"2.jpg：文件太大"}']])
+  expect(answers()).toEqual(['{"bsuc":true}', '{"bsuc":false,"msg":"2.jpg：文件太大"}'])
   expect(release.mock.calls).toEqual([[['1.jpg']], [['2.jpg']]])
 })
 
@@ -60,7 +66,7 @@ test('the token goes to the own server alone, and a session that has ended is re
   await photoFor(url, '1.jpg')
   const [first, second] = upload.mock.calls.map(([, , options]) => options?.headers?.token)
   expect([upload.mock.calls.length, first === second]).toEqual([2, false])
-  expect(answers()).toEqual([['{"bsuc":false,"msg":"1.jpg：请重新登录"}']])
+  expect(answers()).toEqual(['{"bsuc":false,"msg":"1.jpg：请重新登录"}'])
   await photoFor('https://server.evil/save', '1.jpg')
   expect(upload.mock.lastCall?.[2]?.headers).toBeUndefined()
 })
@@ -85,7 +91,7 @@ test('what does not arrive is offered again, and goes when the user leaves witho
   uploads[0]?.decide?.(true)
   await vi.advanceTimersByTimeAsync(10)
   request.mockClear().mockResolvedValue({ status: 502, body: '' })
-  expect(answers()).toEqual([['{"bsuc":true}']])
+  expect(answers()).toEqual(['{"bsuc":true}'])
   expect(uploads.map(({ file }) => file.name)).toEqual(['2.jpg'])
   giveUp()
   close()

@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowReactive } from 'vue'
-import type { AppUploadRequest } from '@common/bridge'
+import type { AppFileReceiver, AppUploadRequest } from '@common/bridge'
 import { device, type Stop } from '@shell/device'
 import type { Call } from '@shell/kit/webview'
 import { isOurs } from '@shell/lib/addresses'
@@ -27,21 +27,25 @@ const patience = 3
 export function useUploads() {
   const uploads = shallowReactive<Upload[]>([])
 
-  /** All at once. The control hears of each as soon as it has ended. */
+  /** All at once. The page hears of them now, and of each again as soon as it has ended. */
   async function uploadFor({ url, keyobj }: AppUploadRequest, paths: string[], answer: Call): Promise<void> {
+    const tell = (member: keyof AppFileReceiver, ...args: unknown[]) =>
+      answer(keyobj, member, args).catch((error: unknown) => console.warn(member, error))
+    const chosen = paths.map((path) => shallowReactive<Upload>({ path, file: newFile(url, path) }))
+    uploads.push(...chosen)
+    void tell(
+      'takeChosen',
+      chosen.map(({ file: { id, name } }) => ({ id, name })),
+    )
     await Promise.all(
-      paths.map(async (path) => {
-        const upload = shallowReactive<Upload>({ path, file: newFile(url, path) })
-        uploads.push(upload)
-        upload.endClaim = await keepFile(upload.file, path)
+      chosen.map(async (upload) => {
+        upload.endClaim = await keepFile(upload.file, upload.path)
         if (!uploads.includes(upload)) return leave(upload)
         const text = await send(upload)
         if (!uploads.includes(upload)) return
         upload.end ??= 'decided'
         remove(upload)
-        await answer(keyobj, 'getAppFiles', [text]).catch((error: unknown) =>
-          console.warn('getAppFiles', error),
-        )
+        await tell('getAppFiles', text, upload.file.id)
       }),
     )
   }

@@ -245,6 +245,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
         // They don't tell what was typed into them.
         recordDocuments(host).some(({ loadok }) => loadok) ||
         host.fileedits.removed.length > 0 ||
+        host.fileedits.sending.length > 0 ||
         // Those of a stored record are kept as they come.
         ((vostate === 'add' || !data.keyid) && classUploads(host).some(({ fileList }) => fileList.length)) ||
         bodiesToSave(host).some(({ rows, deleted }) => rows.length > 0 || deleted.length > 0)

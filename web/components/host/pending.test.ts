@@ -86,6 +86,19 @@ test.each<[string, string, string[]]>([
   expect(order).toEqual(expected)
 })
 
+test.each<[string, number, string[]]>([
+  ['however slow it is, without a question', 30_000, ['arrived', 'save: whole']],
+  ['for a minute, and never goes on without it', 90_000, ['附件“photo.jpg”还没有', 'save: stuck', 'arrived']],
+])('a save waits for a file %s', async (_, time, expected) => {
+  const host = formOf()
+  vi.mocked(kit.toast).mockImplementation(async (text) => void order.push(text.slice(0, 16)))
+  const send = () => pause(time).then(() => order.push('arrived'))
+  void host.pending.during(() => host.pending.uploading('photo.jpg', send))
+  void host.saveVoucher()
+  await vi.runAllTimersAsync()
+  expect(order).toEqual(expected)
+})
+
 test('a script that saves during a paste lets the paste go on, and gets all of it saved', async () => {
   const host = formOf()
   void host.pending.during(async () => {

@@ -1,12 +1,14 @@
 import { markRaw, nextTick, toRaw } from 'vue'
+import { asMarkup } from '@/kit/escape'
 import { finishTyping } from '@/kit/keyboard-hold'
 import { isUserAsked } from '@/kit/mask'
 import { withBusy } from '@/lib/busy'
-import { confirm } from '@/lib/messages'
+import { confirm, toast } from '@/lib/messages'
 import { nextTask } from '@/lib/next-task'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, HostFeature, Row } from './host'
 import { withParts } from './parts'
+import { uploadFaults } from './record/uploads'
 import { keep, newRun, onBehalfOf, runNow, type Run, type ShownRecord } from './run'
 import { lenses, type Called } from './script-view'
 
@@ -22,6 +24,11 @@ export interface Pending {
   during<Answer>(work: () => Answer | Promise<Answer>, row?: Row): Promise<Answer | undefined>
   /** The same for work whose answer is needed at once. */
   duringThis<Answer>(work: () => Answer, row?: Row): Answer
+  /**
+   * The same for the way of a file to the server. Nobody who needs the record whole goes on without it, however slow it
+   * is. `send` rejects when the user has to read why it failed, and whoever was waiting then gives up.
+   */
+  uploading<Answer>(name: string, send: () => Promise<Answer>, row?: Row): Promise<Answer>
   /** For scripts that nobody waits for, and whose functions others use. */
   beside<Answer>(work: () => Answer): Answer
   /** Ends when the record is whole, or when it can't be and the user has read why. A script that asks is not waited for. */
@@ -39,7 +46,7 @@ export interface Pending {
 
   /** Typed values that the server has not answered for. */
   lost: LostEntry[]
-  /** For how many typed values the user was sent to their lists before they may be saved. */
+  /** How often the user has read that something can't be saved as it stands: a typed value, or a file that failed. */
   rejections: number
 }
 
@@ -60,6 +67,8 @@ interface LostEntry {
 /** Milliseconds before the user is asked: a script that never ends must not hold the record. */
 const patience = 10_000
 const step = 500
+/** A phone sends large photos over slow lines. */
+const patienceWithFiles = 60_000
 /** A save waits for the timeouts of a script that take no longer. */
 const soon = 1000
 const maskDelay = 200
@@ -73,9 +82,11 @@ export const pending: HostFeature<HasPending> = (host) => ({ pending: createPend
 /** A grid without a host has a ledger of its own. */
 export function createPending(host?: Host): Pending {
   const runs = new Set<Run>()
+  /** The names of the files that are on their way. */
+  const files = new Map<Run, string>()
   const lensOf = host && lenses(host, later)
   let shown: ShownRecord = { host }
-  /** Told whenever something has ended. */
+  /** Asked whenever something has ended. */
   const waiting = new Set<() => void>()
 
   const isAwaited = (run: Run) =>
@@ -87,8 +98,9 @@ export function createPending(host?: Host): Pending {
     for (const run of runs) if (isAwaited(run)) return true
     return false
   }
+  const fileOnItsWay = () => [...files].find(([run]) => isAwaited(run))?.[1]
   const look = () => {
-    if (waiting.size && !isBusy()) for (const goOn of waiting) goOn()
+    for (const check of waiting) check()
   }
 
   function withLens(run: Run): Run {
@@ -156,29 +168,43 @@ export function createPending(host?: Host): Pending {
   }
 
   /** False when the time is up first. While the user is being asked, it doesn't run. */
-  function quiet(): Promise<boolean> {
+  function until(isOver: () => boolean, time: number, isHopeless = () => false): Promise<boolean> {
     return new Promise((resolve) => {
-      const end = (isQuiet: boolean) => {
+      const end = (isInTime: boolean) => {
         clearInterval(timer)
-        waiting.delete(goOn)
-        resolve(isQuiet)
+        waiting.delete(check)
+        resolve(isInTime)
       }
-      let rest = patience
+      const check = () => {
+        if (isOver()) end(true)
+        else if (isHopeless()) end(false)
+      }
+      let rest = time
       const timer = setInterval(() => {
         if (!isUserAsked()) rest -= step
         if (rest <= 0) end(false)
-        else look()
+        else check()
       }, step)
-      const goOn = () => end(true)
-      waiting.add(goOn)
-      look()
+      waiting.add(check)
+      check()
     })
   }
 
+  /** Files come first: a script may follow each, and has its own time. */
+  async function haveArrived(): Promise<boolean> {
+    const isThere = () => fileOnItsWay() === undefined
+    const arrive = () => until(isThere, patienceWithFiles, () => !navigator.onLine)
+    if (isThere() || (await withBusy('正在上传文件，请稍后...', arrive, maskDelay))) return true
+    const [text = ''] = uploadFaults([{ file: { name: fileOnItsWay() ?? '' }, fault: '' }])
+    toast.warning(asMarkup(text))
+    return false
+  }
+
   async function hasQuieted(): Promise<boolean> {
+    const quiet = () => until(() => !isBusy() || fileOnItsWay() !== undefined, patience)
     if (!isBusy() || (await withBusy('数据处理中', quiet, maskDelay))) return true
     if (!(await confirm('还有操作没有完成，数据可能不完整。仍要继续吗'))) return false
-    for (const run of runs) run.isGivenUp ||= isAwaited(run)
+    for (const run of runs) run.isGivenUp ||= isAwaited(run) && !files.has(run)
     return true
   }
 
@@ -190,7 +216,7 @@ export function createPending(host?: Host): Pending {
     do {
       ledger.takeTyped()
       await nextTick()
-      if (!(await hasQuieted())) return 'stuck'
+      if (!(await haveArrived()) || !(await hasQuieted())) return 'stuck'
       const lost = ledger.lost.filter((entry) => !entry.isStale() && !repeated.includes(entry))
       if (lost.length && repeated.length) return 'lost'
       repeated = [...repeated, ...lost]
@@ -215,10 +241,24 @@ export function createPending(host?: Host): Pending {
       return Promise.race([answer, released])
     },
     duringThis: (work, row) => begin(runOn(row), work),
+    async uploading(name, send, row) {
+      const run = runOn(row)
+      const record = run.tie?.record
+      files.set(run, name)
+      try {
+        return await begin(run, send)
+      } catch (error) {
+        if (!record?.left) ledger.rejections++
+        throw error
+      } finally {
+        files.delete(run)
+      }
+    },
     beside: (work) => onBehalfOf(around, work),
     settled: () => asking(settle),
     quieted: () =>
       asking(async () => {
+        await haveArrived()
         while (!(await hasQuieted())) continue
       }),
     joining(work) {

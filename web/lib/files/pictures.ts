@@ -1,11 +1,15 @@
 const withQuality = ['image/jpeg', 'image/webp']
 
-/** A smaller picture under the same name. Pictures of other types, and ones that would grow, stay as they are. */
-export async function compressPicture(file: File, quality: number): Promise<File> {
+/**
+ * A smaller picture under the same name, with sides of at most so many pixels. Pictures of other types, and ones that
+ * would grow, stay as they are.
+ */
+export async function compressPicture(file: File, quality: number, longest = Infinity): Promise<File> {
   if (!withQuality.includes(file.type)) return file
   const { default: Compressor } = await import('compressorjs')
   return new Promise((success, error) => {
-    new Compressor(file, { quality, convertSize: Infinity, success, error })
+    const size = { maxWidth: longest, maxHeight: longest }
+    new Compressor(file, { quality, ...size, convertSize: Infinity, success, error })
   })
 }
 

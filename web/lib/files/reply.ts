@@ -29,6 +29,13 @@ export function storedReply<Reply extends OpReply = UploadReply>(reply: unknown)
   return body
 }
 
+/** The file that such a reply names. */
+export function storedFile(reply: unknown): StoredFile {
+  const [file] = storedReply(reply).result ?? []
+  if (!file?.filename) throw new Error('文件上传失败')
+  return file
+}
+
 /** The phone app hands over what it was answered, be it the error page of a server in between. */
 export function phoneReply(text: string): unknown {
   try {

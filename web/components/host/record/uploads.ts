@@ -1,7 +1,9 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, rowControls, type ControlDescriptor } from '@common/design'
+import { asMarkup } from '@/kit/escape'
 import { callOffUpload } from '@/lib/files'
+import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import { isClosedToApprover } from '../approval/step-rules'
 import type { Host, Row } from '../host'
@@ -123,19 +125,27 @@ export function callOffFailed(files: readonly SentFile[]): void {
   for (const { id, fault } of files) if (fault) void callOffUpload(id).catch(console.warn)
 }
 
-/** What is told in place of saving or sending: what goes would lack files that the user sees on the page. */
-export const uploadFaults = (files: readonly SentFile[] = []): string[] =>
-  files
-    .filter(({ fault }) => fault)
-    .map(({ file }) => getLang('附件“{0}”没有上传成功，请先重新上传或移除').replace('{0}', () => file.name))
+/** It has arrived, but the record that names it has left the page without it. */
+export function callOffLate({ id, file }: Pick<SentFile, 'id' | 'file'>): void {
+  const text = getLang('“{0}”上传完成时单据已经切换，文件没有保存')
+  toast.warning(asMarkup(text.replace('{0}', () => file.name)))
+  void callOffUpload(id).catch(console.warn)
+}
 
-/** Files that did not reach the server. What is hidden, or stood in a line that is gone, holds up nothing. */
+/** What is told in place of saving or sending: what goes would lack files that the user sees on the page. */
+export const uploadFaults = (files: readonly Pick<SentFile, 'file' | 'fault'>[] = []): string[] =>
+  files.map(({ file, fault }) => getLang(fault ? failed : late).replace('{0}', () => file.name))
+
+const failed = '附件“{0}”没有上传成功，请先重新上传或移除'
+const late = '附件“{0}”还没有上传完，请检查网络，稍后再试'
+
+/** Files that are not on the server. What is hidden, or stood in a line that is gone, holds up nothing. */
 export function unsentFiles(host: Host, bodies: readonly SavedBody[]): SentFile[] {
-  const failed = host.fileedits?.sending.filter(({ fault }) => fault) ?? []
-  if (!failed.length) return []
+  const sending = host.fileedits?.sending ?? []
+  if (!sending.length) return []
   const lines = new Set(bodies.flatMap(({ all }) => all.map(toRaw)))
   const isHidden = hiddenInLines(host)
-  return failed.filter(({ config, row }) =>
+  return sending.filter(({ config, row }) =>
     row ? lines.has(toRaw(row)) && !isHidden(row, config) : inputsOnPage(host, [config]).length > 0,
   )
 }

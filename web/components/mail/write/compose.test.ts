@@ -163,7 +163,7 @@ test('no mail goes without a file that its writer sees', async () => {
   const host = await open()
   Object.assign(host.mailinfo, { innermail: '1', mailto: ['[li]李'], title: 'a', content: '<p>b</p>' })
   const failed = { file: { name: '工资表.txt' }, fault: '断开' }
-  host.attachment.upload_01 = { sending: [failed] } as never
+  host.attachment.upload_01 = { fileList: [], sending: [failed] } as never
   expect([await host.send(), host.sendingFault, asked]).toEqual([
     false,
     expect.stringContaining('工资表.txt'),
@@ -172,7 +172,7 @@ test('no mail goes without a file that its writer sees', async () => {
   // Who leaves a saved draft is asked all the same.
   await host.saveDraft()
   expect(host.isChanged).toBe(true)
-  host.attachment.upload_01 = { sending: [] } as never
+  host.attachment.upload_01 = { fileList: [], sending: [] } as never
   expect([host.isChanged, await host.send()]).toEqual([false, true])
 })
 

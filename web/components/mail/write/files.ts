@@ -54,9 +54,7 @@ export const files: HostFeature<Files, DraftState & People & Delivery> = (host) 
     const { pick, remove, doAppUpload } = upload
 
     upload.pick = async (picked) => {
-      if (!(await host.ownKey())) return
-      await pick(picked)
-      if (host.bwritenew === '1' && !host.savedAt && upload.fileList.length) host.hasLooseFiles = true
+      if (await host.ownKey()) await pick(picked)
     }
     upload.doAppUpload = async (type) => {
       if (await host.ownKey()) doAppUpload(type)
@@ -75,6 +73,11 @@ export const files: HostFeature<Files, DraftState & People & Delivery> = (host) 
   watch(
     () => uploadOf(host),
     (control) => control && guard(control),
+  )
+  // Those of the phone app come at any time.
+  watch(
+    () => host.bwritenew === '1' && !host.savedAt && Boolean(uploadOf(host)?.fileList.length),
+    (isLoose) => (host.hasLooseFiles ||= isLoose),
   )
   return {
     attach(event) {

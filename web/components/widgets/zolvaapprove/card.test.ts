@@ -201,6 +201,18 @@ test('nothing happens to the task while its approver edits the record, or a file
   expect([toasts().at(-1), call.mock.calls]).toEqual([['warning', expect.stringContaining('合同.pdf')], []])
 })
 
+test('a decision waits for its attachments, and is sent once', async () => {
+  const { card, host } = cardOf()
+  let arrive = () => {}
+  void host.pending.uploading('photo.jpg', () => new Promise<void>((done) => (arrive = done)))
+  const pressed = [card.spClick(), card.spClick()]
+  await new Promise((later) => setTimeout(later, 10))
+  expect(call).not.toHaveBeenCalled()
+  arrive()
+  await Promise.all(pressed)
+  expect(call.mock.calls.map(([name]) => name)).toEqual(['sysrun_flowvery'])
+})
+
 test('who agrees is led to what their step requires, ready to fill it', async () => {
   const rule = { require: ['memo'], editable: ['memo'] }
   const leadTo = vi.fn()
@@ -209,7 +221,7 @@ test('who agrees is led to what their step requires, ready to fill it', async ()
     apporvebodys: [{ bodyname: 'lines', ...rule }],
     inputControls: [{ type: 'text', field: 'memo', title: '备注' }],
     gridControls: [{ name: 'grid', datasource: 'lines', cols: [{ field: 'memo', label: '用途' }] }],
-    tbrefs: { grid: { leadTo } as never },
+    tbrefs: { grid: { leadTo, commitCell() {} } as never },
     editVoucher: vi.fn(),
     validateField: vi.fn(),
   })

@@ -149,10 +149,20 @@ export function createApprovalCard(
     })
   }
 
+  let isWaiting = false
+  /** Waits for what is still on its way to the decision. A second press meanwhile is none. */
+  async function isWhole(): Promise<boolean> {
+    if (isWaiting || !isSaved()) return false
+    isWaiting = true
+    const wholeness = await host.pending.settled().finally(() => (isWaiting = false))
+    return wholeness === 'whole' && isSaved(true)
+  }
+
   /** Once the task has gone, nothing that was typed into the record or attached to the decision could be saved any more. */
-  function isSaved(): boolean {
-    const { sending } = uploadOf(host, attachmentClass) ?? {}
-    const [fault] = host.vostate === 'browse' ? uploadFaults(sending) : ['请先保存数据']
+  function isSaved(hasWaited = false): boolean {
+    const { sending = [] } = uploadOf(host, attachmentClass) ?? {}
+    const unsent = sending.filter(({ fault }) => fault || hasWaited)
+    const [fault] = host.vostate === 'browse' ? uploadFaults(unsent) : ['请先保存数据']
     if (fault) toast.warning(asMarkup(fault))
     return !fault
   }
@@ -199,7 +209,7 @@ export function createApprovalCard(
       else await card.dospClick()
     },
     async dospClick() {
-      if (isSaved()) await card.doSP()
+      if (await isWhole()) await card.doSP()
     },
     async doSelNode({ nodeid: backnodeid, cgrade: backgrade }) {
       Object.assign(card, { flowvisible: false, backnodeid, backgrade })
@@ -257,7 +267,7 @@ export function createApprovalCard(
     },
     async saveOpertion() {
       const { optype, op_cktype: cktype, op_verytype: verytype, ck_memo: memo } = card
-      if (!optype || !isSaved()) return
+      if (!optype || !(await isWhole())) return
       const persons = card.personPicker.getSelPerson()
       if (!persons.length) return toast.failure('请选择人员')
       const { name, operation, busy, told } = handOvers[optype]
@@ -285,7 +295,7 @@ export function createApprovalCard(
     async holdUp() {
       const { version, nodeid } = task()
       if (!version || !nodeid) return toast.hint('非审批中单据，不能挂起')
-      if (!isSaved()) return
+      if (!(await isWhole())) return
       await changeState(host, '挂起中...', {
         name: '挂起',
         send: () => callOperation('sysrun_flowholdup', { version, nodeid }),

@@ -1,8 +1,7 @@
 import type { WritableComputedRef } from 'vue'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
-import type { UploadReply } from '@/lib/files'
-import { phoneReply, storedReply } from '@/lib/files/reply'
+import { phoneReply, storedFile } from '@/lib/files/reply'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
@@ -21,9 +20,9 @@ export interface Listing {
   loadImageList(): Promise<void>
   /** Adds a stored file; false when another record has taken the place of the one that it belongs to. */
   add(entry: FileEntry, key: string): boolean
-  /** Adds what a phone has uploaded under the key. */
+  /** Adds what was uploaded under the key from elsewhere. */
   take(reply: unknown, key: string): FileEntry | undefined
-  /** The reply to one upload of the phone app, as text. */
+  /** The same for scripts that have the phone app upload something: they hand over the reply, as text. */
   getAppFiles(text: string): void
   remove(entry: FileEntry): Promise<void>
 }
@@ -105,16 +104,14 @@ export function listing(
     },
 
     take(reply, key) {
-      const [row] = storedReply<UploadReply>(reply).result ?? []
-      if (!row?.filename) throw new Error('文件上传失败')
-      const entry = uploadedEntry(row)
+      const entry = uploadedEntry(storedFile(reply))
       return self().add(entry, key) ? entry : undefined
     },
 
     getAppFiles(text) {
       const upload = self()
       try {
-        const entry = upload.take(phoneReply(text), upload.appkey || upload.ownKey())
+        const entry = upload.take(phoneReply(text), upload.ownKey())
         if (entry) void upload.afterupload?.(entry, upload.fileList, 0)
       } catch (error) {
         tellFailure(error)

@@ -1,5 +1,4 @@
-import { appCalls, appMessageKinds, type AppUploadRequest } from '@common/bridge'
-import { postAppMessage } from '@/lib/bridge'
+import type { AppUploadRequest } from '@common/bridge'
 import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
 import { getDate } from '@/lib/format/dates'
@@ -7,8 +6,8 @@ import { openPlatform } from '@/lib/platforms/platform'
 import { send } from '@/lib/request/http'
 import { store } from '@/lib/store'
 import { tellFailure } from '@/lib/tell-failure'
+import { askApp } from './ask-app'
 import type { FileEntry } from './entries'
-import { pageNameOf } from './register'
 import type { Upload } from './upload'
 
 type Chosen = Record<string, string>
@@ -20,17 +19,26 @@ export async function pickPictures(upload: Upload): Promise<void> {
   upload.doAppUpload('canmera')
 }
 
-/** The phone app uploads by itself and calls `getAppFiles` for each file. */
-export function askApp(upload: Upload, type: AppUploadRequest['type']): void {
-  upload.appkey = upload.ownKey()
-  const url = upload.address('sysrun_savefile', upload.appkey)
-  const data: AppUploadRequest = { url, type, keyobj: pageNameOf(upload) }
-  postAppMessage({ type: appMessageKinds.takePhoto, data, call: appCalls.none })
+/** The app uploads them by itself. */
+export function fromApp(upload: Upload, type: AppUploadRequest['type']): void {
+  const { form, row, edits, settings } = upload
+  const key = upload.ownKey()
+  const count = settings.isClass ? undefined : 1
+  askApp(
+    { url: upload.address('sysrun_savefile', key), type, count },
+    {
+      pending: form.pending,
+      row,
+      scope: form.scope,
+      isLeft: () => upload.edits !== edits,
+      take: (file, stored) => upload.follow(file, stored, key, edits),
+    },
+  )
 }
 
 async function fromWeChat(upload: Upload): Promise<void> {
   const wechat = await openPlatform('wx')
-  const names = await wechat.chooseImages(upload.settings.capture).catch(() => [])
+  const names = fitting(upload, await wechat.chooseImages(upload.settings.capture).catch(() => []))
   const fw = store.get('wxfw') === '1' ? '1' : ''
   const added = await savePictures(upload, names, async (name) => ({
     mediaid: encode(await wechat.uploadImage(name)),
@@ -43,12 +51,19 @@ async function fromWeChat(upload: Upload): Promise<void> {
 async function fromDingTalk(upload: Upload): Promise<void> {
   const dingtalk = await openPlatform('dd')
   const today = getDate(new Date()) ?? ''
-  const addresses = await dingtalk.uploadImages(upload.settings.capture, today).catch(() => [])
+  const addresses = fitting(
+    upload,
+    await dingtalk.uploadImages(upload.settings.capture, today).catch(() => []),
+  )
   const chosen = async (address: string) => ({ imgurl: encodeURIComponent(address) })
   for (const entry of await savePictures(upload, addresses, chosen)) {
     await upload.afterupload?.(entry, upload.fileList, 0)
   }
 }
+
+/** A field takes the first, as from the browser's chooser: the others would be filed under its key, too. */
+const fitting = ({ settings }: Upload, pictures: readonly string[]): readonly string[] =>
+  settings.isClass ? pictures : pictures.slice(0, 1)
 
 /** Has our server fetch each picture. One that fails is told to the user and keeps none of the others. */
 async function savePictures(

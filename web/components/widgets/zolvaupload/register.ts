@@ -1,6 +1,4 @@
-import { toRaw } from 'vue'
 import { asMarkup } from '@/kit/escape'
-import { uuid } from '@/lib/format/keys'
 import { alertBox, toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
@@ -8,12 +6,7 @@ import { enterUpload } from '@/components/host/record/uploads'
 import { enterRule } from './rule'
 import type { Upload } from './upload'
 
-/** Under what name the phone app finds a control: forms opened twice have every key twice. */
-const pageNames = new WeakMap<object, string>()
-
-export const pageNameOf = (upload: Upload) => pageNames.get(toRaw(upload)) ?? ''
-
-/** Lets the phone app, the host and its scripts find a control. The function that it returns is for the control's end. */
+/** Lets the host and scripts find a control. The function that it returns is for the control's end. */
 export function register(
   host: Host,
   upload: Upload,
@@ -24,14 +17,11 @@ export function register(
   if (!settings.isClass && !field) {
     toast.warning(asMarkup(`${getLang('附件组件')}[${title}]${getLang('未设置绑定字段')}`))
   }
-  const ownName = `upload_${uuid()}`
-  pageNames.set(toRaw(upload), ownName)
-  const names = [ownName, `upload_${key}`]
-  for (const pageName of names) Reflect.set(window, pageName, upload)
+  const pageName = `upload_${key}`
+  Reflect.set(window, pageName, upload)
   const leavePage = () => {
     // A form that was opened later may have a control of the same key.
-    for (const pageName of names)
-      if (Reflect.get(window, pageName) === upload) Reflect.deleteProperty(window, pageName)
+    if (Reflect.get(window, pageName) === upload) Reflect.deleteProperty(window, pageName)
   }
   if (isDesigned) return leavePage
 

@@ -1,17 +1,19 @@
 import { computed, nextTick, reactive, toRaw, type ComputedRef } from 'vue'
 import { asMarkup } from '@/kit/escape'
-import { callOffUpload, UnfinishedUpload, uploadFile, type UploadReply } from '@/lib/files'
-import { compressPicture, pictureText } from '@/lib/files/pictures'
+import type { AppFile } from '@common/bridge'
+import { callOffUpload, UnfinishedUpload, uploadFile, type StoredFile, type UploadReply } from '@/lib/files'
+import { compressPicture } from '@/lib/files/pictures'
 import { getFileType } from '@/lib/format/files'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
-import { callOffFailed } from '@/components/host/record/uploads'
-import { aboutFile, pictureFaults, pictureQuality, refusalOf } from './checks'
+import { callOffFailed, callOffLate, type FileEdits } from '@/components/host/record/uploads'
+import { aboutFile, refusalOf } from './checks'
 import { pictureEntry, uploadedEntry, type FileEntry } from './entries'
-import { beginUpload, endUpload, tellProgress, type Sending } from './progress'
+import { fieldPicture } from './field-picture'
+import { beginUpload, endUpload, isOwnFile, tellProgress, type OwnFile, type Sending } from './progress'
 import type { UploadSettings } from './settings'
 import type { Upload } from './upload'
 
@@ -22,6 +24,8 @@ export interface SendingFiles {
   filecount: number
   /** Takes files that were picked, dropped or pasted. */
   pick(files: readonly File[]): Promise<void>
+  /** Follows what the phone app sends for the record of these edits. */
+  follow(file: AppFile, stored: Promise<StoredFile>, key: string, edits: FileEdits): Promise<void>
   retry(sending: Sending): Promise<void>
   /** Gives up a file that failed. It may have arrived all the same: it stays on the page until the server has heard. */
   dismiss(sending: Sending): Promise<void>
@@ -33,17 +37,29 @@ export function sending(
   self: () => Upload,
   onUploaded: (files: FileEntry[]) => void,
 ): Omit<SendingFiles, 'sending'> & { sending: ComputedRef<Sending[]> } {
-  const send = (one: Sending) => self().form.pending.during(() => sendFile(one), one.row)
-
-  async function sendFile(one: Sending): Promise<void> {
+  function send(one: OwnFile): Promise<void> {
     const upload = self()
+    const { edits } = upload
+    const { pending } = upload.form
     Object.assign(one, { part: 0, fault: '' })
     beginUpload(one)
+    return pending.during(() => {
+      const stored = pending.uploading(one.file.name, () => store(upload, one), one.row)
+      return take(one, stored, edits).finally(() => endUpload(one))
+    }, one.row)
+  }
+
+  /** Ends when the file is shown and its script has run, or when it can be seen to have failed. */
+  async function take(one: Sending, stored: Promise<FileEntry>, edits: FileEdits): Promise<void> {
+    const upload = self()
+    const isLeft = () => upload.edits !== edits
     let isStored = false
     try {
-      const entry = await store(upload, one)
+      const entry = await stored
       isStored = true
       forget(one)
+      // Those of a class are filed under the key of their record.
+      if (isLeft() && !upload.settings.isClass) return callOffLate(one)
       if (!upload.add(entry, one.key)) return
       await nextTick()
       await upload.afterupload?.(entry, upload.fileList, upload.filecount)
@@ -53,9 +69,7 @@ export function sending(
       one.fault = failureText(error)
       toast.warning(asMarkup(getLang(one.fault)))
       // Another record is shown by now, which the file was not meant for.
-      if (!isStored && one.key !== upload.ownKey()) giveUp([one])
-    } finally {
-      endUpload(one)
+      if (!isStored && (isLeft() || one.key !== upload.ownKey())) giveUp([one])
     }
   }
 
@@ -98,13 +112,21 @@ export function sending(
       }
       const key = upload.ownKey()
       const begun = fit.map((file) =>
-        reactive<Sending>({ id: uuid(), file, key, part: 0, fault: '', config, row }),
+        reactive<OwnFile>({ id: uuid(), file, key, part: 0, fault: '', config, row }),
       )
       upload.edits.sending.push(...begun)
       await Promise.all(begun.map(send))
     },
+    follow({ id, name }, stored, key, edits) {
+      const { config, row } = self()
+      const one = reactive<Sending>({ id, file: { name }, key, fault: '', config, row })
+      edits.sending.push(one)
+      self().filecount = 0
+      const entry = stored.then((sent) => uploadedEntry(sent))
+      return take(one, entry, edits)
+    },
     async retry(one) {
-      if (!self().isReadOnly) await send(one)
+      if (!self().isReadOnly && isOwnFile(one)) await send(one)
     },
     async dismiss(one) {
       try {
@@ -120,7 +142,7 @@ export function sending(
   }
 }
 
-async function store(upload: Upload, one: Sending): Promise<FileEntry> {
+async function store(upload: Upload, one: OwnFile): Promise<FileEntry> {
   const { id, file, key } = one
   const address = upload.address('sysrun_savefile', key)
   const sent = await smaller(file, upload.settings)
@@ -141,14 +163,11 @@ async function store(upload: Upload, one: Sending): Promise<FileEntry> {
 }
 
 async function keepPicture(upload: Upload, file: File): Promise<void> {
-  const faults = pictureFaults(file, upload.settings.imgsize)
-  for (const fault of faults) toast.failure(asMarkup(fault))
-  if (faults.length) return
   const { edits } = upload
   try {
-    const picture = await pictureText(file, pictureQuality(file.size))
-    // Another record is shown by now, which the picture was not meant for.
-    if (upload.edits !== edits) return
+    const picture = await fieldPicture(file, upload.settings.imgsize)
+    // Another record may be shown by now, which the picture was not meant for.
+    if (!picture || upload.edits !== edits) return
     upload.setValue(picture)
     const entry = pictureEntry(upload.value)
     upload.fileList = [entry]

@@ -2,6 +2,9 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, shallowReactive } from 'vue'
+import type { AppFileReceiver, AppUploadRequest } from '@common/bridge'
+import { bridge } from '@/lib/bridge'
+import { encode } from '@/lib/encoding'
 import * as environment from '@/lib/environment'
 import { uploadFile } from '@/lib/files'
 import { alertBox, confirm, toast } from '@/lib/messages'
@@ -360,7 +363,7 @@ test.each<[string, Partial<UploadProps>, Partial<FormHost>, boolean]>([
 
 test('the phone app hands over what it has uploaded', async () => {
   vi.mocked(environment.uploadtype).mockReturnValue('app')
-  const { upload, props } = await controlOf({}, {}, { ismobile: true })
+  const { upload } = await controlOf({}, {}, { ismobile: true })
   upload.getAppFiles("{bsuc:true,result:[{filename:'1.png',fileid:'1'}]}")
   upload.getAppFiles("{bsuc:false,msg:'空间不足'}")
   upload.getAppFiles('<html>502 Bad Gateway</html>')
@@ -369,10 +372,71 @@ test('the phone app hands over what it has uploaded', async () => {
     ['warning', '空间不足'],
     ['warning', '文件上传失败'],
   ])
+})
 
+/** Has the phone app asked for pictures, and plays it. */
+function askApp(upload: Upload) {
+  const post = vi.spyOn(bridge, 'post').mockReturnValue()
   upload.doAppUpload('photo')
-  props.modelValue = 'another'
+  const { data } = JSON.parse(String(post.mock.lastCall?.[0])) as { data: AppUploadRequest }
+  const app = Reflect.get(window, data.keyobj) as AppFileReceiver
+  return { data, app, arrive: (id?: string) => app.getAppFiles(JSON.stringify(stored('1')), id) }
+}
+
+const single = { config: { name: 'files', field: 'cfile', options: {} }, field: 'cfile' }
+const photo = { id: 'one', name: 'photo.jpg' }
+
+test('a save waits for a photo of the phone app, also when its control has left the page', async () => {
+  vi.mocked(environment.uploadtype).mockReturnValue('app')
+  const { upload, props, host, close } = await controlOf({}, single, { ismobile: true })
+  const { data, app, arrive } = askApp(upload)
+  app.takeChosen([photo])
+  expect([data.count, upload.isOpen, upload.sending.map((sent) => sent.file.name)]).toEqual([
+    1,
+    false,
+    ['photo.jpg'],
+  ])
+  const saved = host.pending.settled().then((wholeness) => [wholeness, props.modelValue])
+  close()
   await settled()
-  upload.getAppFiles("{bsuc:true,result:[{filename:'2.png',fileid:'2'}]}")
-  expect(names(upload)).toEqual([])
+  arrive('one')
+  expect(await saved).toEqual(['whole', upload.singlekey])
+  expect(data.url).toContain(encodeURIComponent(encode(upload.singlekey)))
+})
+
+test('a photo that the phone app has given up holds back the save that waits, and each one after it', async () => {
+  vi.mocked(environment.uploadtype).mockReturnValue('app')
+  const checks = { checkValidate: () => true, headitems: {}, formError: [] }
+  const { upload, host } = await controlOf({}, single, { ismobile: true, ...checks })
+  const { app } = askApp(upload)
+  app.takeChosen([photo])
+  const saved = host.pending.settled()
+  await settled()
+  app.getAppFiles('{"bsuc":false,"msg":"断开"}', 'one')
+  expect(await saved).toBe('rejected')
+  expect([...saveProblems(host, [])]).toEqual([expect.stringContaining('photo.jpg')])
+  await upload.dismiss(first(upload.sending))
+  expect([...saveProblems(host, [])]).toEqual([])
+})
+
+test.each(['told', 'an older app'])(
+  'a photo for a record that was left is in no other one: %s',
+  async (how) => {
+    vi.mocked(environment.uploadtype).mockReturnValue('app')
+    const { upload, props, host } = await controlOf({}, single, { ismobile: true })
+    const { app, arrive } = askApp(upload)
+    if (how === 'told') app.takeChosen([photo])
+    Object.assign(host, { fileedits: noFileEdits() })
+    arrive(how === 'told' ? 'one' : undefined)
+    await settled()
+    expect([props.modelValue, upload.fileList, upload.sending, toasts().length]).toEqual(['', [], [], 1])
+    expect(call.mock.lastCall?.[0]).toBe('sysrun_calloffupload')
+  },
+)
+
+test('a field that holds its picture itself takes it from the browser, also in the phone app', async () => {
+  vi.mocked(environment.uploadtype).mockReturnValue('app')
+  const config = { ...single.config, options: { base64: true } }
+  const { upload } = await controlOf({}, { ...single, config }, { ismobile: true })
+  expect(upload.path).toBe('')
 })

@@ -12,7 +12,7 @@ import type { FileEntry } from './entries'
 import { addHooks, type UploadHooks } from './hooks'
 import { listing, type Listing } from './listing'
 import { download, isImage, openDocument, openPicture, picturesFrom } from './opening'
-import { askApp } from './phone'
+import { fromApp } from './phone'
 import { register } from './register'
 import { sending, type SendingFiles } from './sending'
 import { readSettings, type UploadSettings } from './settings'
@@ -60,7 +60,10 @@ export interface Upload extends UploadHooks, Listing, SendingFiles {
   readonly isOfRecord: boolean
   /** What has been done to the record's files; a control that belongs to no record has its own. */
   readonly edits: FileEdits
-  /** The program that picks the files on phones; empty for the browser's own chooser. */
+  /**
+   * The program that picks the files on phones; empty for the browser's own chooser. It uploads them, and the page never
+   * has them: pictures that a field holds itself are chosen by the browser.
+   */
   readonly path: ReturnType<typeof uploadtype>
   /** The value as the control knows it, before its form has drawn it again. */
   value: string
@@ -68,8 +71,6 @@ export interface Upload extends UploadHooks, Listing, SendingFiles {
   allowreload: boolean
   /** The key of a single file. */
   singlekey: string
-  /** The key that the phone app was last asked to upload under. */
-  appkey: string
   /** What the image viewer goes through. */
   previewList: string[]
   videourl: string
@@ -97,7 +98,6 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     form: host,
     value: first,
     singlekey: '',
-    appkey: '',
     allowreload: true,
     previewList: [],
     videourl: '',
@@ -115,7 +115,10 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     classCode: computed(() => (upload.settings.isClass ? upload.settings.classCode : undefined)),
     isOfRecord: computed(() => given.myvoucherno === undefined && host.fileedits !== undefined),
     edits: computed(() => (upload.isOfRecord && host.fileedits) || ownEdits.value),
-    path: computed(() => (!host.ismobile || upload.settings.h5upload ? '' : uploadtype())),
+    path: computed(() => {
+      const { h5upload, isPictureText } = upload.settings
+      return !host.ismobile || h5upload || isPictureText ? '' : uploadtype()
+    }),
     ...listing(() => upload),
     ...sending(() => upload, events.uploaded),
 
@@ -165,7 +168,7 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
       const storage = { onFileServer: host.storetype === 'ftp', atttype, route }
       upload.videourl = openDocument(host, entry, storage).video ?? ''
     },
-    doAppUpload: (type: AppUploadRequest['type']) => askApp(upload, type),
+    doAppUpload: (type: AppUploadRequest['type']) => fromApp(upload, type),
     download,
     downloadAll() {
       const { isClass, classCode, route } = upload.settings

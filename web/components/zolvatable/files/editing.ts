@@ -1,14 +1,11 @@
-import { onScopeDispose, toRaw } from 'vue'
-import { appCalls, appMessageKinds, type AppUploadRequest } from '@common/bridge'
+import { toRaw } from 'vue'
+import type { AppFile, AppUploadRequest } from '@common/bridge'
 import { isOn, type GridColumn } from '@common/design'
 import { allowedTypes, isOfType } from '@common/file-types'
 import { asMarkup } from '@/kit/escape'
-import { postAppMessage } from '@/lib/bridge'
 import { withBusy } from '@/lib/busy'
-import { phoneReply, storedReply } from '@/lib/files/reply'
-import { callOffUpload, uploadFile, type UploadReply } from '@/lib/files'
+import { callOffUpload, uploadFile, type StoredFile, type UploadReply } from '@/lib/files'
 import { uploadAddress } from '@/lib/files/addresses'
-import { pictureText } from '@/lib/files/pictures'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
@@ -17,7 +14,8 @@ import { server } from '@/lib/server'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
-import { aboutFile, pictureFaults, pictureQuality } from '@/components/widgets/zolvaupload'
+import { callOffLate } from '@/components/host/record/uploads'
+import { aboutFile, askApp, fieldPicture } from '@/components/widgets/zolvaupload'
 import { editorOptions } from '../core/cell-text'
 import { textOf } from '@/lib/format/text'
 import type { Grid } from '../grid'
@@ -55,23 +53,19 @@ function addressOf({ grid, column, key, inCell }: EditedFile): string {
 }
 
 export async function takeFile(edited: EditedFile, file: File): Promise<void> {
-  const { column, inCell } = edited
+  const { grid, column, row, inCell } = edited
   const settings = editorOptions(column)
-  const isPictureText = isOn(settings.base64)
   if (!isOfType(file.name, allowedTypes(column)))
     return toast.warning(asMarkup(aboutFile(file.name, '不允许上传')))
-  if (isPictureText) {
-    const faults = pictureFaults(file, Number(settings.imgsize) || 200)
-    for (const fault of faults) toast.failure(asMarkup(fault))
-    if (faults.length) return
-  }
   const send = async () => {
-    if (isPictureText) return write(edited, await pictureText(file, inCell ? 1 : pictureQuality(file.size)))
+    if (isOn(settings.base64)) {
+      const picture = await fieldPicture(file, Number(settings.imgsize) || 200, inCell ? 1 : undefined)
+      return picture && write(edited, picture)
+    }
     const uploadid = uuid()
-    const reply = await uploadFile<UploadReply & { result1?: unknown }>(addressOf(edited), file, {
-      atttype: textOf(settings.atttype),
-      uploadid,
-    }).catch((error: unknown) => {
+    const options = { atttype: textOf(settings.atttype), uploadid }
+    const upload = () => uploadFile<UploadReply & { result1?: unknown }>(addressOf(edited), file, options)
+    const reply = await grid.pending.uploading(file.name, upload, row).catch((error: unknown) => {
       // Nobody sends it again: whoever still wants one picks it anew.
       void callOffUpload(uploadid).catch(console.warn)
       throw error
@@ -80,31 +74,30 @@ export async function takeFile(edited: EditedFile, file: File): Promise<void> {
     if (!stored?.filename) throw new Error(getLang('文件上传失败'))
     await write(edited, stored.filename, { ...stored, ocr: reply.result1 })
   }
-  await withBusy('正在上传文件，请稍后...', () => edited.grid.pending.during(send, edited.row))
+  await withBusy('正在上传文件，请稍后...', () => grid.pending.during(send, row))
 }
 
-/**
- * The phone app takes the pictures, uploads them by itself and calls back by a name of the page. The name stands for this
- * row alone, and holds as long as the form: the user may have closed the editor meanwhile.
- */
+/** The phone app uploads the picture by itself. The user may have closed the editor when it arrives. */
 export function askForPhoto(edited: EditedFile, type: Source): void {
   const { grid, column, row } = edited
-  const receiver = {
-    getAppFiles(text: string): void {
-      try {
-        const [stored] = storedReply<UploadReply>(phoneReply(text)).result ?? []
-        if (!stored?.filename) throw new Error(getLang('文件上传失败'))
-        void grid.write(row, column, stored.filename, 'photographed')
-      } catch (error) {
-        tellFailure(error)
-      }
-    },
+  const { parent, pending } = grid
+  const edits = parent?.fileedits
+  const isLeft = () => parent?.fileedits !== edits
+  async function take(file: AppFile, stored: Promise<StoredFile>): Promise<void> {
+    try {
+      const { filename } = await stored
+      if (isLeft()) callOffLate({ id: file.id, file })
+      else await grid.write(row, column, filename, 'photographed')
+    } catch (error) {
+      tellFailure(error)
+    }
   }
-  const keyobj = `upload_${uuid()}`
-  for (const name of [keyobj, `upload_${column.key ?? ''}`]) Reflect.set(window, name, receiver)
-  grid.parent?.scope.run(() => onScopeDispose(() => void Reflect.deleteProperty(window, keyobj)))
-  const data: AppUploadRequest = { url: addressOf(edited), type, keyobj }
-  postAppMessage({ type: appMessageKinds.takePhoto, data, call: appCalls.none })
+  const receiver = askApp(
+    { url: addressOf(edited), type, count: 1 },
+    { pending, row, scope: parent?.scope, isLeft, take },
+  )
+  // Scripts know the last one of a column by this name.
+  Reflect.set(window, `upload_${column.key ?? ''}`, receiver)
 }
 
 export async function removeFile(edited: EditedFile): Promise<void> {

@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { effectScope, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AppFileReceiver } from '@common/bridge'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import { allowedTypes } from '@common/file-types'
 import { bridge } from '@/lib/bridge'
@@ -133,21 +134,25 @@ test('a field that holds the picture itself takes small pictures only, and sends
   expect([uploadFile, callOperation].map((sent) => vi.mocked(sent).mock.calls.length)).toEqual([0, 0])
 })
 
-test('photos of the phone app land in the row that asked for them, while the form is there', () => {
+test('photos of the phone app land in the row that asked for them, and a save waits for them', async () => {
   const sent: { data: { keyobj: string } }[] = []
   vi.spyOn(bridge, 'post').mockImplementation((data) => void sent.push(JSON.parse(String(data))))
   const { edited, host, grid } = edit({}, [{ sys_zolvaguid: 'a' }, { sys_zolvaguid: 'b' }])
   const [first = {}, second = {}] = grid.pageData
   askForPhoto(edited(first), 'photo')
   askForPhoto(edited(second), 'canmera')
-  const call = (name: string, file: string) =>
-    Reflect.get(window, name).getAppFiles(JSON.stringify({ bsuc: true, result: [{ filename: file }] }))
+  const appOf = (name: string) => Reflect.get(window, name) as AppFileReceiver
+  const arrive = (name: string, file: string, id?: string) =>
+    appOf(name).getAppFiles(JSON.stringify({ bsuc: true, result: [{ filename: file }] }), id)
   const [one = '', other = ''] = sent.map(({ data }) => data.keyobj)
-  call(other, '2.jpg')
-  call(one, '1.jpg')
-  expect([first.pic, second.pic, first.sys_zolvaflag]).toEqual(['1.jpg', '2.jpg', '1'])
-  call('upload_k', '3.jpg')
-  expect(second.pic).toBe('3.jpg')
+  arrive(other, '2.jpg')
+  appOf(one).takeChosen([{ id: 'id', name: 'photo.jpg' }])
+  const saved = host.pending.settled().then(() => [first.pic, second.pic, first.sys_zolvaflag])
+  await new Promise((later) => setTimeout(later))
+  arrive(one, '1.jpg', 'id')
+  expect(await saved).toEqual(['1.jpg', '2.jpg', '1'])
+  arrive('upload_k', '3.jpg')
+  await vi.waitFor(() => expect(second.pic).toBe('3.jpg'))
   host.scope.stop()
   expect(one in window).toBe(false)
 })

@@ -2,7 +2,9 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick } from 'vue'
+import type { AppFileReceiver, AppUploadRequest } from '@common/bridge'
 import type { ControlDescriptor } from '@common/design'
+import { bridge } from '@/lib/bridge'
 import type { Row } from '@/components/host'
 import { edits } from '@/components/host/edits'
 import { saveProblems } from '@/components/host/record/checks'
@@ -161,6 +163,22 @@ test('a place for files makes no line to save of a blank one', async () => {
   const [control] = uploadsOf(host) as Upload[]
   await control?.pick([new File(['x'], 'a.txt')])
   expect(bodiesToSave(host).map(({ rows }) => rows.map(({ place }) => place))).toEqual([[0]])
+})
+
+test('a photo of the phone app is in its line, also when that has left the page', async () => {
+  const post = vi.spyOn(bridge, 'post').mockReturnValue()
+  const { host, lines } = await open([input('file', { type: 'upload', options: { multiple: false } })])
+  await vi.waitFor(() => expect(uploadsOf(host)).toHaveLength(2))
+  const [, second] = uploadsOf(host) as Upload[]
+  second?.doAppUpload('canmera')
+  const { data } = JSON.parse(String(post.mock.lastCall?.[0])) as { data: AppUploadRequest }
+  const app = Reflect.get(window, data.keyobj) as AppFileReceiver
+  app.takeChosen([{ id: 'a', name: 'photo.jpg' }])
+  host.controls.list = []
+  await vi.waitFor(() => expect(uploadsOf(host)).toHaveLength(0))
+  app.getAppFiles('{"bsuc":true,"result":[{"filename":"a.jpg"}]}', 'a')
+  await host.pending.settled()
+  expect(lines).toMatchObject([{}, { file: second?.singlekey, sys_zolvaflag: '1' }])
 })
 
 test('lines take no files that no save would keep', async () => {

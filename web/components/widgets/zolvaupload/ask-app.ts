@@ -1,0 +1,60 @@
+import { onScopeDispose, type EffectScope } from 'vue'
+import {
+  appCalls,
+  appMessageKinds,
+  type AppFile,
+  type AppFileReceiver,
+  type AppUploadRequest,
+} from '@common/bridge'
+import { postAppMessage } from '@/lib/bridge'
+import type { StoredFile } from '@/lib/files'
+import { phoneReply, storedFile } from '@/lib/files/reply'
+import { uuid } from '@/lib/format/keys'
+import { getLang } from '@/lib/translation'
+import type { Row } from '@/components/host'
+import type { Pending } from '@/components/host/pending'
+
+/** What wants pictures, and goes on wanting them when its control has left the page. */
+interface Asking {
+  pending: Pending
+  row?: Row | undefined
+  /** The receiver is on the page as long as this. */
+  scope: EffectScope | undefined
+  /** Another record has taken the place of the one that they are for. */
+  isLeft(): boolean
+  /** Follows one picture from when it was chosen. `stored` rejects when the app has given it up. */
+  take(file: AppFile, stored: Promise<StoredFile>): Promise<void>
+}
+
+/** Has the phone app take or pick pictures, which it uploads by itself. Its answers come to this request alone. */
+export function askApp(
+  request: Omit<AppUploadRequest, 'keyobj'>,
+  { pending, row, scope, isLeft, take }: Asking,
+): AppFileReceiver {
+  const answers = new Map<string, (text: string) => void>()
+
+  function follow(file: AppFile): void {
+    const answer = new Promise<string>((resolve) => answers.set(file.id, resolve))
+    const stored = answer.then((text) => storedFile(phoneReply(text)))
+    const whileAwaited = () =>
+      take(
+        file,
+        pending.uploading(file.name, () => stored, row),
+      )
+    // What comes for a record that was left holds up no other one.
+    void (isLeft() ? take(file, stored) : pending.during(whileAwaited, row))
+  }
+
+  const receiver: AppFileReceiver = {
+    takeChosen: (files) => files.forEach(follow),
+    getAppFiles(text, id = uuid()) {
+      if (!answers.has(id)) follow({ id, name: getLang('照片') })
+      answers.get(id)?.(text)
+    },
+  }
+  const keyobj = `upload_${uuid()}`
+  Reflect.set(window, keyobj, receiver)
+  scope?.run(() => onScopeDispose(() => void Reflect.deleteProperty(window, keyobj)))
+  postAppMessage({ type: appMessageKinds.takePhoto, data: { ...request, keyobj }, call: appCalls.none })
+  return receiver
+}
