@@ -61,6 +61,20 @@ test('a tab starts in the page that stood by, as things are by then', async () =
   await rows.waitFor()
 })
 
+test('a function that is closed and opened again is a new page, also at the same address', async () => {
+  const page = await openFrame()
+  const open = `framehost.openTab({ ccode: 'a', cname: 'a', cpage: '#/show?formid=order_list' })`
+  const rows = page.frameLocator('#frame_a').locator('tbody tr:not(.gap)').first()
+  await page.evaluate(open)
+  await rows.waitFor()
+  await page.evaluate(`document.querySelector('#frame_a').contentWindow.isOld = true`)
+  await page.evaluate(`framehost.removeTab('a'); ${open}`)
+  await rows.click()
+  expect(
+    await page.evaluate(`[framehost.isloading, document.querySelector('#frame_a').contentWindow.isOld]`),
+  ).toEqual([false, undefined])
+})
+
 test('a lost session leaves unsaved input where it is', async () => {
   const page = await openFrame()
   await openPasswordPage(page)

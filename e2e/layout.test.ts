@@ -1,9 +1,10 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { serveDesign, type StoredDesign } from './own-design'
+import { signIn } from './harness'
 import { button, prepareWalks } from './walks'
 
-const { server, openAs } = prepareWalks()
+const { server, openAs, openPhone } = prepareWalks()
 
 const column = (field: string, more = {}) => ({
   field,
@@ -121,4 +122,58 @@ test('a form in a narrow drawer has its columns below each other', async () => {
   }
   // The drawer slides in.
   await expect.poll(placesOf).toEqual([1, 4])
+})
+
+const levels = ['省', '市', '区'].reduceRight<object[]>(
+  (children, level) => [{ value: level, label: `${level}的名称`, ...(children.length && { children }) }],
+  [],
+)
+const picker = (type: string, options = {}) => ({ type, key: type, title: type, field: type, options })
+
+test.each([
+  { width: 320, height: 640 },
+  { width: 640, height: 320 },
+])('all that a field opens can be pressed on a phone of $width × $height', async (size) => {
+  const page = await openPhone(size)
+  await page.goto(server.page('/login'))
+  await signIn(page, 'sunyue')
+  await page.waitForURL(/#\/index$/)
+  const aftervoucherinit = `await this.addVoucher('', 0); this.remotedata.regions = ${JSON.stringify(levels)}`
+  const list = [
+    picker('datetime'),
+    picker('time'),
+    picker('date'),
+    picker('cascader', { datasource: 'regions' }),
+  ]
+  await serveDesign(page, { form: { aftervoucherinit }, list })
+  await page.goto(server.page('/show?formid=order'))
+
+  /** Presses where the part lies, without scrolling to it first. */
+  const press = async (part: Locator) => {
+    await part.waitFor()
+    await expect.poll(() => isInSight(part)).toBe(true)
+    await part.tap()
+  }
+  const isInSight = async (part: Locator) => {
+    const { x, y, width, height } = await boxOf(part)
+    return x >= 0 && y >= 0 && x + width <= size.width && y + height <= size.height
+  }
+  for (const [name, columns] of [
+    ['datetime', 3],
+    ['time', 3],
+  ] as const) {
+    await page.getByRole('combobox', { name, exact: true }).tap()
+    const panel = page.locator('.pop-panel')
+    for (let column = 0; column < columns; column++)
+      await press(panel.getByText('02', { exact: true }).nth(column))
+    await press(button(panel, '确定'))
+    expect(await page.getByRole('combobox', { name, exact: true }).inputValue()).toMatch(/02:02:02$/)
+  }
+  await page.getByRole('combobox', { name: 'date', exact: true }).tap()
+  await press(page.locator('.el-date-table td').last())
+  await page.locator('.el-cascader').tap()
+  for (const level of ['省', '市', '区']) await press(page.getByText(`${level}的名称`, { exact: true }))
+  await expect
+    .poll(() => page.locator('.el-cascader input').inputValue())
+    .toBe('省的名称 / 市的名称 / 区的名称')
 })

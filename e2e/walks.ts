@@ -23,10 +23,10 @@ export function prepareWalks(settings?: NodeJS.ProcessEnv) {
   }
 
   /** The same on a phone, which has fingers in place of a mouse. */
-  async function openPhone(): Promise<Page> {
+  async function openPhone(viewport = { width: 390, height: 844 }): Promise<Page> {
     const context = await browser.newContext({
       ...devices['Pixel 7'],
-      viewport: { width: 390, height: 844 },
+      viewport,
       deviceScaleFactor: 1,
     })
     return context.newPage()

@@ -38,6 +38,7 @@ export interface Start {
   leave(): void
 }
 
+/** A tab that was closed and opened again is another one with the same code: what comes late asks for the tab itself. */
 export interface Tab extends MenuNode {
   cname: string
   /** The address as the inline frame takes it. */
@@ -56,8 +57,8 @@ export interface Tabs {
   pagearray: string[]
   /** Whether a tab's page is loading, which keeps other functions from opening. */
   isloading: boolean
-  /** Code of the tab that loads. */
-  loadingtab: string
+  /** The tab that loads. */
+  loading: Tab | undefined
   contextMenuVisible: boolean
   /** "tab-" and the code of the tab that was right-clicked. */
   curtabcode: string
@@ -66,7 +67,7 @@ export interface Tabs {
   addTabExt(page: string, name: string, code: string): void
   activate(code: string): void
   /** Told by the inline frame of a tab whenever a page in it has loaded. */
-  pageLoaded(code: string): void
+  pageLoaded(tab: Tab): void
   closeTabs(which: 'all' | 'left' | 'right' | 'others', code: string): Promise<void>
   /** Loads the active tab's page again. */
   refresh(): Promise<void>

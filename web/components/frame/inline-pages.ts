@@ -31,17 +31,14 @@ export function inlinePages(
     // One that is not ready by now may never be.
     pages.value = pages.value.filter((page) => page !== spare)
     if (!start) return { id: ++count, tab }
-    void nextTick(start).finally(() => frame.pageLoaded(tab.ccode))
+    void nextTick(start).finally(() => frame.pageLoaded(tab))
     return { id: spare.id, tab }
   }
 
   watch(
     () => [...frame.tabs],
     (tabs) => {
-      const shown = tabs.map((tab) => {
-        const known = pages.value.find((page) => page.tab?.ccode === tab.ccode)
-        return known ? { id: known.id, tab } : pageFor(tab)
-      })
+      const shown = tabs.map((tab) => pages.value.find((page) => page.tab === tab) ?? pageFor(tab))
       pages.value = [...shown, ...pages.value.filter(({ tab }) => !tab)].sort((a, b) => a.id - b.id)
     },
     { immediate: true },

@@ -18,7 +18,7 @@ const codes = () => frame.tabs.map(({ ccode }) => ccode).join('')
 function open(...names: string[]): void {
   for (const code of names) {
     frame.openTab({ ccode: code, cname: code, cpage: 'page' })
-    frame.pageLoaded(code)
+    frame.tabs.forEach(frame.pageLoaded)
   }
 }
 
@@ -99,6 +99,18 @@ test('a page names its own tab', () => {
   frame.nameTab?.(page, 'B')
   frame.nameTab?.({} as Window, 'C')
   expect(frame.tabs.map(({ cname }) => cname)).toEqual(['a', 'B'])
+})
+
+test('a tab that closes when its page has saved can be opened again at once', async () => {
+  open('a')
+  const page = { voucher: { vostate: 'edit' }, openMasks: [{}] }
+  embed('a', page)
+  frame.removeTab('a')
+  frame.openTab({ ccode: 'a', cname: 'again', cpage: 'b' })
+  expect(frame.tabs[0]?.cname).toBe('a')
+  Object.assign(page, { voucher: undefined, openMasks: [] })
+  await vi.advanceTimersByTimeAsync(200)
+  expect([codes(), frame.tabs[0]?.cname, frame.tabname]).toEqual(['a', 'again', 'a'])
 })
 
 test('unsaved data is asked about, once for several tabs', async () => {

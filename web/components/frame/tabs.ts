@@ -1,4 +1,4 @@
-import { nextTick } from 'vue'
+import { nextTick, reactive } from 'vue'
 import { menuLog } from '@/lib/actions/table'
 import { copyObject } from '@/lib/format/text'
 import { functionAddress, type TabEntry } from '@/lib/frame-host'
@@ -29,22 +29,24 @@ export function frameId(code: string): string {
 
 export function tabs(frame: Frame): TabOperations {
   const { options } = frame
-  const whenLoaded = new Map<string, () => void>()
+  const whenLoaded = new WeakMap<Tab, () => void>()
+  /** Tabs that close as soon as their pages have ended what they do. */
+  const closing = new Map<Tab, Promise<void>>()
   let impatience: ReturnType<typeof setTimeout> | undefined
 
   const find = (code: string) => frame.tabs.find(({ ccode }) => ccode === code)
 
-  function startLoading(code: string): void {
-    frame.loadingtab = code
+  function startLoading(tab: Tab): void {
+    frame.loading = tab
     frame.isloading = true
     clearTimeout(impatience)
-    impatience = setTimeout(() => endLoading(code), patience)
+    impatience = setTimeout(() => endLoading(tab), patience)
   }
 
-  function endLoading(code: string): void {
-    if (frame.loadingtab !== code) return
+  function endLoading(tab: Tab): void {
+    if (frame.loading !== tab) return
     clearTimeout(impatience)
-    frame.loadingtab = ''
+    frame.loading = undefined
     frame.isloading = false
   }
 
@@ -53,12 +55,9 @@ export function tabs(frame: Frame): TabOperations {
     frame.pagearray.push(code)
   }
 
-  function drop(codes: readonly string[]): void {
-    frame.tabs = frame.tabs.filter(({ ccode }) => !codes.includes(ccode))
-    for (const code of codes) {
-      whenLoaded.delete(code)
-      endLoading(code)
-    }
+  function drop(dropped: readonly Tab[]): void {
+    frame.tabs = frame.tabs.filter((tab) => !dropped.includes(tab))
+    dropped.forEach(endLoading)
   }
 
   /** The tab shown last that is still open, else the one that took the closed tab's place. */
@@ -72,12 +71,12 @@ export function tabs(frame: Frame): TabOperations {
 
   const isUnsaved = (code: string) => holdsUnsaved(pageOf(code), options.asksAlways)
 
-  function removeNow(code: string): void {
-    const place = frame.tabs.findIndex(({ ccode }) => ccode === code)
-    if (place < 0 || code === lastingTab) return
-    if (isUnsaved(code) && !window.confirm(options.text(question))) return
-    drop([code])
-    if (frame.tabname !== code) return
+  function removeNow(tab: Tab): void {
+    const place = frame.tabs.indexOf(tab)
+    if (place < 0) return
+    if (isUnsaved(tab.ccode) && !window.confirm(options.text(question))) return
+    drop([tab])
+    if (frame.tabname !== tab.ccode) return
     const next = nextTab(place)
     if (next === undefined) frame.tabname = ''
     else frame.activate(next)
@@ -88,26 +87,29 @@ export function tabs(frame: Frame): TabOperations {
     tabname: lastingTab,
     pagearray: [lastingTab],
     isloading: false,
-    loadingtab: '',
+    loading: undefined,
     contextMenuVisible: false,
     curtabcode: '',
 
     openTab(entry, position, onLoaded) {
       if (options.design || (!entry.cpage?.trim() && !options.opensEmptyPages)) return
+      const known = find(entry.ccode)
+      const closed = known && closing.get(known)
+      if (closed) return void closed.then(() => frame.openTab(entry, position, onLoaded))
       if (frame.isloading) return void alertBox(options.text('请等待页面加载完毕'))
-      if (find(entry.ccode)) return frame.activate(entry.ccode)
+      if (known) return frame.activate(entry.ccode)
       // The page goes first: nobody waits for the record of its use.
       if (position === 'log') void nextTick(() => menuLog(entry.ccode))
 
-      const tab = tabOf(entry)
+      const tab = reactive(tabOf(entry))
       if (!tab.cpage) return
       if (tab.newwin) return void window.open(tab.cpage)
       frame.tabs.splice(typeof position === 'number' ? position : frame.tabs.length, 0, tab)
       remember(tab.ccode)
       frame.tabname = tab.ccode
       if (isOwnNavigation(frame, tab.ccode)) return
-      if (onLoaded) whenLoaded.set(tab.ccode, onLoaded)
-      startLoading(tab.ccode)
+      if (onLoaded) whenLoaded.set(tab, onLoaded)
+      startLoading(tab)
     },
 
     showTabMenu(tabId) {
@@ -123,10 +125,11 @@ export function tabs(frame: Frame): TabOperations {
       frame.openTab({ ccode, cname, cpage })
     },
 
-    pageLoaded(code) {
-      endLoading(code)
-      const callback = whenLoaded.get(code)
-      whenLoaded.delete(code)
+    pageLoaded(tab) {
+      if (!frame.tabs.includes(tab)) return
+      endLoading(tab)
+      const callback = whenLoaded.get(tab)
+      whenLoaded.delete(tab)
       callback?.()
     },
 
@@ -136,10 +139,16 @@ export function tabs(frame: Frame): TabOperations {
     },
 
     removeTab(code) {
+      const tab = find(code)
+      if (!tab || code === lastingTab || closing.has(tab)) return
       const page = pageOf(code)
+      if (!page || !isUnsaved(code) || !isAtWork(page)) return removeNow(tab)
       // What is being saved needs no question in a moment.
-      if (page && isUnsaved(code) && isAtWork(page)) void workDone(page).then(() => removeNow(code))
-      else removeNow(code)
+      const closed = workDone(page).then(() => {
+        closing.delete(tab)
+        removeNow(tab)
+      })
+      closing.set(tab, closed)
     },
 
     nameTab(page, name) {
@@ -148,27 +157,28 @@ export function tabs(frame: Frame): TabOperations {
     },
 
     async closeTabs(which, code) {
-      const codes = frame.tabs.map(({ ccode }) => ccode)
-      const place = codes.indexOf(code)
+      const tabs = [...frame.tabs]
+      const place = tabs.findIndex(({ ccode }) => ccode === code)
       // Its page may have closed it meanwhile.
       if (place < 0) return
-      const closing = {
-        all: codes,
-        left: codes.slice(0, place),
-        right: codes.slice(place + 1),
-        others: codes.filter((other) => other !== code),
+      const dropped = {
+        all: tabs,
+        left: tabs.slice(0, place),
+        right: tabs.slice(place + 1),
+        others: tabs.filter((_, at) => at !== place),
       }[which]
-      if (!(await frame.mayDrop(closing))) return
-      drop(closing)
-      frame.tabname = which === 'all' ? '' : code
+      if (!(await frame.mayDrop(dropped.map(({ ccode }) => ccode)))) return
+      drop(dropped)
+      // While its user was asked, pages may have closed tabs and opened others.
+      frame.tabname = (find(code) ?? frame.tabs.at(-1))?.ccode ?? ''
     },
 
     async refresh() {
       const tab = find(frame.tabname)
       if (!tab || isOwnNavigation(frame, tab.ccode)) return
       if (frame.isloading) return toast.warning('请等待当前功能打开完毕')
-      if (!(await frame.mayDrop([tab.ccode]))) return
-      startLoading(tab.ccode)
+      if (!(await frame.mayDrop([tab.ccode])) || !frame.tabs.includes(tab)) return
+      startLoading(tab)
       if (options.refreshesFirstPage || !reload(tab.ccode)) tab.key++
     },
 
