@@ -5,7 +5,14 @@ import { iconSheets } from './scripts/icon-sheets.ts'
 import { packageFiles } from './scripts/package-files.ts'
 import { pageChunks } from './scripts/page-chunks.ts'
 import { regionMapFiles } from './scripts/region-maps.ts'
-import { compiledEarly, compressed, earlyPages, entryPages, watchFirstChunk } from './scripts/vite-plugins.ts'
+import {
+  compiledEarly,
+  compressed,
+  earlyPages,
+  entryPages,
+  importedWhole,
+  watchFirstChunk,
+} from './scripts/vite-plugins.ts'
 
 /** What the PDF viewer needs beside its script: character maps and fonts that documents do not bring along. */
 const pdfFolders = ['cmaps', 'standard_fonts', 'wasm', 'iccs']
@@ -24,6 +31,7 @@ export default defineConfig(({ command }) => ({
     regionMapFiles(),
     entryPages(['go', 'iconfont/iconset', 'pdf/web/viewer']),
     earlyPages('web/main/pages.ts'),
+    importedWhole(),
     compiledEarly(),
     compressed(),
     watchFirstChunk('go.htm'),
@@ -32,7 +40,6 @@ export default defineConfig(({ command }) => ({
     outDir: `../${process.env.BUILD_DIR || 'dist'}`,
     emptyOutDir: true,
     target: 'es2022',
-    modulePreload: { polyfill: false },
     rolldownOptions: {
       checks: { pluginTimings: false },
       preserveEntrySignatures: 'allow-extension',

@@ -177,6 +177,21 @@ test('a calendar whose code did not arrive comes when the connection is back', a
   await saveForGood()
 })
 
+test('a text editor whose code did not arrive comes when the connection is back, and what the server no longer has is told', async () => {
+  const reader = await openAs('sunyue', '/show?formid=order&key=order-2000')
+  await reader.route(/assets\/editor-/, (route) => route.abort())
+  await reader.route(/DatePanel/, (route) => route.fulfill({ status: 404 }))
+  await reader.reload()
+  await field(reader.locator('.comments'), '请输入评论内容').click()
+  await reader.getByText('部分页面没有加载').waitFor()
+  await reader.unroute(/assets\/editor-/)
+  await reader.locator('.comments .ql-editor[contenteditable=true]').waitFor()
+
+  await button(reader, '新增').click()
+  await reader.getByRole('combobox', { name: '订单日期' }).click()
+  await reader.getByText('有新版本，请保存后刷新页面').waitFor()
+})
+
 test.each<[string, (other: Page) => Promise<unknown>, () => Promise<void>]>([
   // The save that was refused goes on by itself.
   ['ends', (other) => other.request.get(server.origin + '/plat/sysrun_loginout').then(save), isStored],

@@ -25,9 +25,8 @@ test('people sign in with the right password only, and nothing typed is lost wit
   await server.start()
   await page.route(/assets\/Index-/, (request) => request.abort())
   await page.getByRole('button', { name: '登录' }).click()
-  await page.getByText('页面加载失败').waitFor()
+  await page.getByText('部分页面没有加载').waitFor()
   await page.unroute(/assets\/Index-/)
-  await page.getByRole('button', { name: '登录' }).click()
   await page.waitForURL(/#\/index$/)
   const keys = await page.evaluate(() => [
     localStorage.getItem('username'),

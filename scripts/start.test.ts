@@ -1,6 +1,16 @@
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { appendFileSync, cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -13,12 +23,14 @@ const inHome = (path: string) => join(home, path)
 const read = (path: string) => readFileSync(inHome(path), 'utf8')
 
 const build = `
-  import { appendFileSync, cpSync, mkdirSync } from 'node:fs'
+  import { appendFileSync, cpSync, mkdirSync, statSync } from 'node:fs'
   appendFileSync('builds.txt', 'begun ')
   const folder = process.env.BUILD_DIR
   mkdirSync(folder, { recursive: true })
   setTimeout(() => {
     cpSync('web/page.txt', folder + '/page.txt')
+    mkdirSync(folder + '/assets')
+    cpSync('web/page.txt', folder + '/assets/' + statSync('web/page.txt').size + '.js')
     appendFileSync('builds.txt', 'done ')
   }, 500)`
 
@@ -32,7 +44,7 @@ beforeAll(() => {
   const program = { name: 'program', version: '1.0.0', dependencies: { tool: resolved } }
   const packages = { '': program, 'node_modules/tool': { version: '1.0.0', resolved } }
   const files = {
-    'package.json': { ...program, type: 'module', scripts: { build: 'node build.js' } },
+    'package.json': { ...program, type: 'module', scripts: { bundle: 'node build.js' } },
     'package-lock.json': { ...program, lockfileVersion: 3, packages },
   }
   for (const [name, content] of Object.entries(files)) writeFileSync(inHome(name), JSON.stringify(content))
@@ -64,10 +76,18 @@ it('builds once for companies that start together, and running servers always ha
   await once(killed, 'exit')
   expect(read('dist/page.txt')).toBe('first')
   await prepared(1)
-  expect(['dist', 'dist.former'].map((folder) => read(`${folder}/page.txt`))).toEqual([
-    'first, second',
-    'first',
-  ])
+  expect(read('dist/page.txt')).toBe('first, second')
+})
+
+it('keeps the code of former versions for pages that are open, and of those alone that may still be', async () => {
+  const kept = () => readdirSync(inHome('dist.former'), { recursive: true }).sort()
+  expect(kept()).toEqual(['assets', 'assets/5.js'])
+  const lastMonth = new Date(Date.now() - 30 * 86_400_000)
+  utimesSync(inHome('dist.former/assets/5.js'), lastMonth, lastMonth)
+  utimesSync(inHome('dist/assets/13.js'), lastMonth, lastMonth)
+  appendFileSync(inHome('web/page.txt'), ', third')
+  await prepared(1)
+  expect(kept()).toEqual(['assets', 'assets/13.js'])
 })
 
 it('looks for what is in the way before anything is installed or built', async () => {

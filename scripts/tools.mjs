@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto'
 import {
   accessSync,
   constants,
+  copyFileSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -13,7 +14,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { delimiter, dirname, join } from 'node:path'
+import { basename, delimiter, dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { inTurn } from './taking-turns.mjs'
 
@@ -109,13 +110,39 @@ export function build() {
   const state = sources.flatMap(filesBelow).map((file) => `${file} ${statSync(file).mtimeMs}`)
   whenChanged('dist/.built', hash(state), () => {
     console.log('Building the web client and the phone app…')
-    run('npm', ['run', '--silent', 'build'], { BUILD_DIR: 'dist.new' })
-    // Another company's server may be running: it always has a whole client, and the former one for pages that are open.
-    rmSync('dist.former', { recursive: true, force: true })
-    if (existsSync('dist')) renameSync('dist', 'dist.former')
-    else mkdirSync('dist.former')
+    run('npm', ['run', '--silent', 'bundle'], { BUILD_DIR: 'dist.new' })
+    keepFormerCode()
+    // Another company's server may be running: it always has a whole client.
+    rmSync('dist.old', { recursive: true, force: true })
+    if (existsSync('dist')) renameSync('dist', 'dist.old')
     renameSync('dist.new', 'dist')
+    rmSync('dist.old', { recursive: true, force: true })
   })
+}
+
+/** Open pages go on asking for the code of their version, whose names change with the content. It stays for a while. */
+const keptDays = 28
+/** Whoever develops builds often. */
+const keptBytes = 500_000_000
+
+function keepFormerCode() {
+  mkdirSync('dist.former', { recursive: true })
+  for (const file of existsSync('dist') ? filesBelow('dist') : []) {
+    const path = relative('dist', file)
+    if (basename(dirname(path)) !== 'assets' || existsSync(join('dist.new', path))) continue
+    mkdirSync(join('dist.former', dirname(path)), { recursive: true })
+    // A copy is as old as the version that took its place.
+    copyFileSync(file, join('dist.former', path))
+  }
+  const kept = filesBelow('dist.former').map((file) => {
+    const { mtimeMs, size } = statSync(file)
+    return { file, mtimeMs, size }
+  })
+  let total = 0
+  for (const { file, mtimeMs, size } of kept.sort((a, b) => b.mtimeMs - a.mtimeMs)) {
+    total += size
+    if (total > keptBytes || mtimeMs < Date.now() - keptDays * 86_400_000) rmSync(file)
+  }
 }
 
 function filesBelow(path) {

@@ -102,6 +102,31 @@ export function compiledEarly(): Plugin {
 
 const usedAtOnce = /\/web\/(main\/Root\.vue|components\/zolvatable\/ZolvaTable\.vue)$/
 
+/** Gives every `import()` our own loader, `load-code.mjs`. */
+export function importedWhole(): Plugin {
+  return {
+    name: 'imported-whole',
+    apply: 'build',
+    enforce: 'pre',
+    config: () => ({
+      build: {
+        modulePreload: {
+          polyfill: false,
+          // Vite names no files for a module that needs itself alone.
+          resolveDependencies: (file, needed, { hostType }) =>
+            hostType === 'js' && !needed.length ? [file] : needed,
+        },
+      },
+    }),
+    load: {
+      order: 'pre',
+      handler: (id) => (id === vitesLoader ? readFileSync('scripts/load-code.mjs', 'utf8') : undefined),
+    },
+  }
+}
+
+const vitesLoader = '\0vite/preload-helper.js'
+
 const worthCompressing = /\.(js|mjs|css|html?|svg|json|wasm)$/
 
 /** Lays compressed copies beside the built files, so that the server never compresses while a user waits. */

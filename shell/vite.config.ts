@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { alias } from '../scripts/aliases.ts'
-import { compressed, watchFirstChunk } from '../scripts/vite-plugins.ts'
+import { compressed, importedWhole, watchFirstChunk } from '../scripts/vite-plugins.ts'
 import { vantStyles } from './vant-styles.ts'
 
 const { version } = JSON.parse(readFileSync('package.json', 'utf8')) as { version: string }
@@ -14,13 +14,12 @@ export default defineConfig(({ command }) => ({
   cacheDir: '../node_modules/.vite/shell',
   base: command === 'build' ? './' : '/shell/',
   resolve: { alias },
-  plugins: [vue(), vantStyles(), compressed(), watchFirstChunk('index.html')],
+  plugins: [vue(), vantStyles(), importedWhole(), compressed(), watchFirstChunk('index.html')],
   define: { 'import.meta.env.APP_VERSION': JSON.stringify(version) },
   build: {
     outDir: `../${process.env.BUILD_DIR || 'dist'}/shell`,
     emptyOutDir: true,
     target: 'es2022',
-    modulePreload: { polyfill: false },
     rolldownOptions: { checks: { pluginTimings: false, ineffectiveChunkOptimization: false } },
   },
   server: {

@@ -235,8 +235,11 @@ export interface Phone {
   dial(number: string): void
   /** Does nothing where the orientation can't be locked. */
   lockOrientation(orientation: 'portrait' | 'landscape'): void
-  /** Hands a downloaded package to the system's installer, which asks the user and checks the signature. */
-  install(path: string): Promise<void>
+  /**
+   * Hands a downloaded package to the system's installer, which asks the user and checks the signature. Not there where
+   * each start brings the newest version.
+   */
+  install?(path: string): Promise<void>
   restart(): void
   quit(): void
   isForeground(): boolean

@@ -1,18 +1,16 @@
 import type { ObjectDirective } from 'vue'
+import { lateCode } from '@common/late-code'
 
 function draw(element: HTMLElement, text: string): void {
   element.textContent = text
   if (!/[<&]/.test(text)) return
-  void import('./markup').then(
+  lateCode(() => import('./markup')).then(({ contentMarkup }) => {
     // Another text may have come in the meantime.
-    ({ contentMarkup }) => {
-      if (element.textContent !== text) return
-      element.innerHTML = contentMarkup(text)
-      // Nothing in it can be laid over the rest of the page.
-      element.style.contain = 'paint'
-    },
-    () => undefined,
-  )
+    if (element.textContent !== text) return
+    element.innerHTML = contentMarkup(text)
+    // Nothing in it can be laid over the rest of the page.
+    element.style.contain = 'paint'
+  }, console.error)
 }
 
 /**

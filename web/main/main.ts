@@ -1,13 +1,15 @@
 import '@/kit/theme/index.css'
 import { createApp } from 'vue'
+import { isOutdated } from '@common/late-code'
 import { dialogDrag } from '@/kit/directives'
 import { documentTitle } from '@/lib/brand'
 import { installNumberRule } from '@/lib/format/numbers'
 import { installTextOperations } from '@/lib/format/text'
-import { lazyView } from '@/lib/lazy-view'
+import { lazyView, loadLate } from '@/lib/lazy-view'
 import { notePath } from '@/lib/page/address'
 import { standBy, standbyAddress, standDown } from '@/lib/page/standby'
 import { isPhoneView } from '@/lib/phone-around'
+import { failureText } from '@/lib/request/failure'
 import { hearLateFaults, tellLateFault } from '@/lib/scripts/late-faults'
 import { provideStatusControl } from '@/lib/status-control'
 import { tellFailure } from '@/lib/tell-failure'
@@ -47,7 +49,8 @@ async function start(): Promise<void> {
   const router = buildRouter()
   const backButton = new BackButton(router)
   provideStatusControl(backButton)
-  if (isPhoneView()) void import('@/lib/phone-page').then(({ standInPhone }) => standInPhone(backButton))
+  if (isPhoneView())
+    void loadLate(() => import('@/lib/phone-page')).then(({ standInPhone }) => standInPhone(backButton))
 
   const app = createApp(Root, { backButton })
   app.config.errorHandler = (error) => {
@@ -74,8 +77,12 @@ async function start(): Promise<void> {
 /** Says on the entry page's placeholder that the page can't be had. */
 function giveUp(error: unknown): void {
   console.error(error)
+  const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  // A page that stood by may be older than the client that the server has by now.
+  if (isOutdated(error) && start?.type !== 'reload') return location.reload()
   const note = document.getElementById('app')?.firstElementChild
-  if (note) note.textContent = getLang('页面加载失败，请检查网络后刷新页面')
+  if (note)
+    note.textContent = getLang(isOutdated(error) ? failureText(error) : '页面加载失败，请检查网络后刷新页面')
   note?.removeAttribute('hidden')
   // There is nothing yet that could get lost.
   addEventListener('online', () => location.reload(), { once: true })

@@ -1,4 +1,5 @@
 import type { RouteRecordRaw } from 'vue-router'
+import { loadLate } from '@/lib/lazy-view'
 import { pages, type PageLoader } from './pages'
 
 /** Shown in the main area of the mail client. */
@@ -66,15 +67,10 @@ export async function preloadPage(path: string): Promise<void> {
   await page
 }
 
-/** The page of a path. When its code can't be had, users read that in plain words. */
 function pageAt(path: string): PageLoader {
   const load = pages[path]
   if (!load) throw new Error(`${path} has no page`)
-  return () =>
-    preloaded.get(path) ??
-    load().catch((cause: unknown) => {
-      throw new Error('页面加载失败，请检查网络后重试', { cause })
-    })
+  return () => preloaded.get(path) ?? loadLate(load)
 }
 
 export const routes: RouteRecordRaw[] = paths.map(({ path, name = path.slice(1), children = '', title }) => ({

@@ -1,3 +1,5 @@
+import { codeFault, isOutdated } from '@common/late-code'
+
 const loads: (() => Promise<unknown>)[] = []
 
 /**
@@ -9,7 +11,9 @@ export function part<Part>(load: () => Promise<Part>, isHeavy = false): () => Pr
   const get = () =>
     (loading ??= load().catch((cause: unknown) => {
       loading = undefined
-      throw new Error('功能加载失败，请检查网络后重试', { cause })
+      throw isOutdated(cause)
+        ? new Error(codeFault(cause as Error))
+        : new Error('功能加载失败，请检查网络后重试', { cause })
     }))
   if (!isHeavy) loads.push(get)
   return get

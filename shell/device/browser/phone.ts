@@ -25,9 +25,6 @@ export const phone: Phone = {
     const lockable = screen.orientation as { lock?: (to: string) => Promise<void> } | undefined
     void lockable?.lock?.(orientation).catch(() => undefined)
   },
-  async install() {
-    throw new Error('A browser installs no packages')
-  },
   restart: () => location.reload(),
   quit() {
     // Only the user closes a browser's tab; the page stack goes back to the page before the app.

@@ -27,6 +27,7 @@ export async function checkVer(): Promise<void> {
 }
 
 async function update(): Promise<void> {
+  if (!device.phone.install) return device.phone.restart()
   const hide = showLoading(getLang('更新中……'))
   const { status, path } = await device.files.download(baseurl() + 'app.apk').finally(hide)
   if (status !== 200) return

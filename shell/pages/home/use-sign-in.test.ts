@@ -8,13 +8,14 @@ import { beginSession, signInAgain } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { getDataInfo, saveDataInfo } from '@shell/lib/store'
 import { toast } from '@shell/lib/toast'
-import { isNewer } from './check-version'
+import { checkVer, isNewer } from './check-version'
 import { useSignIn } from './use-sign-in'
 
 vi.mock('@shell/lib/encoding', () => ({
   encode: (text: string) => text && `<${text}>`,
   decode: (text: string) => text.slice(1, -1),
 }))
+vi.mock('@shell/kit/ask-user', () => ({ askUser: async () => true }))
 vi.mock('@shell/lib/store')
 vi.mock('@shell/lib/toast', () => {
   const show = vi.fn()
@@ -182,4 +183,11 @@ test.each([
   ['', '0.1.0', false],
 ])('version %s after %s: %s', (version, than, isIt) => {
   expect(isNewer(version, than)).toBe(isIt)
+})
+
+test('a browser has the new version after a reload', async () => {
+  const reload = vi.spyOn(device.phone, 'restart').mockReturnValue()
+  vi.mocked(device.net.request).mockResolvedValueOnce({ status: 200, body: '{"bsuc":1,"result":"999"}' })
+  await checkVer()
+  expect(reload).toHaveBeenCalled()
 })

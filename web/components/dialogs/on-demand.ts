@@ -1,9 +1,10 @@
 import { shallowRef, watch, type Component, type ShallowRef } from 'vue'
-import { toast } from '@/lib/messages'
+import { loadLate } from '@/lib/lazy-view'
+import { tellFailure } from '@/lib/tell-failure'
 
 /**
- * A view that most pages never open: it is loaded when it is needed first. When that fails the user reads it, and
- * `close` ends the need, so that the next time it is asked for again.
+ * A view that most pages never open: it is loaded when it is needed first, and stays. When it can't be had the user
+ * reads it, and `close` ends the need.
  */
 export function onDemand<View extends Component>(
   isNeeded: () => boolean | undefined,
@@ -16,10 +17,10 @@ export function onDemand<View extends Component>(
     async (needed) => {
       if (!needed || view.value) return
       try {
-        view.value = (await load()).default
+        view.value = (await loadLate(load)).default
       } catch (error) {
         console.error(error)
-        toast.failure('页面加载失败，请检查网络后重试')
+        tellFailure(error, 'failure')
         close()
       }
     },

@@ -1,5 +1,6 @@
 import { asMarkup } from '@/kit/escape'
 import { textOf } from '@/lib/format/text'
+import { loadLate } from '@/lib/lazy-view'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { frameEvents, serverScript } from './events'
@@ -7,13 +8,13 @@ import type { Frame } from './frame'
 
 /** Gives the frame what its own scripts, and those of its tabs, find on it. Drawing the frame needs none of that. */
 export async function addLibrary(frame: Frame): Promise<void> {
-  const { library } = await import('@/lib/scripts/library')
+  const { library } = await loadLate(() => import('@/lib/scripts/library'))
   if (Object.getPrototypeOf(frame) !== library) Object.setPrototypeOf(frame, library)
 }
 
 /** The compiler loads with the first script. */
 async function loadCompiler(frame: Frame) {
-  const [compiler] = await Promise.all([import('@/lib/scripts/events'), addLibrary(frame)])
+  const [compiler] = await Promise.all([loadLate(() => import('@/lib/scripts/events')), addLibrary(frame)])
   return compiler
 }
 

@@ -1,3 +1,4 @@
+import { loadLate } from '@/lib/lazy-view'
 import { loadScript } from '@/lib/page/load-script'
 import { settings } from '@/lib/settings'
 
@@ -78,7 +79,7 @@ declare global {
 /** The service, or the stand-in where the deployment names none. */
 export async function openService(): Promise<DocumentService> {
   const { documentScriptUrl } = settings()
-  if (!documentScriptUrl) return (await import('./plain-service')).plainService
+  if (!documentScriptUrl) return (await loadLate(() => import('./plain-service'))).plainService
   if (!window.WebOfficeSDK) await loadScript(documentScriptUrl)
   if (!window.WebOfficeSDK) throw new Error('文档服务不可用')
   return window.WebOfficeSDK

@@ -1,4 +1,5 @@
 import type { VNodeChild } from 'vue'
+import { lateCode } from '@common/late-code'
 
 /** Template text that was made a program. It draws what the names of its scope hold now. */
 export interface Template {
@@ -15,7 +16,7 @@ const templates = new Map<string, Template | Promise<Template>>()
 export function templateOf(text: string): Template | Promise<Template> {
   const known = templates.get(text)
   if (known) return known
-  const made = import('./compiler').then(async ({ compileTemplate }) => {
+  const made = lateCode(() => import('./compiler')).then(async ({ compileTemplate }) => {
     const template = await compileTemplate(text)
     templates.set(text, template)
     return template

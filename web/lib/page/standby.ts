@@ -19,7 +19,7 @@ export function standBy(start: Start): void {
   window.startPage = start
 }
 
-/** A browser does not ask again for code that it could not get, so this page is of no use to a tab. */
+/** Without its code this page is of no use to a tab. */
 export function standDown(): void {
   delete window.startPage
 }

@@ -1,3 +1,4 @@
+import { codeFault } from '@common/late-code'
 import { requestFaults, statusFault } from '@common/request-faults'
 import type { NamedRequest } from '@common/request-names'
 
@@ -21,13 +22,7 @@ export function lost(error: unknown, request: NamedRequest | undefined): unknown
   return error
 }
 
-/** How browsers and the build's loader say that a part of the client did not arrive. */
-export function isMissingCode({ message }: Error): boolean {
-  return /dynamically imported module|Importing a module script failed|Unable to preload CSS/.test(message)
-}
-
 /** What a user reads when a request, or the work around it, failed. */
 export function failureText(error: unknown): string {
-  if (!(error instanceof Error)) return String(error)
-  return isMissingCode(error) ? '页面加载失败，请检查网络后重试' : error.message
+  return error instanceof Error ? codeFault(error) : String(error)
 }

@@ -1,4 +1,5 @@
 import type { Directive } from 'vue'
+import { lateCode } from '@common/late-code'
 import { shortened } from '@common/shortened'
 import { textOf } from '@/lib/format/text'
 import { figureLength } from '../core/figure'
@@ -42,12 +43,9 @@ export function putContent(cell: HTMLElement, node: Text, content: string, mayHo
   else if (mayBeTall.test(text)) boxOf(cell, node).className = 'long-text'
   else if (node.parentNode !== cell) cell.replaceChildren(node)
   if (!mayHoldMarkup || !/[<&]/.test(content)) return
-  void import('@/kit/markup').then(
-    ({ styledMarkup }) => {
-      if (node.data === text) cell.innerHTML = styledMarkup(content)
-    },
-    () => undefined,
-  )
+  lateCode(() => import('@/kit/markup')).then(({ styledMarkup }) => {
+    if (node.data === text) cell.innerHTML = styledMarkup(content)
+  }, console.error)
 }
 
 /** Shows a value as cells show a text. */
