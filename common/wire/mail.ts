@@ -89,8 +89,8 @@ export interface MailSignature {
  */
 export const wentOn = 'wentOn'
 
-/** The result of a refusal: attachments that the page shows are there no more. */
-export const filesGone = 'filesGone'
+/** The result of a refusal: the mail has other attachments than the page shows. */
+export const filesChanged = 'filesChanged'
 
 /** What `sendmail` and `savemail` take. */
 export interface MailRequest {
@@ -104,6 +104,6 @@ export interface MailRequest {
   basekey: string
   /** What a copy is of its original: an answer and a forwarded mail stay in its thread. */
   copytype: '' | 'sent' | 'redirect' | 'remail'
-  /** The names of the attachments that the page shows, by their ids, as JSON text. */
+  /** The names of the attachments that the page shows, by their ids, as JSON text; empty while it does not know them. */
   files: string
 }

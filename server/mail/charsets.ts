@@ -9,19 +9,37 @@ export const unknownCharset = 'unknown-8bit'
 /** What programs declare that don't know what they send. */
 const isVague = (charset: string) => /^(?:$|unknown|binary$|(?:us-?)?ascii$|ansi_x3|utf-?8$)/i.test(charset)
 
-/**
- * Whole signs of three bytes are UTF-8, whatever is declared: no other text looks like that. Signs of two bytes may also
- * be Chinese ones of GB18030.
- */
-export function readText(bytes: Buffer, charset = ''): string {
+/** What is declared counts, unless it says nothing or can't be true. */
+export function readText(bytes: Buffer, declared = ''): string {
   const text = bytes.toString()
-  if (isUtf8(bytes) && (isVague(charset) || /[\u0800-\uffff]/.test(text))) return text
-  const usual = ['utf-8', 'gb18030']
-  for (const each of isVague(charset) ? usual : [charset, ...usual]) {
-    const read = decodeAs(bytes, each)
-    if (isWhole(read)) return read
+  const charset = isVague(declared) ? '' : nameOf(declared)
+  if (isUtf8(bytes) && (!charset || isMisnamed(bytes, text, charset))) return text
+  for (const each of [charset, 'UTF-8', 'GB18030']) {
+    const read = each && decodeAs(bytes, each)
+    if (read && isWhole(read)) return read
   }
   return decode(bytes, 'windows-1252')
+}
+
+/**
+ * Whether a text is UTF-8 under another name. Long texts of other encodings never look like UTF-8. Short ones do: single
+ * letters like "É®" and "Ні", and Chinese names, which would be no Chinese as UTF-8.
+ */
+function isMisnamed(bytes: Buffer, text: string, charset: string): boolean {
+  if (/^(?:ISO-8859|WINDOWS-125|KOI8)/.test(charset))
+    return /[\xc0-\xff\u0800-\uffff]|[^\0-\x7f]{2}/.test(text)
+  if (!/[\u0800-\uffff]/.test(text)) return false
+  if (!/^(?:GB|BIG5|EUC)/.test(charset) || !/[^\0-\x7f\p{Script=Han}\p{P}]/u.test(text)) return true
+  // As these encodings have had them from the start.
+  const letters = charset === 'BIG5' ? /[\xa1-\xfe][\x40-\x7e\xa1-\xfe]/g : /[\xa1-\xfe]{2}/g
+  return /[\x80-\xff]/.test(bytes.toString('latin1').replace(letters, ''))
+}
+
+function nameOf(declared: string): string {
+  const charset = normalizeCharset(declared.replace(/^x-/i, '')).toUpperCase()
+  if (charset.startsWith('BIG5')) return 'BIG5'
+  // What calls itself by the older names often holds letters that only the newer one has.
+  return charset === 'GBK' ? 'GB18030' : charset
 }
 
 /** A text that was cut or damaged somewhere has a few unreadable signs; one that is read wrongly is full of them. */
@@ -37,11 +55,9 @@ const shifting: Record<string, { letters: RegExp; charset: string }> = {
   'HZ-GB-2312': { letters: /~\{(.*?)~\}/g, charset: 'gb18030' },
 }
 
-function decodeAs(bytes: Buffer, declared: string): string {
-  const charset = normalizeCharset(declared)
+function decodeAs(bytes: Buffer, charset: string): string {
   const shift = shifting[charset]
-  // What calls itself by the older names often holds letters that only the newer one has.
-  if (!shift) return decode(bytes, charset === 'GBK' ? 'gb18030' : charset)
+  if (!shift) return decode(bytes, charset)
   const raise = (sign: string) => String.fromCharCode(sign.charCodeAt(0) | 0x80)
   const raised = bytes
     .toString('latin1')

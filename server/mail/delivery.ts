@@ -22,7 +22,8 @@ export async function deliver({
     const { rejected } = await transport.sendMail({ envelope: { from, to }, raw })
     return { rejected: rejected.map(String) }
   } catch (error) {
-    const { responseCode } = error as { responseCode?: number }
+    const { responseCode, rejected } = error as { responseCode?: number; rejected?: unknown[] }
+    if (rejected) return { rejected: rejected.map(String), reason: reasonOf(error) }
     if (raw.readableEnded && !responseCode) return { unsure: reasonOf(error) }
     return refuse(`邮件没有发送：${reasonOf(error)}`)
   } finally {

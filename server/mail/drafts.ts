@@ -1,8 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { shortened } from '../../common/shortened'
-import { filesGone, longestEntry, wentOn, type MailMessage } from '../../common/wire/mail'
+import { filesChanged, longestEntry, wentOn, type MailMessage } from '../../common/wire/mail'
 import { textOf } from '../core/call'
-import type { Db } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
 import { findAccount } from './accounts'
 import { addFiles, copyFiles, deleteMails, dropFiles, filesOfMail } from './attachments'
@@ -22,8 +21,8 @@ export interface WrittenMail {
   basekey: string
   /** "sent" when a copy of a sent mail is to go out again. Other copies answer or forward the original. */
   copytype: string
-  /** The names of the attachments that the page shows, by their ids. */
-  files: Record<string, unknown>
+  /** The names of the attachments that the page shows, by their ids. A page that is still loading them sends nothing. */
+  files: Record<string, unknown> | undefined
 }
 
 const longestLine = 1000
@@ -69,7 +68,6 @@ export async function storeDraft(written: WrittenMail, key: string, context: Cal
   const { db, user, now } = context
   const { mail, isCopy } = written
   checkRoom(db, user.code)
-  checkFiles(written, key, db)
   const original = isCopy ? ownMail(db, user, mail.id) : undefined
   const thread = original && threadOfCopy(original, written)
   const files = original && !ownMail(db, user, key) ? await copyFiles(context, mail.id) : []
@@ -81,6 +79,8 @@ export async function storeDraft(written: WrittenMail, key: string, context: Cal
       claimKey(db, user, key, now)
       const stored = writableMail(db, user, key)
       checkIsLatest(written, stored)
+      // Until a copy is stored, its page shows the files of the original.
+      checkFiles(written, isNew ? mail.id : key, context)
       writeMail(written, stored, thread ?? stored.thread, context)
       if (isNew) addFiles(db, { id: key, owner: user.code }, files, now)
       areFiled = isNew
@@ -90,12 +90,28 @@ export async function storeDraft(written: WrittenMail, key: string, context: Cal
   }
 }
 
-/** Another window may have deleted the mail, and its attachments with it. */
-function checkFiles({ mail, files }: WrittenMail, key: string, db: Db): void {
-  const stored = new Set([mail.id, key].flatMap((owner) => filesOfMail(db, owner)).map(({ id }) => id))
-  const missing = Object.entries(files).flatMap(([id, name]) => (stored.has(id) ? [] : [textOf(name)]))
-  if (missing.length)
-    refuse(`附件 ${shortened(missing.join('、'), 1000)} 已在另一个窗口中被删除`, { result: filesGone })
+/** Another window may have added some, or deleted some or the whole mail. */
+function checkFiles(written: WrittenMail, key: string, context: CallContext): void {
+  const changes = fileChanges(written, key, context)
+  if (changes) refuse(changes, { result: key === written.mail.id ? filesChanged : wentOn })
+}
+
+/** How the attachments under a key differ from those that the page shows. */
+export function fileChanges({ files, mail }: WrittenMail, key: string, { db, user }: CallContext): string {
+  if (!files) return ''
+  // Of a copy that was stored, a page that got no answer knows the names alone.
+  const known = key === mail.id ? 'id' : 'name'
+  const shown = Object.entries(files).map(([id, name]) => ({ id, name: textOf(name) }))
+  const stored = ownMail(db, user, key) ? filesOfMail(db, key) : []
+  const namesBut = (some: typeof shown, others: typeof shown) => {
+    const left = new Set(others.map((file) => file[known]))
+    const names = some.filter((file) => !left.has(file[known])).map(({ name }) => name)
+    return shortened(names.join('、'), 1000)
+  }
+  const [gone, added] = [namesBut(shown, stored), namesBut(stored, shown)]
+  return [gone && `附件 ${gone} 已在另一个窗口中被删除`, added && `邮件中还有附件 ${added}`]
+    .filter(Boolean)
+    .join('，')
 }
 
 const threadOfCopy = (original: MailHead, { copytype }: WrittenMail) =>

@@ -3,6 +3,7 @@ import { createServer, type AddressInfo, type Socket } from 'node:net'
 import { createInterface } from 'node:readline'
 import { afterAll, expect, it } from 'vitest'
 import { startTestServer } from '../testing'
+import { fetchMails, openMailbox } from './fetching'
 import { mailUser } from './testing'
 
 const source = 'Message-ID: <1@a.test>\r\nSubject: eins\r\n\r\nHallo'
@@ -11,7 +12,7 @@ const size = source.length
 const head = (uid: number, bytes: number, day: string) =>
   `* ${uid} FETCH (UID ${uid} RFC822.SIZE ${bytes} INTERNALDATE "${day}-Jun-2026 08:00:00 +0000")\r\n`
 
-/** A mail server elsewhere. Who asks for the second mail waits for ever, and the third one is broken. */
+/** A mail server elsewhere. Who asks for the second mail waits for ever, and the last two are broken. */
 const answers: [RegExp, string][] = [
   [/ CAPABILITY/, '* CAPABILITY IMAP4rev1\r\n'],
   [/ LIST/, '* LIST () "/" INBOX\r\n'],
@@ -19,6 +20,7 @@ const answers: [RegExp, string][] = [
   [/ SEARCH/, '* SEARCH 1 2 3\r\n'],
   [/ FETCH .*HEADER/, head(1, size, '02') + head(2, 20_000_000, '01') + head(3, size, '03')],
   [/ FETCH 1 /, `* 1 FETCH (UID 1 BODY[] {${size}}\r\n${source})\r\n`],
+  [/ FETCH 4 /, '* 4 FETCH (UID 4 BODY[] NIL)\r\n'],
 ]
 let connection: Socket | undefined
 const imap = createServer((socket) => {
@@ -59,3 +61,14 @@ it('stops when the account is deleted, and keeps what has arrived', async () => 
   expect((await reply).msg).toContain('邮箱账号已更改，收取已停止')
   await closed
 }, 20_000)
+
+it('names the mails that the server does not hand over, whatever it answers', async () => {
+  const place = { hostname: '127.0.0.1', port, secure: false, relayHosts: [`127.0.0.1:${port}`] }
+  await openMailbox({ ...place, auth: { user: 'lina', pass: 'x' } })
+  const mails = [3, 1, 4].map((uid) => ({ uid, size, received: new Date(), identity: '' }))
+  expect(await fetchMails({ mails, folder: server.folder })).toMatchObject({
+    mails: [{ uid: 1 }],
+    withheld: ['broken', expect.stringContaining('没有邮件内容')],
+  })
+  connection?.destroy()
+})

@@ -91,7 +91,7 @@ async function* mailsOf({ mails, folder }: Fetching, withheld: string[]): AsyncG
   for (const { size } of fitting.values()) room += 2 * size
   for await (const { uid, source } of sourcesOf([...fitting.keys()], withheld)) {
     const mail = fitting.get(uid)
-    if (!mail || !source) continue
+    if (!mail) continue
     fitting.delete(uid)
     room -= source.length
     if (room < 0) refuseAnswer()
@@ -101,6 +101,8 @@ async function* mailsOf({ mails, folder }: Fetching, withheld: string[]): AsyncG
   }
 }
 
+type MailSource = Required<Pick<FetchMessageObject, 'uid' | 'source'>>
+
 /** More than a server has that are broken. */
 const mostWithheld = 10
 
@@ -108,13 +110,18 @@ const mostWithheld = 10
  * Because of a single mail that is broken there, some servers refuse all that were asked for with it. So the others are
  * asked for in smaller groups.
  */
-async function* sourcesOf(uids: readonly number[], withheld: string[]): AsyncGenerator<FetchMessageObject> {
+async function* sourcesOf(uids: readonly number[], withheld: string[]): AsyncGenerator<MailSource> {
   const missing = new Set(uids)
+  const empty = new Set<number>()
   try {
-    for await (const answer of mailbox().fetch([...uids], { source: true }, { uid: true })) {
-      missing.delete(answer.uid)
-      yield answer
+    for await (const { uid, source } of mailbox().fetch([...uids], { source: true }, { uid: true })) {
+      if (source?.length) {
+        missing.delete(uid)
+        yield { uid, source }
+      } else empty.add(uid)
     }
+    // What is not even named was deleted meanwhile.
+    for (const uid of missing) if (empty.has(uid)) withheld.push('答复中没有邮件内容')
   } catch (error) {
     const { responseStatus, code } = error as { responseStatus?: string; code?: string }
     if (responseStatus !== 'NO' || code === 'ETHROTTLE') interrupted(error)

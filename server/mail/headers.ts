@@ -73,7 +73,7 @@ function nextPart(mail: Buffer, from: number, delimiters: ReadonlySet<string>): 
 
 /** What is declared for the text of a part, unless it says nothing about the letters in header lines. */
 function charsetOf({ lines }: Head): string {
-  const [, charset = ''] = /^content-type:(?:.|\n[ \t])*?\bcharset\s*=\s*"?([\w.:-]+)/im.exec(lines) ?? []
+  const [, charset = ''] = /^content-type:(?:[^\n]|\n[ \t])*?\bcharset\s*=\s*"?([\w.:-]+)/im.exec(lines) ?? []
   return /^(?:(?:us-)?ascii|utf|ucs|unknown|binary)/i.test(charset) ? '' : charset
 }
 

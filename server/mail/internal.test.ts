@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
-import { filesGone, wentOn } from '../../common/wire/mail'
+import { filesChanged, wentOn } from '../../common/wire/mail'
 import { startTestServer } from '../testing'
 import { mailUser } from './testing'
 
@@ -118,11 +118,34 @@ it('names the attachments that another window has deleted with the draft', async
   await sunyue.call('delmysent', { keys: mail.id })
   for (const name of ['savemail', 'sendmail'] as const)
     expect(await sunyue.write(name, mail, { files })).toMatchObject({
-      result: filesGone,
+      result: filesChanged,
       msg: expect.stringContaining('报价.xlsx') as string,
     })
   // Whoever answers a mail that is deleted meanwhile loses nothing.
   expect(await sunyue.write('sendmail', mail, { savetype: '1' })).toMatchObject({ bsuc: true })
+})
+
+it('sends the attachments that the page shows, and no others', async () => {
+  const mail = sunyue.mail({ mailto: '[lina]李娜娜' })
+  const shown: Record<string, string> = {}
+  const attach = async (name: string) => {
+    const { result } = await sunyue.attach(mail.id, name)
+    return { [result[0]?.fileid ?? '']: name }
+  }
+  const send = (more = {}) => sunyue.write('sendmail', mail, { files: JSON.stringify(shown), ...more })
+  Object.assign(shown, await attach('报价.xlsx'))
+  const another = await attach('成本.xlsx')
+  expect(await send()).toMatchObject({ result: filesChanged, msg: '邮件中还有附件 成本.xlsx' })
+  Object.assign(shown, another)
+  for (let time = 0; time < 2; time++) expect(await send()).toMatchObject({ bsuc: true })
+  expect(await send({ files: JSON.stringify(another) })).toMatchObject({ ...refused, result: wentOn })
+
+  // A copy has files of its own, which its page doesn't know before it gets an answer.
+  const copy = { savetype: '1', editkey: 'copied' }
+  for (let time = 0; time < 2; time++) expect(await send(copy)).toMatchObject({ bsuc: true })
+  // Nobody learns what strangers attach.
+  const foreign = lina.write('savemail', lina.mail({ id: mail.id }), { ...copy, files: '{}' })
+  expect((await foreign).msg).not.toContain('xlsx')
 })
 
 it('loses nothing when a mailbox is full', async () => {

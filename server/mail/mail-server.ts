@@ -10,6 +10,8 @@ export interface ComposedMail {
 
 export interface Delivery {
   rejected: string[]
+  /** Why nobody was accepted. */
+  reason?: string
 }
 
 /** A mail as it lies in a mailbox. */
@@ -48,7 +50,7 @@ export interface Mailbox {
 
 /** What this server asks of mail servers. What fails is refused with a reason. */
 export interface MailServer {
-  /** Fails when nobody got the mail. */
+  /** Fails when the mail could not be handed over at all. */
   send(account: AccountRow, mail: ComposedMail, context: CallContext): Promise<Delivery>
   /** The mailbox is open until the signal comes, whose reason is that of everything still under way. */
   open(account: AccountRow, context: CallContext, closing: AbortSignal): Promise<Mailbox>

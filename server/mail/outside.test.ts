@@ -134,8 +134,16 @@ it('says who got a mail, and sends the rest without sending anything twice', asy
     content: '<p>好 <img src="data:image/gif;base64,R0lGODlhAQABAAAAACw="></p>',
   })
   await sunyue.attach(mail.id, '../../报价.txt', 'Preis')
-  const { msg } = await sunyue.write('sendmail', mail)
-  expect(msg).toMatch(/已发送给 a@kunde\.test，.*拒绝了 gone@kunde\.测试/)
+  // The first answer may be lost.
+  for (let time = 0; time < 2; time++)
+    expect((await sunyue.write('sendmail', mail)).msg).toMatch(
+      /已发送给 a@kunde\.test，.*拒绝了 gone@kunde\.测试/,
+    )
+  const usePort = (number: number) =>
+    server.db.run("update mail_accounts set send_port = ? where email = 'sun@firma.test'", number)
+  usePort(1)
+  expect((await sunyue.write('sendmail', mail)).msg).toMatch(/已发送给 a@kunde\.test。其他收件人：.*内部地址/)
+  usePort(port)
   expect(await sunyue.list('mysent')).toEqual([])
   expect(await sunyue.write('sendmail', { ...mail, mailto: 'a@kunde.test,b@kunde.test' })).toMatchObject({
     bsuc: true,

@@ -3,7 +3,7 @@ import { domainToASCII } from 'node:url'
 import { foldCase } from '../../common/fold-case'
 import { shortened } from '../../common/shortened'
 import type { Db } from '../core/database'
-import { refuse, type CallContext } from '../core/operation'
+import { refuse, Refused, type CallContext } from '../core/operation'
 import { storeOf } from '../files'
 import { findAccount, type AccountRow } from './accounts'
 import { compose, fingerprintOf, letterOf } from './compose'
@@ -25,7 +25,7 @@ export async function deliverOutside(mail: MailHead, context: CallContext): Prom
   const recipients = recipientsOf(mail)
   if (mail.sending) {
     note({ ...mail, sending: '' }, db)
-    refuse(unsure('上次发送这封邮件时服务器中断'))
+    refuse(toOthers(reachedBy(mail), unsure('上次发送这封邮件时服务器中断')))
   }
 
   const letter = letterOf(mail, account, context)
@@ -34,23 +34,27 @@ export async function deliverOutside(mail: MailHead, context: CallContext): Prom
     fingerprint === mail.fingerprint
       ? mail
       : { ...mail, fingerprint, delivered: '[]', message_id: newId(account) }
-  const before = JSON.parse(next.delivered) as string[]
+  const before = reachedBy(next)
   const missing = recipients.filter((address) => !before.some((each) => isSameAddress(each, address)))
   if (missing.length) {
     const path = await compose({ ...letter, messageId: next.message_id }, context)
     note({ ...next, sending: now.toISOString() }, db)
     // As if nothing had been tried, unless somebody may have it.
     let outcome = mail
-    try {
-      const composed = { path, from: account.email, to: missing }
-      const { rejected } = await serverAt(account.send_host).send(account, composed, context)
-      const reached = missing.filter((address) => !rejected.includes(address))
-      outcome = { ...next, delivered: JSON.stringify([...before, ...reached]) }
-      if (rejected.length) refuse(partly(reached, rejected))
-    } catch (error) {
+    const failed = (error: unknown): never => {
+      if (error instanceof Refused) refuse(toOthers(before, error.message))
       if (!(error instanceof Unsure)) throw error
       outcome = next
-      refuse(unsure(`没有等到邮件服务器的答复（${error.message}）`))
+      return refuse(toOthers(before, unsure(`没有等到邮件服务器的答复（${error.message}）`)))
+    }
+    try {
+      const composed = { path, from: account.email, to: missing }
+      const { rejected, reason = '' } = await serverAt(account.send_host)
+        .send(account, composed, context)
+        .catch(failed)
+      const reached = [...before, ...missing.filter((address) => !rejected.includes(address))]
+      if (reached.length) outcome = { ...next, delivered: JSON.stringify(reached) }
+      if (rejected.length) refuse(reached.length ? partly(reached, rejected) : `邮件没有发送：${reason}`)
     } finally {
       note(outcome, db)
       await storeOf(context).drop(path)
@@ -58,6 +62,9 @@ export async function deliverOutside(mail: MailHead, context: CallContext): Prom
   }
   markSent(mail, context)
 }
+
+/** Who has the mail from earlier attempts. */
+const reachedBy = ({ delivered }: MailHead) => JSON.parse(delivered) as string[]
 
 const note = ({ id, sending, delivered, fingerprint, message_id }: MailHead, db: Db) =>
   db.run(
@@ -73,8 +80,14 @@ const isSameAddress = (one: string, other: string) => foldCase(one) === foldCase
 const unsure = (reason: string) =>
   `${reason}，不能确定邮件是否已经发出。请先向收件人确认；再次点击“发送”会重新发出这封邮件`
 
-const partly = (delivered: readonly string[], rejected: readonly string[]) =>
-  `邮件已发送给 ${shortened(delivered.join('、'), 3000)}，但邮件服务器拒绝了 ${shortened(rejected.join('、'), 3000)}。` +
+/** Who has the mail from an earlier attempt is told each time: nobody may have heard the answer to that one. */
+const toOthers = (reached: readonly string[], message: string) =>
+  reached.length ? `${sentTo(reached)}。其他收件人：${message}` : message
+
+const sentTo = (addresses: readonly string[]) => `邮件已发送给 ${shortened(addresses.join('、'), 3000)}`
+
+const partly = (reached: readonly string[], rejected: readonly string[]) =>
+  `${sentTo(reached)}，但邮件服务器拒绝了 ${shortened(rejected.join('、'), 3000)}。` +
   '请更正或删除被拒绝的地址；再次发送时，已收到的人不会重复收到同样的内容'
 
 function recipientsOf({ recipients, copies }: MailHead): string[] {

@@ -96,9 +96,10 @@ it.each<[string, string[], object]>([
       'Content-Type: multipart/mixed; boundary=b\r\n',
       `--b\r\n\r\n${utf8('您的订单').slice(0, -1)}`,
       `--b\r\nContent-Type: text/plain; charset=gb2312\r\n\r\n${utf8('已经发货')}`,
+      `--b\r\nContent-Type: text/plain; charset=iso-8859-1\r\n\r\n${utf8('für')}`,
       '--b--',
     ],
-    { title, text: '您的订\ufffd已经发货' },
+    { title, text: '您的订\ufffd已经发货f&uuml;r' },
   ],
   [
     'other languages',
@@ -114,4 +115,26 @@ it.each<[string, string[], object]>([
   ],
 ])('reads %s', async (_, lines, expected) => {
   expect(await read(...lines)).toMatchObject(expected)
+})
+
+it.each([
+  ['iso-8859-1', 'Gew\xe4chsh\xe4user', 'Gewächshäuser'],
+  ['x-big5', '\xaa\xe1\xa5c\xb3\xf8\xbb\xf9\xb3\xe6', '花卉報價單'],
+  ['big5-eten', '\xaa\xe1\xa5c\xb3\xf8\xbb\xf9\xb3\xe6', '花卉報價單'],
+  ['euc-kr', '\xb0\xdf\xc0\xfb\xbc\xad', '견적서'],
+  ['shift_jis', '\x8c\xa9\x90\xcf\x8f\x91', '見積書'],
+  ['iso-2022-jp', '\x1b$B8+@Q=q\x1b(B', '見積書'],
+  // The bytes of this name could be UTF-8 as well.
+  ['gb2312', gb('岑红华'), '岑红华'],
+])('reads raw letters as a folded line declares them: %s', async (charset, bytes, text) => {
+  const type = `Content-Type: text/plain;\r\n\tcharset="${charset}"`
+  const mail = await read(
+    `Subject: ${bytes}\r\nFrom: "${bytes}" <a@kunde.test>`,
+    'Content-Type: multipart/mixed;\r\n\tboundary=b\r\n',
+    `--b\r\n${type}\r\n\r\n${bytes}`,
+    `--b\r\n${type}\r\nContent-Disposition: attachment;\r\n\tfilename="${bytes}"\r\n\r\nx`,
+    '--b--',
+  )
+  const shown = text.replaceAll('ä', '&auml;')
+  expect(mail).toMatchObject({ title: text, senderName: text, text: shown, files: [text] })
 })

@@ -17,7 +17,8 @@ export const realServer: MailServer = {
     const answer = await duringTalk(context, (ask) => ask('deliver', posting, longest.sending))
     if (!answer) throw new Unsure(noAnswer)
     if ('unsure' in answer.value) throw new Unsure(answer.value.unsure)
-    return { rejected: answer.value.rejected.map((address) => readAddress(address) ?? address) }
+    const { rejected, reason } = answer.value
+    return { rejected: rejected.map((address) => readAddress(address) ?? address), reason }
   },
 
   async open(account, context, closing) {

@@ -1,14 +1,30 @@
-import { wentOn, type MailSignature } from '../../common/wire/mail'
+import { wentOn, type MailMessage, type MailSignature } from '../../common/wire/mail'
 import { textOf } from '../core/call'
+import type { Db } from '../core/database'
 import { operation, record, refuse, reply, text, type CallContext, type ValuesOf } from '../core/operation'
 import { megabyte } from '../core/quota'
-import { checkNotSending, dropAbandoned, keyOf, readMail, storeDraft, type WrittenMail } from './drafts'
+import {
+  checkNotSending,
+  dropAbandoned,
+  fileChanges,
+  keyOf,
+  readMail,
+  storeDraft,
+  type WrittenMail,
+} from './drafts'
 import { deliverInside } from './internal'
 import { deliverOutside } from './outside'
 import { isSending, onceAtATime } from './sending'
 import { contentOf, knownMail, ownMail, type MailHead } from './store'
 
-const written = { data: record, savetype: text, editkey: text, basekey: text, copytype: text, files: record }
+const written = {
+  data: record,
+  savetype: text,
+  editkey: text,
+  basekey: text,
+  copytype: text,
+  files: (value: string, name: string) => (value ? record(value, name) : undefined),
+}
 
 /** Pictures stand in the text. */
 const ofMail = { fields: written, right: 'user', bodyLimit: 40 * megabyte, changes: 'again' } as const
@@ -64,7 +80,10 @@ export const writingOperations = [
   ),
 ]
 
-const isSame = (stored: MailHead, { mail }: WrittenMail, { db }: CallContext) =>
+const isSame = (stored: MailHead, written: WrittenMail, context: CallContext) =>
+  isSameText(written.mail, stored, context.db) && !fileChanges(written, stored.id, context)
+
+const isSameText = (mail: MailMessage, stored: MailHead, db: Db) =>
   stored.account === (mail.innermail === '1' ? '' : mail.mailfrom) &&
   stored.recipients === mail.mailto &&
   stored.copies === mail.mailcc &&

@@ -12,12 +12,13 @@ const people = [
 ].map(suggestPerson)
 
 test.each([
-  ['王', ['[c]王芳']],
-  ['李伟', []],
-  ['李', []],
+  ['王', ['[c]王芳'], 0],
+  ['李伟', [], 2],
+  ['李', [], 2],
+  ['王, 李四', [], 1],
 ])(
-  'Enter behind "%s" takes whom the list offers, but nobody of several with one name',
-  async (text, taken) => {
+  'Enter behind "%s" takes whom the list offers for the last name, but nobody of several with one name',
+  async (text, taken, offered) => {
     const state = reactive({ entries: [] as readonly string[], typed: '' })
     const place = document.createElement('div')
     const app = createApp(() =>
@@ -39,7 +40,7 @@ test.each([
     input?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
     await nextTick()
     expect(state).toEqual({ entries: taken, typed: taken.length ? '' : text })
-    expect(place.querySelectorAll('li')).toHaveLength(taken.length ? 0 : 2)
+    expect(place.querySelectorAll('li')).toHaveLength(offered)
     app.unmount()
   },
 )

@@ -1,6 +1,6 @@
 import { nextTick, watch } from 'vue'
 import type { OpReply } from '@common/reply'
-import { filesGone, wentOn, type MailRequest } from '@common/wire/mail'
+import { filesChanged, wentOn, type MailRequest } from '@common/wire/mail'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
@@ -47,7 +47,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
       editkey,
       basekey: host.basekey,
       copytype: host.source.type,
-      files: JSON.stringify(shownFiles(host)),
+      files: shownFiles(host),
     }) satisfies MailRequest
 
   /** The mail may have gone out unheard, or been written on in another tab. What stands here becomes a mail of its own. */
@@ -59,10 +59,10 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
   /** What another tab has done meanwhile, and what becomes of the mail for it. After that, the same can be asked again. */
   async function changeMeanwhile(
     { msg = '', result }: OpReply,
-    rest: Record<typeof wentOn | typeof filesGone, string>,
+    rest: Record<typeof wentOn | typeof filesChanged, string>,
   ): Promise<string> {
     if (result === wentOn) startAnew()
-    else if (result === filesGone) await listFiles(host)
+    else if (result === filesChanged) await listFiles(host)
     else return ''
     return getPhrase(msg, rest[result])
   }
@@ -73,7 +73,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
     let reply = await save()
     const change = await changeMeanwhile(reply, {
       wentOn: '，这里的内容另存为新的草稿',
-      filesGone: '，草稿已不含这些附件',
+      filesChanged: '，附件列表已更新',
     })
     if (change) {
       toast.warning(asMarkup(change), 6000)
@@ -152,7 +152,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
           const reply = await callMail('sendmail', request())
           const change = await changeMeanwhile(reply, {
             wentOn: '，再次点击“发送”会作为新邮件发出',
-            filesGone: '，请重新添加，或再次点击“发送”不带这些附件发出',
+            filesChanged: '，附件列表已更新，请核对后再次点击“发送”',
           })
           if (change) throw new Error(change)
           accepted(reply)

@@ -31,11 +31,11 @@ const uploadOf = (host: Host) => host.attachment.upload_01 as Upload | undefined
 /** What keeps the mail from being sent. */
 export const fileFaults = (host: Host) => uploadFaults(uploadOf(host)?.sending)
 
-/** The names of the attachments that the writer sees, by their ids. While they are being listed, there are none. */
-export function shownFiles(host: Host & DraftState): Record<string, string> {
-  const { fileList = [], loading, value } = uploadOf(host) ?? {}
-  if (loading || value !== host.mailinfo.keyid) return {}
-  return Object.fromEntries(fileList.filter(({ fileid }) => fileid).map(({ fileid, name }) => [fileid, name]))
+/** The names of the attachments that the writer sees, by their ids, as JSON text; empty while the list is changing. */
+export function shownFiles(host: Host & DraftState): string {
+  const upload = uploadOf(host)
+  if (upload?.value !== host.mailinfo.keyid || upload.loading || upload.sending.length) return ''
+  return JSON.stringify(Object.fromEntries(upload.fileList.map(({ fileid, name }) => [fileid, name])))
 }
 
 export const listFiles = async (host: Host) => uploadOf(host)?.loadImageList()
