@@ -124,12 +124,14 @@ export interface PageCall {
 export const phonePageObject = 'zolvaPhonePage'
 
 export interface PhonePage {
-  /** "saving": the answer may be another one in a moment. */
+  /** Apart from files that the app is sending. "saving": the answer may be another one in a moment. */
   holdsUnsaved(): boolean | 'saving'
   /** Closes the newest dialog or drawer, as the Back button does; false when none is open. */
   closeNewest(): boolean
   /** The server can be reached again. */
   reconnected(): boolean
+  /** The app can't renew the session: the page looks after it, and has its user sign in. */
+  sessionLost(): void
   /** The answer to `askToken`: a token that signs the app's user on, or an empty text when there is none. */
   takeToken(userinfo: string): void
 }

@@ -185,7 +185,7 @@ test('the manager sees nothing of hers on the same phone but the request that wa
 test('for the main frame in the same browser the app changes nothing', async () => {
   const desk = await openPhone()
   await desk.goto(server.page('/login'))
-  await signInAtDesk(desk, 'wufang')
+  await signInAtDesk(desk, 'zhaolei')
   await desk.waitForURL(/#\/index$/)
   const kept = () =>
     desk.evaluate(() =>
@@ -199,7 +199,7 @@ test('for the main frame in the same browser the app changes nothing', async () 
   phone = await desk.context().newPage()
   await phone.goto(`${server.origin}/shell/`)
   await tap(phone, '确定')
-  await signIn('wufang')
+  await signIn('zhaolei')
   await tap(phone, '采购申请')
   await button(shown(), '新增采购申请').waitFor()
   expect(await kept()).toEqual(before)

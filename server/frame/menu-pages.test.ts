@@ -30,7 +30,8 @@ async function startWith(menus: Record<string, unknown>) {
 }
 
 const boats = ['#/show?formid=boats', '/zolva/go.htm#/show?formid=boats'] as const
-const elsewhere = 'https://other.test/zolva/go.htm#/show?formid=theirs'
+/** It may have pages of the same names. */
+const elsewhere = 'https://other.test/zolva/go.htm#/show?formid=wages'
 
 it.each<[written: string, desk: string, phone: string, says?: string]>([
   ['#/show?formid=boats', ...boats],

@@ -51,9 +51,9 @@ function readAddress(address: string): string {
   return route ? `#${route}` : address.trim()
 }
 
-const formAddress = /(#\/(?:show|pshow|scshow)\?(?:[^#]*&)?formid=)([\w-]+)/i
+const formAddress = /^(#\/(?:show|pshow|scshow)\?(?:[^#]*&)?formid=)([\w-]+)/i
 
-/** The form that an address of a menu names, and whether it asks for a record there. */
+/** The form that a page of the web client shows, and whether it asks for a record there. Other servers have their own. */
 export function namedForm(address = ''): { name: string; isRecord: boolean } | undefined {
   const name = formAddress.exec(address)?.[2]
   return name ? { name, isRecord: /[?&](?:isnew|key)=/.test(address) } : undefined

@@ -27,6 +27,7 @@ export type AppEvent =
   | 'pwdok'
   | 'pwdchanged'
   | 'signinneeded'
+  | 'signedin'
   | 'myworkfilter'
   | `callParent${string}`
 

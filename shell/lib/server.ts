@@ -36,7 +36,8 @@ async function ask<Result>(
   operation: string,
   params?: Params,
 ): Promise<Reply<Result>> {
-  const url = baseurl() + geturl(operation)
+  // Until the user has named a server, a browser asks the one that it has the app from.
+  const url = (baseurl() || device.net.ownServer) + geturl(operation)
   // The token holds the time.
   const { headers, lose } = nameRequest(JSON.stringify([method, url, { ...params, userinfo: undefined }]))
   // A browser asks other servers for their leave first where a request has headers of its own.

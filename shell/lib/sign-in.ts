@@ -67,6 +67,7 @@ function keepUser(user: string, password: string, isRemembered: boolean): void {
   keep('password', password)
   activeUser = user
   isRefused = false
+  events.emit('signedin')
 }
 
 const tellBrowser = () => device.storage.user.set(activeUser, stored('session'), getDate(companyTime()))
@@ -79,13 +80,21 @@ export function takePassword(password: string): Promise<void> {
   return signInAgain()
 }
 
-/** Leaves nothing of the user on the phone. */
+/** Leaves nothing of the user on the phone, also when the app is closed at once. */
 export async function endSession(): Promise<void> {
-  forget('usercode', 'password', 'session', 'remember')
-  await clearTable('userInfo')
+  forget('usercode', 'password', 'dentity', 'session', 'remember')
   activeUser = ''
-  // The other pages of the app end with this, and would take over whatever is still there.
   device.storage.user.forget()
+  await clearTable('userInfo')
+}
+
+/** Until the server hears of a sign-out, the session lives on there and its notices come to this phone. */
+export async function tellSignOut(): Promise<void> {
+  const usercode = stored('signedout')
+  // Whoever has signed in since then has ended it.
+  const isOpen = usercode && !device.storage.user.get()
+  if (isOpen && (await postasync('sysrun_clearlogin', { usercode })).data instanceof Error) return
+  forget('signedout')
 }
 
 /** Whether another page, of the app or of the web client, has signed this one's user out, or somebody else in. */
@@ -126,6 +135,16 @@ async function renew(): Promise<void> {
 
 /** Whether the user has to sign in before the app can do so by itself again. */
 export const needsSignIn = (): boolean => activeUser !== '' && (isRefused || !stored('password'))
+
+/** Ends as soon as it can. */
+export const whenSignedIn = (): Promise<void> =>
+  new Promise((resolve) => {
+    if (!needsSignIn()) return resolve()
+    const stop = events.on('signedin', () => {
+      stop()
+      resolve()
+    })
+  })
 
 /** Whether there is a user with whom the server can be asked by itself, as timers do. */
 export const canAsk = (): boolean => activeUser !== '' && Boolean(stored('password'))

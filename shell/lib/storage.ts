@@ -17,6 +17,8 @@ export type StorageKey =
   | 'password'
   | 'dentity'
   | 'session'
+  /** Who has signed out, encoded, until the server has heard of it. */
+  | 'signedout'
   | 'clockahead'
   | 'islogin'
   | 'logininfo'

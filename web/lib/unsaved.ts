@@ -10,7 +10,7 @@ export interface RecordHost {
   /** The host that opened this one in a dialog. */
   parent?: RecordHost | null
   /** Whether something was entered that is not stored; what doesn't say so may always have been. */
-  hasEntries?(): boolean
+  hasEntries?(next?: string, isAppAsking?: boolean): boolean
   /** It is no form, but written beside its parent's record, and goes when another one comes. */
   isNote?: boolean
 }
@@ -67,13 +67,13 @@ export function holdsUnsaved(page: Window | null | undefined, asksAlways = false
 }
 
 /** The same, but a form that is open for entries and has none holds nothing. */
-export function holdsEntries(page: Window | null | undefined): boolean {
-  return holdsHost(page, wouldLose)
+export function holdsEntries(page: Window | null | undefined, isAppAsking = false): boolean {
+  return holdsHost(page, (host) => wouldLose(host, isAppAsking))
 }
 
 /** Whether something that was entered into a form goes with it. */
-export function wouldLose(host: RecordHost): boolean {
-  return isUnsaved(host) && (host.hasEntries?.() ?? true)
+export function wouldLose(host: RecordHost, isAppAsking = false): boolean {
+  return isUnsaved(host) && (host.hasEntries?.('', isAppAsking) ?? true)
 }
 
 /** Whether the page, or one in its inline frames, is covered while it works: what is unsaved may be stored in a moment. */

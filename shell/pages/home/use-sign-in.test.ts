@@ -2,12 +2,13 @@
 import { effectScope, nextTick } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { device } from '@shell/device'
-import { open, switchTab } from '@shell/kit/pages'
+import { open, restart, switchTab } from '@shell/kit/pages'
 import { events } from '@shell/lib/events'
-import { beginSession, signInAgain } from '@shell/lib/sign-in'
+import { beginSession, signInAgain, tellSignOut } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { getDataInfo, saveDataInfo } from '@shell/lib/store'
 import { toast } from '@shell/lib/toast'
+import { doLoginOut } from '../profile/sign-out'
 import { checkVer, isNewer } from './check-version'
 import { useSignIn } from './use-sign-in'
 
@@ -25,7 +26,12 @@ vi.mock('@shell/lib/toast', () => {
     showLoading: () => () => undefined,
   }
 })
-vi.mock('@shell/kit/pages', () => ({ isOpen: () => false, open: vi.fn(), switchTab: vi.fn() }))
+vi.mock('@shell/kit/pages', () => ({
+  isOpen: () => false,
+  open: vi.fn(),
+  restart: vi.fn(),
+  switchTab: vi.fn(),
+}))
 
 const server = 'http://erp/'
 const rule = { PwdLen: 4, PassCount: 1 }
@@ -89,10 +95,32 @@ test('without an address the settings come first, and the start goes on after th
   store('hosturl', '')
   openPage()
   await vi.waitFor(() => expect(open).toHaveBeenCalledWith('pages/appset'))
+  // They are in the language of the phone, which a browser's own server knows.
+  const [, asked] = vi.mocked(device.net.request).mock.calls[0] ?? []
+  expect(asked).toMatch(new RegExp(`^${device.net.ownServer}.*sysrun_getlangver`))
   remembered({ url: server, remind: '1', dentity: '<pass>' })
   store('hosturl', server)
   events.emit('appsetclose')
   await vi.waitFor(() => expect(attempts).toHaveLength(1))
+})
+
+test('who signs out is gone at once, and the next start tells a server that has not heard of it', async () => {
+  store('session', 's1')
+  beginSession('li', '<pass>', true)
+  store('dentity', '<pass>')
+  await doLoginOut()
+  expect(restart).toHaveBeenCalledWith('pages/home')
+  expect([stored('usercode'), stored('password'), stored('dentity'), device.storage.user.get()]).toEqual(
+    Array(4).fill(''),
+  )
+  const told = () =>
+    vi.mocked(device.net.request).mock.calls.filter(([, url]) => url.includes('sysrun_clearlogin'))
+  vi.mocked(device.net.request).mockRejectedValueOnce(new Error('offline'))
+  await tellSignOut()
+  for (const times of [2, 2]) {
+    await tellSignOut()
+    expect(told().map(([, , params]) => params?.usercode)).toEqual(Array(times).fill('<li>'))
+  }
 })
 
 test('the fourth refusal brings the captcha, and a wrong one asks nobody', async () => {

@@ -14,6 +14,7 @@ import {
   isRefusal,
   mustChange,
   requestSignIn,
+  tellSignOut,
   type SignInReply,
 } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
@@ -42,7 +43,10 @@ export function useSignIn() {
 
   async function start(): Promise<void> {
     await restore()
-    if (!baseurl()) return open(settingsPage)
+    if (!baseurl()) {
+      if (device.net.ownServer) void getLangData()
+      return open(settingsPage)
+    }
     if (!(await connect()) || isStarted || isClosed || isOpen(settingsPage)) return
     isStarted = true
     if (device.phone.brand.toLowerCase() === 'xiaomi' && settings.pushChannel) {
@@ -72,7 +76,7 @@ export function useSignIn() {
   /** Asks the server for what the page needs of it. False without a connection. */
   async function connect(): Promise<boolean> {
     const hide = showLoading(getLang('正在连接，请稍候...'))
-    ;[isLoaded] = await Promise.all([loadDate(), askCompanyTime()]).finally(hide)
+    ;[isLoaded] = await Promise.all([loadDate(), askCompanyTime(), tellSignOut()]).finally(hide)
     if (!isLoaded) return false
     void loadPasswordRule().then((loaded) => (rule = loaded ?? rule))
     await getLangData()

@@ -4,7 +4,7 @@ import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { device } from '@shell/device'
 import { isConnected } from '@shell/lib/connection'
-import { beginSession } from '@shell/lib/sign-in'
+import { beginSession, takePassword } from '@shell/lib/sign-in'
 import { store } from '@shell/lib/storage'
 import { followKeptFiles } from './kept-files'
 import { useUploads } from './uploads'
@@ -21,8 +21,9 @@ vi.spyOn(device.files, 'keep').mockImplementation(async (name, path) => void kep
 vi.spyOn(device.files, 'findKept').mockImplementation(async (name) => kept.get(name))
 vi.spyOn(device.files, 'drop').mockImplementation(async (name) => void kept.delete(name))
 
+const askToSignIn = vi.fn()
 const openView = (scope = effectScope()) => ({
-  ...(scope.run(useUploads) as ReturnType<typeof useUploads>),
+  ...(scope.run(() => useUploads(askToSignIn)) as ReturnType<typeof useUploads>),
   close: () => scope.stop(),
 })
 const { uploads, uploadFor, giveUp, close } = openView()
@@ -63,12 +64,30 @@ test('the token goes to the own server alone, and a session that has ended is re
   answer.mockClear()
   upload.mockReset().mockResolvedValue('{"bsuc":false,"nosession":true,"msg":"请重新登录"}')
   request.mockResolvedValue({ status: 200, body: '{"bsuc":true,"info":"new"}' })
-  await photoFor(url, '1.jpg')
+  void photoFor(url, '1.jpg')
+  await vi.advanceTimersByTimeAsync(10)
+  uploads[0]?.decide?.(false)
+  await vi.advanceTimersByTimeAsync(10)
   const [first, second] = upload.mock.calls.map(([, , options]) => options?.headers?.token)
   expect([upload.mock.calls.length, first === second]).toEqual([2, false])
   expect(answers()).toEqual(['{"bsuc":false,"msg":"1.jpg：请重新登录"}'])
   await photoFor('https://server.evil/save', '1.jpg')
   expect(upload.mock.lastCall?.[2]?.headers).toBeUndefined()
+})
+
+test('a photo waits for its user, whose password is another one by now', async () => {
+  answer.mockClear()
+  const refusal = '{"bsuc":false,"nosession":true,"msg":"请重新登录"}'
+  upload.mockReset().mockResolvedValue(refusal)
+  request.mockResolvedValue({ status: 200, body: '{"bsuc":false,"msg":"用户名或密码错误"}' })
+  void photoFor(url, '1.jpg')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([answers(), uploads.length, askToSignIn.mock.calls.length]).toEqual([[], 1, 1])
+  upload.mockResolvedValueOnce(refusal).mockResolvedValue('{"bsuc":true}')
+  request.mockResolvedValue({ status: 200, body: '{"bsuc":true,"info":"new"}' })
+  await takePassword('changed')
+  await vi.advanceTimersByTimeAsync(10)
+  expect(answers()).toEqual(['{"bsuc":true}'])
 })
 
 test('a file that arrives when its user has stayed after all is kept', async () => {

@@ -6,7 +6,7 @@ import { isOurs } from '@shell/lib/addresses'
 import { isConnected, whenConnected } from '@shell/lib/connection'
 import { getLang } from '@shell/lib/language'
 import { failureOf, succeeded } from '@shell/lib/server'
-import { signInAgain } from '@shell/lib/sign-in'
+import { needsSignIn, signInAgain, whenSignedIn } from '@shell/lib/sign-in'
 import { callOff, dropKept, keepFile, newFile, sendFile, type KeptFile } from './kept-files'
 
 /** A picture or a video that a control of the shown page waits for. */
@@ -23,8 +23,11 @@ export interface Upload {
 /** Tries before the user is asked. A connection that is back may break off again. */
 const patience = 3
 
-/** Files on their way for the pages of one view. Those that wait when the page ends are sent without it. */
-export function useUploads() {
+/**
+ * Files on their way for the pages of one view. Those that wait when the page ends are sent without it. `askToSignIn` has
+ * the user do so over the page.
+ */
+export function useUploads(askToSignIn: () => void) {
   const uploads = shallowReactive<Upload[]>([])
 
   /** All at once. The page hears of them now, and of each again as soon as it has ended. */
@@ -59,7 +62,13 @@ export function useUploads() {
         upload.end = 'decided'
         return text
       }
-      const isRefused = !(reply.data instanceof Error)
+      const isRefused = !(reply.data instanceof Error || (reply.nosession && isOurs(upload.file.url)))
+      if (!isRefused && needsSignIn()) {
+        askToSignIn()
+        await whenSignedIn()
+        if (!uploads.includes(upload)) return ''
+        continue
+      }
       const isAsking = !isRefused && (isConnected.value || tries % patience === 0)
       if (isAsking && !(await askAgain(upload))) upload.end = 'givenUp'
       if (isRefused || upload.end)

@@ -61,8 +61,11 @@ export interface Edits extends Readonly<EditState> {
   drafttries: ReturnType<typeof newTries> | undefined
   /** A record begins to be entered or changed: a new one, the one on the page, or a draft in its place. */
   beginEdit(what: 'add' | 'edit' | StoredEdit): void
-  /** Whether something that is not stored would be lost when the record of the key comes, or a new one. */
-  hasEntries(next?: string): boolean
+  /**
+   * Whether something that is not stored would be lost when the record of the key comes, or a new one. The phone app knows
+   * by itself which files it is sending.
+   */
+  hasEntries(next?: string, isAppAsking?: boolean): boolean
   /** What the server has is on the page. Without `loaded` it is what was edited, now saved under the key. */
   showStored(key: string, loaded?: LoadedRecord): void
 }
@@ -231,7 +234,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       for (const control of recordDocuments(host)) control.setEditable(true)
     },
 
-    hasEntries(next = '') {
+    hasEntries(next = '', isAppAsking = false) {
       if (host.isgivenup) return false
       if (String(next) !== String(host.data.keyid) && hasNotes(host)) return true
       if (host.vostate === 'browse') return false
@@ -245,7 +248,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
         // They don't tell what was typed into them.
         recordDocuments(host).some(({ loadok }) => loadok) ||
         host.fileedits.removed.length > 0 ||
-        host.fileedits.sending.length > 0 ||
+        host.fileedits.sending.some(({ isWithApp, fault }) => !(isAppAsking && isWithApp) || fault) ||
         // Those of a stored record are kept as they come.
         ((vostate === 'add' || !data.keyid) && classUploads(host).some(({ fileList }) => fileList.length)) ||
         bodiesToSave(host).some(({ rows, deleted }) => rows.length > 0 || deleted.length > 0)

@@ -155,6 +155,18 @@ test('a failed load and a late answer leave the record alone', async () => {
   expect(onLoaded).not.toHaveBeenCalled()
 })
 
+test.each([
+  ['that the phone app sends is asked about by the app', { isWithApp: true, fault: '' }, false],
+  ['that it has given up is an entry like any other', { isWithApp: true, fault: '断开' }, true],
+  ['that the page sends is one too', { fault: '' }, true],
+])('a file %s', (_what, file, isEntry) => {
+  const host = formOf({ setRules: vi.fn(), inputControls: [] })
+  host.beginEdit('edit')
+  expect(host.hasEntries()).toBe(false)
+  host.fileedits.sending.push({ id: '1', file: { name: 'photo.jpg' }, config: { type: 'upload' }, ...file })
+  expect([host.hasEntries(), host.hasEntries('', true)]).toEqual([true, isEntry])
+})
+
 test('documents that were edited are read again, even for the same record; others stay open', async () => {
   const host = formOf({ setRules: vi.fn(), inputControls: [] })
   const read = vi.fn()

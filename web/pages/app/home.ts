@@ -123,7 +123,7 @@ export function createHome(router: Router): Home {
 
     const address = safeUrl(tileAddress(tile, parameter('agentid'), server()))
     if (!address) return
-    const path = routeOf(address)
+    const path = routeOf(address, server())
     const route = path === undefined ? undefined : router.resolve(path)
     if (tile.url && mobiletype() === 'app') home.showDialog(functionDialog(tile.text, address, route))
     else if (route) openRoute(route)

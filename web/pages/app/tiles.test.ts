@@ -27,7 +27,8 @@ test('icons lie below the server in lower case', () => {
 
 test('the phone app gets the form of a route with its parameters, or the page itself', () => {
   const address = 'http://server/zolva/go.htm#/pshow?formid=a'
-  expect(routeOf(address)).toBe('/pshow?formid=a')
+  expect(routeOf(address, { baseUrl })).toBe('/pshow?formid=a')
+  expect(routeOf(address, { baseUrl: 'http://other/' })).toBeUndefined()
   const sys_para = encode(JSON.stringify({ key: '5', type: 'packed' }))
   const query = { formid: 'a', type: 'open', sys_para }
   expect(functionDialog('订单', address, { path: '/pshow', query })).toMatchObject({

@@ -1,4 +1,5 @@
 import type { Edition } from '@common/addresses'
+import { routeIn } from '@common/client-route'
 import type { Tile } from '@common/wire/frame'
 import type { DialogOptions } from '@/components/dialogs/dialogs'
 import { openingParameters } from '@/lib/page/opening-parameters'
@@ -37,11 +38,9 @@ export function tileAddress(tile: Tile, agentid: string, { baseUrl, edition }: S
   return page && edition === 'framework' ? `${baseUrl}${page}${encodeURIComponent(funcode)}&${agent}` : ''
 }
 
-/** The route that an address of this client leads to. */
-export function routeOf(address: string): string | undefined {
-  const route = address.split('go.htm#/')[1]
-  return route === undefined ? undefined : '/' + route
-}
+/** The route that an address leads to in the client of this server. Others open their own pages. */
+export const routeOf = (address: string, { baseUrl }: Pick<ServerSide, 'baseUrl'>): string | undefined =>
+  routeIn(address, (page) => page === `${baseUrl}zolva/go.htm`)
 
 const dialogTypes: Record<string, string> = { '/pshow': 'portal', '/scshow': 'screen' }
 

@@ -26,6 +26,8 @@ export interface SentFile {
   file: { name: string }
   /** What went wrong. */
   fault: string
+  /** The phone app sends it, and asks before it is given up. */
+  isWithApp?: boolean
   config: ControlDescriptor
   /** The line that the control stands in. */
   row?: Row

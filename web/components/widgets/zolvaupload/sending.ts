@@ -119,7 +119,7 @@ export function sending(
     },
     follow({ id, name }, stored, key, edits) {
       const { config, row } = self()
-      const one = reactive<Sending>({ id, file: { name }, key, fault: '', config, row })
+      const one = reactive<Sending>({ id, file: { name }, key, fault: '', isWithApp: true, config, row })
       edits.sending.push(one)
       self().filecount = 0
       const entry = stored.then((sent) => uploadedEntry(sent))
