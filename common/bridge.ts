@@ -68,8 +68,16 @@ export interface AppFile {
 export interface AppFileReceiver {
   /** Right after the choice: these are on their way now. Older apps don't call it. */
   takeChosen(files: AppFile[]): void
-  /** The server's reply to one upload, as text, or why the file was given up. Older apps don't name the file. */
+  /** The server's reply to one upload, or an `AppFileFailure`, as text. Older apps don't name the file. */
   getAppFiles(text: string, id?: string): void
+}
+
+/** Why a file did not arrive. */
+export interface AppFileFailure {
+  bsuc: false
+  msg: string
+  /** The app has asked its user, who goes on without it. Older apps don't say so. */
+  givenup?: true
 }
 
 /**

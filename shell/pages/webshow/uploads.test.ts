@@ -70,7 +70,7 @@ test('the token goes to the own server alone, and a session that has ended is re
   await vi.advanceTimersByTimeAsync(10)
   const [first, second] = upload.mock.calls.map(([, , options]) => options?.headers?.token)
   expect([upload.mock.calls.length, first === second]).toEqual([2, false])
-  expect(answers()).toEqual(['{"bsuc":false,"msg":"1.jpg：请重新登录"}'])
+  expect(answers()).toEqual(['{"bsuc":false,"msg":"1.jpg：请重新登录","givenup":true}'])
   await photoFor('https://server.evil/save', '1.jpg')
   expect(upload.mock.lastCall?.[2]?.headers).toBeUndefined()
 })

@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowReactive } from 'vue'
-import type { AppFileReceiver, AppUploadRequest } from '@common/bridge'
+import type { AppFileFailure, AppFileReceiver, AppUploadRequest } from '@common/bridge'
 import { device, type Stop } from '@shell/device'
 import type { Call } from '@shell/kit/webview'
 import { isOurs } from '@shell/lib/addresses'
@@ -70,9 +70,13 @@ export function useUploads(askToSignIn: () => void) {
         continue
       }
       const isAsking = !isRefused && (isConnected.value || tries % patience === 0)
-      if (isAsking && !(await askAgain(upload))) upload.end = 'givenUp'
-      if (isRefused || upload.end)
-        return JSON.stringify({ bsuc: false, msg: `${upload.file.name}：${getLang(failureOf(reply))}` })
+      const isGivenUp = isAsking && !(await askAgain(upload))
+      if (isGivenUp) upload.end = 'givenUp'
+      if (isRefused || upload.end) {
+        const msg = `${upload.file.name}：${getLang(failureOf(reply))}`
+        const failure: AppFileFailure = { bsuc: false, msg, ...(isGivenUp && { givenup: true }) }
+        return JSON.stringify(failure)
+      }
       await whenConnected()
       if (!uploads.includes(upload)) return ''
     }

@@ -59,6 +59,15 @@ test('a record and the rows deleted from it come back from a draft', async () =>
   expect([other.data.name, other.mytmpkeyid]).toEqual(['乙', 'old'])
 })
 
+test('a draft is not stored without a file that the page shows', async () => {
+  const photo = { type: 'upload', field: 'photo' }
+  const host = formOf({ controls: { form: {}, list: [photo] } })
+  host.fileedits.sending.push({ id: '1', file: { name: 'a.jpg' }, fault: '上传失败', config: photo })
+  await host.saveTempData()
+  expect(callOperation).not.toHaveBeenCalled()
+  expect(toasts()).toEqual([['warning', expect.stringContaining('a.jpg')]])
+})
+
 test('a draft holds the record, not the lists around it; an older one brings none back', async () => {
   const host = formOf()
   host.bodyitems.order_list = { type: 'datalist', dscode: 'order_list', items: {} }

@@ -15,6 +15,7 @@ import { confirmLeaving } from './edits'
 import { tellLostEntries } from './load/lost-fields'
 import { draftText, readDraft } from './record/draft-text'
 import { bodiesToSave } from './record/request'
+import { unsentFiles, uploadFaults } from './record/uploads'
 import type { FormFeature, Row } from './host'
 import { withParts } from './parts'
 import type { DocumentControl } from './registries'
@@ -75,10 +76,14 @@ export const drafts: FormFeature<Drafts> = (host) => {
 
     async saveTempData(onSaved) {
       if (isBrowsing() || (await host.pending.settled()) !== 'whole') return
+      const bodies = bodiesToSave(host)
+      // A draft that is read again has only what the server has.
+      const [fault] = uploadFaults(unsentFiles(host, bodies))
+      if (fault !== undefined) return toast.warning(asMarkup(fault))
       const request = {
         vo: host.voucherinfo.voucherno,
         formid: host.formid,
-        data: draftText(host, bodiesToSave(host)),
+        data: draftText(host, bodies),
         unanswered: JSON.stringify(unansweredInDraft(host).edits),
       }
       await withBusy('努力处理中...', async () => {

@@ -3,6 +3,7 @@ import {
   appCalls,
   appMessageKinds,
   type AppFile,
+  type AppFileFailure,
   type AppFileReceiver,
   type AppUploadRequest,
 } from '@common/bridge'
@@ -22,8 +23,16 @@ interface Asking {
   scope: EffectScope | undefined
   /** Another record has taken the place of the one that they are for. */
   isLeft(): boolean
-  /** Follows one picture from when it was chosen. `stored` rejects when the app has given it up. */
-  take(file: AppFile, stored: Promise<StoredFile>): Promise<void>
+  /**
+   * Follows one picture from when it was chosen. `stored` rejects when the server refuses it, and gives nothing when nobody
+   * wants it any more: its user has given it up in the app, or something else has taken its place and called `drop`.
+   */
+  take(file: AppFile, stored: Promise<StoredFile | undefined>, drop: () => void): Promise<void>
+}
+
+function storedByApp(text: string): StoredFile | undefined {
+  const reply = phoneReply(text)
+  return (reply as Partial<AppFileFailure> | undefined)?.givenup ? undefined : storedFile(reply)
 }
 
 /** Has the phone app take or pick pictures, which it uploads by itself. Its answers come to this request alone. */
@@ -31,18 +40,20 @@ export function askApp(
   request: Omit<AppUploadRequest, 'keyobj'>,
   { pending, row, scope, isLeft, take }: Asking,
 ): AppFileReceiver {
-  const answers = new Map<string, (text: string) => void>()
+  const answers = new Map<string, (text?: string) => void>()
 
   function follow(file: AppFile): void {
-    const answer = new Promise<string>((resolve) => answers.set(file.id, resolve))
-    const stored = answer.then((text) => storedFile(phoneReply(text)))
+    const answer = new Promise<string | undefined>((resolve) => answers.set(file.id, resolve))
+    const stored = answer.then((text) => (text === undefined ? text : storedByApp(text)))
+    const drop = () => answers.get(file.id)?.()
     const whileAwaited = () =>
       take(
         file,
         pending.uploading(file.name, () => stored, row),
+        drop,
       )
     // What comes for a record that was left holds up no other one.
-    void (isLeft() ? take(file, stored) : pending.during(whileAwaited, row))
+    void (isLeft() ? take(file, stored, drop) : pending.during(whileAwaited, row))
   }
 
   const receiver: AppFileReceiver = {

@@ -88,14 +88,13 @@ export function listing(
 
     add(entry, key) {
       const upload = self()
-      const { isClass } = upload.settings
       if (key !== upload.ownKey()) {
         // A record that was saved meanwhile has got the file with its new key.
-        if (isClass) void upload.loadImageList()
+        if (upload.settings.isClass) void upload.loadImageList()
         return false
       }
       upload.curupload = entry
-      if (!isClass && upload.value !== key) upload.setValue(key)
+      if (upload.value !== key) upload.setValue(key)
       // One that is sent again may be listed already, or have been removed meanwhile.
       const isOther = (fileid: string) => fileid !== entry.fileid
       upload.edits.removed = upload.edits.removed.filter(isOther)

@@ -25,12 +25,12 @@ export interface SendingFiles {
   /** Takes files that were picked, dropped or pasted. */
   pick(files: readonly File[]): Promise<void>
   /** Follows what the phone app sends for the record of these edits. */
-  follow(file: AppFile, stored: Promise<StoredFile>, key: string, edits: FileEdits): Promise<void>
+  follow(file: AppFile, stored: Promise<StoredFile | undefined>, key: string, edits: FileEdits): Promise<void>
   retry(sending: Sending): Promise<void>
   /** Gives up a file that failed. It may have arrived all the same: it stays on the page until the server has heard. */
   dismiss(sending: Sending): Promise<void>
-  /** Gives up all that failed, together with what it was picked for. */
-  dropFailed(): void
+  /** Gives up all that failed, together with what it was picked for. Those to be stored under the key stay. */
+  dropFailed(key?: string): void
 }
 
 export function sending(
@@ -50,7 +50,7 @@ export function sending(
   }
 
   /** Ends when the file is shown and its script has run, or when it can be seen to have failed. */
-  async function take(one: Sending, stored: Promise<FileEntry>, edits: FileEdits): Promise<void> {
+  async function take(one: Sending, stored: Promise<FileEntry | undefined>, edits: FileEdits): Promise<void> {
     const upload = self()
     const isLeft = () => upload.edits !== edits
     let isStored = false
@@ -58,6 +58,7 @@ export function sending(
       const entry = await stored
       isStored = true
       forget(one)
+      if (!entry) return
       // Those of a class are filed under the key of their record.
       if (isLeft() && !upload.settings.isClass) return callOffLate(one)
       if (!upload.add(entry, one.key)) return
@@ -122,7 +123,7 @@ export function sending(
       const one = reactive<Sending>({ id, file: { name }, key, fault: '', isWithApp: true, config, row })
       edits.sending.push(one)
       self().filecount = 0
-      const entry = stored.then((sent) => uploadedEntry(sent))
+      const entry = stored.then((sent) => sent && uploadedEntry(sent))
       return take(one, entry, edits)
     },
     async retry(one) {
@@ -136,8 +137,8 @@ export function sending(
         tellFailure(error)
       }
     },
-    dropFailed() {
-      giveUp(self().sending.filter(({ fault }) => fault))
+    dropFailed(kept) {
+      giveUp(self().sending.filter(({ fault, key }) => fault && key !== kept))
     },
   }
 }

@@ -332,6 +332,19 @@ test('a file in a line is none of the class that the head demands', async () => 
   expect([...saveProblems(host, [])]).toEqual(['附件合同未上传'])
 })
 
+test('a line gets its key with the first file, and keeps those that failed before', async () => {
+  const { upload, props } = await controlOf({}, { row: {} })
+  store.mockRejectedValueOnce(new Error('断开'))
+  await upload.pick([file('a.txt')])
+  expect(props.modelValue).toBe('')
+  // That of another class of the line has arrived.
+  props.modelValue = first(upload.sending).key
+  await settled()
+  store.mockResolvedValueOnce(stored('1'))
+  await upload.retry(first(upload.sending))
+  expect([names(upload), props.modelValue]).toEqual([['a.txt'], upload.ownKey()])
+})
+
 test('scripts run as the control; a broken one leaves the guard of removals in place', async () => {
   const config = {
     name: 'files',
@@ -404,7 +417,7 @@ test('a save waits for a photo of the phone app, also when its control has left 
   expect(data.url).toContain(encodeURIComponent(encode(upload.singlekey)))
 })
 
-test('a photo that the phone app has given up holds back the save that waits, and each one after it', async () => {
+test('a photo that the server refuses holds back the save that waits, and each one after it', async () => {
   vi.mocked(environment.uploadtype).mockReturnValue('app')
   const checks = { checkValidate: () => true, headitems: {}, formError: [] }
   const { upload, host } = await controlOf({}, single, { ismobile: true, ...checks })
@@ -412,11 +425,22 @@ test('a photo that the phone app has given up holds back the save that waits, an
   app.takeChosen([photo])
   const saved = host.pending.settled()
   await settled()
-  app.getAppFiles('{"bsuc":false,"msg":"断开"}', 'one')
+  app.getAppFiles('{"bsuc":false,"msg":"文件太大"}', 'one')
   expect(await saved).toBe('rejected')
   expect([...saveProblems(host, [])]).toEqual([expect.stringContaining('photo.jpg')])
   await upload.dismiss(first(upload.sending))
   expect([...saveProblems(host, [])]).toEqual([])
+})
+
+test('a photo that its user has given up in the phone app leaves its field open, and holds back no save', async () => {
+  vi.mocked(environment.uploadtype).mockReturnValue('app')
+  const { upload, host } = await controlOf({}, single, { ismobile: true })
+  const { app } = askApp(upload)
+  app.takeChosen([photo])
+  const saved = host.pending.settled()
+  await settled()
+  app.getAppFiles('{"bsuc":false,"msg":"断开","givenup":true}', 'one')
+  expect([await saved, upload.isOpen, toasts()]).toEqual(['whole', true, []])
 })
 
 test.each(['told', 'an older app'])(

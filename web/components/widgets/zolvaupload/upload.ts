@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, onMounted, reactive, ref, watch } from 'vue'
+import { computed, onBeforeUnmount, onMounted, reactive, ref, toRaw, watch } from 'vue'
 import type { AppUploadRequest } from '@common/bridge'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { uploadtype } from '@/lib/environment'
@@ -87,6 +87,15 @@ export interface Upload extends UploadHooks, Listing, SendingFiles {
   doAppUpload(type: AppUploadRequest['type']): void
 }
 
+/** For the files of lines that name no key yet: all controls of a line have the same. */
+const lineKeys = new WeakMap<Row, string>()
+
+function lineKeyOf(row: Row): string {
+  const key = lineKeys.get(toRaw(row)) ?? uuid()
+  lineKeys.set(toRaw(row), key)
+  return key
+}
+
 export function createUpload(host: Host, given: Readonly<UploadProps>, events: UploadEvents): Upload {
   const first = textOf(given.modelValue)
   /** The value that came from here last: the same one coming back is no other record. */
@@ -139,6 +148,8 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
         if (upload.lacks(upload.singlekey)) upload.singlekey = uuid()
         return upload.singlekey
       }
+      // A line gets it with its first file, since the key alone would make a blank line one to save.
+      if (upload.row) return upload.value || lineKeyOf(upload.row)
       if (!upload.value && !upload.isReadOnly) upload.setValue(uuid())
       return upload.value
     },
@@ -187,13 +198,12 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     upload.value = value
     if (!upload.settings.isClass) upload.singlekey = value || uuid()
     if (isOwn) return
-    upload.dropFailed()
+    upload.dropFailed(value)
     void upload.loadImageList()
   })
-  // A new record gets its key at once: all its attachments are filed under the same one. A line gets it with its first
-  // file, since the key alone would make a blank line one to save.
+  // A new record gets its key at once: all its attachments are filed under the same one.
   watch(
-    () => upload.settings.isClass && !upload.row && !upload.isReadOnly && !upload.value,
+    () => upload.settings.isClass && !upload.isReadOnly && !upload.value,
     (lacksKey) => lacksKey && upload.ownKey(),
     { flush: 'post', immediate: true },
   )

@@ -39,6 +39,20 @@ async function write({ grid, column, row }: EditedFile, value: string, heard?: u
   await grid.write(row, column, value, 'uploaded', { heard })
 }
 
+/** A photo that the phone app has chosen for a cell, and that is still on its way. */
+interface ComingPhoto {
+  edited: EditedFile
+  drop(): void
+}
+
+const comingPhotos = new Set<ComingPhoto>()
+
+/** The newest choice for a cell counts, whatever arrives first: photos that were chosen before give way. */
+function dropComing({ row, column }: EditedFile): void {
+  for (const { edited, drop } of comingPhotos)
+    if (toRaw(edited.row) === toRaw(row) && edited.column.field === column.field) drop()
+}
+
 function addressOf({ grid, column, key, inCell }: EditedFile): string {
   const { atttype, ocrtype, invoicetype, route } = editorOptions(column)
   const place = {
@@ -57,6 +71,7 @@ export async function takeFile(edited: EditedFile, file: File): Promise<void> {
   const settings = editorOptions(column)
   if (!isOfType(file.name, allowedTypes(column)))
     return toast.warning(asMarkup(aboutFile(file.name, '不允许上传')))
+  dropComing(edited)
   const send = async () => {
     if (isOn(settings.base64)) {
       const picture = await fieldPicture(file, Number(settings.imgsize) || 200, inCell ? 1 : undefined)
@@ -83,13 +98,29 @@ export function askForPhoto(edited: EditedFile, type: Source): void {
   const { parent, pending } = grid
   const edits = parent?.fileedits
   const isLeft = () => parent?.fileedits !== edits
-  async function take(file: AppFile, stored: Promise<StoredFile>): Promise<void> {
+  async function take(
+    file: AppFile,
+    stored: Promise<StoredFile | undefined>,
+    drop: () => void,
+  ): Promise<void> {
+    dropComing(edited)
+    const photo: ComingPhoto = {
+      edited,
+      drop() {
+        drop()
+        void callOffUpload(file.id).catch(console.warn)
+      },
+    }
+    comingPhotos.add(photo)
     try {
-      const { filename } = await stored
+      const sent = await stored
+      if (!sent) return
       if (isLeft()) callOffLate({ id: file.id, file })
-      else await grid.write(row, column, filename, 'photographed')
+      else await grid.write(row, column, sent.filename, 'photographed')
     } catch (error) {
       tellFailure(error)
+    } finally {
+      comingPhotos.delete(photo)
     }
   }
   const receiver = askApp(
@@ -105,6 +136,7 @@ export async function removeFile(edited: EditedFile): Promise<void> {
   const field = column.field ?? ''
   const fileid = textOf(row[field])
   if (!(await confirm('此操作将永久删除该文件, 是否继续?'))) return toast.note('删除取消')
+  dropComing(edited)
   // A copied row has the file of its first one.
   const isShared = grid.boundRows.some((other) => other !== toRaw(row) && other[field] === fileid)
   if (!isShared && !isOn(editorOptions(column).base64)) {

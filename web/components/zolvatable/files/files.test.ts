@@ -56,6 +56,7 @@ function edit(settings: object = {}, rows: Row[] = [{ sys_zolvaguid: 'a', pic: '
 }
 
 const fileNamed = (name: string) => new File(['x'], name)
+const photoReply = (filename: string) => JSON.stringify({ bsuc: true, result: [{ filename }] })
 
 test('an uploaded file is in its row by its stored name, and scripts hear what was read in it', async () => {
   const { edited, heard, row } = edit()
@@ -142,8 +143,7 @@ test('photos of the phone app land in the row that asked for them, and a save wa
   askForPhoto(edited(first), 'photo')
   askForPhoto(edited(second), 'canmera')
   const appOf = (name: string) => Reflect.get(window, name) as AppFileReceiver
-  const arrive = (name: string, file: string, id?: string) =>
-    appOf(name).getAppFiles(JSON.stringify({ bsuc: true, result: [{ filename: file }] }), id)
+  const arrive = (name: string, file: string, id?: string) => appOf(name).getAppFiles(photoReply(file), id)
   const [one = '', other = ''] = sent.map(({ data }) => data.keyobj)
   arrive(other, '2.jpg')
   appOf(one).takeChosen([{ id: 'id', name: 'photo.jpg' }])
@@ -155,6 +155,34 @@ test('photos of the phone app land in the row that asked for them, and a save wa
   await vi.waitFor(() => expect(second.pic).toBe('3.jpg'))
   host.scope.stop()
   expect(one in window).toBe(false)
+})
+
+test.each<
+  [string, string, (from: { edited: EditedFile; choose: (name: string) => AppFileReceiver }) => unknown]
+>([
+  ['chosen after it', '2.jpg', ({ choose }) => choose('2').getAppFiles(photoReply('2.jpg'), '2')],
+  ['picked in the browser', '3.png', ({ edited }) => takeFile(edited, fileNamed('a.png'))],
+  ['removed', '', ({ edited }) => removeFile(edited)],
+])('a photo on its way gives way to what is %s, and holds up no save', async (_, value, act) => {
+  const post = vi.spyOn(bridge, 'post').mockReturnValue()
+  vi.mocked(confirm).mockResolvedValue(true)
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true })
+  vi.mocked(uploadFile).mockResolvedValue({ bsuc: true, result: [{ filename: '3.png' }] })
+  const { edited, host, row } = edit()
+  const choose = (id: string) => {
+    askForPhoto(edited(), 'photo')
+    const { data } = JSON.parse(String(post.mock.lastCall?.[0])) as { data: { keyobj: string } }
+    const app = Reflect.get(window, data.keyobj) as AppFileReceiver
+    app.takeChosen([{ id, name: 'photo.jpg' }])
+    return app
+  }
+  const slow = choose('1')
+  await act({ edited: edited(), choose })
+  expect([await host.pending.settled(), row.pic]).toEqual(['whole', value])
+  slow.getAppFiles(photoReply('1.jpg'), '1')
+  await new Promise((later) => setTimeout(later))
+  expect(row.pic).toBe(value)
+  expect(callOperation).toHaveBeenCalledWith('sysrun_calloffupload', { uploadid: '1' })
 })
 
 test.each([

@@ -161,6 +161,11 @@ test('a place for files makes no line to save of a blank one', async () => {
   await nextTick()
   expect(bodiesToSave(host).flatMap(({ rows }) => rows)).toEqual([])
   const [control] = uploadsOf(host) as Upload[]
+  // The user may choose nothing in the phone app.
+  vi.spyOn(bridge, 'post').mockReturnValue()
+  control?.doAppUpload('photo')
+  await nextTick()
+  expect(bodiesToSave(host).flatMap(({ rows }) => rows)).toEqual([])
   await control?.pick([new File(['x'], 'a.txt')])
   expect(bodiesToSave(host).map(({ rows }) => rows.map(({ place }) => place))).toEqual([[0]])
 })
