@@ -96,6 +96,23 @@ test('a mail is drafted, sent, read, answered and forwarded', async () => {
   expect(await forwarded.getByRole('link').count()).toBe(0)
 })
 
+test('a message that lies over a button keeps nobody from pressing it', async () => {
+  const page = await openAs('sunyue', '/mailbox/mailwrite')
+  let saves = 0
+  await page.route(/savemail/, (route) => {
+    saves++
+    return route.fulfill({ json: { bsuc: false, msg: '这封草稿现在不能保存，'.repeat(20) } })
+  })
+  const save = button(page, '存草稿').first()
+  await save.click()
+  // It slides in.
+  await page.locator('.el-message').evaluate(async (message) => {
+    for (const { finished } of message.getAnimations()) await finished
+  })
+  await save.click({ timeout: 1500 })
+  await expect.poll(() => saves).toBe(2)
+})
+
 test('keys do with a selected picture what they do with text', async () => {
   const page = await openAs('sunyue', '/mailbox/mailwrite')
   const text = field(page, '正文')

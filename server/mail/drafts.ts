@@ -5,6 +5,7 @@ import { textOf } from '../core/call'
 import { refuse, type CallContext } from '../core/operation'
 import { findAccount } from './accounts'
 import { addFiles, copyFiles, deleteMails, dropFiles, filesOfMail } from './attachments'
+import { noteDelivered } from './outside'
 import { checkRoom } from './quota'
 import { isSending } from './sending'
 import { claimKey, entryOf, ownMail, writableMail, type MailHead } from './store'
@@ -68,9 +69,11 @@ export async function storeDraft(written: WrittenMail, key: string, context: Cal
   const { db, user, now } = context
   const { mail, isCopy } = written
   checkRoom(db, user.code)
+  const before = ownMail(db, user, key)
+  if (before) await noteDelivered(before, context)
   const original = isCopy ? ownMail(db, user, mail.id) : undefined
   const thread = original && threadOfCopy(original, written)
-  const files = original && !ownMail(db, user, key) ? await copyFiles(context, mail.id) : []
+  const files = original && !before ? await copyFiles(context, mail.id) : []
   let areFiled = false
   try {
     db.transaction(() => {

@@ -198,6 +198,25 @@ it('sends a mail again, under another id, to those alone who have a different on
   }
 })
 
+it('sends a mail of an older version, which kept no fingerprint, to those alone who lack it as it is', async () => {
+  for (const [title, reached] of [
+    ['报价', ['b@kunde.test']],
+    ['新报价', ['a@kunde.test', 'b@kunde.test']],
+  ] as const) {
+    const mail = sunyue.mail({
+      innermail: '0',
+      mailfrom: 'sun@firma.test',
+      mailto: 'a@kunde.test,gone@x.test',
+    })
+    await sunyue.write('sendmail', mail)
+    server.db.run("update mails set fingerprint = '', message_id = '' where id = ?", mail.id)
+    const last = { ...mail, title, mailto: 'a@kunde.test,b@kunde.test' }
+    await sunyue.write('savemail', last)
+    expect(await sunyue.write('sendmail', last)).toMatchObject({ bsuc: true })
+    expect(arrived.at(-1)?.to).toEqual(reached)
+  }
+})
+
 it('brings a mail to the colleague who has the address, once', async () => {
   // Somebody else who enters the address gets nothing, and is in nobody's way.
   for (const user of [sunyue, zhangwei])

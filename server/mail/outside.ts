@@ -63,6 +63,14 @@ export async function deliverOutside(mail: MailHead, context: CallContext): Prom
   markSent(mail, context)
 }
 
+/** Before a mail is written on: who has got one of an older version, which kept no fingerprint, has what is stored. */
+export async function noteDelivered(mail: MailHead, context: CallContext): Promise<void> {
+  const account = findAccount(context.db, context.user, mail.account)
+  if (mail.fingerprint || !account || !reachedBy(mail).length) return
+  const fingerprint = await fingerprintOf(letterOf(mail, account, context))
+  context.db.run('update mails set fingerprint = ? where id = ?', fingerprint, mail.id)
+}
+
 /** Who has the mail from earlier attempts. */
 const reachedBy = ({ delivered }: MailHead) => JSON.parse(delivered) as string[]
 

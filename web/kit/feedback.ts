@@ -9,6 +9,10 @@ export { mask, type Mask } from './mask'
 
 export type MessageType = 'primary' | 'success' | 'info' | 'warning' | 'error'
 
+/** Clicks go through a message, so nobody can hold one that is long. Without a duration it stays. */
+const timeToRead = (text: string, duration: number) =>
+  duration && Math.max(duration, Math.min(text.length * 80, 8000))
+
 const closers = new Map<string, () => void>()
 
 /** A short message at the top of the page. Line breaks and plain formatting in it are drawn. */
@@ -21,7 +25,7 @@ export async function toast(markup: string, type: MessageType, duration: number)
     message,
     dangerouslyUseHTMLString: true,
     type,
-    duration,
+    duration: timeToRead(markup, duration),
     grouping: true,
     onClose,
   })
@@ -84,7 +88,7 @@ export async function notification(
   duration: number,
 ): Promise<void> {
   const boxes = await loadBoxes()
-  if (boxes) boxes.note(title, message, type, duration)
+  if (boxes) boxes.note(title, message, type, timeToRead(message, duration))
   else await toast(withBreaks(`${title}\n${message}`), type, duration)
 }
 

@@ -9,38 +9,64 @@ const people = [
   { code: 'a', name: '李伟' },
   { code: 'b', name: '李伟' },
   { code: 'c', name: '王芳' },
+  { code: 'd', name: '奥斯卡' },
 ].map(suggestPerson)
 
-test.each([
-  ['王', ['[c]王芳'], 0],
-  ['李伟', [], 2],
-  ['李', [], 2],
-  ['王, 李四', [], 1],
-])(
-  'Enter behind "%s" takes whom the list offers for the last name, but nobody of several with one name',
-  async (text, taken, offered) => {
-    const state = reactive({ entries: [] as readonly string[], typed: '' })
-    const place = document.createElement('div')
-    const app = createApp(() =>
-      h(EntryField as Component, {
-        name: '收件人',
-        modelValue: state.entries,
-        'onUpdate:modelValue': (entries: string[]) => (state.entries = entries),
-        typed: state.typed,
-        'onUpdate:typed': (typed: string) => (state.typed = typed),
-        accepts: () => false,
-        suggest: (typed: string) => meantBy(typed, people),
-      }),
-    )
-    app.mount(place)
-    const input = place.querySelector('input')
-    if (input) input.value = text
-    input?.dispatchEvent(new InputEvent('input'))
+/** What people do in the field: a key, or a text that is typed letter by letter, composed or pasted. */
+type Step = 'Enter' | 'Backspace' | 'ArrowDown' | { type: string } | { compose: string } | { paste: string }
+
+async function play(input: HTMLInputElement, step: Step): Promise<void> {
+  const send = async (event: Event) => {
+    input.dispatchEvent(event)
     await nextTick()
-    input?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
-    await nextTick()
-    expect(state).toEqual({ entries: taken, typed: taken.length ? '' : text })
-    expect(place.querySelectorAll('li')).toHaveLength(offered)
-    app.unmount()
-  },
-)
+  }
+  const change = (value: string, more: InputEventInit) => {
+    input.value = value
+    return send(Object.assign(new Event('input'), more))
+  }
+  if (typeof step === 'string') {
+    await send(new KeyboardEvent('keydown', { key: step }))
+    if (step === 'Backspace') await change(input.value.slice(0, -1), { data: null })
+  } else if ('type' in step) for (const data of step.type) await change(input.value + data, { data })
+  else if ('paste' in step) await change(input.value + step.paste, { data: step.paste })
+  else {
+    const { value } = input
+    // Half a word may hold anything.
+    for (const data of ['x,', step.compose]) await change(value + data, { data, isComposing: true })
+    await send(Object.assign(new Event('compositionend'), { data: step.compose }))
+  }
+}
+
+test.each<[string, Step[], { entries?: string[]; typed: string; offered?: number; ended?: number }]>([
+  ['Enter takes who is offered', [{ type: '王' }, 'Enter'], { entries: ['[c]王芳'], typed: '' }],
+  ['also for a composed name', [{ compose: '奥斯' }, 'Enter'], { entries: ['[d]奥斯卡'], typed: '' }],
+  ['but nobody of two', [{ compose: '李' }, 'Enter'], { typed: '李', offered: 2, ended: 1 }],
+  ['unless one was gone to', [{ type: '李' }, 'ArrowDown', 'Enter'], { entries: ['[a]李伟'], typed: '' }],
+  ['nor for a name before', [{ paste: '王, 李四' }, 'Enter'], { typed: '王, 李四', offered: 1, ended: 2 }],
+  ['a comma ends a name', [{ type: 'z,王' }], { typed: 'z,王', offered: 1, ended: 1 }],
+  ['a composed one, too', [{ compose: '王，' }], { typed: '王，', offered: 1, ended: 1 }],
+  ['deleting ends none', [{ type: 'z,王芳x' }, 'Backspace'], { typed: 'z,王芳', offered: 1, ended: 1 }],
+  ['nor a comma in a name', [{ type: 'z,"Li, An' }], { typed: 'z,"Li, An', ended: 1 }],
+])('%s', async (_, steps, { entries = [], typed, offered = 0, ended = 0 }) => {
+  const state = reactive({ entries: [] as readonly string[], typed: '' })
+  let takes = 0
+  const place = document.createElement('div')
+  const app = createApp(() =>
+    h(EntryField as Component, {
+      name: '收件人',
+      modelValue: state.entries,
+      'onUpdate:modelValue': (chosen: string[]) => (state.entries = chosen),
+      typed: state.typed,
+      'onUpdate:typed': (text: string) => (state.typed = text),
+      onTake: () => takes++,
+      accepts: () => false,
+      suggest: (text: string) => meantBy(text, people),
+    }),
+  )
+  app.mount(place)
+  const input = place.querySelector('input')
+  if (input) for (const step of steps) await play(input, step)
+  expect({ ...state, takes }).toEqual({ entries, typed, takes: ended })
+  expect(place.querySelectorAll('li')).toHaveLength(offered)
+  app.unmount()
+})

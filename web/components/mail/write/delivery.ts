@@ -138,11 +138,11 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
     isSending: false,
     sendingFault: '',
     async send() {
+      host.sendingFault = ''
       peopleFields.forEach(host.takeTyped)
       if ((await host.pending.settled()) !== 'whole') return false
       ruledFields.forEach(host.check)
       if (ruledFields.some((field) => host.faults[field])) return false
-      host.sendingFault = ''
       host.isSending = true
       const isSent = await withBusy('发送中...', async () => {
         try {
@@ -159,7 +159,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
           return true
         } catch (error) {
           host.sendingFault = failureText(error)
-          throw error
+          return false
         } finally {
           host.isSending = false
         }

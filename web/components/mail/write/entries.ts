@@ -36,6 +36,12 @@ const plainAddress = (word: string) => (/[@＠]/.test(word) ? word.normalize('NF
 
 export const separator = /[,;，；]/
 
+/** Whether what was just added to the end of a text ends a name. Those in quotation marks may hold commas. */
+export function endsName(text: string, added: string): boolean {
+  const plain = text.replace(/"[^"]*(?:"|$)/g, (quoted) => '"'.repeat(quoted.length))
+  return separator.test(plain.slice(text.length - added.length))
+}
+
 /** The entries of a typed or pasted text. Names in quotation marks may hold commas, which join entries. */
 export function typedEntries(text: string): string[] {
   const parts = text.match(/(?:"[^"]*"|[^,;，；、\n"])+/g) ?? []

@@ -129,7 +129,8 @@ export function listing(
       if (!isPictureText) {
         try {
           const request = { fileid, atttype, ...(isOfRecord && { withsave: '1' }) }
-          accepted(await callOperation('sysrun_deletefile', request))
+          const ask = async () => accepted(await callOperation('sysrun_deletefile', request))
+          await upload.form.pending.during(ask, upload.row)
         } catch (error) {
           return void alertBox(failureText(error))
         }

@@ -186,8 +186,15 @@ test('what is removed goes with the save, and is back when the edit is given up'
   call.mockResolvedValue(listed('a', 'b'))
   const { upload, host } = await controlOf({}, { modelValue: 'one' })
   vi.mocked(confirm).mockResolvedValue(true)
-  call.mockResolvedValueOnce({ bsuc: true })
-  await upload.remove(first(upload.fileList))
+  let answer: (reply: object) => void = vi.fn()
+  call.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const removing = upload.remove(first(upload.fileList))
+  // A save that is asked for before the answer waits.
+  const saved = host.pending.settled().then(() => [...(host.fileedits?.removed ?? [])])
+  await settled()
+  answer({ bsuc: true })
+  expect(await saved).toEqual(['a'])
+  await removing
   expect(call.mock.lastCall).toEqual(['sysrun_deletefile', { fileid: 'a', atttype: '', withsave: '1' }])
   await upload.loadImageList()
   expect([names(upload), host.fileedits?.removed]).toEqual([['b'], ['a']])
