@@ -185,7 +185,7 @@ test('the owner filters the month, sorts it, reads its sum and exports it', asyn
   await backFrom(dialog(owner, '筛选'))
   await tap(owner, '筛选')
   await owner.getByRole('combobox', { name: '月份' }).tap()
-  await owner.locator('.el-month-table td.today').tap()
+  await owner.locator('.date-panel td[aria-current]').tap()
   await tap(dialog(owner, '筛选'), '查询')
   await tap(owner, '排序')
   await owner.getByRole('menuitem', { name: '金额从高到低' }).tap()

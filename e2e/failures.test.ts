@@ -172,7 +172,7 @@ test('a calendar whose code did not arrive comes when the connection is back', a
   await page.getByRole('combobox', { name: '订单日期' }).click()
   await told('部分页面没有加载').waitFor()
   await page.unroute(/DatePanel/)
-  await page.locator('.el-date-table').waitFor()
+  await page.locator('.date-panel').waitFor()
   await page.keyboard.press('Escape')
   await saveForGood()
 })

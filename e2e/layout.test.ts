@@ -130,23 +130,41 @@ const levels = ['省', '市', '区'].reduceRight<object[]>(
 )
 const picker = (type: string, options = {}) => ({ type, key: type, title: type, field: type, options })
 
-test.each([
-  { width: 320, height: 640 },
-  { width: 640, height: 320 },
-])('all that a field opens can be pressed on a phone of $width × $height', async (size) => {
+/** A new order on a phone, whose form has these fields. */
+async function openFields(
+  size: { width: number; height: number },
+  list: StoredDesign['list'],
+): Promise<Page> {
   const page = await openPhone(size)
   await page.goto(server.page('/login'))
   await signIn(page, 'sunyue')
   await page.waitForURL(/#\/index$/)
   const aftervoucherinit = `await this.addVoucher('', 0); this.remotedata.regions = ${JSON.stringify(levels)}`
+  await serveDesign(page, { form: { aftervoucherinit }, list })
+  await page.goto(server.page('/show?formid=order'))
+  return page
+}
+
+test('a panel that is higher than the phone scrolls to the last hour and minute', async () => {
+  const page = await openFields({ width: 320, height: 460 }, [picker('datetime')])
+  const field = page.getByRole('combobox', { name: 'datetime' })
+  await field.tap()
+  for (const [column, last] of ['23', '59', '59'].entries())
+    await page.locator('.column').nth(column).getByText(last, { exact: true }).tap()
+  expect(await field.inputValue()).toMatch(/23:59:59$/)
+})
+
+test.each([
+  { width: 320, height: 640 },
+  { width: 640, height: 320 },
+])('all that a field opens can be pressed on a phone of $width × $height', async (size) => {
   const list = [
     picker('datetime'),
     picker('time'),
     picker('date'),
     picker('cascader', { datasource: 'regions' }),
   ]
-  await serveDesign(page, { form: { aftervoucherinit }, list })
-  await page.goto(server.page('/show?formid=order'))
+  const page = await openFields(size, list)
 
   /** Presses where the part lies, without scrolling to it first. */
   const press = async (part: Locator) => {
@@ -170,7 +188,7 @@ test.each([
     expect(await page.getByRole('combobox', { name, exact: true }).inputValue()).toMatch(/02:02:02$/)
   }
   await page.getByRole('combobox', { name: 'date', exact: true }).tap()
-  await press(page.locator('.el-date-table td').last())
+  await press(page.locator('.date-panel td').last())
   await page.locator('.el-cascader').tap()
   for (const level of ['省', '市', '区']) await press(page.getByText(`${level}的名称`, { exact: true }))
   await expect

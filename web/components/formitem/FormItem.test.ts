@@ -249,8 +249,8 @@ test('a shortcut of the calendar leads to no forbidden day', async () => {
   host.data.f = 'none yet'
   const pick = async (name: string) => {
     if (!find('.pop-panel')) find('input')?.click()
-    await vi.waitFor(() => expect(find('.el-picker-panel__shortcut')).not.toBeNull(), 10_000)
-    const shortcuts = [...page.querySelectorAll<HTMLElement>('.el-picker-panel__shortcut')]
+    await vi.waitFor(() => expect(find('.shortcuts')).not.toBeNull(), 10_000)
+    const shortcuts = [...page.querySelectorAll<HTMLElement>('.shortcuts > button')]
     shortcuts.find(({ textContent }) => textContent.trim() === name)?.click()
     await nextTick()
     return host.data.f

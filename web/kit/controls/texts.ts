@@ -1,9 +1,13 @@
-import { shallowRef } from 'vue'
+import { shallowReactive } from 'vue'
 import texts from 'element-plus/es/locale/lang/en'
 
 /** The kit's own texts. What is drawn before the Chinese ones have come changes with them. */
-const current = shallowRef(texts.el)
-Object.defineProperty(texts, 'el', {
-  get: () => current.value,
-  set: (later: typeof texts.el) => (current.value = later),
-})
+const current = shallowReactive({ ...texts })
+for (const part of Object.keys(texts)) {
+  Object.defineProperty(texts, part, {
+    get: (): unknown => Reflect.get(current, part),
+    set: (later: unknown) => Reflect.set(current, part, later),
+  })
+}
+
+export { texts }

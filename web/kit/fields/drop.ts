@@ -1,10 +1,10 @@
-import { ref, type Ref } from 'vue'
+import { ref, watch, type Ref } from 'vue'
 
 export interface Drop {
   open: Ref<boolean>
   /** For the field's root element, which holds the panel too. */
   onFocusout(event: FocusEvent): void
-  /** Escape closes the panel and nothing around it. */
+  /** Escape closes the panel and nothing around it. The keyboard goes back to where the panel was opened. */
   onEscape(event: KeyboardEvent): void
 }
 
@@ -18,6 +18,8 @@ export function hasLeft({ currentTarget, relatedTarget }: FocusEvent): boolean {
 /** The state of a panel that belongs to a field: it closes when the keyboard leaves both. */
 export function useDrop(): Drop {
   const open = ref(false)
+  let opener: Element | null
+  watch(open, (isOpen) => isOpen && (opener = document.activeElement), { flush: 'sync' })
   return {
     open,
     onFocusout(event) {
@@ -26,6 +28,7 @@ export function useDrop(): Drop {
     onEscape(event) {
       if (!open.value) return
       event.stopPropagation()
+      if (opener instanceof HTMLElement) opener.focus()
       open.value = false
     },
   }
