@@ -40,10 +40,6 @@ test('what a page in the phone app is told holds for the app alone, and the othe
   window.name = ''
   vi.unstubAllGlobals()
   expect(read()).toEqual(['fs', 'fs', 'fs', 'fs', 'micromessenger'])
-  // A tab that such a page has opened.
-  vi.stubGlobal('top', { opener: {} })
-  expect(store.get('zolva_lang')).toBe('micromessenger')
-  vi.unstubAllGlobals()
 })
 
 test.each([

@@ -18,13 +18,6 @@ export function isInApp(): boolean {
   return Boolean(window.zolvaApp) || (phone !== undefined && origins(phone).length > 0)
 }
 
-/**
- * Whether a page in the app has opened this one in a tab of its own. The browser hands such a tab a copy of what only those
- * pages keep.
- */
-export const isOpenedInApp = (): boolean =>
-  Boolean(window.top?.opener) && sessionStorage.getItem('zolva_lang') !== null
-
 /** Whether the phone app shows this very page. */
 export const isPhoneView = (): boolean =>
   window.zolvaApp ? window.parent === window : viewAround() === window

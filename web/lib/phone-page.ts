@@ -1,7 +1,7 @@
 import { appCalls, appMessageKinds, phonePageObject, type PhonePage } from '@common/bridge'
 import { postAppMessage } from './bridge'
 import { answerPhone } from './phone-around'
-import { doubtSession, isInDoubt } from './session-doubt'
+import { doubtSession, signInOver } from './session-doubt'
 import { holdsEntries, isAtWork } from './unsaved'
 
 /** The app signs in again before it answers. Older ones never do. */
@@ -12,9 +12,9 @@ let hearToken: (userinfo?: string) => void = () => undefined
 /** For a page that the phone app shows: what the app asks and tells it, and how. */
 export function standInPhone(backButton: Pick<PhonePage, 'closeNewest'>): void {
   const page: PhonePage = {
-    // Nothing is stored before its user has signed in again.
-    holdsUnsaved: () => holdsEntries(window, true) && (isAtWork(window) && !isInDoubt() ? 'saving' : true),
-    closeNewest: () => !isInDoubt() && backButton.closeNewest(),
+    holdsUnsaved: () =>
+      holdsEntries(window, true) && (isAtWork(window) && !signInOver.isShown ? 'saving' : true),
+    closeNewest: () => !signInOver.isShown && backButton.closeNewest(),
     // The browser itself tells only of a network that was off, not of one without a way to the server.
     reconnected: () => window.dispatchEvent(new Event('online')),
     sessionLost: () => void doubtSession(),

@@ -47,8 +47,8 @@ export function doubtSession(): Promise<boolean> {
   })
 }
 
-/** Whether requests wait for the session, maybe until the user has signed in again. */
-export const isInDoubt = (): boolean => Boolean(window.sessionDoubts?.size)
+/** Whether the user is asked to sign in over the page. Nothing is stored before that. */
+export const signInOver = { isShown: false }
 
 /** Answers those who wait: the session of the page's user is back, or it won't be. */
 export function endDoubts(isBack: boolean): void {

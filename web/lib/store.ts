@@ -1,9 +1,8 @@
-import { isOpenedInApp, phoneAround } from './phone-around'
+import { phoneAround } from './phone-around'
 
 /**
- * What pages in the phone app, and the tabs that they open, keep apart from the others of their browser: the app's
- * language, the platform that their address named, the way back to the function menu, and the look that belongs to the
- * main frame.
+ * What pages in the phone app keep apart from the others of their browser: the app's language, the platform that their
+ * address named, the way back to the function menu, and the look that belongs to the main frame.
  */
 const ownInApp = [
   'zolva_lang',
@@ -18,7 +17,7 @@ const ownInApp = [
 
 /** A packaged app has a browser of its own. */
 const placeOf = (key: string): Storage =>
-  ownInApp.includes(key) && (phoneAround() || isOpenedInApp()) ? sessionStorage : localStorage
+  ownInApp.includes(key) && phoneAround() ? sessionStorage : localStorage
 
 /**
  * The key-value store that all pages of the client share in one browser. Values are texts, records are kept as

@@ -1,5 +1,4 @@
 import { routeIn } from '@common/client-route'
-import { isInApp } from '../phone-around'
 import { baseUrl } from '../server'
 
 /** The route in the address of a page of this client, also in the whole address that the browser shows. */
@@ -19,6 +18,3 @@ export function pageAddress(address: string): string {
   const route = address.includes('#') ? undefined : clientRoute(address)
   return route ? `#${route}` : address
 }
-
-/** The `rel` of a link to this address. A tab that the phone app's pages open for our own goes on in their language. */
-export const relOf = (address: string): string => (isInApp() && clientRoute(address) ? 'opener' : 'noopener')

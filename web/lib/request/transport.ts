@@ -2,7 +2,7 @@ import { inAppHeader } from '@common/in-app'
 import type { OpReply } from '@common/reply'
 import { createRequestNames, type NamedRequest } from '@common/request-names'
 import { getToken } from '../encoding'
-import { isInApp, isOpenedInApp } from '../phone-around'
+import { isInApp } from '../phone-around'
 import { doubtSession } from '../session-doubt'
 import { lost, TransportError } from './failure'
 import { tracked } from './tracking'
@@ -39,10 +39,9 @@ export function transport<Body = unknown>(request: HttpRequest): Promise<HttpRes
 async function sendNamed<Body>(request: HttpRequest): Promise<HttpResponse<Body>> {
   const named = nameOf(request)
   try {
-    const isOfApp = named && (isInApp() || isOpenedInApp())
     const response = await sendInSession<Body>({
       ...request,
-      headers: { ...request.headers, ...named?.headers, ...(isOfApp && { [inAppHeader]: '1' }) },
+      headers: { ...request.headers, ...named?.headers, ...(named && isInApp() && { [inAppHeader]: '1' }) },
     })
     // Gateways and hotel networks answer with pages of their own and a good status.
     if (response.headers['content-type']?.startsWith('text/html')) named?.lose()

@@ -3,7 +3,7 @@ import { isOn, type GridColumn } from '@common/design'
 import { safeUrl } from '@common/safe-url'
 import { iconClass, inPixels } from '@/kit/design-values'
 import { confirm, preViewImg } from '@/lib/messages'
-import { pageAddress, relOf } from '@/lib/page/client-route'
+import { pageAddress } from '@/lib/page/client-route'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
@@ -85,7 +85,7 @@ const kinds: Record<string, Kind> = {
           className: String(type),
           href: safeUrl(pageAddress(textOf(address))),
           target: '_blank',
-          rel: relOf(textOf(address)),
+          rel: 'noopener',
         }),
         String(text),
       ),
