@@ -19,6 +19,8 @@ export interface DesignUses {
   /** What stands for a field: of the head, and of rows. */
   inputs: DesignInput[]
   columns: DesignInput[]
+  /** Fields of the head whose values people can't read without their control. */
+  drawnFields: string[]
   /** The keys of its grids and cards, for which people keep layouts and filters. */
   grids: ReadonlySet<string>
   /** Grid columns that hold files. */
@@ -99,8 +101,9 @@ export function usesOf(
   )
   const isColumn = new Set<ControlDescriptor>(columns.map(({ column }) => column))
   const inputs = controls.filter((control) => !isColumn.has(control) && !isOn(control.isfilter))
+  const headInputs = inputs.filter((input) => !rowInputs.has(input))
   return {
-    inputs: inputs.filter((input) => !rowInputs.has(input)).flatMap(inputOf),
+    inputs: headInputs.flatMap(inputOf),
     columns: [
       ...columns.flatMap(columnInputOf),
       ...inputs.flatMap((input) => {
@@ -108,6 +111,7 @@ export function usesOf(
         return datasource ? inputOf({ ...input, datasource }) : []
       }),
     ],
+    drawnFields: headInputs.flatMap(drawnField),
     grids: new Set(
       inputs.flatMap(({ key, type, cols }) => (type && key && Array.isArray(cols) ? String(key) : [])),
     ),
@@ -171,6 +175,14 @@ function inputOf(control: ControlDescriptor): DesignInput[] {
       ...choicesOf(type, options),
     },
   ]
+}
+
+/** Controls that store keys of files, pictures, markup, or paths in a tree. */
+const drawingTypes = new Set<unknown>(['upload', 'image', 'richtext', 'cascader'])
+
+function drawnField({ type, field, options }: ControlDescriptor): string[] {
+  const name = type === 'image' ? options?.field : field
+  return drawingTypes.has(type) && name ? [String(name)] : []
 }
 
 function columnInputOf({ datasource, column }: { datasource: string; column: GridColumn }): DesignInput[] {

@@ -5,6 +5,7 @@ import { companyOf } from '../company/company'
 import type { DataModel, ModelField } from '../company/model'
 import { sourceOf } from '../company/source'
 import { stateFieldsOf } from '../company/tables'
+import { newFolder, saveDesign } from './company-testing'
 import { storeFormFile, type FormFile } from './form-files'
 import { startTestServer } from '../testing'
 import { listForm, referenceForm } from './list-forms'
@@ -101,6 +102,40 @@ it('keeps the keys of grids and columns when fields come, go or move, and gives 
     const keys = controlsOf(form).map(({ key }) => key)
     expect(new Set(keys).size).toBe(keys.length)
   }
+})
+
+it('lists what people can read: the next start hides what a form shows as files, pictures or formatted text', async () => {
+  const names = ['ccode', 'proof', 'report', 'signed', 'cplace']
+  const { write, restart } = newFolder()
+  write({
+    'models/job.json': {
+      ...{ title: 'Job', key: 'ccode' },
+      fields: names.map((name) => ({ name, title: name, type: 'text' })),
+    },
+    'lists/jobs.json': { title: 'Jobs', model: 'job' },
+    'company/menu.json': [
+      {
+        ...{ code: '1001', name: 'Work' },
+        items: [{ code: 'jobs', name: 'Jobs', page: '#/show?formid=jobs' }],
+      },
+    ],
+    'company/people.json': [{ code: 'ada', name: 'Ada', rights: 'user,designer' }],
+  })
+  const shown = (from: typeof db) => {
+    const { design } = from.one<{ design: string }>("select design from forms where id = 'jobs'") ?? {}
+    const list = (JSON.parse(String(design)) as FormFile['design']).list
+    const { cols = [] } = [...walkControls(list)].find(({ type }) => type === 'table') ?? {}
+    return fieldsOf(cols.filter(({ visible }) => visible))
+  }
+  const first = await restart()
+  expect(shown(first)).toEqual(names)
+  saveDesign(first, 'job', ({ list }) => {
+    const types: Record<string, string> = { proof: 'upload', report: 'richtext' }
+    for (const control of walkControls(list)) control.type = types[control.field ?? ''] ?? control.type
+    // A pad's script fills the field.
+    list.push({ type: 'image', options: { field: 'signed' } })
+  })
+  expect(shown(await restart())).toEqual(['ccode', 'cplace'])
 })
 
 it('says nothing of its own that has no English line', () => {

@@ -1,4 +1,5 @@
 import { companyOf } from '../company/company'
+import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { moveKept } from '../forms/kept-for-grids'
 import { formsNamed, linksIn, namedForm } from '../frame/menu-pages'
@@ -15,6 +16,13 @@ export function makeFirstPages(db: Db, now: Date): void {
   const company = companyOf(db)
   const { models, lists, refers } = company
   const make = (id: string, form: FormFile) => followDesign(db, madePath(id), id, form, now)
+  /** What the forms over its records show as files, pictures or formatted text. */
+  const drawnFieldsOf = (model: DataModel | undefined) =>
+    new Set(
+      [...formsOf(db).values()]
+        .filter((form) => model && form.models.includes(model.code))
+        .flatMap(({ uses }) => uses.drawnFields),
+    )
   const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
 
   const named = linksIn(company).map(({ address }) => {
@@ -37,9 +45,15 @@ export function makeFirstPages(db: Db, now: Date): void {
   }
   for (const { list } of pages)
     if (list)
-      make(formsNamed(db, list.name).list, listForm(list, list.model && recordFormOf(list.model.code)))
+      make(
+        formsNamed(db, list.name).list,
+        listForm(list, list.model && recordFormOf(list.model.code), drawnFieldsOf(list.model)),
+      )
   for (const refer of refers.values()) {
     const { name, rights } = refer
-    make(typeof rights === 'object' ? rights.form : `form_refer_${name}`, referenceForm(refer))
+    make(
+      typeof rights === 'object' ? rights.form : `form_refer_${name}`,
+      referenceForm(refer, drawnFieldsOf(refer.model)),
+    )
   }
 }

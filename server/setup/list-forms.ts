@@ -1,16 +1,20 @@
 import type { ControlDescriptor, GridColumn } from '../../common/design'
+import type { ModelField } from '../company/model'
 import { rightsOf, type Source } from '../company/source'
 import type { FormFile } from './form-files'
 import { columnsFor } from './form-fields'
 import { button, grid, keyed, numberColumn, selectionColumn, toolbar } from './form-parts'
 
-/** The rows of a list. One over a data model opens its records in their form. */
-export function listForm(list: Source, recordForm = list.model?.code): FormFile {
+/** The rows of a list. One over a data model opens its records in their form. The fields `drawn` say nothing as text. */
+export function listForm(
+  list: Source,
+  recordForm = list.model?.code,
+  drawn: ReadonlySet<string> = new Set(),
+): FormFile {
   const { name, title, model } = list
   const openRecord = (para: string, more = '') =>
     dialogScript(recordForm ?? '', model?.title ?? '', para, more)
-  const fields = shownFields(list)
-  const columns = withTitle(columnsFor({ title, datasource: name, fields }), list).flatMap((column) =>
+  const columns = columnsOf(list, drawn).flatMap((column) =>
     // A link is filtered and sorted by the hidden column of its field.
     model && column.btitle
       ? [
@@ -58,12 +62,11 @@ export function listForm(list: Source, recordForm = list.model?.code): FormFile 
 }
 
 /** The window in which people pick a row of a reference. */
-export function referenceForm(refer: Source): FormFile {
+export function referenceForm(refer: Source, drawn: ReadonlySet<string> = new Set()): FormFile {
   const { name, title } = refer
-  const fields = shownFields(refer)
-  const columns = withTitle(columnsFor({ title, datasource: name, fields }), refer).map((column, place) => ({
+  const columns = columnsOf(refer, drawn).map((column, place) => ({
     ...column,
-    visible: place < mostColumns,
+    visible: column.visible && place < mostColumns,
   }))
   const load = (text: string) => `this.loadListData(${quoted(name)}, { cvalue: ${text}, start: 1 })`
   return {
@@ -143,6 +146,20 @@ const shownFields = ({ fields, identity }: Source) =>
   [...fields.values()].filter(
     ({ name, type }) => name !== 'keyid' && !(name === identity && type === 'integer'),
   )
+
+/** Those of the fields `drawn` are hidden: designers can show them as what they are. */
+function columnsOf(source: Source, drawn: ReadonlySet<string>): GridColumn[] {
+  const { title, name } = source
+  const columnsFrom = (fields: ModelField[]) => columnsFor({ title, datasource: name, fields })
+  const fields = shownFields(source)
+  return [
+    ...withTitle(columnsFrom(fields.filter((field) => !drawn.has(field.name))), source),
+    ...columnsFrom(fields.filter((field) => drawn.has(field.name))).map((column) => ({
+      ...column,
+      ...hidden,
+    })),
+  ]
+}
 
 const hidden = { visible: false, btitle: 0, bmobileshow: 0 }
 

@@ -22,6 +22,8 @@ export interface Device {
   phone: Phone
   /** Fetches what the layer has not needed yet, so that it is there without a connection too. */
   loadParts(): Promise<void>
+  /** What the layer shows by itself is Chinese, and goes through this. */
+  translateBy(translate: (text: string) => string): void
   /** Shows testers that the app is in test mode, and what is played there. */
   testPanel?: Component
 }

@@ -4,6 +4,7 @@ import { device } from '@shell/device'
 import { tapWithKeys } from '@shell/kit/keyboard'
 import { startPages } from '@shell/kit/pages/stack'
 import { translateVant } from '@shell/kit/vant-texts'
+import { getLang } from '@shell/lib/language'
 import { followCheckIns } from '@shell/pages/attendance/outbox'
 import { followKeptFiles } from '@shell/pages/webshow/kept-files'
 import App from './App.vue'
@@ -14,6 +15,7 @@ import { pageTable, tabTable } from './page-table'
 if (!('ontouchstart' in window)) void import('@vant/touch-emulator')
 tapWithKeys()
 translateVant()
+device.translateBy(getLang)
 
 startPages(pageTable, tabTable, 'pages/home')
 createApp(App).mount('#app')

@@ -3,6 +3,7 @@ import { bluetooth } from './bluetooth'
 import { clock } from './clock'
 import { database } from './database'
 import { files } from './files'
+import { translateBy } from './language'
 import { media } from './media'
 import { net } from './net'
 import { loadParts } from './parts'
@@ -29,6 +30,7 @@ const real: Device = {
   signals,
   phone,
   loadParts,
+  translateBy,
 }
 
 /** The device layer of a browser. What a browser can't do fails or stays away; only testers have it played. */

@@ -1,6 +1,7 @@
 import { showNotify } from 'vant'
 import type { Media } from '../types'
 import { pathOf } from './files'
+import { getLang } from './language'
 import { showOverlay } from './overlay'
 import { part } from './parts'
 
@@ -18,8 +19,10 @@ export const media: Media = {
   },
   async pickPictures({ count = 6 } = {}) {
     const pictures = await pick({ accept: 'image/*', multiple: count > 1 })
-    if (pictures.length > count)
-      showNotify({ type: 'warning', message: `最多选择${count}张图片，多出的没有添加` })
+    if (pictures.length > count) {
+      const message = getLang('最多选择{0}张图片，多出的没有添加').replace('{0}', String(count))
+      showNotify({ type: 'warning', message })
+    }
     return pictures.slice(0, count)
   },
   async pickVideo(from) {
@@ -28,7 +31,7 @@ export const media: Media = {
   preview(paths, start = 0) {
     loadPreview().then(
       ({ showPictures }) => showPictures(paths, start),
-      ({ message }: Error) => showNotify({ type: 'warning', message }),
+      ({ message }: Error) => showNotify({ type: 'warning', message: getLang(message) }),
     )
   },
 }

@@ -23,6 +23,19 @@ export function tracked<Answer>(answer: Promise<Answer>): Promise<Answer> {
   return answer
 }
 
+/** Does some work, and tells whether a request went out meanwhile. */
+export async function asksServer(work: () => unknown): Promise<boolean> {
+  let hasAsked = false
+  const note = () => void (hasAsked = true)
+  listeners.add(note)
+  try {
+    await work()
+  } finally {
+    listeners.delete(note)
+  }
+  return hasAsked
+}
+
 export function trackRequests(): RequestTracker {
   const open: Promise<void>[] = []
   let isStopped = false

@@ -1,0 +1,43 @@
+import { toRaw } from 'vue'
+import { toast } from '@/lib/messages'
+import { asksServer } from '@/lib/request/tracking'
+import type { FormHost, Host, Row } from '@/components/host'
+import { isClosedToApprover } from '@/components/host/approval/step-rules'
+import { answersTo } from '@/components/host/button-states'
+import { isEditing } from '@/components/host/edits'
+
+/**
+ * Runs the script that decides where a signature goes. Nobody stores what it writes into a record that isn't being
+ * edited: the record goes into editing with it, or the user reads that it can't.
+ */
+export async function signRecord(host: Host | null, script: () => unknown): Promise<void> {
+  if (!isForm(host) || isEditing(host)) return void (await script())
+  const { editkey } = host
+  const before = { ...toRaw(host.data) }
+  const mayBeStored = await asksServer(script)
+  const isSameRecord = host.editkey === editkey && !isEditing(host)
+  const written = isSameRecord ? changesIn(host, before) : {}
+  const fields = Object.keys(written)
+  if (!fields.length) return
+
+  Object.assign(host.data, Object.fromEntries(fields.map((field) => [field, before[field]])))
+  // Without an answer it counts as not stored: a second time does no harm.
+  if (mayBeStored || host.outdated) await host.loadVoucherData(host.data.keyid).catch(() => undefined)
+  if (fields.every((field) => toRaw(host.data)[field] === written[field])) return
+  if (!mayEdit(host, fields)) return toast.warning('单据当前不能修改，签名没有保存', 8000)
+  host.editVoucher('button_edit')
+  Object.assign(host.data, written)
+}
+
+const isForm = (host: Host | null): host is FormHost => host?.editVoucher !== undefined
+
+function changesIn({ data, headitems }: FormHost, before: Row): Row {
+  const record = toRaw(data)
+  const fields = Object.keys(headitems).filter((field) => record[field] !== before[field])
+  return Object.fromEntries(fields.map((field) => [field, record[field]]))
+}
+
+const mayEdit = (host: FormHost, fields: readonly string[]): boolean =>
+  Boolean(host.data.keyid) &&
+  !host.buttonControls.some((button) => button.disabled && answersTo(button, 'button_edit')) &&
+  !fields.some((field) => isClosedToApprover(host, field))
