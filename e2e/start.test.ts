@@ -47,13 +47,36 @@ test('all dates are those of the company, wherever its server stands', async () 
   await server.start()
 })
 
-test('a page that came without its program says so, and begins again once that can be had', async () => {
+test.each([
+  ['/zolva/go.htm#/login', /assets\/go-/, '[name=username]'],
+  ['/shell/', /assets\/index-.*js/, '.page'],
+])(
+  '%s without its program says so, and begins again once that can be had',
+  async (path, program, content) => {
+    const page = await open('about:blank')
+    await page.route(program, (request) => request.abort())
+    await page.goto(server.origin + path)
+    await page.getByText('页面加载失败').waitFor()
+    await page.unroute(program)
+    await page.waitForSelector(content)
+  },
+)
+
+test('a page that lost its style sheets shows when it has them, and icons come later', async () => {
   const page = await open('about:blank')
-  await page.route(/assets\/go-/, (request) => request.abort())
+  const lost = new Set<string>()
+  page.on('requestfailed', (request) => lost.add(new URL(request.url()).pathname))
+  page.on('requestfinished', (request) => lost.delete(new URL(request.url()).pathname))
+  const [needed, others] = [/assets\/.*css$/, /zolva\/css\//]
+  for (const sheets of [needed, others]) await page.route(sheets, (request) => request.abort())
   await page.goto(server.page('/login'))
-  await page.getByText('页面加载失败').waitFor()
-  await page.unroute(/assets\/go-/)
+  await page.getByText('部分页面没有加载').waitFor()
+  await page.unroute(needed)
   await page.waitForSelector('[name=username]')
+  expect([...lost].filter((path) => needed.test(path))).toEqual([])
+  await expect.poll(() => [...lost]).toContain('/zolva/css/iconfont/iconfont.css')
+  await page.unroute(others)
+  await expect.poll(() => [...lost]).toEqual([])
 })
 
 test('the Back button never leaves the client on a desktop', async () => {

@@ -1,16 +1,20 @@
 // Every `import()` of the built clients comes here: `importedWhole` in vite-plugins.ts puts this in the place of Vite's
 // own loader.
 
-/** What the entry page has asked for itself. */
-const asked = new Set([...document.querySelectorAll('link, script')].map(({ href, src }) => href || src))
 const arrivals = new Map()
 
-/** Firefox never asks again for a module that it could not get once, not even ahead. */
-const remembersLoss = navigator.userAgent.includes('Firefox')
+/** The build's own. Browser extensions add others. */
+const links = (rel) => [...document.querySelectorAll(`link[rel=${rel}][crossorigin]`)]
+/** Nothing shows without the entry page's. */
+const firstSheets = links('stylesheet').map(({ href }) => href)
+
+/** Firefox never asks again for a module that it could not get once, not even ahead. Safari 16 never asks ahead. */
+const { relList } = document.createElement('link')
+const asksAhead = relList.supports('modulepreload') && !navigator.userAgent.includes('Firefox')
 
 /** Fetches all files that a module needs before the browser imports it. */
 export async function __vitePreload(importModule, files = [], importer = location.href) {
-  await Promise.all(files.map((file) => arrival(new URL(file, importer).href)))
+  await Promise.all([...firstSheets, ...files].map((file) => arrival(new URL(file, importer).href)))
   return importModule()
 }
 
@@ -18,39 +22,35 @@ export async function __vitePreload(importModule, files = [], importer = locatio
 export const __vitePreloadThunk = async (...imported) => (await __vitePreload(...imported))?.()
 
 function arrival(address) {
-  const known = arrivals.get(address)
-  if (known) return known
-  const coming = fetchFile(address)
+  const coming = arrivals.get(address) ?? fetchFile(address)
   arrivals.set(address, coming)
   coming.catch(() => arrivals.delete(address))
   return coming
 }
 
-async function fetchFile(address) {
-  if (asked.has(address)) return
-  const isSheet = address.endsWith('.css')
-  const hasCome = remembersLoss && !isSheet ? await fetched(address) : await linked(address, isSheet)
-  if (hasCome) return
-  const reply = await fetch(address, { method: 'HEAD', cache: 'no-store' }).catch(() => undefined)
+async function fetchFile(href) {
+  const rel = href.endsWith('.css') ? 'stylesheet' : asksAhead && 'modulepreload'
+  if (rel && (await linked(rel, href))) return
+  const reply = await fetch(href).catch(() => undefined)
+  const file = await reply?.blob().catch(() => undefined)
+  // The browser keeps a script, and has it at hand for the import.
+  if (reply?.ok && file?.type.includes('javascript')) return
   // Clients know these words (common/late-code.ts).
-  throw new Error(`${reply?.status === 404 ? 'No longer there' : 'Unable to preload'}: ${address}`)
+  throw new Error(`${reply?.status === 404 ? 'No longer there' : 'Unable to preload'}: ${href}`)
 }
 
-/** The browser keeps it, and has it at hand for the import. */
-const fetched = (address) =>
-  fetch(address)
-    .then(async (reply) => reply.ok && Boolean(await reply.blob()))
+/** What was lost, be it by the entry page, gives its place to the next try. */
+async function linked(rel, href) {
+  const former = links(rel).find((link) => link.href === href)
+  if (former && rel === 'stylesheet' && (await hasCome(former))) return true
+  const link = Object.assign(document.createElement('link'), { rel, crossOrigin: '', href })
+  if (former) former.replaceWith(link)
+  else document.head.append(link)
+  return hasCome(link)
+}
+
+/** A lost sheet has no rules that could be read, nor has a page that a proxy sent in its place. */
+const hasCome = (link) =>
+  new Promise((tell) => (link.sheet ? tell(link) : (link.onload = link.onerror = tell)))
+    .then(({ type }) => (link.sheet ? link.sheet.cssRules.length > 0 : type === 'load'))
     .catch(() => false)
-
-async function linked(href, isSheet) {
-  const link = document.createElement('link')
-  const rel = isSheet ? 'stylesheet' : 'modulepreload'
-  Object.assign(link, { rel, crossOrigin: '', href })
-  const hasCome = await new Promise((resolve) => {
-    link.onload = () => resolve(true)
-    link.onerror = () => resolve(false)
-    document.head.append(link)
-  })
-  if (!hasCome) link.remove()
-  return hasCome
-}

@@ -67,11 +67,16 @@ export function earlyPages(pageTable: string): Plugin {
 
 const pageLine = /'(\/\w+)': \(\) => import\('(.+?)'\)/g
 
-/** Style sheets hold up the first paint, as they would in the page itself. */
+/**
+ * Style sheets hold up the first paint, as they would in the page itself. Firefox never asks again for a module that it
+ * could not get as one.
+ */
 function askEarly(files: Record<string, string[]>): string {
   return `for (const href of ${JSON.stringify(files)}[location.hash.slice(1).split('?')[0]] ?? []) {
     const link = document.createElement('link')
-    link.rel = href.endsWith('.css') ? 'stylesheet' : 'modulepreload'
+    const script = navigator.userAgent.includes('Firefox') ? 'preload' : 'modulepreload'
+    link.rel = href.endsWith('.css') ? 'stylesheet' : script
+    link.as = 'script'
     link.crossOrigin = ''
     if (link.rel === 'stylesheet') link.setAttribute('blocking', 'render')
     link.href = href

@@ -41,13 +41,17 @@ let hasCommonSheets = false
 
 /** Those that are the same in every theme. */
 export function loadCommonSheets(): void {
-  if (!hasCommonSheets) document.head.append(...['iconfont/iconfont', 'userdef', 'loginform'].map(styleSheet))
+  if (!hasCommonSheets)
+    document.head.append(...['iconfont/iconfont', 'userdef', 'loginform'].map((name) => styleSheet(name)))
   hasCommonSheets = true
 }
 
-function styleSheet(name: string): HTMLLinkElement {
+/** A lost one is asked for again. The pauses grow, because a deployment may lack it. */
+function styleSheet(name: string, pause = 1000): HTMLLinkElement {
   const link = document.createElement('link')
   link.rel = 'stylesheet'
   link.href = `css/${name}.css`
+  const askAgain = () => link.replaceWith(styleSheet(name, pause * 2))
+  link.onerror = () => setTimeout(askAgain, Math.min(pause, 3_600_000))
   return link
 }
