@@ -160,43 +160,39 @@ it('says who got a mail, and sends the rest without sending anything twice', asy
   })
 })
 
-it('sends a mail again, under another id, to those alone who have a different one', async () => {
-  await sunyue.call('sysrun_savemailaccount', account({ email: 'other@firma.test', ...elsewhere }))
-  const written = {
-    innermail: '0',
-    mailfrom: 'sun@firma.test',
-    content: '<p><a href="//a">Preis</a></p>',
-  } as const
-  const both = ['a@kunde.test', 'b@kunde.test']
-  const cases: [string, string, Partial<typeof mail>, string[]][] = [
-    ['Preis.txt', '100 Euro', { mailcc: '安 <A@kunde.test>' }, ['b@kunde.test']],
-    ['Preis.txt', '1000 Euro', {}, both],
-    ['Liste.txt', '100 Euro', {}, both],
-    ['Preis.txt', '100 Euro', { content: '<p><a href="//b">Preis</a></p>' }, both],
-    ['Preis.txt', '100 Euro', { mailfrom: 'other@firma.test' }, both],
-  ]
-  const mail = sunyue.mail(written)
-  for (const [name, bytes, more, reached] of cases) {
-    const id = crypto.randomUUID()
+const both = ['a@kunde.test', 'b@kunde.test']
+
+it.each<[string, { name?: string; bytes?: string; more?: object; reached?: string[] }]>([
+  ['the same', { more: { mailcc: '安 <A@kunde.test>' }, reached: ['b@kunde.test'] }],
+  ['another file', { bytes: '1000 Euro' }],
+  ['another name of its file', { name: 'Liste.txt' }],
+  ['another text', { more: { content: '<p><a href="//b">Preis</a></p>' } }],
+  ['another sender', { more: { mailfrom: 'other@firma.test' } }],
+])(
+  'sends a mail again to those alone who lack it as it is, else under another id: %s',
+  async (_, { name = 'Preis.txt', bytes = '100 Euro', more, reached = both }) => {
+    await sunyue.call('sysrun_savemailaccount', account({ email: 'other@firma.test', ...elsewhere }))
+    const mail = sunyue.mail({
+      innermail: '0',
+      mailfrom: 'sun@firma.test',
+      content: '<p><a href="//a">Preis</a></p>',
+    })
     const before = arrived.length
-    const first = await sunyue.attach(id, 'Preis.txt', '100 Euro')
-    await sunyue.write('sendmail', { ...mail, id, mailto: 'a@kunde.test,gone@kunde.test' })
+    const first = await sunyue.attach(mail.id, 'Preis.txt', '100 Euro')
+    await sunyue.write('sendmail', { ...mail, mailto: 'a@kunde.test,gone@kunde.test' })
     // Also the very same file that is attached anew.
     await sunyue.call('sysrun_deletefile', { fileid: first.result[0]?.fileid ?? '' })
-    await sunyue.attach(id, name, bytes)
-    const last = { ...mail, id, mailto: both.join(','), ...more }
+    await sunyue.attach(mail.id, name, bytes)
+    const last = { ...mail, mailto: both.join(','), ...more }
     await sunyue.write('sendmail', last)
     // It did not go out from there.
     expect(await sunyue.write('sendmail', { ...last, mailfrom: 'sunyue@example.com' })).toMatchObject(refused)
     const sent = arrived.slice(before)
     const ids = new Set(sent.map(({ source }) => /^Message-ID: (.*)$/m.exec(source)?.[1]))
-    expect([name, bytes, more, sent.map(({ to }) => to), ids.size]).toEqual([
-      ...[name, bytes, more],
-      [['a@kunde.test'], reached],
-      reached === both ? 2 : 1,
-    ])
-  }
-})
+    expect(sent.map(({ to }) => to)).toEqual([['a@kunde.test'], reached])
+    expect(ids.size).toBe(reached === both ? 2 : 1)
+  },
+)
 
 it('sends a mail of an older version, which kept no fingerprint, to those alone who lack it as it is', async () => {
   for (const [title, reached] of [

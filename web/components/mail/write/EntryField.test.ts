@@ -42,6 +42,11 @@ test.each<[string, Step[], { entries?: string[]; typed: string; offered?: number
   ['also for a composed name', [{ compose: '奥斯' }, 'Enter'], { entries: ['[d]奥斯卡'], typed: '' }],
   ['but nobody of two', [{ compose: '李' }, 'Enter'], { typed: '李', offered: 2, ended: 1 }],
   ['unless one was gone to', [{ type: '李' }, 'ArrowDown', 'Enter'], { entries: ['[a]李伟'], typed: '' }],
+  [
+    'after the names before it',
+    [{ paste: '李四、王' }, 'Enter'],
+    { entries: ['[c]王芳'], typed: '李四', ended: 1 },
+  ],
   ['nor for a name before', [{ paste: '王, 李四' }, 'Enter'], { typed: '王, 李四', offered: 1, ended: 2 }],
   ['a comma ends a name', [{ type: 'z,王' }], { typed: 'z,王', offered: 1, ended: 1 }],
   ['a composed one, too', [{ compose: '王，' }], { typed: '王，', offered: 1, ended: 1 }],

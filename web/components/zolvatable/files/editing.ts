@@ -33,9 +33,11 @@ export interface EditedFile {
 
 type Source = NonNullable<AppUploadRequest['type']>
 
-async function write({ grid, column, row }: EditedFile, value: string, heard?: unknown): Promise<void> {
+async function write(edited: EditedFile, value: string, heard?: unknown): Promise<void> {
+  const { grid, column, row } = edited
   // The record may have been saved while the file was on its way.
   if (!grid.canWriteCell(row, column.field ?? '')) return toast.warning('浏览状态,不能操作')
+  dropComing(edited)
   await grid.write(row, column, value, 'uploaded', { heard })
 }
 
@@ -47,10 +49,13 @@ interface ComingPhoto {
 
 const comingPhotos = new Set<ComingPhoto>()
 
-/** The newest choice for a cell counts, whatever arrives first: photos that were chosen before give way. */
-function dropComing({ row, column }: EditedFile): void {
-  for (const { edited, drop } of comingPhotos)
-    if (toRaw(edited.row) === toRaw(row) && edited.column.field === column.field) drop()
+/** The newest choice for a cell counts, whatever arrives first: once it is there, those that were made before it give way. */
+function dropComing({ row, column }: EditedFile, newest?: ComingPhoto): void {
+  for (const photo of comingPhotos) {
+    if (photo === newest) return
+    const { edited } = photo
+    if (toRaw(edited.row) === toRaw(row) && edited.column.field === column.field) photo.drop()
+  }
 }
 
 function addressOf({ grid, column, key, inCell }: EditedFile): string {
@@ -71,7 +76,6 @@ export async function takeFile(edited: EditedFile, file: File): Promise<void> {
   const settings = editorOptions(column)
   if (!isOfType(file.name, allowedTypes(column)))
     return toast.warning(asMarkup(aboutFile(file.name, '不允许上传')))
-  dropComing(edited)
   const send = async () => {
     if (isOn(settings.base64)) {
       const picture = await fieldPicture(file, Number(settings.imgsize) || 200, inCell ? 1 : undefined)
@@ -103,7 +107,6 @@ export function askForPhoto(edited: EditedFile, type: Source): void {
     stored: Promise<StoredFile | undefined>,
     drop: () => void,
   ): Promise<void> {
-    dropComing(edited)
     const photo: ComingPhoto = {
       edited,
       drop() {
@@ -115,8 +118,9 @@ export function askForPhoto(edited: EditedFile, type: Source): void {
     try {
       const sent = await stored
       if (!sent) return
-      if (isLeft()) callOffLate({ id: file.id, file })
-      else await grid.write(row, column, sent.filename, 'photographed')
+      if (isLeft()) return callOffLate({ id: file.id, file })
+      dropComing(edited, photo)
+      await grid.write(row, column, sent.filename, 'photographed')
     } catch (error) {
       tellFailure(error)
     } finally {

@@ -177,6 +177,9 @@ test.each<
     return app
   }
   const slow = choose('1')
+  choose('refused').getAppFiles('{"bsuc":false}', 'refused')
+  await new Promise((later) => setTimeout(later))
+  expect(callOperation).not.toHaveBeenCalled()
   await act({ edited: edited(), choose })
   expect([await host.pending.settled(), row.pic]).toEqual(['whole', value])
   slow.getAppFiles(photoReply('1.jpg'), '1')
