@@ -71,7 +71,7 @@ test('she requests what she scans, with a photo of it', async () => {
 
   await field(shown(), '申请原因').fill('旧柜子锁不上')
   await shown().getByRole('combobox', { name: '需要日期' }).tap()
-  await shown().locator('td.today').tap()
+  await shown().locator('td[aria-current]').tap()
   endSessions()
   await tap(shown(), '保存')
   await tap(shown(), '提交')

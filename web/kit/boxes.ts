@@ -35,10 +35,24 @@ export async function tell(text: string, ok: string): Promise<void> {
   }).catch(() => undefined)
 }
 
-export function note(title: string, message: string, type: MessageType, duration: number): void {
+export function note(
+  title: string,
+  message: string,
+  type: MessageType,
+  duration: number,
+  look: string,
+): void {
   // Away from the header, whose menus people use while notes come in. Phones have their buttons at the foot.
   const place = matchMedia('(width < 768px)').matches
     ? ({ position: 'top-right', offset: 96 } as const)
     : ({ position: 'bottom-right' } as const)
-  ElNotification({ title, message, type, duration, showClose: false, customClass, ...place })
+  ElNotification({
+    title,
+    message,
+    type,
+    duration,
+    showClose: false,
+    customClass: `${customClass} ${look}`,
+    ...place,
+  })
 }

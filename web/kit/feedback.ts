@@ -9,7 +9,10 @@ export { mask, type Mask } from './mask'
 
 export type MessageType = 'primary' | 'success' | 'info' | 'warning' | 'error'
 
-/** Clicks go through a message, so nobody can hold one that is long. Without a duration it stays. */
+/** The class of a message that may have more lines than are shown at once. */
+const lookOf = (text: string) => (text.length > 400 || text.split(/<br|\n/).length > 8 ? 'long-message' : '')
+
+/** Clicks go through most messages, so nobody can hold them. Without a duration they stay. */
 const timeToRead = (text: string, duration: number) =>
   duration && Math.max(duration, Math.min(text.length * 80, 8000))
 
@@ -27,6 +30,7 @@ export async function toast(markup: string, type: MessageType, duration: number)
     type,
     duration: timeToRead(markup, duration),
     grouping: true,
+    customClass: lookOf(markup),
     onClose,
   })
   closers.set(markup, shown.close)
@@ -88,7 +92,7 @@ export async function notification(
   duration: number,
 ): Promise<void> {
   const boxes = await loadBoxes()
-  if (boxes) boxes.note(title, message, type, timeToRead(message, duration))
+  if (boxes) boxes.note(title, message, type, timeToRead(message, duration), lookOf(message))
   else await toast(withBreaks(`${title}\n${message}`), type, duration)
 }
 
