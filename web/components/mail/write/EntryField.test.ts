@@ -47,6 +47,11 @@ test.each<[string, Step[], { entries?: string[]; typed: string; offered?: number
     [{ paste: '李四、王' }, 'Enter'],
     { entries: ['[c]王芳'], typed: '李四', ended: 1 },
   ],
+  [
+    'but not before one that was gone to',
+    [{ paste: '李四、李' }, 'ArrowDown', 'Enter'],
+    { entries: ['[a]李伟'], typed: '李四' },
+  ],
   ['nor for a name before', [{ paste: '王, 李四' }, 'Enter'], { typed: '王, 李四', offered: 1, ended: 2 }],
   ['a comma ends a name', [{ type: 'z,王' }], { typed: 'z,王', offered: 1, ended: 1 }],
   ['a composed one, too', [{ compose: '王，' }], { typed: '王，', offered: 1, ended: 1 }],

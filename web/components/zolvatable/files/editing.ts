@@ -33,11 +33,9 @@ export interface EditedFile {
 
 type Source = NonNullable<AppUploadRequest['type']>
 
-async function write(edited: EditedFile, value: string, heard?: unknown): Promise<void> {
-  const { grid, column, row } = edited
+async function write({ grid, column, row }: EditedFile, value: string, heard?: unknown): Promise<void> {
   // The record may have been saved while the file was on its way.
   if (!grid.canWriteCell(row, column.field ?? '')) return toast.warning('浏览状态,不能操作')
-  dropComing(edited)
   await grid.write(row, column, value, 'uploaded', { heard })
 }
 
@@ -76,10 +74,14 @@ export async function takeFile(edited: EditedFile, file: File): Promise<void> {
   const settings = editorOptions(column)
   if (!isOfType(file.name, allowedTypes(column)))
     return toast.warning(asMarkup(aboutFile(file.name, '不允许上传')))
+  const put = (value: string, heard?: unknown) => {
+    dropComing(edited)
+    return write(edited, value, heard)
+  }
   const send = async () => {
     if (isOn(settings.base64)) {
       const picture = await fieldPicture(file, Number(settings.imgsize) || 200, inCell ? 1 : undefined)
-      return picture && write(edited, picture)
+      return picture && put(picture)
     }
     const uploadid = uuid()
     const options = { atttype: textOf(settings.atttype), uploadid }
@@ -91,7 +93,7 @@ export async function takeFile(edited: EditedFile, file: File): Promise<void> {
     })
     const stored = reply.result?.[0]
     if (!stored?.filename) throw new Error(getLang('文件上传失败'))
-    await write(edited, stored.filename, { ...stored, ocr: reply.result1 })
+    await put(stored.filename, { ...stored, ocr: reply.result1 })
   }
   await withBusy('正在上传文件，请稍后...', () => grid.pending.during(send, row))
 }

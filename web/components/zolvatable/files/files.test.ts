@@ -188,6 +188,23 @@ test.each<
   expect(callOperation).toHaveBeenCalledWith('sysrun_calloffupload', { uploadid: '1' })
 })
 
+test('a photo that is chosen while the former file is being deleted stays', async () => {
+  const post = vi.spyOn(bridge, 'post').mockReturnValue()
+  vi.mocked(confirm).mockResolvedValue(true)
+  const { edited, row } = edit()
+  let app: AppFileReceiver | undefined
+  vi.mocked(callOperation).mockImplementationOnce(async () => {
+    askForPhoto(edited(), 'photo')
+    const { data } = JSON.parse(String(post.mock.lastCall?.[0])) as { data: { keyobj: string } }
+    app = Reflect.get(window, data.keyobj) as AppFileReceiver
+    app.takeChosen([{ id: '1', name: 'photo.jpg' }])
+    return { bsuc: true }
+  })
+  await removeFile(edited())
+  app?.getAppFiles(photoReply('1.jpg'), '1')
+  await vi.waitFor(() => expect(row.pic).toBe('1.jpg'))
+})
+
 test.each([
   ['7.PDF', 'file/GetAttFile?fileid=7'],
   ['7.docx', 'file/showoffice?path=&name=7.docx&atttype='],
