@@ -1,5 +1,15 @@
 import { strToU8, Zip, ZipDeflate } from 'fflate'
 import { longestCellText } from './cell-content'
+import { commentFiles, commentTypes } from './sheet-comments'
+import {
+  columnLetters,
+  declaration,
+  escaped,
+  main,
+  namespaces,
+  packageRelations,
+  relations,
+} from './sheet-markup'
 import { shortened } from './shortened'
 
 /** What a cell holds: nothing, a text or a number. */
@@ -23,6 +33,15 @@ export interface SheetHead {
   formats?: readonly (string | undefined)[]
   /** Lines on a second sheet: whoever imports the file again finds the titles on top of the first. */
   notes?: { name: string; lines: readonly string[] } | undefined
+  /** By column, for a sheet that people fill in. */
+  entry?: readonly EntryColumn[] | undefined
+}
+
+export interface EntryColumn {
+  /** The colour of its title. */
+  fill: string
+  /** What it takes, as a comment on its title. */
+  comment: string
 }
 
 export interface SheetPart {
@@ -37,14 +56,8 @@ export interface SheetWriter {
   finish(): void
 }
 
-const declaration = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
-const namespaces = 'http://schemas.openxmlformats.org/'
-const main = `xmlns="${namespaces}spreadsheetml/2006/main"`
-const relations = `${namespaces}officeDocument/2006/relationships`
-const packageRelations = `xmlns="${namespaces}package/2006/relationships"`
-
 /** What says which sheets there are, by their names. */
-function packageFiles(names: readonly string[]): Record<string, string> {
+function packageFiles(names: readonly string[], moreTypes: string): Record<string, string> {
   const sheets = names.map((name, place) => ({ name: escaped(name), number: place + 1 }))
   const parts = sheets.map(
     ({ number }) =>
@@ -58,7 +71,7 @@ function packageFiles(names: readonly string[]): Record<string, string> {
     ({ name, number }) => `<sheet name="${name}" sheetId="${number}" r:id="rId${number}"/>`,
   )
   return {
-    '[Content_Types].xml': `<Types xmlns="${namespaces}package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/workbook.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml"/>${parts.join('')}<Override PartName="/xl/styles.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.styles+xml"/></Types>`,
+    '[Content_Types].xml': `<Types xmlns="${namespaces}package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/workbook.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml"/>${parts.join('')}<Override PartName="/xl/styles.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.styles+xml"/>${moreTypes}</Types>`,
     '_rels/.rels': `<Relationships ${packageRelations}><Relationship Id="rId1" Type="${relations}/officeDocument" Target="xl/workbook.xml"/></Relationships>`,
     'xl/_rels/workbook.xml.rels': `<Relationships ${packageRelations}>${links.join('')}<Relationship Id="rId${sheets.length + 1}" Type="${relations}/styles" Target="styles.xml"/></Relationships>`,
     'xl/workbook.xml': `<workbook ${main} xmlns:r="${relations}"><sheets>${entries.join('')}</sheets></workbook>`,
@@ -66,13 +79,13 @@ function packageFiles(names: readonly string[]): Record<string, string> {
 }
 
 export const pixelsOfCharacter = 7
-const headerStyle = 1
+const titleColours = { text: 'FFFFFF', fill: '409EFF' }
 /** Lower numbers are those of the formats that programs bring along. */
 const firstOwnFormat = 164
 
 /** Makes an .xlsx file; the bytes go out as they come. */
 export function writeSheet(
-  { name, titles, merges, widths, formats = [], notes }: SheetHead,
+  { name, titles, merges, widths, formats = [], notes, entry = [] }: SheetHead,
   send: (bytes: Uint8Array) => void,
 ): SheetWriter {
   const zip = new Zip((error, bytes) => {
@@ -89,7 +102,9 @@ export function writeSheet(
     return file
   }
 
-  const files = packageFiles(notes ? [name, notes.name] : [name])
+  const comments = entry.map(({ comment }) => comment)
+  const hasComments = comments.some(Boolean)
+  const files = packageFiles(notes ? [name, notes.name] : [name], hasComments ? commentTypes : '')
   for (const [path, content] of Object.entries(files)) addFile(path, content)
   if (notes) addFile('xl/worksheets/sheet2.xml', noteSheet(notes.lines))
 
@@ -97,13 +112,17 @@ export function writeSheet(
   const ownFormats = [...new Set(formats.filter((format) => format !== undefined))]
   const formatNumbers = formats.map((format) => (format ? firstOwnFormat + ownFormats.indexOf(format) : 0))
   const styles = new Map<string, number>()
-  const styleOf = (column: number, { text = '', fill = '' }: CellColours = {}): number => {
-    const key = `${colour(text, '000000')},${colour(fill, 'FFFFFF')},${formatNumbers[column] ?? 0}`
-    const known = styles.get(key) ?? headerStyle + 1 + styles.size
+  const styleOf = (part: StyledPart, column: number, { text = '', fill = '' }: CellColours = {}): number => {
+    const format = (part !== 'title' && formatNumbers[column]) || 0
+    const key = [part, colour(text, '000000'), colour(fill, 'FFFFFF'), format].join()
+    const known = styles.get(key) ?? styles.size + 1
     styles.set(key, known)
     return known
   }
-  const plain = widths.map((_width, column) => styleOf(column))
+  const titleStyles = widths.map((_width, column) =>
+    styleOf('title', column, { ...titleColours, ...(entry[column] && { fill: entry[column].fill }) }),
+  )
+  const plain = widths.map((_width, column) => styleOf('cell', column))
 
   const sheet = open('xl/worksheets/sheet1.xml')
   let count = 0
@@ -122,27 +141,32 @@ export function writeSheet(
 
   const columns = widths.map((width, place) => {
     const characters = Math.max(1, width / pixelsOfCharacter).toFixed(2)
-    return `<col min="${place + 1}" max="${place + 1}" width="${characters}" customWidth="1"/>`
+    // What people enter below is of the column's format.
+    const style = entry.length ? ` style="${styleOf('column', place)}"` : ''
+    return `<col min="${place + 1}" max="${place + 1}" width="${characters}"${style} customWidth="1"/>`
   })
   const pane = `<pane ySplit="${titles.length}" topLeftCell="A${titles.length + 1}" activePane="bottomLeft" state="frozen"/>`
   sheet.push(
     strToU8(
-      `${declaration}<worksheet ${main}><sheetViews><sheetView workbookViewId="0">${pane}</sheetView></sheetViews><cols>${columns.join('')}</cols><sheetData>`,
+      `${declaration}<worksheet ${main} xmlns:r="${relations}"><sheetViews><sheetView workbookViewId="0">${pane}</sheetView></sheetViews><cols>${columns.join('')}</cols><sheetData>`,
     ),
   )
-  write(titles, () => headerStyle)
+  write(titles, (_row, column) => titleStyles[column] ?? 0)
 
   return {
     add({ rows, colours }) {
       write(rows, (row, column) => {
         const own = colours?.get(`${row},${column}`)
-        return own ? styleOf(column, own) : (plain[column] ?? 0)
+        return own ? styleOf('cell', column, own) : (plain[column] ?? 0)
       })
     },
     finish() {
       const areas = merges.map(({ from, to }) => `<mergeCell ref="${letters[from]}1:${letters[to]}1"/>`)
       const merged = areas.length ? `<mergeCells count="${areas.length}">${areas.join('')}</mergeCells>` : ''
-      sheet.push(strToU8(`</sheetData>${merged}</worksheet>`), true)
+      const boxes = hasComments ? '<legacyDrawing r:id="rId1"/>' : ''
+      sheet.push(strToU8(`</sheetData>${merged}${boxes}</worksheet>`), true)
+      const more = hasComments ? commentFiles(comments) : {}
+      for (const [path, content] of Object.entries(more)) addFile(path, content)
       addFile('xl/styles.xml', styleSheet([...styles.keys()], ownFormats))
       zip.end()
     },
@@ -165,49 +189,33 @@ function cell(place: string, style: number, value: SheetValue): string {
   return `${start} t="inlineStr"><is><t${mark}>${escaped(text)}</t></is></c>`
 }
 
-/** Text of a file's markup; signs that it can't hold fall out. */
-function escaped(text: string): string {
-  if (!/[&<>"\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|_x/.test(text)) return text
-  return (
-    text
-      // Spreadsheets would read "_x0041_" as "A".
-      .replace(/_(?=x[\da-f]{4}_)/gi, '_x005F_')
-      .replace(/[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g, '')
-      .replaceAll('&', '&amp;')
-      .replaceAll('<', '&lt;')
-      .replaceAll('>', '&gt;')
-      .replaceAll('"', '&quot;')
-  )
-}
-
-/** What programs call a column. */
-export function columnLetters(place: number): string {
-  const last = String.fromCharCode(65 + (place % 26))
-  return place < 26 ? last : columnLetters(Math.floor(place / 26) - 1) + last
-}
-
 function colour(digits: string, usual: string): string {
   const [, ...short] = /^([\da-f])([\da-f])([\da-f])$/i.exec(digits) ?? []
   const full = short.length ? short.map((digit) => digit + digit).join('') : digits
   return /^[\da-f]{6}$/i.test(full) ? full.toUpperCase() : usual
 }
 
-/** Style 0 is nothing's, 1 the header's; the others are each a text colour, a fill colour and a format's number. */
+/** A column as a whole has a format alone. */
+type StyledPart = 'title' | 'cell' | 'column'
+
+/** Style 0 is nothing's; the others are each a part, a text colour, a fill colour and a format's number. */
 function styleSheet(styles: readonly string[], ownFormats: readonly string[]): string {
-  const looks = [['FFFFFF', '409EFF'], ...styles.map((style) => style.split(','))]
+  const looks = styles.map((style) => style.split(','))
   const font = (text: string, more = '') =>
     `<font>${more}<sz val="11"/><color rgb="FF${text}"/><name val="Calibri"/></font>`
-  const fonts = looks.map(([text = ''], place) => font(text, place ? '' : '<b/>'))
+  const fonts = looks.map(([part, text = '']) => font(text, part === 'title' ? '<b/>' : ''))
   const fills = looks.map(
-    ([, fill = '']) =>
+    ([, , fill = '']) =>
       `<fill><patternFill patternType="solid"><fgColor rgb="FF${fill}"/><bgColor indexed="64"/></patternFill></fill>`,
   )
   const sides = ['left', 'right', 'top', 'bottom'].map(
     (side) => `<${side} style="thin"><color auto="1"/></${side}>`,
   )
-  const formats = looks.map(([, , format = '0'], place) => {
+  const formats = looks.map(([part, , , format = '0'], place) => {
+    if (part === 'column')
+      return `<xf numFmtId="${format}" applyNumberFormat="1" fontId="0" fillId="0" borderId="0" xfId="0"/>`
     const start = `<xf numFmtId="${format}" applyNumberFormat="1" fontId="${place + 1}" fillId="${place + 2}" borderId="1" xfId="0" applyFont="1" applyFill="1" applyBorder="1"`
-    return place
+    return part === 'cell'
       ? `${start}/>`
       : `${start} applyAlignment="1"><alignment horizontal="center" vertical="center" wrapText="1"/></xf>`
   })

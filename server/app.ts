@@ -6,7 +6,7 @@ import { createCipher } from '../common/encoding'
 import { namedUser } from './accounts/user-info'
 import { companyOf } from './company/company'
 import { answerOperations } from './core/answer'
-import { longestAddress, longestPath, operationPaths } from './core/call'
+import { largestHeaders, longestAddress, longestPath, operationPaths } from './core/call'
 import { serveClient } from './core/client'
 import type { Db } from './core/database'
 import { failureLine } from './core/log'
@@ -30,13 +30,18 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
   const { operations = allOperations, clock = () => new Date(), log = console.error } = options
   const app = fastify({
     http: { maxHeaderSize: longestAddress },
+    // Whoever needs what an address asks for reads it there.
+    routerOptions: { querystringParser: () => ({}) },
     requestTimeout: 600_000,
     forceCloseConnections: true,
   })
   app.addHook('onRequest', (request, response, done) => {
     const [path = ''] = request.url.split('?', 1)
-    if (path.length <= longestPath) done()
-    else response.code(414).type('text/plain; charset=utf-8').send('地址太长')
+    const headerSize = request.raw.rawHeaders.reduce((size, { length }) => size + length, 0)
+    if (path.length > longestPath) response.code(414).type('text/plain; charset=utf-8').send('地址太长')
+    else if (headerSize > largestHeaders)
+      response.code(431).type('text/plain; charset=utf-8').send('请求头太大')
+    else done()
   })
   app.register(cookies)
   app.register(multipart)

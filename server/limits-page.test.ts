@@ -17,6 +17,7 @@ import { receivedDaily, reserve } from './files/store'
 import { mostDecisions } from './flows'
 import { largest as largestFlow } from './flows/check'
 import { mostDeciding, mostTasks } from './flows/route'
+import { actedDaily, mostWrittenMegabytes } from './flows/runs'
 import { allHidden, mostHidden } from './forms'
 import { mostControls } from './forms/designs'
 import { allDrafts, largestDraft, quota as drafts } from './forms/drafts'
@@ -42,6 +43,7 @@ import { quota as comments } from './record-data/comments'
 import { quota as subscriptions } from './record-data/reminders'
 import { quota as tags } from './record-data/tags'
 import { operations } from './operations'
+import { shownLog } from './records/log'
 import { mostRows } from './records/store'
 
 const of = (number: number) => number.toLocaleString('en')
@@ -103,6 +105,9 @@ const limits = {
   'People who decide in one step': of(mostDeciding),
   'Tasks and copies of a record': of(mostTasks),
   'A remark': `${of(longestRemark)} characters`,
+  'Remarks and notes of a record': `${mostWrittenMegabytes} MB`,
+  'What you submit and decide in a day': room(actedDaily),
+  'Log of a record or an approval': room(shownLog),
 
   'What you write in a day': room(writtenDaily),
   Subscriptions: room(subscriptions),

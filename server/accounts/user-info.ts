@@ -19,7 +19,7 @@ export function readUserInfo(userinfo: string, context: Context, mayLackTime = f
   const { db, cipher, settings, now } = context
   const [code = '', password = '', time, session = ''] = cipher
     .decode(userinfo.replaceAll(' ', '+'))
-    .split('&')
+    .split('&', 4)
   if (!code || !password || time === undefined) refuse('登录信息无效')
   return {
     code,

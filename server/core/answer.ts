@@ -18,6 +18,7 @@ import { megabyte } from './quota'
 import { mayUse } from './rights'
 import { findSession, noteActivity, renewSession, sessionCookie, type Session } from './sessions'
 import type { ServerSettings } from './settings'
+import { openShared, SharedReply } from './shared-reply'
 import { createTurns, type Turns } from './turns'
 
 /** What the server works with while it runs. */
@@ -245,17 +246,23 @@ function refusal(message: string, rest: Record<string, unknown> = {}): Reply {
 }
 
 function send(response: FastifyReply, reply: RawReply): FastifyReply {
-  const { range, 'if-range': unchanged } = response.request.headers
-  // Files have no version by which a browser could tell that its other parts are still good.
-  const { body, headers, status } =
-    reply instanceof FileReply ? openFile(reply, unchanged ? undefined : range) : reply
+  const { body, headers, status } = openedFor(response.request, reply)
   response.code(status).headers(headers)
   // Of a phone that has lost its connection nothing is heard any more. Players stop reading when somebody pauses.
   if (!(reply instanceof FileReply)) response.raw.setTimeout(longestSilence, () => response.raw.destroy())
-  // Files go as they are: viewers and the office plug-in read their length.
-  if (!String(headers['content-type']).startsWith('application/json')) return response.send(body)
+  // Files go as they are: viewers and the office plug-in read their length. What is shared has been compressed before.
+  const isJson = String(headers['content-type']).startsWith('application/json')
+  if (!isJson || reply instanceof SharedReply) return response.send(body)
   response.compress(body)
   return response
+}
+
+/** As much of the reply as the caller needs. */
+function openedFor({ headers }: FastifyRequest, reply: RawReply): RawReply {
+  if (reply instanceof SharedReply) return openShared(reply, headers)
+  // Files have no version by which a browser could tell that its other parts are still good.
+  if (reply instanceof FileReply) return openFile(reply, headers['if-range'] ? undefined : headers.range)
+  return reply
 }
 
 async function serialized(answer: unknown): Promise<RawReply> {

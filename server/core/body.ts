@@ -2,7 +2,7 @@
 import { createDecipheriv } from 'node:crypto'
 import type { Readable } from 'node:stream'
 import { StringDecoder } from 'node:string_decoder'
-import { mostFields, textOf, type Pairs } from './call'
+import { mostFields, mostUnknownFields, readShortForm, textOf, type Pairs } from './call'
 import { parseLongJson } from './long-json'
 import { refuse, Refused } from './operation'
 import { yieldToOthers } from './pace'
@@ -21,7 +21,9 @@ const pieceSize = 256 * 1024
 /** Reads a body of form fields, or of one JSON record, which some callers send under the same content type. */
 export async function readBody(stream: Readable, limit: number): Promise<Pairs> {
   const bytes = await readBytes(stream, limit)
-  return /^\s*\{/.test(bytes.toString('utf8', 0, 1024)) ? readJson(bytes) : readForm(bytes)
+  const most = limit > smallBodyLimit ? mostFields : mostUnknownFields
+  if (/^\s*\{/.test(bytes.toString('utf8', 0, 1024))) return readJson(bytes, most)
+  return bytes.length > pieceSize ? readLongForm(bytes, most) : readShortForm(bytes.toString(), most)
 }
 
 async function readBytes(stream: Readable, limit: number): Promise<Buffer> {
@@ -52,20 +54,21 @@ async function readBytes(stream: Readable, limit: number): Promise<Buffer> {
   return bytes
 }
 
-async function readJson(bytes: Buffer): Promise<Pairs> {
+async function readJson(bytes: Buffer, most: number): Promise<Pairs> {
   if (bytes.length > largestJson) refuse('请求内容太大')
-  const sent = await parseLongJson(bytes.toString()).catch((error: unknown) => {
+  try {
+    const entries = Object.entries((await parseLongJson(bytes.toString())) as object)
+    if (entries.length > most) refuse('参数太多')
+    return entries.map(([name, value]) => [name, textOf(value)])
+  } catch (error) {
     throw error instanceof Refused ? error : new Refused('请求内容不是有效的 JSON')
-  })
-  const entries = Object.entries(sent as object)
-  if (entries.length > mostFields) refuse('参数太多')
-  return entries.map(([name, value]) => [name, textOf(value)])
+  }
 }
 
-async function readForm(bytes: Buffer): Promise<Pairs> {
+async function readLongForm(bytes: Buffer, most: number): Promise<Pairs> {
   const pairs: Pairs = []
   for (let start = 0, count = 1; start < bytes.length; count++) {
-    if (count > mostFields) refuse('参数太多')
+    if (count > most) refuse('参数太多')
     const field = upTo('&', bytes.subarray(start))
     const name = upTo('=', field)
     if (field.length) pairs.push([await unescaped(name), await unescaped(field.subarray(name.length + 1))])

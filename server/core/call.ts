@@ -68,7 +68,7 @@ export const operationPaths = [
 /** Finds the operation of an address: by its path, or for a shared address by the first `type`. */
 export function readAddress(url: string): Call {
   const [path = '', ...rest] = url.split('?')
-  const pairs = readForm(rest.join('?'))
+  const pairs = readShortForm(rest.join('?'))
   const prefix = sharedPaths.get(path)
   if (prefix !== undefined) {
     const at = pairs.findIndex(([name]) => name === 'type')
@@ -93,15 +93,20 @@ export function readAddress(url: string): Call {
 
 /** More fields than any form has would only keep the server busy. */
 export const mostFields = 10_000
+/** In an address, and in what else is read before anybody knows who sends it. */
+export const mostUnknownFields = 1000
 const longestName = 1000
 
 /** Some addresses run to tens of kilobytes. */
 export const longestAddress = 256 * 1024
+/** Of all that a request's head holds beside its address, as browsers expect of any server. */
+export const largestHeaders = 16 * 1024
 /** Of an address without its query. Files are looked for folder by folder. */
 export const longestPath = 4096
 
-function readForm(text: string): Pairs {
-  if (text.split('&', mostFields + 1).length > mostFields) refuse('参数太多')
+/** Takes no more than a moment for a text as long as an address. */
+export function readShortForm(text: string, most = mostUnknownFields): Pairs {
+  if (text.split('&', most + 1).length > most) refuse('参数太多')
   return [...new URLSearchParams(text)]
 }
 

@@ -99,6 +99,22 @@ test('a message names its operation by its fields', async () => {
   expect(await send(server.signIn('sunyue'))).toMatchObject({ bsuc: true })
 })
 
+test('what is read before anybody knows who sends it is small', async () => {
+  const fields = Array.from({ length: 1500 }, (_, at) => `f${at}=1`).join('&')
+  const form = { 'content-type': 'application/x-www-form-urlencoded' }
+  const post = (headers = {}) =>
+    app.inject({ method: 'POST', url: '/plat/logindate', payload: fields, headers: { ...form, ...headers } })
+  expect((await app.inject(`/plat/systime?${fields}`)).body).toContain('参数太多')
+  expect(
+    (await app.inject({ method: 'POST', url: '/plat/systime', payload: fields, headers: form })).body,
+  ).toContain('参数太多')
+  expect((await post(server.signIn('sunyue'))).json()).toMatchObject({ bsuc: true })
+  for (const name of ['token', 'cookie'])
+    expect(
+      (await app.inject({ url: '/plat/systime', headers: { [name]: 'a'.repeat(20_000) } })).statusCode,
+    ).toBe(431)
+})
+
 test('large replies are compressed for those who can read that', async () => {
   const plain = await app.inject('/plat/sysrun_date')
   const packed = await app.inject({ url: '/plat/sysrun_date', headers: { 'accept-encoding': 'gzip' } })

@@ -54,7 +54,7 @@ export function dailyAllowance({ most, megabytes, refusal }: Allowance): CountAd
   }
 }
 
-/** Comments, tags, marks, visits, check-ins and messages to others, all together. */
+/** Comments, tags, marks, visits, check-ins, reminders and messages to others, all together. */
 export const writtenDaily = { most: 10_000, megabytes: 100 }
 export const countWritten = dailyAllowance({
   ...writtenDaily,

@@ -5,6 +5,7 @@ import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
+import { countWritten } from '../core/quota'
 import { checkShown, readHead } from '../records/store'
 import * as engine from './engine'
 import type { SignerPlace, SignerRule } from './engine'
@@ -12,7 +13,7 @@ import { nodeOf, type FieldRight } from './flow'
 import { missingField } from './matching'
 import { checkUnasked } from './outside'
 import { mostDeciding } from './route'
-import { change, findRun, findTask, log, type Actor, type Result, type Run } from './runs'
+import { change, findRun, findTask, keepReadable, log, type Actor, type Result, type Run } from './runs'
 import type { FlowInstance, Opinion } from './steps'
 import type { Task } from './task'
 
@@ -178,7 +179,10 @@ export function urge(
 ): Task {
   const task = findTask(db, run, node, approver)
   if (hasLeft(db, approver)) refuse(`${personName(db, approver)}已离职，不能催办，请转审给其他人`)
-  db.run('update flow_tasks set urged = ?, urge_memo = ? where id = ?', level, memo, task.id ?? 0)
+  countWritten(person, now, Buffer.byteLength(memo))
+  keepReadable(db, run, () => {
+    db.run('update flow_tasks set urged = ?, urge_memo = ? where id = ?', level, memo, task.id ?? 0)
+  })
   log(db, run, timeOf(now), `${personName(db, person)}催办${personName(db, approver)}：${memo}`)
   return task
 }

@@ -1,14 +1,16 @@
 import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { findModel } from '../company/company'
 import type { ServerAction } from '../company/company'
+import { countWritten, megabyte, writtenDaily } from '../core/quota'
 import { demoCompany } from '../demo'
+import { shownLog } from '../records/log'
 import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 import { superiorsOf } from './approvers'
 import { knownPeople } from './decisions'
 import { checkFlow } from './check'
 import type { Flow, FlowNode } from './flow'
-import { publishFlow } from './runs'
+import { mostWrittenMegabytes, publishFlow } from './runs'
 
 const server = startTestServer()
 const forms = formsOf(server.db)
@@ -259,6 +261,46 @@ it('is handed over, held up, and urged', async () => {
     { copercode: 'wufang', cstate: '' },
   ])
   expect(messages('liuyang')).toEqual(['待办审批', '催办'])
+})
+
+it('keeps an approval readable, whatever people write on it', async () => {
+  await commit('dengtao', '1')
+  const { cversion: version = '' } = (await load('dengtao')).result.data.head[0] ?? {}
+  const urging = { voucherno: 'request', key, version, nodeid: 'head', veryoper: 'huangbo', level: 'h' }
+  const urge = (memo: string) => call('dengtao', 'saveflowmsg', { ...urging, msg: cipher.encode(memo) })
+
+  const [now, tomorrow] = [new Date(), new Date(Date.now() + 86_400_000)]
+  countWritten('dengtao', tomorrow, 0)
+  countWritten('dengtao', now, 0, writtenDaily.most)
+  expect((await urge('急')).msg).toContain('请明天再继续')
+  countWritten('dengtao', tomorrow, 0)
+  expect(await urge('急')).toMatchObject({ bsuc: true })
+
+  const many = `select value from generate_series(1, ${shownLog.most + 500})`
+  db.run(`insert into flow_log (run, time, text) select ?, '', value from (${many})`, version)
+  db.run(
+    `insert into record_log (model, record_key, time, kind, text, person)
+     select 'request', ?, '', 'flow', value, 'dengtao' from (${many})`,
+    key,
+  )
+  const flowLog = (await call('dengtao', 'sysrun_getapprove', { vo: 'request', version })).result1
+  const recordLog = (await call('dengtao', 'sysrun_volog', { keyid: key })).result
+  for (const log of [flowLog, recordLog.reverse()]) {
+    expect(log).toHaveLength(shownLog.most + 1)
+    expect([log[0]?.cmemo, log[1]?.cmemo, log.at(-1)?.cmemo]).toEqual([
+      '在此之前的日志没有显示',
+      '501',
+      '1500',
+    ])
+  }
+  db.run('update flow_log set text = ? where run = ?', 'x'.repeat(megabyte / 4), version)
+  expect((await call('dengtao', 'sysrun_getapprove', { vo: 'request', version })).result1).toHaveLength(5)
+
+  const full = 'x'.repeat(mostWrittenMegabytes * megabyte)
+  db.run("update flow_tasks set note = ? where run = ? and node = 'head'", full, version)
+  expect((await urge('再催')).msg).toContain('合计不能超过')
+  expect((await decide('huangbo', 'head', '1')).msg).toContain('合计不能超过')
+  expect(await decide('huangbo', 'head', '1', { memo: '' })).toMatchObject({ success: true })
 })
 
 it('decides on several records together or on none', async () => {

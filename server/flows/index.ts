@@ -14,7 +14,7 @@ import {
 import type { Db } from '../core/database'
 import type { CallContext, Field } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { noteAction } from '../records/log'
+import { newestLines, noteAction } from '../records/log'
 import { checkShown, readRecord, setState } from '../records/store'
 import { allowedForm, allowedModel, allowedRecord } from '../rights/forms'
 import type { SignerPlace, SignerRule } from './engine'
@@ -278,10 +278,9 @@ export const flowOperations = [
       const run = allowedRun(vo, version, context)
       return reply({
         result: withHandOver(approvalRecords(db, run), run, context),
-        result1: db.all(
-          'select time as ddate, text as cmemo from flow_log where run = ? order by id',
-          run.id,
-        ),
+        result1: newestLines(db, 'flow_log', run.id)
+          .map(({ ddate, cmemo }) => ({ ddate, cmemo }))
+          .reverse(),
       })
     },
   ),

@@ -6,6 +6,7 @@ import { timeOf } from '../core/dates'
 import { settleMessages } from '../core/messages'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
+import { dailyAllowance, megabyte } from '../core/quota'
 import { noteAction } from '../records/log'
 import { checkShown, readHead, setState, settledStates } from '../records/store'
 import { noteTasks } from '../rights/task-access'
@@ -169,6 +170,30 @@ const endStates: Record<Exclude<Result, 'running'>, string> = {
   withdrawn: '',
 }
 
+/** What people submit and decide stays for good. Comments have an allowance of their own, so that they stop no approval. */
+export const actedDaily = { most: 50_000, megabytes: 100 }
+const countActed = dailyAllowance({ ...actedDaily, refusal: '您今天提交和审批得太多，请明天再继续' })
+
+/** Of the opinions, notes and reminders on a record's way: whoever opens the record reads them all. */
+export const mostWrittenMegabytes = 3
+
+const writtenOn = (db: Db, { id }: Run): number =>
+  db.one<{ size: number }>(
+    `select total(octet_length(memo) + octet_length(note) + octet_length(urge_memo)) as size
+     from flow_tasks where run = ?`,
+    id,
+  )?.size ?? 0
+
+/** Refuses what would add too much. A note to many people counts for each of them. */
+export function keepReadable(db: Db, run: Run, write: () => void): void {
+  db.transaction(() => {
+    const before = writtenOn(db, run)
+    write()
+    if (writtenOn(db, run) > Math.max(before, mostWrittenMegabytes * megabyte))
+      refuse(`${run.title}的审批意见和说明合计不能超过 ${mostWrittenMegabytes} MB，长文请作为附件上传`)
+  })
+}
+
 /** Lets something happen on a record's way and stores what comes of it: tasks, log, state and messages. */
 export function change(
   db: Db,
@@ -192,7 +217,10 @@ export function change(
   if (result !== 'running') finish(instance)
   else if (!instance.tasks.some(isWaiting)) throw new Error(`run ${run.id} would wait for nobody`)
   if (instance.tasks.length > Math.max(mostTasks, before.size)) refuse(tooManyTasks)
-  storeTasks(db, run, instance.tasks, before)
+  countActed(person, now, Buffer.byteLength(event))
+  keepReadable(db, run, () => {
+    storeTasks(db, run, instance.tasks, before)
+  })
   log(db, run, instance.time, `${personName(db, person)}${event}`)
   noteAction(db, { model: run.model, key: run.record_key, kind: 'flow', text: event, person, now })
   if (result === 'passed') log(db, run, instance.time, '审批通过')

@@ -56,8 +56,20 @@ const save = (vo: string, rows: ImportRow[]) =>
 it('reads the template that it gave out, and says what is wrong with which row', async () => {
   const file = await fetch(`${base}/plat/Sysrun_UploadImportData?vo=customer`, { headers })
   const template = await new excel.Workbook().xlsx.load(await file.arrayBuffer())
-  const titles = (template.worksheets[0]?.getRow(1).values as string[]).slice(1)
+  const [sheet] = template.worksheets
+  const titles = (sheet?.getRow(1).values as string[]).slice(1)
   expect(titles.slice(0, 2)).toEqual(['客户编码', '客户名称'])
+  const looks = ['客户编码', '等级', '信用额度', '合作日期'].map((title) => {
+    const cell = sheet?.getRow(1).getCell(titles.indexOf(title) + 1)
+    const { fgColor } = cell?.fill as excel.FillPattern
+    return [cell?.note, fgColor?.argb, sheet?.getColumn(titles.indexOf(title) + 1).numFmt]
+  })
+  expect(looks).toEqual([
+    ['必填', 'FF55B54E', '@'],
+    ['可填：A 重点、B 普通、C 一般', 'FF409EFF', '@'],
+    [undefined, 'FF409EFF', 'General'],
+    [undefined, 'FF409EFF', 'yyyy/mm/dd'],
+  ])
 
   const since = new Date(Date.UTC(2024, 4, 6))
   const { result, result1 } = await upload('customer', [

@@ -58,7 +58,7 @@ async function sendTemplate(
   const words = wordsOf(context.db, fields, [model.title])
   const word = (text: string) => words.translate(text, lang)
   const name = [model.title, '导入模板'].map(word).join(lang && ' ')
-  return new RawReply(await writeTemplate(model, fields, word), downloadHeaders(`${name}.xlsx`, 'attachment'))
+  return new RawReply(writeTemplate(model, fields, word), downloadHeaders(`${name}.xlsx`, 'attachment'))
 }
 
 export const importOperations = [

@@ -1,7 +1,10 @@
+import { pixelsOfCharacter, writeSheet } from '../../common/sheet'
 import type { DataModel } from '../company/model'
 import { choicesOf } from './choices'
 import { linkField, type ImportField } from './fields'
 
+/** As text, codes keep their leading zeros. */
+const asText = '@'
 const formats: Partial<Record<ImportField['type'], string>> = {
   number: 'General',
   integer: 'General',
@@ -9,47 +12,37 @@ const formats: Partial<Record<ImportField['type'], string>> = {
   datetime: 'yyyy/mm/dd hh:mm:ss',
 }
 
+const [requiredColour, optionalColour] = ['55B54E', '409EFF']
+
 /** An empty workbook to fill in: one column for each field, with a note on what it takes. */
-export async function writeTemplate(
+export function writeTemplate(
   model: DataModel,
   fields: readonly ImportField[],
   word: (text: string) => string,
-): Promise<Buffer> {
-  const { default: excel } = await import('exceljs')
-  const workbook = new excel.Workbook()
-  const sheet = workbook.addWorksheet(
-    word(model.title)
-      .replace(/[\\/?*[\]:]/g, ' ')
-      .slice(0, 31),
-    {
-      views: [{ state: 'frozen', ySplit: 1 }],
-    },
-  )
+): Buffer {
+  const link = { title: word(linkField.title), comment: word('序号相同的行是同一张单据') }
   const columns = [
-    ...(model.bodies?.length
-      ? [{ title: word(linkField.title), note: word('序号相同的行是同一张单据'), format: '@' }]
-      : []),
+    ...(model.bodies?.length ? [{ ...link, fill: optionalColour, format: asText }] : []),
     ...fields.map((field) => ({
       title: word(field.title),
-      note: noteOf(field, word),
-      required: field.required,
-      // As text, codes keep their leading zeros.
-      format: formats[field.type] ?? '@',
+      comment: noteOf(field, word),
+      fill: field.required ? requiredColour : optionalColour,
+      format: formats[field.type] ?? asText,
     })),
   ]
-  columns.forEach(({ title, note, format, ...more }, place) => {
-    const column = sheet.getColumn(place + 1)
-    column.width = Math.max(14, title.length * 2.4)
-    column.numFmt = format
-    const cell = sheet.getCell(1, place + 1)
-    cell.value = title
-    cell.font = { bold: true, color: { argb: 'FFFFFFFF' } }
-    cell.alignment = { horizontal: 'center', vertical: 'middle' }
-    const argb = 'required' in more && more.required ? 'FF55B54E' : 'FF409EFF'
-    cell.fill = { type: 'pattern', pattern: 'solid', fgColor: { argb } }
-    if (note) cell.note = note
-  })
-  return Buffer.from(await workbook.xlsx.writeBuffer())
+  const pieces: Uint8Array[] = []
+  const head = {
+    name: word(model.title)
+      .replace(/[\\/?*[\]:]/g, ' ')
+      .slice(0, 31),
+    titles: [columns.map(({ title }) => title)],
+    merges: [],
+    widths: columns.map(({ title }) => Math.max(14, title.length * 2.4) * pixelsOfCharacter),
+    formats: columns.map(({ format }) => format),
+    entry: columns,
+  }
+  writeSheet(head, (bytes) => pieces.push(bytes)).finish()
+  return Buffer.concat(pieces)
 }
 
 function noteOf(field: ImportField, word: (text: string) => string): string {

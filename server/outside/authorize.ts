@@ -11,9 +11,10 @@ const visitorCookie = 'demo_wechat_user'
  * browser is a user of the platform.
  */
 export function addAuthorizePage(app: FastifyInstance, db: Db, clock: () => Date): void {
-  app.get<{ Querystring: Record<string, unknown> }>('/demo/authorize', (request, response) => {
-    const { redirect_uri: back, state } = request.query
-    const url = typeof back === 'string' && URL.canParse(back) ? new URL(back) : undefined
+  app.get('/demo/authorize', (request, response) => {
+    const asked = new URLSearchParams(request.url.replace(/^[^?]*/, ''))
+    const back = asked.get('redirect_uri') ?? ''
+    const url = URL.canParse(back) ? new URL(back) : undefined
     if (!url || !isOwnAddress(url, request)) {
       return response.code(400).type('text/plain; charset=utf-8').send('返回地址无效')
     }
@@ -26,7 +27,7 @@ export function addAuthorizePage(app: FastifyInstance, db: Db, clock: () => Date
       maxAge: 365 * 24 * 3600,
     })
     url.searchParams.set('code', issueTicket(db, 'code', visitor, clock()))
-    url.searchParams.set('state', typeof state === 'string' ? state : '')
+    url.searchParams.set('state', asked.get('state') ?? '')
     return response.redirect(url.href)
   })
 }

@@ -1,6 +1,7 @@
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { operation, required } from '../core/operation'
+import { megabyte } from '../core/quota'
 import { allowedRecord } from '../rights/forms'
 
 export interface Action {
@@ -12,12 +13,38 @@ export interface Action {
   now: Date
 }
 
-interface LogRow {
-  model: string
+/** As clients read it. Those of approvals have no more than time and text. */
+interface LogLine {
   ddate: string
   cmemo: string
-  ctype: Action['kind']
-  copercode: string
+  ctype?: Action['kind']
+  copercode?: string
+  model?: string
+}
+
+const logs = {
+  record_log: { owner: 'record_key', columns: ', kind as ctype, person as copercode, model' },
+  flow_log: { owner: 'run', columns: '' },
+}
+
+/** How much of a log people read: its lines stay for good, so there is no end to them. */
+export const shownLog = { most: 1000, megabytes: 1 }
+
+/** The newest lines of a record's or an approval's log, the latest first. Where others are left out, the last one says so. */
+export function newestLines(db: Db, log: keyof typeof logs, key: string | number): LogLine[] {
+  const { owner, columns } = logs[log]
+  const lines = db.all<LogLine & { earlier: number }>(
+    `select time as ddate, text as cmemo${columns},
+       exists (select 1 from ${log} e where e.${owner} = l.${owner} and e.id < l.id) as earlier
+     from (select id, size, sum(size) over (order by id desc) as total
+           from (select id, octet_length(text) as size from ${log} where ${owner} = ? order by id desc limit ?))
+     join ${log} l using (id) where total - size < ? order by id desc`,
+    key,
+    shownLog.most,
+    shownLog.megabytes * megabyte,
+  )
+  const oldest = lines.at(-1)
+  return oldest?.earlier ? [...lines, { ddate: oldest.ddate, cmemo: '在此之前的日志没有显示' }] : lines
 }
 
 export function noteAction(db: Db, { model, key, kind, text, person, now }: Action): void {
@@ -47,12 +74,9 @@ export function noteView(db: Db, model: string, key: string, person: string, now
 
 export const logOperations = [
   operation('sysrun_volog', { fields: { keyid: required }, right: 'user' }, ({ keyid }, { db, user }) => {
-    const rows = db.all<LogRow>(
-      `select model, time as ddate, text as cmemo, kind as ctype, person as copercode
-       from record_log where record_key = ? order by id desc`,
-      keyid,
-    )
-    for (const model of new Set(rows.map((row) => row.model))) allowedRecord(model, keyid, { db, user })
-    return rows.map(({ ddate, cmemo, ctype, copercode }) => ({ ddate, cmemo, ctype, copercode }))
+    const lines = newestLines(db, 'record_log', keyid)
+    for (const model of new Set(lines.flatMap(({ model }) => model ?? [])))
+      allowedRecord(model, keyid, { db, user })
+    return lines.map(({ ddate, cmemo, ctype, copercode }) => ({ ddate, cmemo, ctype, copercode }))
   }),
 ]

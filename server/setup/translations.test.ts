@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { afterAll, expect, it } from 'vitest'
+import { openExisting } from '../core/database'
 import { startTestServer } from '../testing'
 import { renewTranslations } from './renew'
 
@@ -24,7 +25,7 @@ it('translates every fixed text that the clients look up', () => {
 })
 
 let now = new Date()
-const { ask, db, stop } = startTestServer({}, { clock: () => now })
+const { app, ask, db, folder, stop } = startTestServer({}, { clock: () => now })
 afterAll(stop)
 
 it('offers the languages that the files name now, as they name them', async () => {
@@ -41,6 +42,23 @@ it('offers the languages that the files name now, as they name them', async () =
     clangdef1: 'English',
     cversion: expect.any(String) as string,
   })
+})
+
+it('gives browsers the table again once it has changed, with the version that is asked for first', async () => {
+  const table = (headers = {}) => app.inject({ url: '/plat/sysrun_date', headers })
+  const version = async () => (await ask('sysrun_getlangver', {})).json<{ result: string }>().result
+  const { etag } = (await table()).headers
+  expect(await table({ 'if-none-match': etag })).toMatchObject({ statusCode: 304, body: '' })
+
+  const before = await version()
+  const administrator = openExisting(folder)
+  administrator.run("update translations set translation = 'Keep' where source = '保存'")
+  administrator.close()
+  const changed = await table({ 'if-none-match': etag })
+  const { result3 } = changed.json<{ result3: { langset: object[]; langinfo: object[] } }>()
+  expect(result3.langinfo).toContainEqual({ cdes: '保存', clang1: 'Keep' })
+  expect(result3.langset).toMatchObject([{ cversion: await version() }])
+  expect(await version()).not.toBe(before)
 })
 
 it('renews the texts of the program and leaves those of the company alone', async () => {

@@ -1,6 +1,6 @@
 import { isCellError, noResult, type CellContent } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
-import { columnLetters } from '@common/sheet'
+import { columnLetters } from '@common/sheet-markup'
 import { inEveryLanguage } from '@/lib/translation'
 import { isFileColumn } from '@/components/zolvatable/files/cell-file'
 import { labelOf, parentOf } from './columns'
