@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs'
 import type { Page, Route } from 'playwright-core'
 import { afterEach, beforeAll, expect, test } from 'vitest'
-import { signIn, signInAgain } from './harness'
+import { createCipher } from '@common/encoding'
+import { password, signIn, signInAgain } from './harness'
 import { button, field, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -196,6 +198,7 @@ test.each<[string, (other: Page) => Promise<unknown>, () => Promise<void>]>([
   // The save that was refused goes on by itself.
   ['ends', (other) => other.request.get(server.origin + '/plat/sysrun_loginout').then(save), isStored],
   ['becomes that of somebody else', signInAsClerk, saveForGood],
+  ['is given up for that of a link', followClerksLink, saveForGood],
 ])('an order is kept for its writer when the session %s', async (_, disturb, finish) => {
   await writeOrder()
   const other = await page.context().newPage()
@@ -227,6 +230,25 @@ async function signInAsClerk(other: Page): Promise<void> {
   await other.goto(server.page('/login'))
   await signIn(other, 'sunyue')
   await other.waitForURL(/#\/index$/)
+}
+
+/** The link names its sender, as the phone app's pages name their user. */
+async function followClerksLink(other: Page): Promise<void> {
+  const { encode } = createCipher(readFileSync(server.file('encoding.key'), 'utf8'))
+  const time = new Date().toLocaleString('ja-JP')
+  const token = encodeURIComponent(encode(`sunyue&${encode(password)}&${time}`))
+  const user = () => other.evaluate(() => localStorage.getItem('username'))
+  for (const [answer, reader] of [
+    ['取消', 'zhangwei'],
+    ['确定', 'sunyue'],
+  ] as const) {
+    await other.goto(server.page(`/mywork?userinfo=${token}`))
+    await other.getByRole('dialog').getByText('此链接要求改用另一用户登录：sunyue').waitFor()
+    expect(await user()).toBe('zhangwei')
+    await button(other, answer).click()
+    await other.waitForURL(/#\/mywork$/)
+    expect(await user()).toBe(reader)
+  }
 }
 
 test('in a tab of the main frame a file whose answer was lost is attached once, and a lost session is noticed at once', async () => {

@@ -102,6 +102,8 @@ test('a link to another server is followed only when the user agrees, and ends t
   await page.waitForURL(/#\/index$/)
   await page.goto(server.page('/login?host=http://127.0.0.1:9'))
   await page.reload()
+  await page.goto(`${server.origin}/zolva/go.htm?host=${server.origin}#/index`)
+  await page.getByRole('tab', { name: '首页' }).waitFor()
   expect(await page.evaluate(() => localStorage.getItem('info'))).not.toBe('')
 
   const asked: string[] = []

@@ -4,11 +4,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { phonePageObject, phoneViewName, type PhonePage } from '@common/bridge'
 import { signOnAppUser, signOnByToken } from './app-user'
 import { encode } from './encoding'
+import { confirmRisk } from './messages'
 import { standInPhone } from './phone-page'
 import { send } from './request/http'
 import { callOperation } from './request/operation'
 import { store } from './store'
 
+vi.mock('./messages')
 vi.mock('./request/http')
 vi.mock('./request/operation')
 
@@ -67,3 +69,21 @@ test.each([
   expect(await signOnByToken()).toBe(false)
   expect(used).toEqual([])
 })
+
+test.each([
+  ['a link', 'alive', true, 'wufang', 1],
+  ['a link', 'alive', false, 'zhangwei', 1],
+  ['a link', 'over', false, 'wufang', 0],
+  ['the app', 'alive', false, 'wufang', 0],
+])(
+  '%s names another user while the session is %s; the reader agrees: %s',
+  async (opener, session, agrees, reader, questions) => {
+    if (opener === 'a link') window.name = ''
+    vi.mocked(callOperation).mockResolvedValue({ bsuc: session === 'alive', result: {} })
+    vi.mocked(confirmRisk).mockReset().mockResolvedValue(agrees)
+    store.set('username', 'zhangwei')
+    await signOnAppUser(tokenWith('new'))
+    expect([store.get('username'), used.length]).toEqual([reader, Number(reader === 'wufang')])
+    expect(confirmRisk).toHaveBeenCalledTimes(questions)
+  },
+)

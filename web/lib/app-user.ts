@@ -1,8 +1,10 @@
 import { shallowRef } from 'vue'
+import { confirmRisk } from './messages'
 import { isInApp, isPhoneView } from './phone-around'
 import { failureText } from './request/failure'
 import { checkLogin, signOnWithToken, storedSession, userOf } from './session'
 import { endDoubts, onSessionDoubt } from './session-doubt'
+import { getLang } from './translation'
 
 /**
  * The phone app opens pages with a token that signs its user on, and makes a new one for a page that asks. Tokens hold
@@ -17,7 +19,7 @@ let signingOn: Promise<boolean> | undefined
 /** Why the app's user is not signed on. The page is not shown then. */
 export const signOnFault = shallowRef<{ reason: string; mayRetry: boolean }>()
 
-/** Signs on whoever has opened the page in the phone app. */
+/** Signs on whoever has opened the page in the phone app, or whom a link names. */
 export async function signOnAppUser(userinfo = token): Promise<void> {
   token = userinfo
   user = userOf(token) || user
@@ -32,13 +34,30 @@ export async function signOnAppUser(userinfo = token): Promise<void> {
 
 /** Gives the reason when the user is refused. */
 async function open(): Promise<string> {
-  // Their session is alive already for all pages after the first.
-  if (storedSession()?.code === user && (await checkLogin())) return ''
+  const present = storedSession()?.code
+  if (present && (await checkLogin())) {
+    // In the app this is so for all pages after the first.
+    if (present === user) return ''
+    if (!isInApp() && !(await mayReplace(present))) {
+      dropTokens()
+      return ''
+    }
+  }
   const reason = await signOnWith(token)
   // The app's session may have ended since it began, and the token with it.
   const fresh = reason && (await askToken())
   return fresh ? signOnWith(fresh) : reason
 }
+
+/** Anybody can send a link with a token of their own, and what its reader enters from then on would be theirs. */
+const mayReplace = (present: string): Promise<boolean> =>
+  confirmRisk(
+    [
+      getLang('当前登录的用户：{0}').replace('{0}', () => present),
+      getLang('此链接要求改用另一用户登录：{0}').replace('{0}', () => user),
+      getLang('确定后，此浏览器中的所有页面都将改用该用户。取消则仍以当前用户打开此页面。'),
+    ].join('\n'),
+  )
 
 /** Whether the user of the app is signed on now. All who ask at the same time share one answer. */
 export function signOnByToken(): Promise<boolean> {
@@ -72,7 +91,7 @@ async function signOnWith(used: string): Promise<string> {
   return data.msg || '操作失败'
 }
 
-/** After the user has signed out, the page keeps no password. */
+/** The page keeps no password of somebody who has signed out, or whom its reader doesn't want to be. */
 export function dropTokens(): void {
   token = ''
 }

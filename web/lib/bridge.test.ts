@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { appCalls, phoneViewName } from '@common/bridge'
 import { bridge, closeAppWin, openAppWin, showFile } from './bridge'
+import { isInApp } from './phone-around'
 import { isOutermost } from './session-doubt'
 import { store } from './store'
 
@@ -84,5 +85,8 @@ test('in a frame of the phone app they reach the app, whoever else stands around
   bridge.post('c')
   window.zolvaSettings = { phoneAppOrigins: ['https://phone'] }
   bridge.post('d')
+  vi.stubGlobal('location', { ancestorOrigins: ['https://stranger'] })
+  bridge.post('e')
+  expect(isInApp()).toBe(false)
   expect(postMessage.mock.calls.slice(1)).toEqual([['d', 'https://phone']])
 })

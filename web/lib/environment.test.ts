@@ -9,7 +9,10 @@ const iphone = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) Mobile/15
 
 const browser = (userAgent: string) => vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(userAgent)
 
-beforeEach(() => localStorage.clear())
+beforeEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+})
 
 test.each([
   ['', desktop, '', ''],
@@ -29,17 +32,26 @@ test.each([
 
 test('what a page in the phone app is told holds for the app alone, and the other way round', () => {
   browser(desktop)
-  const keys = ['mobiletype', 'zolva_lang', 'zolva_theme', 'username']
+  const keys = ['zolva_lang', 'zolva_theme', 'username']
   const read = () => [mobiletype(), ...keys.map(store.get)]
   const write = (value: string) => keys.forEach((key) => store.set(key, value))
   write('fs')
   vi.stubGlobal('parent', { origin: location.origin })
   window.name = phoneViewName
-  expect(read()).toEqual(['app', '', '', '', 'fs'])
+  expect(read()).toEqual(['app', '', '', 'fs'])
   write('micromessenger')
   window.name = ''
   vi.unstubAllGlobals()
-  expect(read()).toEqual(['fs', 'fs', 'fs', 'fs', 'micromessenger'])
+  expect(read()).toEqual(['', 'fs', 'fs', 'micromessenger'])
+})
+
+test('the platform that an address names is around its tab alone', () => {
+  browser(desktop)
+  store.set('mobiletype', 'micromessenger')
+  expect(mobiletype()).toBe('wx')
+  // Another tab has this in common with the first.
+  sessionStorage.clear()
+  expect(mobiletype()).toBe('')
 })
 
 test.each([

@@ -19,8 +19,8 @@ const browserMarks: [mark: string, type: MobileType][] = [
 ]
 
 /**
- * The phone app is asked for around the page itself: the same browser shows pages without it. Of messaging platforms, what a
- * page's address said once wins over what the browser says of itself.
+ * The phone app is asked for around the page itself: the same browser shows pages without it. Of messaging platforms, what an
+ * address said once in the tab wins over what the browser says of itself.
  */
 export function mobiletype(): MobileType {
   if (isInApp()) return 'app'

@@ -7,15 +7,15 @@ interface PhoneAround {
 }
 
 export function phoneAround(): PhoneAround | undefined {
-  const phone = viewAround()?.parent
-  if (!phone) return undefined
-  return { post: (data) => origins(phone).forEach((origin) => phone.postMessage(data, origin)) }
+  const view = viewAround()
+  if (!view) return undefined
+  return { post: (data) => origins(view).forEach((origin) => view.parent.postMessage(data, origin)) }
 }
 
 /** Whether a phone app that may hear of this page shows it, or one around it. */
 export function isInApp(): boolean {
-  const phone = viewAround()?.parent
-  return Boolean(window.zolvaApp) || (phone !== undefined && origins(phone).length > 0)
+  const view = viewAround()
+  return Boolean(window.zolvaApp) || (view !== undefined && origins(view).length > 0)
 }
 
 /** Whether the phone app shows this very page. */
@@ -32,12 +32,15 @@ function viewAround(page: Window = window): Window | undefined {
   }
 }
 
-/** Whoever else frames this page hears nothing. */
-function origins(phone: Window): string[] {
+/** Where the app around the view may come from. Whoever else frames this page hears nothing, and is no app. */
+function origins(view: Window): string[] {
   try {
-    return [phone.origin]
+    return [view.parent.origin]
   } catch {
-    return settings().phoneAppOrigins ?? []
+    // Some browsers don't say who frames a page.
+    const [around] = view.location.ancestorOrigins ?? []
+    const known = settings().phoneAppOrigins ?? []
+    return around === undefined ? known : known.filter((origin) => origin === around)
   }
 }
 

@@ -1,13 +1,15 @@
 import { phoneAround } from './phone-around'
 
+/** The platform around a page, as its address names it, is not around the browser's other tabs. */
+const ofTab = ['mobiletype']
+
 /**
- * What pages in the phone app keep apart from the others of their browser: the app's language, the platform that their
- * address named, the way back to the function menu, and the look that belongs to the main frame.
+ * What pages in the phone app keep apart from the others of their browser: the app's language, the kind of account that
+ * their address named, the way back to the function menu, and the look that belongs to the main frame.
  */
 const ownInApp = [
   'zolva_lang',
   'zolva_langname',
-  'mobiletype',
   'wxfw',
   'menuid',
   'mobilemenu',
@@ -17,7 +19,7 @@ const ownInApp = [
 
 /** A packaged app has a browser of its own. */
 const placeOf = (key: string): Storage =>
-  ownInApp.includes(key) && phoneAround() ? sessionStorage : localStorage
+  ofTab.includes(key) || (ownInApp.includes(key) && phoneAround()) ? sessionStorage : localStorage
 
 /**
  * The key-value store that all pages of the client share in one browser. Values are texts, records are kept as

@@ -85,10 +85,9 @@ async function takeServer(parameters: Map<string, string>): Promise<void> {
       // Every tab starts at this page's address, and would ask again.
       return history.replaceState(history.state, '', location.pathname + location.hash)
     }
-    if (address !== store.get('zolvahost')) {
-      store.set('zolvahost', address)
-      cancelLogin()
-    }
+    const present = store.get('zolvahost') || ownBaseUrl()
+    store.set('zolvahost', address)
+    if (address !== present) cancelLogin()
   }
   const edition = parameters.get('envtype')
   if (edition) store.set('zolvaenvtype', edition)

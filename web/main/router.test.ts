@@ -78,3 +78,14 @@ test.each([
   await opened
   expect([router.currentRoute.value.fullPath, location.hash]).toEqual([`${path}?lang=zh`, `#${path}?lang=zh`])
 })
+
+test('a link signs nobody on while the page before may still stay', async () => {
+  vi.mocked(signOnAppUser).mockReset()
+  const router = buildRouter()
+  await router.push('/pop')
+  const mayLeave = vi.fn().mockReturnValueOnce(true).mockReturnValue(false)
+  router.currentRoute.value.matched[0]?.leaveGuards.add(mayLeave)
+  await router.push('/mywork?userinfo=a')
+  expect([mayLeave.mock.calls.length, router.currentRoute.value.path]).toEqual([2, '/pop'])
+  expect(signOnAppUser).not.toHaveBeenCalled()
+})

@@ -115,12 +115,14 @@ const openedByLinks = ['/show', '/pshow', '/app', '/mywork']
  */
 function followToken(router: Router): void {
   let signedOn: Promise<void> | undefined
-  router.beforeEach(({ path, hash, matched, query: { userinfo, ...query } }) => {
-    if (userinfo === undefined) return true
-    const mayFollow = isInApp() || openedByLinks.includes(matched[0]?.path ?? '')
-    if (userinfo && mayFollow) signedOn = signOnAppUser(String(userinfo))
+  router.beforeEach(({ path, hash, matched, query: { userinfo, ...query }, redirectedFrom }) => {
     // It holds a password, which neither the address nor the history keeps.
-    return { path, query, hash, replace: true }
+    if (userinfo !== undefined) return { path, query, hash, replace: true }
+    // Only now has the page before let go: what is unsaved there is not for another user.
+    const token = redirectedFrom?.query.userinfo
+    const mayFollow = isInApp() || openedByLinks.includes(matched[0]?.path ?? '')
+    if (token && mayFollow) signedOn = signOnAppUser(String(token))
+    return true
   })
   router.beforeResolve(() => signedOn)
 }

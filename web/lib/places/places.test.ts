@@ -15,6 +15,7 @@ let serve: (address: URL, script: HTMLScriptElement) => void
 beforeEach(() => {
   vi.clearAllMocks()
   localStorage.clear()
+  sessionStorage.clear()
   window.geokey = ''
   window.zolvaSettings = {}
   vi.spyOn(document.head, 'append').mockImplementation((script) => {

@@ -27,6 +27,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue()
   vi.spyOn(console, 'info').mockReturnValue()
   localStorage.clear()
+  sessionStorage.clear()
   browser.mockReturnValue('')
   window.clientType = 'framework'
   Object.assign(mobile(), {
