@@ -25,7 +25,7 @@ if (!found.length) {
 
 const aside = freeName(`${resolve(folder)}-${timeStamp(new Date())}`)
 try {
-  mkdirSync(aside)
+  mkdirSync(aside, { mode: 0o700 })
   for (const name of found) move(join(folder, name), join(aside, name))
 } catch (error) {
   stop(`Not all data could be laid aside in ${aside}: ${error.message}`)

@@ -76,7 +76,7 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
   app.after(() => {
     for (const url of operationPaths) app.route({ method: ['GET', 'POST'], url, handler })
   })
-  addAuthorizePage(app, db, clock)
+  addAuthorizePage(app, settings, db, clock)
   addInvoiceReader(app)
   serveBanners(app, companyOf(db))
   app.get('/zolva/lang/login.json', () => {

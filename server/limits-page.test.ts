@@ -3,13 +3,14 @@ import { expect, it } from 'vitest'
 import { largest as largestGraph } from '../common/flow/graph'
 import { longestName, longestText } from '../common/input-limits'
 import { mostDigits } from '../common/read-number'
-import { lockMinutes, mostFailures } from './accounts/password-check'
+import { lockMinutes, mostFailures, mostFailuresOfName } from './accounts/password-check'
 import { recordLimit } from './company/model'
 import { mostComparisons } from './company/where'
 import { longestAddress } from './core/call'
 import { longestRemark } from './core/operation'
 import { defaultLimits } from './core/query-pool'
 import { megabyte, writtenDaily } from './core/quota'
+import { reconnectMinutes } from './core/sessions'
 import { mostCharacters as mostCompared } from './documents/differences'
 import { mostNodes as mostTried } from './etl/trial'
 import { largestCount } from './files'
@@ -112,7 +113,8 @@ const limits = {
   'What you write in a day': room(writtenDaily),
   Subscriptions: room(subscriptions),
 
-  'Wrong passwords in a row': `${mostFailures}, then ${lockMinutes} minutes of waiting`,
+  'Wrong passwords in a row': `${mostFailures} from one address, ${mostFailuresOfName} from all, then ${lockMinutes} minutes of waiting`,
+  'Going on by “重新连接”': `${reconnectMinutes} minutes after the session has ended`,
   'A check-in without a connection': `${longestWait / 86_400_000} days`,
 
   'Controls of a form': of(mostControls),

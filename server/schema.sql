@@ -42,9 +42,11 @@ create table other_companies (
 );
 
 create table failed_sign_ins (
-  person text primary key, -- as typed: unknown names count like known ones
+  person text, -- as typed: unknown names count like known ones
   failures integer not null,
-  last text not null
+  last text not null,
+  address text not null default '', -- from which somebody tried
+  primary key (person, address)
 );
 
 -- People whose password was right, but who still have to confirm a code or to choose a new password.

@@ -9,7 +9,8 @@ const password = 'plum-Tree-7'
 const evening = new Date(2026, 11, 31, 17, 30)
 let now = evening
 const clock = () => now
-const server = startTestServer({}, { clock })
+// From New Year's Eve, a session runs out on Monday morning just before somebody reconnects.
+const server = startTestServer({ SESSION_HOURS: '87' }, { clock })
 const neighbour = startTestServer({ PORT: '8090' }, { clock })
 const { app, db, cipher } = server
 for (const each of [server, neighbour]) await prepareCompany(each.db, password, now)

@@ -8,8 +8,12 @@ import { createTurns } from '../core/turns'
 const derive = promisify<string, Buffer, number, Buffer>(scrypt)
 const length = 32
 
-/** How many failed attempts lock a name, and for how long. */
+type Attempt = Pick<CallContext, 'db' | 'now' | 'ip'>
+
+/** How many failed attempts lock a name for the address that they come from, and for how long. */
 export const mostFailures = 10
+/** From all addresses together, which locks the name for everybody: one of them must not keep its owner out. */
+export const mostFailuresOfName = 100
 export const lockMinutes = 10
 
 /**
@@ -44,7 +48,7 @@ const nobodysHash = `${'00'.repeat(16)}:${'00'.repeat(length)}`
  * they count until the sign-in is complete: its later steps can fail too.
  */
 export function passwordFault(
-  { db, now, ip }: Pick<CallContext, 'db' | 'now' | 'ip'>,
+  { db, now, ip }: Attempt,
   person: string,
   password: string,
   wrong = '用户名或密码错误',
@@ -52,31 +56,38 @@ export function passwordFault(
   return turns.during(ip, async () => {
     const earliest = new Date(now.getTime() - lockMinutes * 60_000).toISOString()
     db.run('delete from failed_sign_ins where last < ?', earliest)
-    const known = db.one<{ failures: number }>(
-      'select failures from failed_sign_ins where person = ?',
-      counted(person),
+    const known = db.one<{ here: number; all: number }>(
+      'select total(iif(address = ?, failures, 0)) as here, total(failures) as "all" from failed_sign_ins where person = ?',
+      ...[ip, counted(person)],
     )
-    if (known && known.failures >= mostFailures) return locked
+    if (known && (known.here >= mostFailures || known.all >= mostFailuresOfName)) return locked
     // Counted before the slow comparison, so that many attempts at once are counted too.
-    countFailure(db, person, now)
+    countFailure({ db, now, ip }, person)
     const found = db.one<{ password: string }>('select password from people where code = ?', person)
     if (!(await matches(password, found?.password ?? nobodysHash))) return wrong
-    db.run('update failed_sign_ins set failures = failures - 1 where person = ?', counted(person))
+    db.run(
+      'update failed_sign_ins set failures = failures - 1 where person = ? and address = ?',
+      ...[counted(person), ip],
+    )
     return ''
   })
 }
 
-export function countFailure(db: Db, person: string, now: Date): void {
+export function countFailure({ db, now, ip }: Attempt, person: string): void {
   db.run(
-    `insert into failed_sign_ins values (?, 1, ?)
-     on conflict (person) do update set failures = failures + 1, last = excluded.last`,
-    counted(person),
-    now.toISOString(),
+    `insert into failed_sign_ins (person, address, failures, last) values (?, ?, 1, ?)
+     on conflict do update set failures = failures + 1, last = excluded.last`,
+    ...[counted(person), ip, now.toISOString()],
   )
 }
 
 export function forgetFailures(db: Db, person: string): void {
   db.run('delete from failed_sign_ins where person = ?', counted(person))
+}
+
+/** After a sign-in: it gives no new tries to those who guess elsewhere. */
+export function forgetFailuresHere({ db, ip }: Attempt, person: string): void {
+  db.run('delete from failed_sign_ins where person = ? and address = ?', counted(person), ip)
 }
 
 function counted(person: string): string {

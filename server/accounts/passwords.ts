@@ -2,9 +2,10 @@ import { bare, operation, rawText, refuse, required } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
 import { newPasswordFault, passwordRule } from './password-rule'
 import { hashPassword, passwordFault } from './password-check'
-import { endOtherPending, findPending, pendingCookie } from './pending-sign-ins'
-import { endOtherSessions, sessionInRequest } from '../core/sessions'
+import { findPending, pendingCookie } from './pending-sign-ins'
+import { sessionInRequest } from '../core/sessions'
 import { bindVisitor, completeSignIn } from './sign-in'
+import { signOutEverywhere } from './sign-out'
 
 export const passwordOperations = [
   operation('pwdrule', { right: 'open' }, () => bare(passwordRule)),
@@ -53,11 +54,10 @@ async function changePassword(
   if (confirmsBySms && !session && !pending) refuse('请先在登录页面完成短信验证')
 
   const hash = await hashPassword(pwd, context.ip)
-  if (pending?.openid) bindVisitor(context, pending.openid, person)
   db.transaction(() => {
     db.run('update people set password = ?, demo_password = 0, must_change = 0 where code = ?', hash, person)
-    endOtherSessions(db, person, session)
-    endOtherPending(db, person, pending?.flag)
+    signOutEverywhere(db, person, { session, pending: pending?.flag })
+    if (pending?.openid) bindVisitor(context, pending.openid, person)
   })
   return pending || !session ? completeSignIn(context, person, pending?.chosenDate) : session
 }

@@ -3,6 +3,7 @@ import {
   canRevive,
   endSession,
   findSession,
+  mayReconnect,
   renewCookie,
   reviveSession,
   sessionCookie,
@@ -25,8 +26,9 @@ export const sessionOperations = [
   operation(
     'sysrun_relogin',
     { fields: { ...stored, code: required, flag: required }, right: 'open' },
-    ({ code, flag }, { db, now, setCookie }) => {
-      if (!canRevive(db, { person: code, info: flag })) refuse('登录已失效，请重新登录')
+    ({ code, flag }, { db, now, settings, setCookie }) => {
+      const claim = { person: code, info: flag }
+      if (!mayReconnect(db, claim, now, settings.sessionHours)) refuse('登录已失效，请重新登录')
       reviveSession(db, flag, now)
       setCookie(sessionCookie, flag)
     },

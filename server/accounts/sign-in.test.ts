@@ -1,13 +1,16 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeEach, expect, test } from 'vitest'
+import { handOut } from '../setup/first-passwords'
 import { prepareCompany } from '../setup/prepare'
 import { outboxFile } from '../outside/outbox'
 import { startTestServer } from '../testing'
+import { countFailure, mostFailures, mostFailuresOfName, passwordFault } from './password-check'
 import { browsersOf } from './testing'
 
 const day = new Date(2026, 2, 2, 9)
 let now = day
-const server = startTestServer({}, { clock: () => now })
+const playsWeChat = { CLIENT_SETTINGS: '{"wxAuthorizeUrl":"/demo/authorize"}' }
+const server = startTestServer(playsWeChat, { clock: () => now })
 const { app, db, cipher, folder } = server
 const password = 'plum-Tree-7'
 await prepareCompany(db, password, now)
@@ -68,6 +71,18 @@ test('wrong passwords are answered attempts, which the client counts, and lock t
   expect(await browser.signIn('hejun')).toMatchObject({ result: '0', msg: '登录失败次数过多，请稍后再试' })
   minutesLater(11)
   expect((await browser.signIn('hejun')).result).toBe('1')
+})
+
+test('who guesses at a name from one address locks it there alone, from many addresses everywhere', async () => {
+  const at = (ip: string) => ({ db, now, ip })
+  const guess = (ip: string) => {
+    for (let tries = 0; tries < mostFailures; tries++) countFailure(at(ip), 'hejun')
+  }
+  const isLocked = async (ip: string) => (await passwordFault(at(ip), 'hejun', password)) !== ''
+  guess('10.0.0.1')
+  expect([await isLocked('10.0.0.1'), await isLocked('10.0.0.9')]).toEqual([true, false])
+  for (let last = 2; last <= mostFailuresOfName / mostFailures; last++) guess(`10.0.0.${last}`)
+  expect(await isLocked('10.0.0.99')).toBe(true)
 })
 
 test('a code sent to the registered number confirms the sign-in, and nothing goes around it', async () => {
@@ -157,14 +172,14 @@ test('only its owner changes a password, which ends their other sessions', async
   expect(await elsewhere?.ask('sysrun_checkstate')).toMatchObject({ bsuc: false, type: '1' })
 })
 
-test('a session that timed out is revived by its own browser, a signed-out one never', async () => {
+test('a session that has just timed out is revived by its own browser, later by its password, a signed-out one never', async () => {
   const browser = new Browser()
   const { info } = await browser.signIn('wufang')
   browser.keep('wufang', info)
   const stored = { code: 'wufang', flag: info, date: '2026/02/28' }
   expect((await browser.ask('sysrun_checkstate', stored)).bsuc).toBe(true)
 
-  minutesLater(9 * 60)
+  minutesLater(8 * 60 + 4)
   expect(await browser.ask('sysrun_checkstate')).toMatchObject({ bsuc: false, type: '0' })
   for (const wrong of [{ code: 'admin' }, { flag: 'x' }]) {
     expect((await browser.ask('sysrun_relogin', { ...stored, ...wrong })).bsuc).toBe(false)
@@ -172,38 +187,82 @@ test('a session that timed out is revived by its own browser, a signed-out one n
   expect((await browser.ask('sysrun_relogin', stored)).bsuc).toBe(true)
   expect(await browser.user()).toBe('wufang')
 
+  minutesLater(8 * 60 + 6)
+  expect(await browser.ask('sysrun_checkstate')).toMatchObject({ bsuc: false, type: '0' })
+  expect((await browser.ask('sysrun_relogin', stored)).bsuc).toBe(false)
+  // With the company that was chosen there.
+  expect((await browser.signIn('wufang')).info).toBe(info)
+
   expect((await browser.ask('sysrun_loginout')).bsuc).toBe(true)
   expect(await browser.ask('sysrun_checkstate')).toMatchObject({ bsuc: false, type: '1' })
   expect((await browser.ask('sysrun_relogin', stored)).bsuc).toBe(false)
   expect((await browser.ask('sysrun_loginout')).bsuc).toBe(true)
 })
 
-test('a WeChat user signs in with a password once, and by themselves from then on', async () => {
-  let wechat = ''
-  const authorise = async () => {
-    const back = encodeURIComponent('http://erp.example/zolva/go.htm')
-    const response = await app.inject({
-      url: `/demo/authorize?redirect_uri=${back}`,
-      headers: { host: 'erp.example', cookie: wechat },
-    })
-    wechat = String(response.headers['set-cookie']).split(';')[0] ?? ''
-    return new URL(String(response.headers.location)).searchParams.get('code') ?? ''
+/** Opens the client in WeChat, with a code for this browser if none is given. */
+const openInWeChat = async (browser: InstanceType<typeof Browser>, code?: string) => {
+  const sent = { url: 'http://erp.example/', mtype: 'wx', code: code ?? (await authorise(browser)) }
+  return (await browser.ask('sysrun_getwxinfo', sent)) as unknown as {
+    bsuc: boolean
+    result: Record<string, string>
   }
-  const visit = async (code: string, browser = new Browser()) =>
-    (await browser.ask('sysrun_getwxinfo', { url: 'http://erp.example/', mtype: 'wx', code })) as unknown as {
-      bsuc: boolean
-      result: Record<string, string>
-    }
+}
+const authorise = async (browser: InstanceType<typeof Browser>) => {
+  const back = encodeURIComponent('http://erp.example/zolva/go.htm')
+  const headers = { host: 'erp.example', cookie: browser.cookie }
+  const response = await app.inject({ url: `/demo/authorize?redirect_uri=${back}`, headers })
+  for (const { name, value } of response.cookies) browser.cookies.set(name, value)
+  return new URL(String(response.headers.location)).searchParams.get('code') ?? ''
+}
 
-  const code = await authorise()
-  const { openid = '' } = (await visit(code)).result
-  expect((await visit(code)).bsuc).toBe(false)
-  expect((await new Browser().signIn('guojing', { openid }, 'wrong')).result).toBe('0')
-  expect((await new Browser().signIn('guojing', { openid })).result).toBe('1')
-  expect((await new Browser().signIn('majie', { openid })).bsuc).toBe(false)
-  expect((await new Browser().signIn('majie', { openid: wechat.split('=')[1] ?? '' })).bsuc).toBe(false)
-
+test('a WeChat user signs in with a password once, and by themselves from then on', async () => {
   const browser = new Browser()
-  const { opercode = '', info = '' } = (await visit(await authorise(), browser)).result
+  const code = await authorise(browser)
+  expect((await openInWeChat(new Browser(), code)).bsuc).toBe(false)
+  const { openid = '' } = (await openInWeChat(browser, code)).result
+  expect((await openInWeChat(browser, code)).bsuc).toBe(false)
+  expect((await browser.signIn('guojing', { openid }, 'wrong')).result).toBe('0')
+  // Somebody has sent the address of their own sign-in page to a colleague.
+  expect((await new Browser().signIn('majie', { openid })).bsuc).toBe(false)
+  expect((await browser.signIn('guojing', { openid })).result).toBe('1')
+  expect((await browser.signIn('majie', { openid })).bsuc).toBe(false)
+
+  const { opercode = '', info = '' } = (await openInWeChat(browser)).result
   expect(await browser.keep(opercode, info).user()).toBe('guojing')
+})
+
+test('a new password, however it comes, signs its person out everywhere, in WeChat too', async () => {
+  const person = 'majie'
+  const set = (column: string, value: number) =>
+    db.run(`update people set ${column} = ? where code = ?`, value, person)
+  const ways = {
+    'chosen by themselves': async () => {
+      const change = { user: person, oldpwd: password, pwd: 'green-River-3' }
+      expect((await new Browser().ask('savepwd', change)).bsuc).toBe(true)
+    },
+    'given by the administrator': () => handOut(db, folder, [person]),
+  }
+  const { password: hash = '' } = db.one<{ password: string }>(
+    'select password from people where code = ?',
+    person,
+  ) ?? { password: '' }
+  for (const [way, change] of Object.entries(ways)) {
+    const [here, phone, waiting] = [await signedIn(person), new Browser(), new Browser()]
+    const { openid = '' } = (await openInWeChat(phone)).result
+    await phone.signIn(person, { openid })
+    const known = async () => (await openInWeChat(phone)).result.opercode
+    for (const step of ['sms_check', 'must_change']) {
+      set(step, 1)
+      expect(await known(), step).toBeUndefined()
+      if (step === 'must_change') await waiting.signIn(person)
+      set(step, 0)
+    }
+    expect(await known()).toBe(person)
+
+    await change()
+    expect(await here.user(), way).toBeUndefined()
+    expect(await known(), way).toBeUndefined()
+    expect(db.all('select 1 from pending_sign_ins where person = ?', person), way).toEqual([])
+    db.run('update people set password = ?, must_change = 0 where code = ?', hash, person)
+  }
 })

@@ -2,12 +2,12 @@ import { colleagues } from '../company/colleagues'
 import { dayOf, readDay } from '../core/dates'
 import { flag, longText, operation, refuse, reply, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, ChosenDate, User } from '../core/operation'
-import { countFailure, forgetFailures, locked, passwordFault } from './password-check'
+import { countFailure, forgetFailuresHere, locked, passwordFault } from './password-check'
 import { codeFault, findPending, makeCode } from './pending-sign-ins'
 import { pendingCookie, startPending, type PendingSignIn } from './pending-sign-ins'
 import { findSession, notePushId, sessionInRequest } from '../core/sessions'
 import { writeOutbox } from '../outside/outbox'
-import { bindWeChatUser } from '../outside/wechat-users'
+import { bindWeChatUser, visitorCookie } from '../outside/wechat-users'
 import { findUserCard } from './user'
 import { readUserInfo } from './user-info'
 
@@ -104,16 +104,17 @@ export const signInOperations = [
 
 /** Ends a sign-in whose steps are all done. Who is asked for no date keeps the one chosen today in this browser. */
 export function completeSignIn(context: Context, person: string, chosenDate?: ChosenDate): string {
-  const { db, cookie, setCookie, signIn } = context
-  forgetFailures(db, person)
+  const { cookie, setCookie, signIn } = context
+  forgetFailuresHere(context, person)
   // What it stands for runs out by itself: the answer may get lost, and the browser ask again.
   if (cookie(pendingCookie)) setCookie(pendingCookie, '')
   return signIn(person, chosenDate)
 }
 
 /** Has the WeChat user who opened the sign-in page signed in as this person from now on. */
-export function bindVisitor({ db, now }: Context, openid: string, person: string): void {
-  if (!bindWeChatUser(db, openid, person, now)) refuse('微信登录信息已失效，请重新打开页面')
+export function bindVisitor({ db, now, cookie }: Context, openid: string, person: string): void {
+  const shown = { ticket: openid, visitor: cookie(visitorCookie) }
+  if (!bindWeChatUser(db, person, shown, now)) refuse('微信登录信息已失效，请重新打开页面')
 }
 
 /** Gives the browser a flag that stands for the steps done so far, and for nothing else. */
@@ -123,10 +124,11 @@ function waitForMore(context: Context, person: string, start: Omit<PendingSignIn
   return flag
 }
 
-function checkCode({ db, now, cookie }: Context, person: string, typed: string): string {
+function checkCode(context: Context, person: string, typed: string): string {
+  const { db, now, cookie } = context
   const pending = findPending(db, cookie(pendingCookie), person, now)
   const fault = pending ? codeFault(db, pending.flag, typed, now) : expired
-  if (fault) countFailure(db, person, now)
+  if (fault) countFailure(context, person)
   return fault
 }
 

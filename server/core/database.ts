@@ -95,7 +95,7 @@ function upgrade(db: Db, raw: Database.Database, { folder, schema, fingerprint, 
 
 function openFile(folder: string, file: string): Database.Database {
   try {
-    mkdirSync(folder, { recursive: true })
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
     return new Database(file, { timeout: 5000 })
   } catch (error) {
     throw new StartFailure(

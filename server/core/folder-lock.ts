@@ -15,7 +15,7 @@ const patience = 2000
 export function lockFolder(folder: string, port: number): void {
   const holder = join(folder, 'server.txt')
   try {
-    mkdirSync(folder, { recursive: true })
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
     const lock = new Database(join(folder, 'server.lock'), { timeout: patience })
     lock.exec('begin exclusive')
     held.add(lock)

@@ -24,7 +24,9 @@ interface SessionRow {
 export const sessionCookie = 'zolva_session'
 
 const hour = 3_600_000
-/** How long a session that ran out can still be revived. */
+/** How long a session that ran out goes on without a password. */
+export const reconnectMinutes = 5
+/** How long a sign-in finds it again, with the company chosen there. */
 const keptHours = 30 * 24
 /** Of one person, on all their devices. */
 const mostSessions = 1000
@@ -143,6 +145,10 @@ export function renewCookie(
   const isProven = claim.person !== undefined && claim.info === info
   if (isProven && cookie(sessionCookie) !== info) setCookie(sessionCookie, info)
 }
+
+/** Whether a session that has run out just now goes on at a press. Later, whoever sits there has to sign in. */
+export const mayReconnect = (db: Db, claim: SessionClaim, now: Date, idleHours: number): boolean =>
+  findSession(db, claim, now, idleHours + reconnectMinutes / 60) !== undefined
 
 /** Whether a session without activity could go on: it was not signed out, and the claim is right. */
 export function canRevive(db: Db, { info, person }: SessionClaim): boolean {

@@ -2,25 +2,33 @@ import { randomUUID } from 'node:crypto'
 import type { FastifyInstance } from 'fastify'
 import type { Db } from '../core/database'
 import { isOwnAddress } from '../core/own'
-import { issueTicket } from './wechat-users'
+import type { ServerSettings } from '../core/settings'
+import { issueTicket, visitorCookie } from './wechat-users'
 
-const visitorCookie = 'demo_wechat_user'
+const path = '/demo/authorize'
 
 /**
  * Stands in for a messaging platform's authorisation page: sends the browser back with a code, as that does. Every
- * browser is a user of the platform.
+ * browser is a user of the platform. It is there only where the settings send browsers to it.
  */
-export function addAuthorizePage(app: FastifyInstance, db: Db, clock: () => Date): void {
-  app.get('/demo/authorize', (request, response) => {
+export function addAuthorizePage(
+  app: FastifyInstance,
+  { clientSettings }: Pick<ServerSettings, 'clientSettings'>,
+  db: Db,
+  clock: () => Date,
+): void {
+  if (!String(clientSettings.wxAuthorizeUrl).endsWith(path)) return
+  app.get(path, (request, response) => {
     const asked = new URLSearchParams(request.url.replace(/^[^?]*/, ''))
     const back = asked.get('redirect_uri') ?? ''
     const url = URL.canParse(back) ? new URL(back) : undefined
     if (!url || !isOwnAddress(url, request)) {
       return response.code(400).type('text/plain; charset=utf-8').send('返回地址无效')
     }
-    const visitor = request.cookies[visitorCookie] || randomUUID()
+    const known = request.cookies[visitorCookie] ?? ''
+    const visitor = /^[\da-f-]{36}$/.test(known) ? known : randomUUID()
     response.setCookie(visitorCookie, visitor, {
-      path: '/demo/authorize',
+      path: '/',
       httpOnly: true,
       sameSite: 'lax',
       secure: request.protocol === 'https',

@@ -2,6 +2,8 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, expect, it, vi } from 'vitest'
 import { requestHeader } from '../../common/request-names'
+import { createApp } from '../app'
+import { readSettings } from '../core/settings'
 import { startTestServer } from '../testing'
 
 /** Ends the PDF file that is under way. */
@@ -150,8 +152,13 @@ it('turns a platform message into a web message', async () => {
 })
 
 it('sends the browser back from the authorisation page, to this server only', async () => {
-  const visit = (back: string) =>
-    server.app.inject({
+  const settings = readSettings({
+    ENCODING_KEY: 'k'.repeat(32),
+    CLIENT_SETTINGS: '{"wxAuthorizeUrl":"/demo/authorize"}',
+  })
+  const playing = createApp(settings, server.db)
+  const visit = (back: string, app = playing) =>
+    app.inject({
       url: `/demo/authorize?state=STATE&redirect_uri=${encodeURIComponent(back)}`,
       headers: { host: 'erp.example' },
     })
@@ -160,4 +167,6 @@ it('sends the browser back from the authorisation page, to this server only', as
     /^http:\/\/erp.example\/zolva\/go\.htm\?fw=1&code=[\w-]+&state=STATE#\/show/,
   )
   expect((await visit('https://elsewhere.example/')).statusCode).toBe(400)
+  // Whose settings play no platform have no such page.
+  expect((await visit('http://erp.example/', server.app)).statusCode).toBe(404)
 })

@@ -4,7 +4,7 @@ import { sendMessage } from '../core/messages'
 import { operation, refuse, remark, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
 import { countWritten } from '../core/quota'
-import { issueTicket, personOfWeChatUser, takeTicket } from './wechat-users'
+import { issueTicket, personOfWeChatUser, takeTicket, visitorCookie } from './wechat-users'
 
 /** The messaging platforms are not at hand: ids and tickets are samples, the signature is made as they ask. */
 const sample = { corpId: 'sample-corp', appId: 'sample-app', agentId: '1000001', ticket: 'sample-ticket' }
@@ -41,8 +41,9 @@ export const platformOperations = [
 ]
 
 /** Signs a known WeChat user on; others get a ticket with which they sign in once by their password. */
-function signOnInWeChat(code: string, { db, now, signIn }: CallContext<User | undefined>) {
-  const visitor = takeTicket(db, 'code', code, now) ?? refuse('微信授权已失效，请重新打开页面')
+function signOnInWeChat(ticket: string, { db, now, cookie, signIn }: CallContext<User | undefined>) {
+  const visitor = cookie(visitorCookie)
+  if (!takeTicket(db, 'code', { ticket, visitor }, now)) refuse('微信授权已失效，请重新打开页面')
   const person = personOfWeChatUser(db, visitor)
   if (person) return { opercode: person, info: signIn(person) }
   return { tologin: '1', openid: issueTicket(db, 'openid', visitor, now) }

@@ -120,3 +120,12 @@ it('keeps one that all share while the company gives it, but for those who have 
   expect(await accepts(db, 'ben', passwords().ben)).toBe(true)
   expect(toChoose(db)).toEqual(['ana', 'ben'])
 })
+
+it('signs nobody in by what somebody who has left was known by', async () => {
+  const { edit, open } = smallCompany()
+  const db = await open()
+  db.run("insert into wechat_users values ('phone', 'ben')")
+  edit<Person[]>(file, (people) => people.pop())
+  await open()
+  expect(db.all('select person from wechat_users')).toEqual([])
+})

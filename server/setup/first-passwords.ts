@@ -4,6 +4,7 @@ import { chownSync, existsSync, readFileSync, renameSync, rmSync, statSync, writ
 import { join } from 'node:path'
 import { hashPassword } from '../accounts/password-check'
 import { newPasswordFault } from '../accounts/password-rule'
+import { signOutEverywhere } from '../accounts/sign-out'
 import { colleagues } from '../company/colleagues'
 import { companyOf, dataFolderOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -93,11 +94,15 @@ export async function handOut(
   // First the file: whoever is in there alone, because this broke off, gets another one at the next start.
   writePasswords(folder, [...kept, ...made])
   const hashed = await Promise.all(made.map(([, password]) => hashPassword(password)))
-  for (const [at, code] of people.entries())
-    db.run(
-      'update people set password = ?, demo_password = ?, must_change = 1 where code = ?',
-      ...[hashed[at] ?? '', isFirst ? 2 : 0, code],
-    )
+  db.transaction(() => {
+    for (const [at, code] of people.entries()) {
+      db.run(
+        'update people set password = ?, demo_password = ?, must_change = 1 where code = ?',
+        ...[hashed[at] ?? '', isFirst ? 2 : 0, code],
+      )
+      signOutEverywhere(db, code)
+    }
+  })
   return kept.length + made.length
 }
 

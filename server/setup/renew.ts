@@ -29,7 +29,7 @@ export function renewStaff(db: Db): void {
     renewPerson(db, { ...person, department, position }, positions[position] ?? position)
   }
   const codes = JSON.stringify(people.map(({ code }) => code))
-  for (const table of ['sessions', 'other_companies'])
+  for (const table of ['sessions', 'pending_sign_ins', 'wechat_users', 'other_companies'])
     db.run(`delete from ${table} where person not in (select value from json_each(?))`, codes)
   db.run(
     `update people set kind = 'gone', rights = '', position = '', position_name = '', email = '', mobile = '',
