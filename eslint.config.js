@@ -77,6 +77,17 @@ const downwardsInServer = importFloors({
 
 const forbid = (...patterns) => ({ 'no-restricted-imports': ['error', { patterns }] })
 
+/** Whatever else makes elements of a text. Fixed texts are harmless. */
+const unheldMarkup = {
+  message: 'Markup is cleaned and kept in its place by `kit/markup-text.ts`; texts go into `textContent`.',
+  selector: [
+    `AssignmentExpression[left.property.name=/^(innerHTML|outerHTML|srcdoc)$/]:not([right.type="Literal"], [right.expressions.length=0])`,
+    'CallExpression[callee.property.name=/^(insertAdjacentHTML|createContextualFragment|setHTMLUnsafe)$/]',
+    'CallExpression[callee.object.name="document"][callee.property.name=/^write(ln)?$/]',
+    'ObjectExpression > Property[key.name=/^(innerHTML|dangerouslyUseHTMLString)$/]',
+  ].join(', '),
+}
+
 export default defineConfig(
   globalIgnores(['**/dist/', 'dist.*/', 'data/', 'data-*/', 'node_modules/']),
   ts.configs.strict,
@@ -102,7 +113,9 @@ export default defineConfig(
           selector: 'NewExpression[callee.name="Function"]',
           message: 'Stored scripts go through the script compiler.',
         },
+        unheldMarkup,
       ],
+      'vue/no-restricted-v-bind': ['error', { argument: '/^inner-?html$/i', message: unheldMarkup.message }],
       'no-undef': 'off',
       '@typescript-eslint/no-dynamic-delete': 'off',
       'vue/component-definition-name-casing': 'off',

@@ -1,10 +1,12 @@
-import type { Browser, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { build } from 'vite'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startBrowser } from './harness'
+import { beforeAll, expect, it } from 'vitest'
+import { serveDesign } from './own-design'
+import { prepareWalks } from './walks'
+
+const { server, openPage, openAs } = prepareWalks()
 
 // The cleaner leans on the browser's own reading of markup, which no imitation of a page has.
-let browser: Browser
 let page: Page
 
 beforeAll(async () => {
@@ -15,11 +17,9 @@ beforeAll(async () => {
   })
   const [bundle] = [built].flat()
   if (!bundle || !('output' in bundle)) throw new Error('Nothing was built')
-  browser = await startBrowser()
-  page = await browser.newPage()
+  page = await openPage()
   await page.addScriptTag({ content: bundle.output[0].code })
 })
-afterAll(() => browser.close())
 
 it.each([
   ['保存成功<br/>共 3 条 & 更多', '保存成功<br>共 3 条 &amp; 更多'],
@@ -34,4 +34,54 @@ it.each([
   ['a<img src=x onerror=run()><script>run()</script><a href="javascript:run()">b</a>', 'ab'],
 ])('cleans %s', async (given, wanted = given) => {
   expect(await page.evaluate(`markup.safeMarkup(${JSON.stringify(given)})`)).toBe(wanted)
+})
+
+const apart = 'target="_blank" rel="noopener noreferrer"'
+it.each<[given: unknown, wanted?: string]>([
+  [
+    '<a href="https://elsewhere.example" target="_top">a</a>',
+    `<a href="https://elsewhere.example" ${apart}>a</a>`,
+  ],
+  ['<a href="#/show?formid=order">a</a>'],
+  ['<label for="button_delete">a</label>', '<label>a</label>'],
+  ['<b>'.repeat(3000) + 'a', ' '.repeat(3000) + 'a'],
+  [7, '7'],
+])('cleans what scripts make of a record: case %#', async (given, wanted = given) => {
+  expect(await page.evaluate(`markup.styledMarkup(${JSON.stringify(given)})`)).toBe(wanted)
+})
+
+const overlay = '<a href="#/login" style="position:fixed;inset:0;z-index:9999;background:red">重新登录</a>'
+const rows = [{ id: 1, name: `甲${overlay}`, begin: '2024-03-05', days: 3 }]
+const name = { value: 'name', field: 'name', label: '名称', width: 200, visible: true }
+
+it.each([
+  {
+    type: 'table',
+    height: '200px',
+    showheader: 1,
+    cols: [name],
+    formatter: 'return `<b>${cellvalue}</b>`',
+  },
+  {
+    type: 'gantt',
+    options: {
+      idfield: 'id',
+      labelfield: 'name',
+      startfield: 'begin',
+      durationfield: 'days',
+      items: [name],
+    },
+  },
+  { type: 'label', options: { displaytext: '{{ "" }}<span v-html="formdata.order_lines[0].name"></span>' } },
+])("a record's text stays in its place in a $type", async (control) => {
+  const page = await openAs('sunyue', '/index')
+  const aftervoucherinit = `await this.addVoucher('', 0); this.data.order_lines = ${JSON.stringify(rows)}`
+  const list = [{ key: 'shown', name: 'shown', datasource: 'order_lines', ...control }]
+  await serveDesign(page, { form: { aftervoucherinit }, list })
+  await page.goto(server.page('/show?formid=order'))
+  const link = page.getByRole('link', { name: '重新登录' }).first()
+  await link.waitFor()
+  expect(
+    await link.evaluate((link) => document.elementFromPoint(innerWidth - 9, innerHeight - 9) === link),
+  ).toBe(false)
 })

@@ -71,6 +71,7 @@ function showPlain(): void {
   )
   const arrow =
     '<marker id="arrow" viewBox="0 0 10 10" refX="9" refY="5" markerWidth="7" markerHeight="7" orient="auto"><path d="M0 1L9 5L0 9Z" fill="gray"/></marker>'
+  // eslint-disable-next-line no-restricted-syntax -- a page of its own
   app.innerHTML = `<div style="position:relative;overflow:auto;width:100%;height:100%"><div style="position:relative;width:4000px;height:4000px"><svg style="position:absolute" width="4000" height="4000">${arrow}${lines.join('')}</svg>${texts.join('')}${boxes.join('')}</div></div>`
 
   addEventListener('pointerdown', ({ target, clientX, clientY }) => {

@@ -26,6 +26,7 @@ export async function toast(markup: string, type: MessageType, duration: number)
   const onClose = () => closers.delete(markup)
   const shown = ElMessage({
     message,
+    // eslint-disable-next-line no-restricted-syntax -- cleaned above
     dangerouslyUseHTMLString: true,
     type,
     duration: timeToRead(markup, duration),

@@ -70,6 +70,7 @@ function button(kind: keyof typeof buttons, press: () => void): HTMLButtonElemen
   made.type = 'button'
   made.className = kind
   made.title = title
+  // eslint-disable-next-line no-restricted-syntax -- a path of the client's own
   made.innerHTML = `<svg viewBox="0 0 24 24"><path d="${icon}"/></svg>`
   made.addEventListener('click', (event) => {
     event.stopPropagation()

@@ -1,4 +1,5 @@
 import createPurifier from 'dompurify'
+import './markup.css'
 import { withoutDepths } from './markup-depth'
 
 const formatting = {
@@ -24,15 +25,41 @@ export function safeMarkup(html: string): string {
   return purifier.sanitize(html, formatting)
 }
 
-const designPurifier = createPurifier(window)
-
-/** Markup that a designer wrote into a page: any look passes, nothing that runs or asks for input. */
-export function styledMarkup(html: string): string {
-  const FORBID_TAGS = ['style', 'form', 'input', 'button', 'select', 'textarea']
-  return designPurifier.sanitize(html, { USE_PROFILES: { html: true }, FORBID_TAGS })
+/** Another site never takes the place of the page, where it could pass for a part of it. */
+function opensApart(element: Element): void {
+  element.setAttribute('target', '_blank')
+  element.setAttribute('rel', 'noopener noreferrer')
 }
 
-const contentPurifier = createPurifier(window)
+function pagePurifier(): ReturnType<typeof createPurifier> {
+  const purifier = createPurifier(window)
+  purifier.addHook('afterSanitizeAttributes', (element) => {
+    const isLink = element instanceof HTMLAnchorElement || element instanceof HTMLAreaElement
+    if (isLink && /^https?:/.test(element.protocol) && element.host !== location.host) opensApart(element)
+  })
+  return purifier
+}
+
+/** Templates and comments may hold numbers, or nothing. */
+const readable = (value: unknown) => withoutDepths(String(value ?? ''))
+
+const designPurifier = pagePurifier()
+const design = {
+  USE_PROFILES: { html: true },
+  FORBID_TAGS: ['style', 'form', 'input', 'button', 'select', 'textarea'],
+  // A click on a label is one on its input, which may be any of the page.
+  FORBID_ATTR: ['for'],
+}
+
+/**
+ * Markup that a designer wrote, perhaps around a record's values: any look passes, nothing that runs or asks for input.
+ * What shows it is in `markup-text.ts`.
+ */
+export function styledMarkup(html: unknown): string {
+  return designPurifier.sanitize(readable(html), design)
+}
+
+const contentPurifier = pagePurifier()
 contentPurifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
   if (attribute.attrName === 'src')
     attribute.keepAttr = /^(?:https?:|data:image\/|(?![a-z][a-z\d+.-]*:))/i.test(attribute.attrValue)
@@ -51,9 +78,14 @@ const content = {
   ALLOW_DATA_ATTR: false,
 }
 
-/** Markup in record values and captions: formatting, links and pictures pass. */
-export function contentMarkup(html: string): string {
-  return contentPurifier.sanitize(html, content)
+/** Markup in record values and captions: formatting, links and pictures pass. What shows it is in `markup-text.ts`. */
+export function contentMarkup(html: unknown): string {
+  return contentPurifier.sanitize(readable(html), content)
+}
+
+/** The same for libraries that draw a text themselves: markup is in a box that it can't leave. */
+export function boxedMarkup(text: string): string {
+  return /[<&]/.test(text) ? `<div data-markup>${contentMarkup(text)}</div>` : text
 }
 
 /** What mails may hold beside text. Whatever plays, asks for input or brings something from elsewhere is left out. */
@@ -91,9 +123,7 @@ function mailPurifier(): ReturnType<typeof createPurifier> {
     if (mailAddresses[attrName]?.test(attrValue) === false) attribute.keepAttr = false
   })
   purifier.addHook('afterSanitizeAttributes', (element) => {
-    if (!element.hasAttribute('href')) return
-    element.setAttribute('target', '_blank')
-    element.setAttribute('rel', 'noopener noreferrer')
+    if (element.hasAttribute('href')) opensApart(element)
   })
   return purifier
 }

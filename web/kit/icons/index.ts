@@ -68,6 +68,7 @@ const look = {
 
 export function drawn(picture: string, more: object = {}): FunctionalComponent {
   const innerHTML = picture.replace(/^[^]*<svg[^>]*>|<\/svg>\s*$/g, '').trim()
+  // eslint-disable-next-line no-restricted-syntax -- a picture of the client's own
   return () => h('svg', { ...look, ...more, innerHTML })
 }
 

@@ -1,5 +1,7 @@
 import {
   compile,
+  createObjectProperty,
+  createSimpleExpression,
   DOMDirectiveTransforms,
   parse,
   type CompilerOptions,
@@ -15,11 +17,13 @@ import { kitProps } from './stored-props'
 import type { Template } from './templates'
 import { bindValueMarks } from './value-marks'
 
-/** What a template shows as markup may come from a record. */
+/** What a template shows as markup may come from a record: it is cleaned, and stays within its element. */
 const html: DirectiveTransform = (directive, node, context) => {
   const { exp } = directive
   if (exp && 'content' in exp) exp.content = `_Vue.styledMarkup(${String(exp.content)})`
-  return DOMDirectiveTransforms.html?.(directive, node, context) ?? { props: [] }
+  const { props = [] } = DOMDirectiveTransforms.html?.(directive, node, context) ?? {}
+  const held = createObjectProperty('data-markup', createSimpleExpression('', true))
+  return { props: [...props, held] }
 }
 
 const options: CompilerOptions = {

@@ -24,7 +24,7 @@ test.each([
   ['<i title="第{v}行" :tabindex="{v} + 1"></i>', 7, '<i title="第7行" tabindex="8"></i>'],
   ['<b v-if="{v}">{v}</b>', '<img src=x onerror=alert(1)>', '<b>&lt;img src=x onerror=alert(1)&gt;</b>'],
   ['{v}', '{{ constructor.constructor("return 1")() }}', '{{ constructor.constructor("return 1")() }}'],
-  ['<i v-html="v"></i>', '<b>甲</b>', '<i>cleaned <b>甲</b></i>'],
+  ['<i v-html="v"></i>', '<b>甲</b>', '<i data-markup="">cleaned <b>甲</b></i>'],
   ['{{ missing }}{{ name }}{{ Math.max(1, 2) }}', '', '2'],
 ])('%s with %j draws %s', async (text, v, expected) => {
   const { page } = await draw(markValue(text), { v })

@@ -2,7 +2,7 @@
 import 'dhtmlx-gantt/codebase/dhtmlxgantt.css'
 import { Gantt, type GanttStatic } from 'dhtmlx-gantt'
 import { asMarkup } from '@/kit/escape'
-import { contentMarkup } from '@/kit/markup'
+import { boxedMarkup } from '@/kit/markup'
 import { textOf } from '@/lib/format/text'
 import { barsOf, type Bar } from './bars'
 import type { ListColumn } from './columns'
@@ -202,8 +202,7 @@ function libraryColumn({ label, value, width, align, expander, icon }: ListColum
     tree: expander,
     template({ task }: Bar) {
       if (icon) return `<i class="iconfont ${icon}"></i>`
-      const text = textOf(shownValue(task, value))
-      return /[<&]/.test(text) ? contentMarkup(text) : text
+      return boxedMarkup(textOf(shownValue(task, value)))
     },
   }
 }

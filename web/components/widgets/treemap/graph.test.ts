@@ -53,6 +53,6 @@ it('gives several rows at the top a root', () => {
 it('asks the format script for each row below a shown node', () => {
   const format = vi.fn(({ name }: Record<string, unknown>) => (name === '采购部' ? '<b>!</b>' : undefined))
   const { nodes } = branchOf(company.children, 1, config, format)
-  expect(nodes.map(({ innerHTML }) => innerHTML)).toEqual([undefined, '<b>!</b>'])
+  expect(nodes.map(({ markup }) => markup)).toEqual([undefined, '<b>!</b>'])
   expect(format).toHaveBeenCalledWith(leaf)
 })

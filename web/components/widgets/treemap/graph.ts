@@ -11,7 +11,7 @@ export interface GraphNode {
   data: Row
   expanded: boolean
   /** What the format script made of the row. */
-  innerHTML?: string
+  markup?: string
   color?: string
   fontColor?: string
   width?: number
@@ -83,7 +83,7 @@ function nodeOf(row: Row, config: ControlDescriptor, format: NodeFormat | undefi
     text: textOf(own('textfield')),
     data,
     expanded: textOf(own('nodeexpandfiled')) !== '0',
-    ...(markup && { innerHTML: markup }),
+    ...(markup && { markup }),
     ...(color && { color }),
     ...(fontColor && { fontColor }),
     ...(width && { width }),

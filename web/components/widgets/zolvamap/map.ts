@@ -2,7 +2,7 @@ import { markRaw, reactive, toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
 import { inPixels } from '@/kit/design-values'
-import { contentMarkup } from '@/kit/markup'
+import { boxedMarkup } from '@/kit/markup'
 import { uuid } from '@/lib/format/keys'
 import type { LineOptions, MapKit, ServiceMap } from '@/lib/places'
 import { pictureAddress } from '@/lib/files/picture-address'
@@ -179,7 +179,7 @@ function addDrawing(map: MapControl, kit: MapKit, inner: ServiceMap): void {
         icon: iconOf('pointer'),
         offset: [Number(x), Number(y)],
         draggable,
-        label: { content: contentMarkup(mark.label), direction: 'right', offset: [0, -10] },
+        label: { content: boxedMarkup(mark.label), direction: 'right', offset: [0, -10] },
       })
       marker.on('click', () => map.clickevent?.(mark))
       marker.on('dragend', ({ lnglat: { lng, lat } }) => map.regeoCode([lng, lat]))

@@ -1,6 +1,6 @@
 import type { Directive } from 'vue'
-import { lateCode } from '@common/late-code'
 import { shortened } from '@common/shortened'
+import { drawMarkup } from '@/kit/markup-text'
 import { textOf } from '@/lib/format/text'
 import { figureLength } from '../core/figure'
 
@@ -26,10 +26,7 @@ function boxOf(cell: HTMLElement, node: Text): HTMLElement {
   return box
 }
 
-/**
- * Shows a text in a cell, cheaply by its text node. Markup of a design is drawn without what runs; the cleaner for it
- * comes on first use.
- */
+/** Shows a text in a cell, cheaply by its text node. Markup of a design is drawn without what runs. */
 export function putContent(cell: HTMLElement, node: Text, content: string, mayHoldMarkup: boolean): void {
   const text = shortened(content, longestShown)
   node.data = text
@@ -42,10 +39,7 @@ export function putContent(cell: HTMLElement, node: Text, content: string, mayHo
   // A cell is as high as its text. Few are long enough to need a box that keeps their row in sight.
   else if (mayBeTall.test(text)) boxOf(cell, node).className = 'long-text'
   else if (node.parentNode !== cell) cell.replaceChildren(node)
-  if (!mayHoldMarkup || !/[<&]/.test(content)) return
-  lateCode(() => import('@/kit/markup')).then(({ styledMarkup }) => {
-    if (node.data === text) cell.innerHTML = styledMarkup(content)
-  }, console.error)
+  if (mayHoldMarkup) drawMarkup(cell, content, 'script', () => node.data === text)
 }
 
 /** Shows a value as cells show a text. */
