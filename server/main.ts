@@ -15,7 +15,7 @@ import { companyIn } from './setup/company-in'
 import { prepareCompany } from './setup/prepare'
 import { slipsIn } from './setup/slips'
 import { keepRemovingOrphans } from './files/orphans'
-import { indexFileFields } from './files/record-files'
+import { noteEarlierNames } from './files/record-files'
 import { outboxFile } from './outside/outbox'
 import { noteEarlierTasks } from './rights/task-access'
 
@@ -39,7 +39,7 @@ async function start(): Promise<void> {
   noteEarlierTasks(db)
   const passwords = await prepareCompany(db, settings.demoPassword, new Date())
   if (passwords.note) console.info(passwords.note)
-  indexFileFields(db)
+  noteEarlierNames(db)
   if (settings.companyFolder) for (const slip of slipsIn(db)) console.warn(slip)
   await company.fillFolder?.(db, settings.dataFolder, new Date())
   const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)

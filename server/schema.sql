@@ -181,6 +181,15 @@ create table file_keys (
 
 create index file_keys_of_record on file_keys (record_key);
 
+-- What records name, or have named, that is or may become the key, id or stored name of a file. Who may read such a record
+-- may read the file.
+create table record_files (
+  name text not null,
+  model text not null,
+  record_key text not null,
+  primary key (name, model, record_key)
+) without rowid;
+
 -- Who first saved a document in a folder.
 create table document_makers (
   path text primary key, -- in lower case

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
@@ -5,6 +6,7 @@ import { unzipSync } from 'fflate'
 import { afterAll, expect, it, vi } from 'vitest'
 import { formsOf } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
+import { noteEarlierNames } from './record-files'
 import { folderNames } from './zip'
 
 const server = startTestServer()
@@ -281,6 +283,67 @@ it('approvers see the files of what they decide on, also where forms show people
     >().bsuc
   expect([await read(String(task?.person)), await read('sunyue')]).toEqual([true, false])
   over.forEach((form, place) => (form.limits = limits[place] ?? form.limits))
+})
+
+it.each([
+  ['an attachment', { attclass: 'c' }, 'vofileid'],
+  ['a file of a field', { field: 'caddress' }, 'caddress'],
+  ['a picture in a line', { field: 'cdrawing' }, 'cdrawing'],
+] as const)('%s is for those who may open a record that holds it', async (_, place, column) => {
+  const key = randomUUID()
+  const { fileid = '', filename = '' } = (await upload(key, 'a.png', place)).result[0] ?? {}
+  const named = column === 'cdrawing' ? filename : key
+  const mayRead = async (person: string) => {
+    const session = server.signIn(person)
+    const files = await ask('sysrun_getfiles', { vo: 'order', key: named, ...place }, session)
+    const isListed = (files.json<Reply<unknown[]>>().result ?? []).length > 0
+    const isShown = (await ask('GetAttFile', { fileid }, session)).statusCode === 200
+    return column === 'vofileid' || isListed === isShown ? isShown : 'in part'
+  }
+  const colleague = 'lina'
+  expect([await mayRead('chenhai'), await mayRead(colleague)]).toEqual([true, false])
+
+  const record = { [column]: named }
+  const order = await saveOrder(record, record)
+  await call('sysrun_flowcommit', { vo: 'order', key: order, formid: 'order' })
+  const approver = String(db.one('select person from flow_tasks where ready = 1 order by id desc')?.person)
+  expect(await mayRead(colleague)).toBe(true)
+  const over = [...forms.values()].filter(({ models }) => models.includes('order'))
+  const limits = over.map((form) => form.limits)
+  for (const form of over) form.limits = { ...form.limits, records: new Map([['order', { makers: 'self' }]]) }
+  // It stays closed to somebody who writes its key into an order of their own.
+  const values = { head: JSON.stringify(record), body: JSON.stringify({ order_lines: [record] }) }
+  await ask('sysrun_savevodata', { vo: 'order', ...values }, server.signIn(colleague))
+  const readers = [await mayRead('chenhai'), await mayRead(approver), await mayRead(colleague)]
+  over.forEach((form, place) => (form.limits = limits[place] ?? form.limits))
+  expect(readers).toEqual([true, true, false])
+})
+
+it('whoever has a record open still gets a file that it has lost, also after an upgrade or its deletion', async () => {
+  const key = randomUUID()
+  const { fileid = '' } = (await upload(key, 'a.png', { field: 'caddress' })).result[0] ?? {}
+  const order = await saveOrder({ caddress: key })
+  const read = async (person: string) =>
+    (await ask('GetAttFile', { fileid }, server.signIn(person))).statusCode === 200
+  const colleague = server.signIn('lina')
+  db.run('delete from record_files')
+  noteEarlierNames(db)
+  await ask('sysrun_voucherdata', { formid: 'order', key: order }, colleague)
+  await saveOrder({ keyid: order, caddress: '' })
+  expect([await read('lina'), await read('zhangwei')]).toEqual([true, true])
+  await ask('sysrun_deletevo', { vo: 'order', key: order }, server.signIn('admin'))
+  expect([await read('chenhai'), await read('lina'), await read('zhangwei')]).toEqual([true, true, false])
+})
+
+it('a copy leaves out files, and no text whatever was filed under its field', async () => {
+  const [key, odd] = [randomUUID(), randomUUID()]
+  await upload(key, 'a.png', { field: 'caddress' })
+  await upload(odd, 'b.png', { field: 'ccustomername' })
+  expect(await upload('河畔公司', 'c.png', { field: 'ccustomername' })).toMatchObject({ bsuc: false })
+  await saveOrder({ ccustomername: odd })
+  const order = await saveOrder({ ccustomername: '河畔公司', caddress: key })
+  const copy = await call<{ data: unknown }>('sysrun_copyvouher', { vo: 'order', key: order })
+  expect(copy.result.data).toMatchObject({ head: [{ ccustomername: '河畔公司', caddress: '' }] })
 })
 
 it('an archive is as large as it says, with every name once', async () => {

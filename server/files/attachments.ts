@@ -1,13 +1,13 @@
 import { Readable } from 'node:stream'
 import { companyOf } from '../company/company'
+import type { Db } from '../core/database'
 import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
 import { callOff } from '../core/kept-answers'
 import { eachInPieces } from '../core/pace'
-import { mayRead, type Caller } from '../rights/forms'
 import { downloadHeaders } from './download'
 import { dropStored, inTurn, requestOf, sentFile, storeOf, uploaded } from './index'
 import { fileNamed } from './holders'
-import { checkReader, checkRemover, currentKey, hasOwnRule, ownFiles, type FileRow } from './owners'
+import { checkReader, checkRemover, currentKey, hasOwnRule, isReader, ownFiles, type FileRow } from './owners'
 import { letGo } from './record-files'
 import { folderNames, zip, zipSize } from './zip'
 
@@ -20,17 +20,23 @@ export const attachmentOperations = [
     { fields: { vo: text, key: required, field: text, attclass: text }, right: 'user' },
     ({ vo, key, field, attclass }, { db, user }) => {
       const owner = { model: vo, record_key: key, field }
-      checkReader(db, user, owner)
+      // A form whose save was not answered still has the key that it made up.
+      const current = currentKey(db, owner, user.code)
+      // A field may name what its reader can't see, such as the picture that a reference has brought.
+      if (!field) checkReader(db, user, { ...owner, record_key: current })
       const filed = db.all<FileRow>(
         `select * from files where model = ?1 and (record_key = ?2 or stored_name = ?2) and field = ?3 and class = ?4
          order by created`,
         vo,
-        // A form whose save was not answered still has the key that it made up.
-        currentKey(db, owner, user.code),
+        current,
         field,
         attclass,
       )
-      const files = filed.length || !field ? filed : fileOfOther(key, { db, user })
+      const listed = filed.length || !field ? filed : fileOfOther(db, key)
+      // Of one owner, those that no record has yet are their makers'.
+      const makers = new Map(listed.map((file) => [file.maker, file]))
+      for (const [maker, file] of makers) if (!isReader(db, user, file)) makers.delete(maker)
+      const files = listed.filter(({ maker }) => makers.has(maker))
       return files.map((file) => ({
         ...sentFile(file),
         filename: file.name,
@@ -87,9 +93,9 @@ async function removeFile(file: FileRow, context: CallContext): Promise<void> {
 }
 
 /** A reference may bring the file of the record that it found, such as the picture of a product. */
-function fileOfOther(key: string, caller: Caller): FileRow[] {
-  const file = fileNamed(caller.db, key)
-  return file?.field && mayRead(file.model, file.record_key, caller) ? [file] : []
+function fileOfOther(db: Db, key: string): FileRow[] {
+  const file = fileNamed(db, key)
+  return file?.field ? [file] : []
 }
 
 /** A form whose save was not answered still has the key that it made up. The address names no model. */

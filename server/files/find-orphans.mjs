@@ -34,10 +34,14 @@ function note(found) {
   if (wanted.has(found)) named.add(found)
 }
 
-/** Each row of each table but that of the files themselves. */
+/** Each row of each table but those of the files themselves and of what has ever named them. */
 function* texts() {
   const tables = /** @type {{ name: string }[]} */ (
-    db.prepare("select name from sqlite_master where type = 'table' and name <> 'files'").all([])
+    db
+      .prepare(
+        "select name from sqlite_master where type = 'table' and name not in ('files', 'record_files')",
+      )
+      .all([])
   )
   for (const { name } of tables) {
     const columns = /** @type {{ name: string }[]} */ (

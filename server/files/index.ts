@@ -1,5 +1,4 @@
 import { frameworkHandler } from '../../common/addresses'
-import { companyOf } from '../company/company'
 import { timeOf } from '../core/dates'
 import { decodeField } from '../core/fields'
 import { isCalledOff, type NamedRequest } from '../core/kept-answers'
@@ -8,14 +7,13 @@ import { operation, refuse, reply, required, text } from '../core/operation'
 import { checkSelf } from '../core/self'
 import { createTurns } from '../core/turns'
 import { recognise } from '../outside/recognition'
+import { acceptsFile, isKeyOfFiles } from './accepted'
 import { sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
 import { checkHeld, checkReader, checkWriter, currentKey, documentClass } from './owners'
 import type { FileOwner, FileRow } from './owners'
 import { fileNamed } from './holders'
-import { indexFileFields } from './record-files'
 import { storeFor, type FileStore } from './store'
-import { acceptsFile } from './accepted-types'
 
 export const largestCount = 1600
 
@@ -120,12 +118,13 @@ export function ownerOf(
   const attachmentClass = decodeField(context, 'attclass', attclass)
   // An attachment of this class would pass for the record's document, which has stricter rules.
   if (attachmentClass.startsWith(documentClass)) refuse('附件分类无效')
-  return {
+  const owner = {
     record_key: decodeField(context, 'key', key),
     model: decodeField(context, 'vo', vo),
     field: decodeField(context, 'field', field),
-    class: attachmentClass,
   }
+  if (!isKeyOfFiles(context.db, owner)) refuse(`字段“${owner.field}”不能用这个编号保存文件`)
+  return { ...owner, class: attachmentClass }
 }
 
 interface Upload {
@@ -168,8 +167,6 @@ export async function keepFile(context: CallContext, upload: Upload): Promise<Se
     created,
     upload.upload ?? '',
   )
-  const model = owner.field && companyOf(db).models.get(owner.model)
-  if (model) indexFileFields(db, [model])
   return toSender({ id, stored_name: storedName, name, created }, context)
 }
 

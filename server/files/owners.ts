@@ -1,13 +1,14 @@
 import { companyOf, findModel } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db, Row } from '../core/database'
-import { refuse, type User } from '../core/operation'
+import { refuse, Refused, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { isApprover, mayChange } from '../flows/record-task'
+import { hasSeen } from '../records/log'
 import { checkOpen } from '../records/store'
-import { allowedModel, allowedRecord, mayUseModel } from '../rights/forms'
+import { allowedModel, mayRead, mayUseModel } from '../rights/forms'
 import { hasTask } from '../rights/task-access'
-import { holdersOf } from './holders'
+import { holdersOf, isMadeUp, isStored, recordsWith, type Holder, type NamedFile } from './holders'
 
 /** What a file is filed under. */
 export interface FileOwner {
@@ -57,26 +58,49 @@ const isCompared = (db: Db, { model, field }: FileOwner) =>
   field === 'doccompare' && !companyOf(db).models.has(model)
 
 /** Files are for those who may read the records that they belong to. */
-export function checkReader(db: Db, user: User, file: FileOwner & Partial<FileRow>): void {
+export function checkReader(db: Db, user: User, file: NamedFile): void {
   const rule = otherOwners.get(file.model)
   if (rule) rule.checkReader(db, user, file.record_key)
   else if (isCompared(db, file)) {
     if (file.maker && file.maker !== user.code) refuse('只有上传者可以使用这个文件')
   } else if (file.model) {
     const run = runOf(db, file.model)
-    if (run) allowedRecord(run.model, run.record_key, { db, user })
-    else if (mayUseModel(file.model, { db, user }) || !isOfTask(db, user, file))
-      allowedRecord(file.model, file.record_key, { db, user })
+    const isOpen = run
+      ? mayOpen(db, user, { model: run.model, key: run.record_key })
+      : mayReadFile(db, user, file)
+    if (!isOpen) refuse('没有使用这个文件的权限')
   }
 }
 
-/** Whether the person has a task on the file's record. What is on no record yet is its maker's. */
-function isOfTask(db: Db, { code }: User, file: FileOwner & Partial<FileRow>): boolean {
-  const model = findModel(db, file.model)
-  const isOwn = (key: string) => hasTask(db, code, { model: model.code, key })
-  const holders = holdersOf(db, file)
-  if (holders.length) return holders.some(isOwn)
-  return (file.maker ?? code) === code && hasTask(db, code, { model: model.code })
+export function isReader(db: Db, user: User, file: NamedFile): boolean {
+  try {
+    checkReader(db, user, file)
+    return true
+  } catch (error) {
+    if (error instanceof Refused) return false
+    throw error
+  }
+}
+
+/** Whether the person may open the record. A deleted one counts for whoever has had it before them. */
+const mayOpen = (db: Db, user: User, record: Holder): boolean =>
+  isStored(db, record)
+    ? mayRead(record.model, record.key, { db, user })
+    : hasSeen(db, record.key, user.code) || hasTask(db, user.code, record)
+
+/**
+ * Whether the person may open one of the records that name the file or have named it. What none has named yet is its
+ * maker's, but for keys that designers have chosen.
+ */
+export function mayReadFile(db: Db, user: User, file: NamedFile): boolean {
+  let isHeld = false
+  for (const record of recordsWith(db, file)) {
+    if (mayOpen(db, user, record)) return true
+    isHeld ||= isStored(db, record)
+  }
+  const isOwn = (file.maker ?? user.code) === user.code || !isMadeUp(file.record_key)
+  if (isHeld || !isOwn) return false
+  return mayUseModel(file.model, { db, user }) || hasTask(db, user.code, { model: file.model })
 }
 
 /** Whether a person who has a record before them for approval may do this to its files. */

@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto'
+import type { RecordFromClient } from '../../common/wire/record'
 import { companyOf } from '../company/company'
-import type { DataModel, ModelBody } from '../company/model'
+import type { DataModel } from '../company/model'
 import type { Db, Row } from '../core/database'
 import type { User } from '../core/operation'
-import { readHead } from '../records/store'
-import { holdersOf, placesOf } from './holders'
-import { checkRemover, currentKey, type FileRow } from './owners'
+import { quoteName } from '../core/quote-name'
+import { mostRows, readHead } from '../records/store'
+import { fileNamed, holdersOf, isMadeUp, madeUpSql, namingField, placesOf, type Holder } from './holders'
+import { checkRemover, currentKey, mayReadFile, type FileRow } from './owners'
 
 /** Files of a new record were filed under a key that its form made up: now they are the record's. */
 export function claimFiles(db: Db, model: DataModel, fileKey: string, key: string, person: string): void {
@@ -36,48 +38,110 @@ function fileFields(db: Db, model: string): string[] {
   return ['', ...named.map(({ field }) => field)]
 }
 
-/** Empties what names files in a head, or in the rows of a body. Both may have a field of that name, and one no files. */
-export function dropFileKeys(
-  db: Db,
-  model: DataModel,
-  owner: DataModel | ModelBody,
-  rows: readonly Row[],
-): void {
-  for (const field of fileFields(db, model.code)) {
-    const place = placesOf(model, field).find((one) => one.owner === owner)
-    if (!place) continue
-    const { table, name, column } = place
-    const holdsKeys = db.one(
-      `select 1 from files f join ${table} t on t.${column} in (f.record_key, f.stored_name) and t.${column} <> ''
-       where f.model = ? and f.field = ? limit 1`,
-      model.code,
+/** Empties what names files in a head, or in the rows of a body. Other texts stay, whatever somebody has filed under their field. */
+export function dropFileKeys(db: Db, { code }: DataModel, rows: readonly Row[]): void {
+  for (const field of fileFields(db, code)) {
+    const name = namingField(field)
+    const values = JSON.stringify([...new Set(rows.map((row) => row[name]).filter(Boolean))])
+    const found = db.all<{ value: string }>(
+      `select value from json_each(?1) where
+         exists (select 1 from files where model = ?2 and record_key = value and +field = ?3)
+         or exists (select 1 from files where stored_name = value and model = ?2 and field = ?3)`,
+      values,
+      code,
       field,
     )
-    if (holdsKeys) for (const row of rows) row[name] = ''
+    const named = new Set<unknown>(found.map(({ value }) => value))
+    for (const row of rows) if (named.has(row[name])) row[name] = ''
   }
 }
 
+/** Rows have a picture or two. */
+const mostNamed = 2 * mostRows
+
 /**
- * Which records name a file is looked up whenever somebody asks for it. So what names files gets an index with their first
- * file: nothing else tells which fields of a model will hold some.
+ * Notes which files a save names, as each is looked up by what names it whenever somebody asks for it. Nobody gets at others'
+ * files by writing down their keys: what the user may not read counts as a text.
  */
-export function indexFileFields(db: Db, models: Iterable<DataModel> = companyOf(db).models.values()): void {
-  for (const model of models) {
-    for (const { table, name, column } of fileFields(db, model.code).flatMap((field) =>
-      placesOf(model, field),
-    )) {
-      const index = `${table}_with_${name}`
-      if (db.one("select 1 from sqlite_master where type = 'index' and name = ?", index)) continue
-      db.script(`create index ${index} on ${table} (${column}) where ${column} <> ''`)
-    }
+export function noteNames(
+  db: Db,
+  user: User,
+  { model, key }: { model: DataModel; key: string },
+  received: Pick<RecordFromClient, 'head' | 'bodies'>,
+): void {
+  const names = namesIn(model, received, new Set(fileFields(db, model.code).map(namingField)))
+  // A phone may send the file later than the record.
+  const fresh = db.all<{ name: string }>(
+    `select value as name from json_each(?)
+     where (${madeUpSql('value')} or exists (select 1 from files where record_key = value and field <> ''))
+     and not exists (select 1 from record_files where name = value and model = ? and record_key = ?)
+     limit ${mostNamed}`,
+    JSON.stringify([...names]),
+    model.code,
+    key,
+  )
+  for (const { name } of fresh) {
+    const file = fileNamed(db, name)
+    const isOpen =
+      file?.maker === user.code ||
+      mayReadFile(db, user, file ?? { model: model.code, field: '', record_key: name })
+    if (isOpen) noteHolder(db, name, { model: model.code, key })
   }
+}
+
+function namesIn(
+  model: DataModel,
+  { head, bodies }: Pick<RecordFromClient, 'head' | 'bodies'>,
+  fileFields: ReadonlySet<string>,
+): Set<string> {
+  const names = new Set<string>()
+  const parts = [
+    { fields: model.fields, rows: [head] },
+    ...(model.bodies ?? []).map(({ name, fields }) => ({ fields, rows: bodies[name] ?? [] })),
+  ]
+  for (const { fields, rows } of parts)
+    for (const { name } of fields)
+      for (const { [name]: value } of rows)
+        if (typeof value === 'string' && value && (fileFields.has(name) || isMadeUp(value))) names.add(value)
+  return names
+}
+
+const noteHolder = (db: Db, name: string, { model, key }: Holder) =>
+  db.run('insert or ignore into record_files values (?, ?, ?)', name, model, key)
+
+/** They stay known by the files' ids when these get other keys. */
+function noteHolders(db: Db, files: readonly FileRow[]): void {
+  for (const file of files)
+    for (const key of holdersOf(db, file)) noteHolder(db, file.id, { model: file.model, key })
+}
+
+/** For the data of versions that took no notes, and had an index for each field instead. */
+export function noteEarlierNames(db: Db): void {
+  const isNoted = db.one('select 1 from record_files limit 1')
+  if (isNoted || !db.one("select 1 from files where field <> '' limit 1")) return
+  for (const model of companyOf(db).models.values()) {
+    const names = new Set(
+      [model, ...(model.bodies ?? [])].flatMap(({ fields }) => fields.map(({ name }) => name)),
+    )
+    for (const { table, column, record } of [...names].flatMap((name) => placesOf(model, name)))
+      db.run(
+        `insert or ignore into record_files select distinct ${column}, ?, ${record} from ${table}
+         where ${madeUpSql(column)} or ${column} in (select record_key from files where field <> '')`,
+        model.code,
+      )
+  }
+  const indexes = db.all<{ name: string }>(
+    "select name from sqlite_master where type = 'index' and name glob 'v[bo]_*_with_*' and sql like '% <> '''''",
+  )
+  for (const { name } of indexes) db.script(`drop index ${quoteName(name)}`)
 }
 
 /**
  * No record lists these files any more. What names one by itself, such as a comment or somebody's open page, still finds
  * it until `orphans.ts` has seen for some weeks that nothing does.
  */
-export function letGo(db: Db, files: readonly Pick<FileRow, 'id'>[]): void {
+export function letGo(db: Db, files: readonly FileRow[]): void {
+  noteHolders(db, files)
   for (const { id } of files) db.run('update files set record_key = ? where id = ?', randomUUID(), id)
 }
 
@@ -110,6 +174,8 @@ export function removeFiles(
 
 /** For a record that is being deleted. The form that it was made in may still be open, and save it anew with its files. */
 export function letGoOfRecord(db: Db, { code }: DataModel, key: string): void {
+  const filed = () => db.all<FileRow>('select * from files where model = ? and record_key = ?', code, key)
+  noteHolders(db, filed())
   db.run(
     `update files set record_key = k.file_key from file_keys k
      where files.model = ?1 and files.record_key = ?2
@@ -117,5 +183,5 @@ export function letGoOfRecord(db: Db, { code }: DataModel, key: string): void {
     code,
     key,
   )
-  letGo(db, db.all<FileRow>('select id from files where model = ? and record_key = ?', code, key))
+  letGo(db, filed())
 }

@@ -7,7 +7,7 @@ import { recordLimit, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
 import { operation, parseSent, record, refuse, reply, required, text, type Field } from '../core/operation'
-import { claimFiles, dropFileKeys, letGoOfRecord, removeFiles } from '../files/record-files'
+import { claimFiles, dropFileKeys, letGoOfRecord, noteNames, removeFiles } from '../files/record-files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { removeRecordData } from '../record-data/removal'
 import { lastAction, noteAction, noteView } from '../records/log'
@@ -184,6 +184,7 @@ export const recordOperations = [
           ? saveRecord(db, share.model, share.received, { ...saver, isApprover: true })
           : saveRecord(db, onPage, whole, saver)
         claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
+        noteNames(db, user, { model, key: saved }, share?.received ?? whole)
         const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
         noteAction(db, { model: vo, key: saved, kind, text, person: user.code, now })
         return saved
@@ -226,11 +227,11 @@ export const recordOperations = [
       // The copy is a new record: with a number, rows, files and an approval of its own.
       delete head.zolva_timstamp
       for (const name of ['keyid', ...stateFieldsOf(model)]) head[name] = ''
-      dropFileKeys(db, model, model, [head])
+      dropFileKeys(db, model, [head])
       head[model.key] = model.numbering ? awaitsNumber : ''
       for (const body of model.bodies ?? []) {
         const rows = data[body.name] ?? []
-        dropFileKeys(db, model, body, rows)
+        dropFileKeys(db, model, rows)
         for (const row of rows) row.linekey = ''
       }
       return { data }

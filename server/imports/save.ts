@@ -11,6 +11,7 @@ import { refuse, Refused, type CallContext } from '../core/operation'
 import { eachInPieces, yieldToOthers } from '../core/pace'
 import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from '../files/json-lines'
+import { noteNames } from '../files/record-files'
 import { noteAction } from '../records/log'
 import { checkRowCount, refuseLostField, saveRecord } from '../records/store'
 import { checkRows, type ImportRow } from './check'
@@ -244,7 +245,9 @@ async function saveRecords(
       const fault = problemOf(() => {
         const held = lost.find((name) => rows.some((row) => !isEmptyText(row[name])))
         if (held !== undefined) refuseLostField(held)
-        const key = saveRecord(db, model, recordOf(rows), saver)
+        const record = recordOf(rows)
+        const key = saveRecord(db, model, record, saver)
+        noteNames(db, user, { model, key }, record)
         noteAction(db, { model: model.code, key, kind: 'add', text: '批量导入', person: user.code, now })
       })
       if (fault === undefined) saved++

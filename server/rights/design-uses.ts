@@ -25,6 +25,8 @@ export interface DesignUses {
   grids: ReadonlySet<string>
   /** Grid columns that hold files. */
   fileColumns: GridColumn[]
+  /** Fields that an upload control fills, of the head or of rows. */
+  uploadFields: ReadonlySet<string>
   /** Office documents that the form edits. */
   documents: { docpath: string; filename: string }[]
   /** What the form changes by itself. */
@@ -116,6 +118,7 @@ export function usesOf(
       inputs.flatMap(({ key, type, cols }) => (type && key && Array.isArray(cols) ? String(key) : [])),
     ),
     fileColumns: columns.flatMap(({ column }) => (column.edittype === 'image' ? [column] : [])),
+    uploadFields: new Set(controls.flatMap(({ type, field }) => (type === 'upload' && field ? [field] : []))),
     documents: controls
       .filter(({ type, savemode, readonly }) => type === 'office' && savemode !== 'blob' && !isOn(readonly))
       .map(({ docpath, filename }) => ({
