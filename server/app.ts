@@ -9,6 +9,7 @@ import { answerOperations } from './core/answer'
 import { longestAddress, longestPath, operationPaths } from './core/call'
 import { serveClient } from './core/client'
 import type { Db } from './core/database'
+import { limitFraming } from './core/framing'
 import { failureLine } from './core/log'
 import type { Operation } from './core/operation'
 import { endsInOrder } from './core/orderly-end'
@@ -38,6 +39,7 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
     if (path.length <= longestPath) done()
     else response.code(414).type('text/plain; charset=utf-8').send('地址太长')
   })
+  limitFraming(app, settings)
   app.register(cookies)
   app.register(multipart)
   // Usual replies are compressed on the spot: in the thread pool they would wait behind password checks.
