@@ -1,6 +1,6 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
-import { alias } from './scripts/aliases.ts'
+import { alias, servedFiles } from './scripts/aliases.ts'
 import { iconSheets } from './scripts/icon-sheets.ts'
 import { packageFiles } from './scripts/package-files.ts'
 import { pageChunks } from './scripts/page-chunks.ts'
@@ -52,6 +52,7 @@ export default defineConfig(({ command }) => ({
     host: host || '127.0.0.1',
     port: Number(port),
     strictPort: true,
+    fs: servedFiles,
     // Everything but the client itself. The server sees the address that the browser asked for.
     proxy: {
       // With the connection that its live reload keeps.

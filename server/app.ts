@@ -9,6 +9,7 @@ import { answerOperations } from './core/answer'
 import { largestHeaders, longestAddress, longestPath, operationPaths } from './core/call'
 import { serveClient } from './core/client'
 import type { Db } from './core/database'
+import { limitFraming } from './core/framing'
 import { failureLine } from './core/log'
 import type { Operation } from './core/operation'
 import { endsInOrder } from './core/orderly-end'
@@ -43,6 +44,7 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
       response.code(431).type('text/plain; charset=utf-8').send('请求头太大')
     else done()
   })
+  limitFraming(app, settings)
   app.register(cookies)
   app.register(multipart)
   // Usual replies are compressed on the spot: in the thread pool they would wait behind password checks.

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
-import { alias } from '../scripts/aliases.ts'
+import { alias, servedFiles } from '../scripts/aliases.ts'
 import { compressed, importedWhole, watchFirstChunk } from '../scripts/vite-plugins.ts'
 import { vantStyles } from './vant-styles.ts'
 
@@ -27,5 +27,6 @@ export default defineConfig(({ command }) => ({
     host: '127.0.0.1',
     port: Number(process.env.SHELL_PORT),
     strictPort: true,
+    fs: servedFiles,
   },
 }))

@@ -39,7 +39,11 @@ const flowComponents: typeof demoCompany.flowComponents = new Map([
     ({ db, key }) => db.run('update vo_request set cmemo = ? where keyid = ?', randomUUID(), key),
   ],
 ])
-const server = startTestServer({ RELAY_HOSTS: '127.0.0.1' }, {}, { ...demoCompany, flowComponents })
+const server = startTestServer(
+  { RELAY_HOSTS: new URL(neighbourAt).host },
+  {},
+  { ...demoCompany, flowComponents },
+)
 const { db } = server
 afterAll(async () => {
   await server.stop()

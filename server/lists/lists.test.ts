@@ -65,6 +65,38 @@ it('is for those who may open a form that shows it', async () => {
   forms.delete('lines')
 })
 
+it('tells strangers only what an open page names, whatever they ask by', async () => {
+  const datasets = [{ kind: 'datalist', code: 'own', list: 'order_list' } as const]
+  const controls = [
+    { type: 'tableview', datasource: 'order_list', cols: [{ field: 'ccode' }, { field: 'itotal' }] },
+    { type: 'text', field: 'ccustomername_own', isfilter: true },
+  ]
+  const design = { form: {}, list: controls }
+  storeFormFile(server.db, 'wall', { title: '墙', rights: 'open', datasets, design })
+  const ask = async (asked: Record<string, string>, lockwhere = ''): Promise<ListReply> => {
+    const sent = {
+      typeid: 'order_list',
+      formid: 'wall',
+      ...asked,
+      lockwhere: server.cipher.encode(lockwhere),
+    }
+    return (await server.ask('sysrun_getvolistdata', sent)).json()
+  }
+  const shown = ['ccode', 'ccustomername', 'itotal', 'keyid']
+  const [row = {}] = (await list('order_list', { selfields: '*' })).data
+  const sums = { summarytype: 'server', summarycols: 'itotal,idiscount' }
+  const { data, totalCount, summary } = await ask({ selfields: '*', ...sums })
+  expect(Object.keys(data[0] ?? {}).sort()).toEqual(shown)
+  expect(Object.keys(summary)).toEqual(['itotal'])
+  const phone = String(row.cphone)
+  expect(await ask({ sort: '[{"property":"cphone"}]' })).toMatchObject({ bsuc: false })
+  expect(await ask({}, `cphone = '${phone}'`)).toMatchObject({ bsuc: false })
+  expect(await ask({ cphone: phone })).toMatchObject({ totalCount })
+  expect(await ask({ filterval: phone })).toMatchObject({ totalCount: 0 })
+  expect((await ask({ ccustomername: String(row.ccustomername) })).totalCount).toBeLessThan(totalCount)
+  forms.delete('wall')
+})
+
 it('gives one page of a filtered and sorted list with its sums', async () => {
   const asked = {
     start: '5',

@@ -5,6 +5,7 @@ import { dayOf } from '../core/dates'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
 import { allowedList, refuseFormerNames } from '../rights/forms'
+import { guestFields } from '../rights/guest-fields'
 import {
   fieldsOf,
   findSource,
@@ -86,10 +87,12 @@ export const listOperations = [
       refuseFormerNames(context.db, asked.formid, asked.limitvalues)
       const given = { ...rest, ...asked.limitvalues }
       const visible = allowedList(asked.typeid.toLowerCase(), context, { formid: asked.formid, given })
+      const readable = user.code ? source : { ...source, fields: guestFields(context.db, source) }
       const selection = selectionOf(source, user, {
+        readable,
         conditions: [readCondition(decodeField(context, 'lockwhere', asked.lockwhere))],
         search: asked.filterval,
-        searched: searchedFields(source, asked.searchfields || asked.selfields || '*'),
+        searched: searchedFields(readable, asked.searchfields || asked.selfields || '*'),
         sort: asked.sort,
         filters,
         visible,
@@ -106,10 +109,10 @@ export const listOperations = [
       const start = asked.start ?? 0
       const limit = asked.limit || 50
       if (limit > mostOnPage) await context.takeTurn()
-      const fields = new Set([...fieldsOf(source, asked.selfields), ...fieldsOf(source, source.identity)])
+      const fields = new Set([...fieldsOf(readable, asked.selfields), ...fieldsOf(source, source.identity)])
       const rows = await readPage(context, selection, { fields: [...fields], limit, start })
       const summed =
-        asked.summarytype === 'server' && asked.summarycols ? fieldsOf(source, asked.summarycols) : []
+        asked.summarytype === 'server' && asked.summarycols ? fieldsOf(readable, asked.summarycols) : []
       const isWhole = start === 0 && rows.length < limit && !summed.length
       const { count: total, sums } = isWhole
         ? { count: rows.length, sums: {} }

@@ -21,6 +21,8 @@ import { fillLongTexts, longColumns, longTextsIn, pageColumn, type LongTexts } f
 import { inReadingOrder, sortSteps, type SortStep } from './page-order'
 
 export interface Asked {
+  /** The source with those fields alone that the caller may ask about; without it, all of them. */
+  readable?: Source
   conditions?: (Condition | undefined)[]
   /** A text that some field must show. */
   search?: string
@@ -65,6 +67,7 @@ export function selectionOf(
   source: Source,
   user: User,
   {
+    readable = source,
     conditions = [],
     search = '',
     searched = searchedFields(source),
@@ -76,8 +79,9 @@ export function selectionOf(
   const given = Object.entries(filters).map(([name, { value }]) => [name, value])
   const rows = bindParameters(source, user, Object.fromEntries(given) as Record<string, string>)
   const tests = [
-    whereOf([source.condition, ...conditions], source.fields),
-    ...filtersOf(source, filters),
+    whereOf([source.condition], source.fields),
+    whereOf(conditions, readable.fields),
+    ...filtersOf(readable, filters),
     searchOf(search, searched),
     ...(visible ? [visible] : []),
   ]
@@ -87,7 +91,7 @@ export function selectionOf(
       text: `${rows.text} m where ${tests.map(({ text }) => text).join(' and ')}`,
       values: [rows, ...tests].flatMap(({ values }) => values),
     },
-    steps: sortSteps(source, sort.length ? sort : source.sort),
+    steps: sort.length ? sortSteps(readable, sort) : sortSteps(source, source.sort),
   }
 }
 

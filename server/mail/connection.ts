@@ -21,7 +21,7 @@ const timeouts = {
 
 /** Connects to the very address that was checked, under the name that the certificate has to bear. */
 export async function optionsFor({ hostname, port, secure, auth, relayHosts }: Connection) {
-  const { address } = await permittedHost({ hostname, port }, relayHosts)
+  const { address } = await permittedHost({ hostname, port, use: 'mail' }, relayHosts)
   const servername = isIP(hostname) ? {} : { servername: hostname }
   return { host: address, port, secure, auth, ...servername, ...timeouts }
 }

@@ -28,7 +28,7 @@ it('connects to the address that was tested, once per step', async () => {
   }
   const url = new URL(`http://name.invalid:${port}/`)
   await expect(fetchOutside(url, { method: 'GET' }, { hosts, resolve })).rejects.toThrow('内部地址')
-  const answer = await fetchOutside(url, { method: 'GET' }, { hosts: ['name.invalid'], resolve })
+  const answer = await fetchOutside(url, { method: 'GET' }, { hosts: [url.host], resolve })
   expect(answer).toEqual({ status: 200, text: `at name.invalid:${port}` })
   expect(asked).toBe(2)
 })

@@ -16,15 +16,30 @@ it.each('8.8.8.8 172.32.0.1 2606:4700::1111 ::ffff:8.8.8.8 64:ff9b::8.8.8.8'.spl
   },
 )
 
-it('lists hosts with or without a port', () => {
-  const hosts = ['reports.local', '10.0.0.5:9000', '[::1]:9000', 'secure.local:443']
-  const listed = (url: string) => isListed(targetOf(new URL(url)), hosts)
-  expect(listed('http://reports.local:81/x')).toBe(true)
-  expect(listed('http://10.0.0.5:9000/')).toBe(true)
-  expect(listed('http://10.0.0.5/')).toBe(false)
-  expect(listed('http://[::1]:9000/')).toBe(true)
-  expect(listed('https://secure.local/')).toBe(true)
-  expect(listed('http://secure.local/')).toBe(false)
+it.each([
+  ['http://reports.local/x', true],
+  ['https://reports.local/x', true],
+  ['http://reports.local:81/x', false],
+  ['http://10.0.0.5:9000/', true],
+  ['http://10.0.0.5/', false],
+  ['http://[::1]:9000/', true],
+  ['https://secure.local/', true],
+  ['http://secure.local/', false],
+  ['http://mail.local:993/', false],
+])('tells whether %s is listed: %s', (url, expected) => {
+  const hosts = ['reports.local', '10.0.0.5:9000', '[::1]:9000', 'secure.local:443', 'mail.local:993']
+  expect(isListed(targetOf(new URL(url)), hosts)).toBe(expected)
+})
+
+it.each([
+  ['reports.local', 993, true],
+  ['reports.local', 80, false],
+  ['mail.local', 993, true],
+  ['mail.local', 465, false],
+  ['odd.local', 2525, true],
+])('lets mail go to %s at %i: %s', (hostname, port, expected) => {
+  const hosts = ['reports.local', 'mail.local:993', 'odd.local:2525']
+  expect(isListed({ hostname, port, use: 'mail' }, hosts)).toBe(expected)
 })
 
 it('looks through names and unusual spellings', async () => {

@@ -43,19 +43,27 @@ export function isInner(address: string): boolean {
   return family === 0 || inner.check(address.replace(/%.*/, ''), family === 4 ? 'ipv4' : 'ipv6')
 }
 
+/** What a host is open for when it is listed without a port. */
+const usualPorts = { web: [80, 443], mail: [25, 143, 465, 587, 993] }
+
 interface Target {
   hostname: string
   port: number
+  use: keyof typeof usualPorts
 }
 
 export const targetOf = ({ protocol, hostname, port }: URL): Target => ({
   hostname,
   port: Number(port) || (protocol === 'https:' ? 443 : 80),
+  use: 'web',
 })
 
 /** `hosts` lists inner addresses that may be asked all the same, with or without a port. */
-export function isListed({ hostname, port }: Target, hosts: string[]): boolean {
-  return hosts.some((host) => [hostname, `${hostname}:${port}`].includes(host.toLowerCase()))
+export function isListed({ hostname, port, use }: Target, hosts: string[]): boolean {
+  // A mail server would take the lines of a web request for commands.
+  if (use === 'web' && usualPorts.mail.includes(port)) return false
+  const listed = usualPorts[use].includes(port) ? [hostname, `${hostname}:${port}`] : [`${hostname}:${port}`]
+  return hosts.some((host) => listed.includes(host.toLowerCase()))
 }
 
 const systemResolve: Resolve = (hostname) => lookup(hostname, { all: true, verbatim: false })

@@ -1,0 +1,47 @@
+import { foldCase } from '../../common/fold-case'
+import type { Source } from '../company/source'
+import type { Fields } from '../company/where'
+import type { Db } from '../core/database'
+import { guest } from '../core/operation'
+import { mayUse } from '../core/rights'
+import { designOf, formsOf, type Form } from './stored-forms'
+
+/**
+ * The fields of a list that a stranger may read and ask about: those that the design of an open page names. Any control or
+ * script there may show them, of whichever of its lists, and a part shows the lists of the page around it.
+ */
+export function guestFields(db: Db, { name, fields }: Source): Fields {
+  const open = [...formsOf(db).values()].filter(
+    ({ rights, isSuspended }) => !isSuspended && mayUse(guest, rights),
+  )
+  const words = new Set(open.flatMap((form) => [...wordsOf(db, form)]))
+  const codes = open.flatMap(({ definitions }) =>
+    definitions
+      .filter(({ clistcode }) => clistcode?.toLowerCase() === name)
+      .map(({ cdscode }) => foldCase(cdscode)),
+  )
+  // Filters are called by field and data set: see `common/filter-key.ts`.
+  const isNamed = (field: string) =>
+    words.has(field) || [name, ...codes].some((code) => words.has(`${field}_${code}`))
+  return new Map([...fields].filter(([field]) => isNamed(foldCase(field))))
+}
+
+const known = new WeakMap<Form, ReadonlySet<string>>()
+
+/** The words in a form's design, in the scripts of its data sets, and the names of its filters. */
+function wordsOf(db: Db, form: Form): ReadonlySet<string> {
+  const scripts = form.definitions.map(({ cscript }) => cscript)
+  const filters = form.dataSets.flatMap(({ DataType, Items }) =>
+    DataType === 'filter' ? Object.keys(Object(Items) as object) : [],
+  )
+  const words = known.get(form) ?? new Set(wordsIn([designOf(db, form.id), scripts, filters]))
+  known.set(form, words)
+  return words
+}
+
+function wordsIn(value: unknown): string[] {
+  if (typeof value === 'string') return foldCase(value).match(/[\p{L}\p{N}_]+/gu) ?? []
+  if (typeof value !== 'object' || value === null) return []
+  // Types are called "date" or "text", and so are fields.
+  return Object.entries(value).flatMap(([key, part]) => (key === 'type' ? [] : wordsIn(part)))
+}
