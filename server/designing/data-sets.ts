@@ -10,13 +10,13 @@ import { modelsIn } from '../company/source'
 import type { Db } from '../core/database'
 import { making } from '../core/made-once'
 import { operation, record, refuse, reply, text } from '../core/operation'
-import { isClosedTo } from '../core/rights'
+import { isClosedTo, mayUse } from '../core/rights'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader, designLimit, noteDesigner } from '../forms/designs'
 import { isQuery, storedQuery } from '../lists/data-sources'
 import { checkDesignerSql } from '../lists/designer-sql'
 import { mayUseSource } from '../rights/access'
-import { formsWithModel, formsShowing, mayUseModel, type Caller } from '../rights/forms'
+import { formsWithModel, formsShowing, type Caller } from '../rights/forms'
 import { readLimit, unknownField } from '../rights/limits'
 import { dataSetsOf, formsOf } from '../rights/stored-forms'
 import { followDataSet } from './renames'
@@ -57,9 +57,13 @@ function checkSource(definition: DataSetDefinition, caller: Caller): void {
     ? modelsIn(csql, models).find(({ rights }) => isClosedTo(caller.user, rights))
     : undefined
   if (closed) refuse(`没有使用数据模型[${closed.code}]的权限`)
-  if (ctype === 'datamodel' && models.has(cvoucherno)) {
-    if (formsWithModel(caller.db, cvoucherno).length && !mayUseModel(cvoucherno, caller))
-      refuse(`没有使用数据模型[${cvoucherno}]的权限`)
+  const model = ctype === 'datamodel' ? models.get(cvoucherno) : undefined
+  if (model) {
+    // Suspended forms count, too: another one may be to take their place.
+    const known = formsWithModel(caller.db, cvoucherno)
+    const isOpen =
+      known.some(({ rights }) => mayUse(caller.user, rights)) && !isClosedTo(caller.user, model.rights)
+    if (known.length && !isOpen) refuse(`没有使用数据模型[${cvoucherno}]的权限`)
   }
   if (ctype === 'datalist') {
     const name = clistcode.toLowerCase()

@@ -4,7 +4,7 @@ import type { ServerAction } from '../company/company'
 import { countWritten, megabyte, writtenDaily } from '../core/quota'
 import { demoCompany } from '../demo'
 import { shownLog } from '../records/log'
-import { formsOf } from '../rights/stored-forms'
+import { formsOf, type Form } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 import { superiorsOf } from './approvers'
 import { knownPeople } from './decisions'
@@ -177,6 +177,54 @@ it('lets an approver change the fields of the step, and nobody else anything', a
   expect(stored()).toEqual({ itotal: 12000, cmemo: '改' })
 })
 
+/** Changes forms for the length of a test. */
+function withForms(changed: Record<string, Partial<Form>>): void {
+  const before = new Map(forms)
+  const form = before.get('request')
+  if (!form) throw new Error('The form is missing')
+  for (const [id, change] of Object.entries(changed)) forms.set(id, { ...form, id, ...change })
+  onTestFinished(() => {
+    forms.clear()
+    for (const [id, each] of before) forms.set(id, each)
+  })
+}
+
+it('a suspended form opens no records, and what waits there is still decided in the inbox', async () => {
+  await commit('dengtao', '1')
+  const own = [...forms.values()].filter(({ models }) => models.includes('request'))
+  withForms(Object.fromEntries(own.map((form) => [form.id, { ...form, isSuspended: true }])))
+  const other = String(db.one("select keyid from vo_request where cstate = ''")?.keyid)
+  const answers = [
+    await call('dengtao', 'sysrun_voucherdata', { formid: 'request', key: other }),
+    await call('dengtao', 'sysrun_savevodata', { vo: 'request', head: { keyid: other, cmemo: '改' } }),
+    await call('dengtao', 'sysrun_deletevo', { vo: 'request', key: other }),
+    await call('dengtao', 'sysrun_tovouher', { formid: 'request', direction: 'first' }),
+    await call('dengtao', 'sysrun_flowcommit', {
+      vo: 'request',
+      key: other,
+      comtype: '1',
+      formid: 'request',
+    }),
+  ]
+  expect(answers.map(({ msg }) => msg)).toEqual(answers.map(() => '该功能暂停使用'))
+  expect(await decide('huangbo', 'head', '1')).toMatchObject({ success: true })
+})
+
+it('a form that only a task has opened shows no other records, though another form opens some', async () => {
+  await commit('dengtao', '1')
+  const records = new Map([['request', { makers: 'self' as const }]])
+  withForms({
+    request: { rights: 'designer' },
+    own: { limits: { records, lists: new Map() } },
+  })
+  const other = String(db.one("select keyid from vo_request where keyid <> ? and cstate = ''", key)?.keyid)
+  const read = async (record: string) =>
+    (await call('huangbo', 'sysrun_voucherdata', { formid: 'request', key: record })).bsuc
+  expect([await read(key), await read(other)]).toEqual([true, false])
+  const first = { formid: 'request', direction: 'first' }
+  expect((await call('huangbo', 'sysrun_tovouher', first)).msg).toContain('权限')
+})
+
 it('a task opens its record and form to somebody without the right, and nothing beside them', async () => {
   await commit('dengtao', '1')
   const closed = [...forms.values()].filter(({ id }) =>
@@ -193,6 +241,7 @@ it('a task opens its record and form to somebody without the right, and nothing 
     ['sysrun_voucherdata', { formid: 'request', key: keyid }],
     ['sysrun_getfiles', { vo: 'request', key: keyid }],
     ['sysrun_getcomment', { target: 'request', sourceid: keyid }],
+    ['sysrun_getcomment', { target: 'a name of the designer', sourceid: keyid }],
     ['sysrun_getdatatag', { target: 'request', keyid }],
     ['sysrun_gethistoryflow', { vo: 'request', key: keyid }],
   ]

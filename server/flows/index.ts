@@ -16,7 +16,7 @@ import type { CallContext, Field } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { newestLines, noteAction } from '../records/log'
 import { checkShown, readRecord, setState } from '../records/store'
-import { allowedForm, allowedModel, allowedRecord } from '../rights/forms'
+import { allowedModel, allowedRecord, ownForm } from '../rights/forms'
 import type { SignerPlace, SignerRule } from './engine'
 import { addSigners, decide, handOver, holdUp, urge, type Decision, type TaskName } from './decisions'
 import { definitionOperations, trialOf } from './definitions'
@@ -157,7 +157,7 @@ export const flowOperations = [
       }
       const model = allowedModel(vo, { db, user }, 'button_commit', key)
       // Messages open the record in this form.
-      const form = allowedForm(formid, { db, user })
+      const form = ownForm(formid, { db, user })
       if (!form.models.includes(model.code)) refuse(`这张表单不能提交${model.title}`)
       const submission = { key, form: form.id, urgent, stamp }
       return withOutside(context, (submitter) => submit(db, model, submission, submitter))

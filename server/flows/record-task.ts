@@ -32,13 +32,15 @@ export interface RecordTask {
 interface Found {
   task: Task
   data: NodeSettings
+  /** In which the record was submitted. */
+  form: string
 }
 
 /** The person's task on a record; of several, the one at the node that is asked for, then what must be decided. */
 function findOwn(db: Db, model: DataModel, key: string, person: string, node = ''): Found | undefined {
   if (!model.flow || !key) return undefined
-  const found = db.one<StoredTask & { graph: string }>(
-    `select t.*, f.graph from flow_runs r cross join flow_tasks t on t.run = r.id join flows f on f.id = r.flow
+  const found = db.one<StoredTask & { graph: string; form: string }>(
+    `select t.*, f.graph, r.form from flow_runs r cross join flow_tasks t on t.run = r.id join flows f on f.id = r.flow
      where r.model = ? and r.record_key = ? and t.person = ? and (t.ready = 1 or t.kind = 'notice' and t.arrived <> '')
      order by t.ready desc, t.node = ? desc, t.id desc limit 1`,
     model.code,
@@ -47,8 +49,8 @@ function findOwn(db: Db, model: DataModel, key: string, person: string, node = '
     node,
   )
   if (!found) return undefined
-  const { graph, ...task } = found
-  return { task: readTask(task), data: nodeOf(JSON.parse(graph) as Flow, task.node)?.meta.data ?? {} }
+  const { graph, form, ...task } = found
+  return { form, task: readTask(task), data: nodeOf(JSON.parse(graph) as Flow, task.node)?.meta.data ?? {} }
 }
 
 /** Whether a record waits for this person's approval. */
@@ -141,17 +143,18 @@ export function approverShare(
   db: Db,
   model: DataModel,
   received: RecordFromClient,
-  { person, links }: { person: string; links: readonly FieldLink[] },
+  { person, linksOf }: { person: string; linksOf: (form: string) => readonly FieldLink[] },
 ): { model: DataModel; received: RecordFromClient } | undefined {
   const key = String(received.head.keyid ?? '')
   const found = findOwn(db, model, key, person)
   const rights = (found && isWaiting(found.task) && found.data.editinfo) || []
   const opened = rights.filter(({ Editable }) => isOn(Editable))
   const stored = opened.length ? readRecord(db, model, key) : undefined
-  if (!stored) return undefined
+  if (!found || !stored) return undefined
   // What others have changed meanwhile is not the approver's doing.
   checkStamp(db, stored.head, received.head.zolva_timstamp)
 
+  const links = linksOf(found.form)
   const bodies = new Set(opened.map(bodyOf).filter(Boolean))
   const paths = [...opened.map(pathOf), ...Array.from(bodies, (body) => fieldPath(body, ''))]
   const reached = new Set([...paths, ...followingFields(links, paths)])

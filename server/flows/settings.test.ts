@@ -675,7 +675,14 @@ it('stores what an approver may change with what the form makes of it, and nothi
        from vo_request join vb_request_lines on headid = keyid where keyid = ? order by linekey`,
       key,
     )
+  // Its scripts may write anything.
+  const forms = formsOf(db)
+  const links = fieldLinks([], { headChange: 'for (const name in this.rates) this.data[name] = 1' })
+  const form = forms.get('request')
+  if (form) forms.set('quick', { ...form, id: 'quick', uses: { ...form.uses, links } })
+  onTestFinished(() => void forms.delete('quick'))
   const refused: [Parameters<typeof save>[0], string][] = [
+    [{ formid: 'quick', more: { creason: '别的' } }, '修改“申请原因”'],
     [{ more: { creason: '别的' }, line: { iprice: 1 } }, '修改“申请原因”、申请明细的“预计单价”'],
     [{ formid: 'customer' }, '修改“预计金额”、申请明细的“预计金额”'],
   ]

@@ -35,7 +35,10 @@ it('lets owners change their filter solutions and others use those that are shar
   expect(await read(zhangwei)).toEqual([])
   expect((await call('sysrun_getfiltersolution1', { gridkey: 'g' }, zhangwei)).result).toEqual([])
 
-  expect((await save({ id, name: 'shared', bpublic: '1' })).result).toBe(id)
+  expect((await save({ id, name: 'shared', bpublic: '1', bdefault: '1' })).result).toBe(id)
+  expect((await call('sysrun_getfiltersolution1', { gridkey: 'g' })).result).toMatchObject([
+    { bdefault: '1' },
+  ])
   expect((await call('sysrun_getfiltersolution1', { gridkey: 'g' }, zhangwei)).result).toEqual([
     { id, cname: 'shared', bdefault: '0' },
   ])
@@ -74,6 +77,7 @@ it.each([
   ['sysrun_savefiltersolution', { name: 'n', gridkey: 'g', bpublic: '1' }],
   ['sysrun_savefiltersolution', { name: 'n', gridkey: 'g', items: [null] }],
   ['sysrun_savefiltersolution', { gridkey: 'g', items: [] }],
+  ['sysrun_savefiltersolution', { name: 'n', gridkey: 'g', items: [{ field: 'a', compare: 7 }] }],
   ['saveuserdeffilter', { name: 'no list' }],
   ['saveuserdefcolumndata', [null]],
 ])('%s refuses %j, which no client could show', async (name, data) => {

@@ -18,6 +18,13 @@ interface Solution {
 
 const read = (text: string) => JSON.parse(text) as Solution
 
+/** Others' dialogs compute with it. */
+const isFilterField = ({ field, compare, ...settings }: Record<string, unknown>): boolean =>
+  typeof field === 'string' &&
+  field !== '' &&
+  typeof (compare ?? '') === 'string' &&
+  Object.values(settings).every((value) => typeof (value ?? '') !== 'object')
+
 /** A person's own solutions first, then those that others share. */
 const solutionsOf = (db: Db, person: string, form: string, grid: string) =>
   db.all<StoredSolution>(
@@ -73,9 +80,10 @@ export const filterOperations = [
     'sysrun_getfiltersolution1',
     { fields: { gridkey: required, formid: text }, right: 'user' },
     (grid, { db, user }) =>
-      solutionsOf(db, user.code, formOf(db, grid), grid.gridkey).map(({ id, solution }) => {
+      solutionsOf(db, user.code, formOf(db, grid), grid.gridkey).map(({ id, person, solution }) => {
         const { name, bdefault } = read(solution)
-        return { id, cname: name, bdefault }
+        // What somebody begins with is their own choice alone.
+        return { id, cname: name, bdefault: person === user.code ? bdefault : '0' }
       }),
   ),
   operation(
@@ -102,7 +110,7 @@ export const filterOperations = [
       const form = formOf(db, { formid, gridkey: grid })
       // What is shared opens in other people's dialogs.
       if (typeof name !== 'string' || !name.trim()) refuse('方案名称未输入')
-      if (!isRecordList(items) || items.some(({ field }) => !field)) refuse('查询条件字段未指定完毕')
+      if (!isRecordList(items) || !items.every(isFilterField)) refuse('查询条件字段未指定完毕')
       if (known && !isOwner(db, user.code, String(known))) refuse(notYours)
       function store(id: string): string {
         // The client compares the id in the record with the one it used last.

@@ -5,7 +5,7 @@ import { commaList, operation, record, refuse, reply, required, text, type User 
 import { checkQuota, type Quota } from '../core/quota'
 import { mayUse } from '../core/rights'
 import { mayPress } from '../rights/button-rights'
-import { allowedForm, checkInUse, mayUseModel, type Caller } from '../rights/forms'
+import { allowedForm, checkInUse, opensRecords, type Caller } from '../rights/forms'
 import type { Form } from '../rights/stored-forms'
 import { actionOperations } from './actions'
 import { cssOperations, globalCss } from './global-css'
@@ -36,7 +36,7 @@ export const allHidden: Quota = {
 function buttonsOf(form: Form, { db, user }: Caller<User | undefined>): { cbtnid: string; bauth: string }[] {
   const restricted = new Set([...Object.keys(form.buttonRights), ...form.guardedButtons.keys()])
   const allowed = new Map([...restricted].map((name) => [name, mayPress(form, name, db, user)]))
-  if (user && form.models.some((code) => !mayUseModel(code, { db, user }))) {
+  if (user && !opensRecords(form, { db, user })) {
     for (const name of modelButtons) allowed.set(name, false)
   }
   return [...allowed].map(([cbtnid, isAllowed]) => ({ cbtnid, bauth: isAllowed ? '1' : '0' }))

@@ -1,5 +1,4 @@
 import { awaitsNumber } from '../../common/awaits-number'
-import type { FieldLink } from '../../common/following-fields'
 import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { findModel } from '../company/company'
 import { withLostFields } from '../company/lost-fields'
@@ -25,8 +24,9 @@ import {
   allowedForm,
   allowedModel,
   allowedRecord,
-  findForm,
+  judgingForm,
   modelCodeOf,
+  ownForm,
   refuseFormerNames,
   visibleRecords,
   type Caller,
@@ -103,12 +103,6 @@ function rowToClient(own: readonly string[], fields: readonly ModelField[], stor
   ])
 }
 
-/** What the form changes by itself, where it is one that the caller may edit these records in. */
-function linksOf(formid: string, { code }: DataModel, caller: Caller): FieldLink[] {
-  const form = findForm(formid, caller)
-  return typeof form === 'object' && form.models.includes(code) ? form.uses.links : []
-}
-
 export const recordOperations = [
   ...choiceOperations,
   operation(
@@ -176,7 +170,7 @@ export const recordOperations = [
         removeFiles(db, user, owner, filedel)
         const share = approverShare(db, onPage, whole, {
           person: user.code,
-          links: linksOf(formid, model, context),
+          linksOf: (submitted) => judgingForm(submitted, formid, vo, context)?.uses.links ?? [],
         })
         if (!share)
           allowedModel(vo, context, head.keyid ? 'button_edit' : 'button_add', String(head.keyid ?? ''))
@@ -245,7 +239,7 @@ export const recordOperations = [
       right: 'user',
     },
     ({ formid, key, direction, limitvalues }, { db, user }) => {
-      const form = allowedForm(formid, { db, user })
+      const form = ownForm(formid, { db, user })
       refuseFormerNames(db, formid, limitvalues)
       const model = allowedModel(modelCodeOf(form), { db, user })
       const isBack = direction === 'first' || direction === 'prev'

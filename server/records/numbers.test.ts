@@ -59,3 +59,17 @@ it.each([1, 2, 3, 4, 5, 6, 7, 8])('gives no number twice, whatever people type (
     if (choose(5) === 0) deleteRecord(db, model, key)
   }
 })
+
+it('goes on behind typed numbers of its own size, and not behind those far beyond it', () => {
+  const model: DataModel = { ...findModel(db, 'trip'), numbering: { prefix: 'F', digits: 3 } }
+  const saver = { person: 'ada', now: new Date(), businessDate: '2026-12-28' }
+  const save = (cno: string) => {
+    const key = saveRecord(db, model, { head: { cno }, bodies: {}, deleted: {} }, saver)
+    return db.one('select cno from vo_trip where keyid = ?', key)?.cno
+  }
+  for (let length = 4; length < 18; length++) save(`F202612${'9'.repeat(length)}`)
+  save('F202612500')
+  expect(save('')).toBe('F202612501')
+  save('F202612999')
+  expect(save('')).toBe('F20261210000')
+})

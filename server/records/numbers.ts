@@ -20,7 +20,7 @@ export function nextNumber(
   let length: number
   do {
     length = written(last + 1).length
-    last = Math.max(last, highestOf(db, model, series, length))
+    last = Math.max(last, highestOf(db, model, { series, length, most: last + furthest(digits) }))
   } while (written(last + 1).length > length)
   db.run(
     'insert into number_series (model, series, last) values (?, ?, ?) on conflict do update set last = excluded.last',
@@ -42,11 +42,18 @@ function lastGiven(db: Db, { code }: DataModel, series: string): number {
   return own?.last ?? Math.max(0, ...counted.flatMap(({ model, last }) => (models.has(model) ? [] : last)))
 }
 
-/** Typed numbers may have more digits than can be counted on from. */
-const mostCounted = 10 ** 15 - 1
+/**
+ * How far a typed number may lie ahead for the series to go on behind it. It comes to others in its own time: otherwise a
+ * few of them would make everybody's numbers longer and longer.
+ */
+const furthest = (digits: number) => Math.max(10 ** Math.min(digits, 15), 10_000)
 
 /** The highest number of the series that records have, among those with so many digits: the table's index has them by length. */
-function highestOf(db: Db, model: DataModel, series: string, length: number): number {
+function highestOf(
+  db: Db,
+  model: DataModel,
+  { series, length, most }: { series: string; length: number; most: number },
+): number {
   const key = quoteName(model.key)
   const number = `substr(${key}, ${-length})`
   const lowest = series + '0'.repeat(length)
@@ -57,7 +64,7 @@ function highestOf(db: Db, model: DataModel, series: string, length: number): nu
      order by ${key} collate nocase desc limit 1`,
     lowest,
     lowest,
-    series + String(Math.min(10 ** length - 1, mostCounted)).padStart(length, '0'),
+    series + String(Math.min(10 ** length - 1, most)).padStart(length, '0'),
     series,
   )
   return found?.highest ?? 0

@@ -43,13 +43,18 @@ export function modelCodeOf({ models: [code] }: Form): string {
   return code ?? refuse('当前窗口不存在数据模型')
 }
 
+/** Forms over a model, whoever may open them. */
+export function formsWithModel(db: Db, code: string): Form[] {
+  return [...formsOf(db).values()].filter(({ models }) => models.includes(code))
+}
+
 /**
- * The forms by which somebody uses the records of a model. Where some form restricts the button, those that say
- * nothing of it don't count.
+ * The forms that open the records of a model to somebody: those in use that are theirs by right. A task opens a form
+ * for its own record alone. Where some form restricts the button, those that say nothing of it don't count.
  */
 function formsOver(code: string, { db, user }: Caller, button?: string): Form[] {
   if (!mayUse(user, companyOf(db).models.get(code)?.rights ?? 'user')) return []
-  const forms = [...formsOf(db).values()].filter((form) => form.models.includes(code))
+  const forms = formsWithModel(db, code).filter(({ isSuspended }) => !isSuspended)
   const restricting = button ? forms.filter((form) => isRestricted(form, button)) : []
   return (restricting.length ? restricting : forms).filter(
     (form) => mayUse(user, form.rights) && (!button || mayPress(form, button, db, user)),
@@ -59,6 +64,29 @@ function formsOver(code: string, { db, user }: Caller, button?: string): Form[] 
 /** Records of a model are for those who have the right of a form that edits them, and of the button if named. */
 export function mayUseModel(code: string, caller: Caller, button?: string): boolean {
   return formsOver(code, caller, button).length > 0
+}
+
+/** Whether the form opens its records to somebody, and not just those on which they have a task. */
+export const opensRecords = (form: Form, caller: Caller): boolean =>
+  form.models.every((code) => formsOver(code, caller).includes(form))
+
+/** The form in which somebody submits records, or goes from one to the next. */
+export function ownForm(id: string, caller: Caller): Form {
+  const form = allowedForm(id, caller)
+  checkInUse(form)
+  return opensRecords(form, caller) ? form : refuse('没有使用这张表单的权限')
+}
+
+/**
+ * The form whose scripts say what an approver's change in a form over the model brings about: the one in which the record
+ * was submitted. Once that is suspended or gone, it is the one that is open.
+ */
+export function judgingForm(submitted: string, open: string, code: string, caller: Caller): Form | undefined {
+  const forms = formsWithModel(caller.db, code)
+  const page = forms.find(({ id }) => id === open)
+  const former = forms.find(({ id }) => id === submitted)
+  if (!page || (former && !former.isSuspended)) return page && former
+  return formsOver(code, caller).includes(page) ? page : former
 }
 
 /** An open form that asks for its own records, with the values of the parameters that limit them. */
@@ -124,7 +152,11 @@ function isVisible(
 export function allowedModel(code: string, caller: Caller, button?: string, key = ''): DataModel {
   const model = findModel(caller.db, code)
   const forms = formsOver(code, caller, button)
-  if (!forms.length) refuse(`没有处理${model.title}的权限`)
+  if (!forms.length) {
+    const own = formsWithModel(caller.db, code).filter(({ rights }) => mayUse(caller.user, rights))
+    if (own.every(({ isSuspended }) => isSuspended)) own.forEach(checkInUse)
+    refuse(`没有处理${model.title}的权限`)
+  }
   return isVisible(model, key, caller, forms) ? model : refuse(`没有处理这张${model.title}的权限`)
 }
 
@@ -136,9 +168,8 @@ export function namedModel(code: string, caller: Caller): DataModel {
 /** Whether the caller may read this record and what belongs to it: a task on it is enough. */
 export function mayRead(code: string, key: string, caller: Caller, asking?: Asking): boolean {
   if (hasTask(caller.db, caller.user.code, { model: code, key })) return true
-  const forms = formsOver(code, caller)
-  const asked = asking ? [asking.form] : forms
-  return forms.length > 0 && isVisible(findModel(caller.db, code), key, caller, asked, asking?.given)
+  const forms = formsOver(code, caller).filter((form) => !asking || form === asking.form)
+  return forms.length > 0 && isVisible(findModel(caller.db, code), key, caller, forms, asking?.given)
 }
 
 /** All records of a model that the caller may read, as a selection of their keys. */
@@ -156,6 +187,7 @@ export function readableRecords(model: DataModel, caller: Caller): Sql {
 /** The data model, for those who may read this record, in the form that asks for it if one does. */
 export function allowedRecord(code: string, key: string, caller: Caller, asking?: Asking): DataModel {
   if (mayRead(code, key, caller, asking)) return findModel(caller.db, code)
+  if (asking) checkInUse(asking.form)
   const { title } = allowedModel(code, caller, undefined, key)
   return refuse(`这个窗口不显示这张${title}`)
 }
@@ -192,9 +224,4 @@ export function allowedList(
 function listsOwnRecords(db: Db, form: Form, list: string): boolean {
   const origins = companyOf(db).lists.get(list)?.origins ?? []
   return origins.some(({ code }) => form.models.includes(code))
-}
-
-/** Forms over a model, whoever may open them. */
-export function formsWithModel(db: Db, code: string): Form[] {
-  return [...formsOf(db).values()].filter(({ models }) => models.includes(code))
 }
