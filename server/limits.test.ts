@@ -22,13 +22,16 @@ const long = (length: number) => 'x'.repeat(length)
 it.each([
   ['sysrun_saveheadhiddenfield', { formid: long(1001), data: ['a'] }, 'formid 太长'],
   ['sysrun_saveheadhiddenfield', { formid: 'order', data: [long(1001)] }, 'data 太长'],
-  ['sysrun_saveheadhiddenfield', { formid: 'order', data: [{ toString: 1 }] }, '不是有效的记录'],
+  ['sysrun_saveheadhiddenfield', { formid: 'order', data: [{ toString: 1 }] }, '不是有效的列表'],
   ['sysrun_savevodata', { vo: 'order', head: { keyid: { toString: 1 } } }, '不是有效的记录'],
   [
     'sysrun_savevodata',
     { vo: 'order', head: `{"keyid":${'['.repeat(9000)}${']'.repeat(9000)}}` },
     '不是有效的记录',
   ],
+  ['sysrun_savevodata', { vo: 'order', head: { keyid: long(1001) } }, '不是有效的记录'],
+  ['sysrun_savevodata', { vo: 'order', unanswered: { ...Array(1001).fill(1) } }, '参数太多'],
+  ['callwebapi', { data: { url: 'http://a/', urlpara: Array(10_001).fill(1) } }, '参数太多'],
   ['sysrun_savedatatag', { data: { ctarget: 'a', ckeyid: 'b', ctagcode: long(1001) } }, 'ctagcode 太长'],
   ['sysrun_savecirculate', { to: 'admin', formid: 'order', keyid: 'a', memo: long(10_001) }, 'memo 太长'],
   ['sysrun_savetempdata', { formid: 'order', data: { a: long(11e6) } }, '超过 10 MB'],

@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import { createCipher } from '../../common/encoding'
+import { operations } from '../../server/operations'
 import { password, type TestServer } from '../harness'
 import { note } from './figures'
 
@@ -43,6 +44,41 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     return cookie ?? Promise.reject(new Error(`${person} was not signed in`))
   }
 
+  /** Whatever it says: many are meant to be refused. */
+  async function answerTo(cookie: string, name: string, fields: Fields = {}): Promise<string> {
+    const { url, ...rest } = requestOf(cookie, name, fields)
+    return (await fetch(url, rest)).text()
+  }
+
+  /** Opens the approval steps of an order whose approver somebody has reminded as often as they are let to. */
+  async function stepsWithReminders(clerk: string): Promise<() => Promise<unknown>> {
+    const waiting = await answerTo(await signIn('zhangwei'), 'sysrun_mywork')
+    const { result } = JSON.parse(waiting) as { result: Fields[] }
+    const {
+      cvoucherid: key = '',
+      cvoucherno: voucherno = '',
+      cversion: version = '',
+      cnodeid: nodeid = '',
+    } = result[0] ?? {}
+    const asked = { key, voucherno, version, nodeid, veryoper: 'zhangwei', level: 'h' }
+    const reminder = { ...asked, msg: encode('急'.repeat(10_000)) }
+    for (let sent = 0; sent < 3000; sent++)
+      if (!(await answerTo(clerk, 'saveflowmsg', reminder)).includes('"bsuc":true')) break
+    return request(clerk, 'sysrun_getapprove', { vo: encode(voucherno), version: encode(version) })
+  }
+
+  async function fillEachField(clerk: string): Promise<void> {
+    const usual = { vo: 'order', formid: 'order', gridkey: 'orders', guid: 'a', list: numberList(700_000) }
+    const encoded = { ...usual }
+    for (const name of Object.keys(usual) as (keyof typeof usual)[]) encoded[name] = encode(usual[name])
+    for (const { name, declaration } of operations) {
+      const { fields = {}, plain, right } = declaration
+      const { list, ...others } = plain ? usual : encoded
+      for (const field of right === 'user' ? Object.keys(fields) : [])
+        await answerTo(clerk, name, { ...others, [field]: list })
+    }
+  }
+
   const orders = requestOf(await signIn('chenhai'), 'sysrun_getvolistdata', { typeid: 'order_list' })
   const cookie = await signIn('hezuo')
   const hostile = (name: string, fields: Fields) => request(cookie, name, fields)
@@ -66,9 +102,27 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
   await request(designer, 'sysrun_saveflowmap', { ...map, data: encode(longMap(1000)) })()
   const together = (count: number, ask: () => Promise<unknown>) => () =>
     Promise.all(Array.from({ length: count }, ask))
+  const often = (perSecond: number, ask: () => Promise<unknown>) => async () => {
+    const asked = Array.from({ length: 4 * perSecond }, async (_, at) => {
+      await setTimeout((at / perSecond) * 1000)
+      await ask()
+    })
+    await Promise.all(asked)
+  }
+  const clerk = await signIn('sunyue')
+  const numbers = encode(numberList(6_000_000))
+  const saveOfNumbers = (field: string) =>
+    request(clerk, 'sysrun_savevodata', { vo: encode('order'), editkey: encode('a'), [field]: numbers })
 
   const loads = {
     nothing: () => setTimeout(500),
+    // Only the first one after a start has something to load.
+    'the first import template': hostile('Sysrun_UploadImportData', { vo: 'customer' }),
+    "30 dates a second for strangers' sign-in pages": often(30, request('', 'sysrun_date', {})),
+    'a save with 6,000,000 numbers for a head': saveOfNumbers('head'),
+    'a save with 6,000,000 numbers for its lines': saveOfNumbers('body'),
+    'the approval steps of an order with all reminders': await stepsWithReminders(clerk),
+    '700,000 numbers in each field of each operation': () => fillEachField(clerk),
     'a filter of 400 parts': longFilter,
     '20 such filters at once': together(20, longFilter),
     'a filter of 10,000 values': stock({ lockwhere: encode(`keyid in (${Array(10_000).fill(1).join()})`) }),
@@ -93,6 +147,8 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
   }
   outside.close()
 }
+
+const numberList = (count: number) => `[${Array(count).fill(1).join()}]`
 
 /** Each of its nodes leads to the next. */
 function longMap(count: number): string {

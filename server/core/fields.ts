@@ -1,6 +1,6 @@
 import type { FilterValues } from '../../common/wire/filter-values'
 import { readDay } from './dates'
-import { parseSent, refuse, type CallContext, type Field } from './operation'
+import { parseSent, record, refuse, type CallContext, type Field } from './operation'
 
 /** The largest request for rows, in bytes: its conditions are decoded and read in one go. */
 export const rowsRequestLimit = 640 * 1024
@@ -33,10 +33,9 @@ function isSortEntry(value: unknown): value is SortEntry {
 
 /** What callers filter by; nothing from those who send plain fields alone. */
 export const filterValues: Field<FilterValues> = async (value, name) => {
-  const parsed = value ? await parseSent(value) : {}
-  const isRecord = typeof parsed === 'object' && parsed !== null
-  return isRecord && Object.values(parsed).every(isFilterValue)
-    ? (parsed as FilterValues)
+  const values = await record(value, name)
+  return Object.values(values).every(isFilterValue)
+    ? (values as FilterValues)
     : refuse(`参数 ${name} 不是有效的筛选条件`)
 }
 

@@ -209,21 +209,30 @@ export const commaList = (value: string): string[] => {
   return parts.length > mostChosen ? refuse('参数太多') : parts.map((part) => part.trim()).filter(Boolean)
 }
 
-/** A list of records. */
-export const records: Field<Record<string, unknown>[]> = async (value, name) => {
-  const parsed: unknown = await record(value, name)
-  return isRecordList(parsed) ? parsed : refuse(`参数 ${name} 不是有效的列表`)
+/** A list of anything. */
+export const list: Field<unknown[]> = async (value, name) => {
+  const parsed = await parseSent(value)
+  return Array.isArray(parsed) ? parsed : refuse(`参数 ${name} 不是有效的列表`)
 }
 
-export function isRecordList(value: unknown): value is Record<string, unknown>[] {
-  return Array.isArray(value) && value.every((entry) => typeof entry === 'object' && entry !== null)
+export const records: Field<Record<string, unknown>[]> = async (value, name) => {
+  const entries = await list(value, name)
+  return isRecordList(entries) ? entries : refuse(`参数 ${name} 不是有效的列表`)
 }
 
 export const record: Field<Record<string, unknown>> = async (value, name) => {
   const parsed = await parseSent(value || '{}')
-  if (typeof parsed === 'object' && parsed !== null) return parsed as Record<string, unknown>
-  return refuse(`参数 ${name} 不是有效的记录`)
+  if (isRecord(parsed)) return parsed
+  // Scripts that name no parameters send an empty list, too.
+  return Array.isArray(parsed) && !parsed.length ? {} : refuse(`参数 ${name} 不是有效的记录`)
 }
+
+/** No list: handlers go through the names of a record in one go, and a list may have millions of entries. */
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export const isRecordList = (value: unknown): value is Record<string, unknown>[] =>
+  Array.isArray(value) && value.every(isRecord)
 
 /** What a caller sent as the text of a record or a list; nothing when it is none. */
 export async function parseSent(value: string): Promise<unknown> {

@@ -1,7 +1,7 @@
 import { companyOf } from '../company/company'
 import { modelEntry, precisionsOf } from '../company/data-sets'
 import { lostFieldsOf, withLostFields } from '../company/lost-fields'
-import { commaList, operation, record, refuse, reply, required, text, type User } from '../core/operation'
+import { commaList, list, operation, refuse, reply, required, text, type User } from '../core/operation'
 import { checkQuota, type Quota } from '../core/quota'
 import { mayUse } from '../core/rights'
 import { mayPress } from '../rights/button-rights'
@@ -94,11 +94,10 @@ export const formOperations = [
 
   operation(
     'sysrun_saveheadhiddenfield',
-    { fields: { formid: required, data: record }, right: 'user', changes: 'again' },
+    { fields: { formid: required, data: list }, right: 'user', changes: 'again' },
     ({ formid, data }, { db, user }) => {
-      const sent = Object.values(data)
-      if (sent.length > mostHidden) refuse(`最多隐藏 ${mostHidden} 个字段`)
-      const fields = sent.map((field) => text(String(field), 'data'))
+      if (data.length > mostHidden) refuse(`最多隐藏 ${mostHidden} 个字段`)
+      const fields = data.map((field) => text(String(field), 'data'))
       if (fields.length)
         checkQuota(db, allHidden, fields.join(''), {
           text: 'hidden_fields where person = ? and form <> ?',
@@ -114,7 +113,7 @@ export const formOperations = [
   ),
 
   // Which fields a form shows: clients say it for installations that keep a register of them.
-  operation('savetemp', { fields: { data: record }, right: 'user' }, () => undefined),
+  operation('savetemp', { fields: { data: list }, right: 'user' }, () => undefined),
 
   // These two do the same each time: whoever presses again hears who edits the form now.
   operation(

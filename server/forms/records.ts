@@ -5,7 +5,17 @@ import { withLostFields } from '../company/lost-fields'
 import { recordLimit, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
 import type { Row } from '../core/database'
-import { operation, parseSent, record, refuse, reply, required, text, type Field } from '../core/operation'
+import {
+  isRecord,
+  operation,
+  parseSent,
+  record,
+  refuse,
+  reply,
+  required,
+  text,
+  type Field,
+} from '../core/operation'
 import { claimFiles, dropFileKeys, letGoOfRecord, noteNames, removeFiles } from '../files/record-files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { removeRecordData } from '../record-data/removal'
@@ -45,17 +55,33 @@ function listsOf<Item>(isItem: (value: unknown) => value is Item): Field<Record<
   }
 }
 
-const rowLists = listsOf((value): value is RowFromClient => typeof value === 'object' && value !== null)
-/** Texts of records hold nothing undefined. */
-const rowFromClient: Field<RowFromClient> = async (value, name) =>
-  (await record(value, name)) as RowFromClient
+const rowLists = listsOf((value): value is RowFromClient => isRecord(value))
 const nameLists = listsOf((value) => typeof value === 'string')
+
+const headFromClient: Field<RowFromClient> = async (value, name) => {
+  // Texts of records hold nothing undefined.
+  const head = (await record(value, name)) as RowFromClient
+  // By these the record is looked up again and again.
+  const { keyid, vofileid, zolva_timstamp } = head
+  return [keyid, vofileid, zolva_timstamp].every(isKey) ? head : refuse(`参数 ${name} 不是有效的记录`)
+}
+
+const isKey = (value: unknown) =>
+  value === undefined || value === null || (typeof value !== 'object' && String(value).length <= 1000)
 
 /** What the page knows to be gone. Its inputs are closed there, so that only the page itself writes these fields. */
 const lostFields: Field<LostFields> = async (value, name) => {
   const { head = [], bodies = {} } = (await record(value, name)) as Partial<LostFields>
-  const areNames = [head, ...Object.values(bodies)].every(Array.isArray)
+  const areNames = isRecord(bodies) && [head, ...Object.values(bodies)].every(Array.isArray)
   return areNames ? { head, bodies } : refuse(`参数 ${name} 不是有效的记录`)
+}
+
+/** No record has been put aside more often. Each edit is looked up by itself. */
+const mostEdits = 1000
+
+const unansweredEdits: Field<Record<string, unknown>> = async (value, name) => {
+  const edits = await record(value, name)
+  return Object.keys(edits).length > mostEdits ? refuse('参数太多') : edits
 }
 
 /** Nobody removes more files in one edit. */
@@ -138,11 +164,11 @@ export const recordOperations = [
         attempt: text,
         vo: required,
         formid: text,
-        unanswered: record,
+        unanswered: unansweredEdits,
         tempkeyid: text,
         tempnewid: text,
         tempattempt: text,
-        head: rowFromClient,
+        head: headFromClient,
         body: rowLists,
         bodydel: rowLists,
         filedel: removedFiles,

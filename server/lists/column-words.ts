@@ -1,14 +1,11 @@
 import type { ColumnWord, ColumnWords } from '../../common/wire/column-words'
 import type { ModelField } from '../company/model'
 import type { Source } from '../company/source'
-import { parseSent, refuse, type Field } from '../core/operation'
+import { record, refuse, type Field } from '../core/operation'
 
 export const columnWords: Field<ColumnWords> = async (value, name) => {
-  const parsed = value ? await parseSent(value) : {}
-  const isRecord = typeof parsed === 'object' && parsed !== null
-  return isRecord && Object.values(parsed).every(isWord)
-    ? (parsed as ColumnWords)
-    : refuse(`参数 ${name} 不是有效的列名称`)
+  const words = await record(value, name)
+  return Object.values(words).every(isWord) ? (words as ColumnWords) : refuse(`参数 ${name} 不是有效的列名称`)
 }
 
 function isWord(entry: unknown): entry is ColumnWord {

@@ -2,7 +2,17 @@ import { readFileSync } from 'node:fs'
 import { fixedText } from '../../common/rounding'
 import { isNumber, type ModelField } from '../company/model'
 import type { Row, SqlValue } from '../core/database'
-import { operation, record, refuse, required, text, type CallContext, type RawReply } from '../core/operation'
+import {
+  isRecordList,
+  list,
+  operation,
+  record,
+  refuse,
+  required,
+  text,
+  type CallContext,
+  type RawReply,
+} from '../core/operation'
 import { markup, page } from '../core/page'
 import { mapInPieces } from '../core/pace'
 import { crossTable, type CrossTable } from './cross-table'
@@ -30,12 +40,13 @@ export const reportOperations = [
   operation(
     'Sysrun_savemddata',
     {
-      fields: { data: record, cols: record, guid: required },
+      fields: { data: list, cols: record, guid: required },
       right: 'user',
       bodyLimit: 64 * 1024 * 1024,
     },
     async ({ data, cols, guid }, { user, now, requestSize }) => {
-      const rows = Array.isArray(data) ? (data as Row[]).filter(Boolean) : refuse('参数 data 不是有效的记录')
+      const sent = data.filter(Boolean)
+      const rows = isRecordList(sent) ? (sent as Row[]) : refuse('参数 data 不是有效的列表')
       const fields = await fieldsOf(cols as Record<string, { title?: unknown } | undefined>, rows)
       const subject = { title: '多维分析', fields, read: () => rows, until: now.getTime() + lifetime }
       sentRows.keep(user.code, guid, subject, requestSize)

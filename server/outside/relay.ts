@@ -1,4 +1,4 @@
-import { longestAddress, textOf } from '../core/call'
+import { longestAddress, mostFields, textOf } from '../core/call'
 import {
   bare,
   operation,
@@ -142,6 +142,7 @@ function bodyOf(body: Call['body'] = {}, form: 'form' | 'json') {
 }
 
 function formFields(values: Record<string, unknown>): [string, string][] {
+  if (Array.isArray(values) && values.length > mostFields) refuse('参数太多')
   return Object.entries(values)
     .filter(([, value]) => value !== undefined && value !== null)
     .map(([name, value]) => [name, textOf(value)])

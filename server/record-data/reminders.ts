@@ -26,9 +26,9 @@ export const quota: Quota = {
 }
 
 const numbers = (value: unknown, most: number) =>
-  (Array.isArray(value) ? value : [])
-    .map(Number)
-    .filter((day) => Number.isInteger(day) && day >= 1 && day <= most)
+  [...new Set(Array.isArray(value) ? value.map(Number) : [])].filter(
+    (day) => Number.isInteger(day) && day >= 1 && day <= most,
+  )
 
 /** Gives people the reminders whose time has come since their pages last asked: one for all days that they were away. */
 export function remind(db: Db, person: string, now: Date): void {

@@ -1,0 +1,45 @@
+import { afterAll, expect, it } from 'vitest'
+import { operations } from '../operations'
+import { startTestServer } from '../testing'
+
+const server = startTestServer()
+afterAll(server.stop)
+
+it('no field that takes a record takes a list for one', async () => {
+  const ofRecords: string[] = []
+  const ofBoth: string[] = []
+  for (const { name, declaration } of operations) {
+    for (const [field, read] of Object.entries(declaration.fields ?? {})) {
+      const taken = (text: string) =>
+        Promise.resolve(text)
+          .then((sent) => read(sent, field))
+          .catch(() => undefined)
+      const value = await taken('{}')
+      if (typeof value !== 'object' || Array.isArray(value)) continue
+      ofRecords.push(name)
+      if ((await taken('[1]')) !== undefined) ofBoth.push(`${name}.${field}`)
+    }
+  }
+  expect(ofRecords).toContain('sysrun_savevodata')
+  expect(ofBoth).toEqual([])
+})
+
+const rows = [['a', 'b']]
+it.each([
+  ['sysrun_savevodata', { vo: 'order', body: { order_lines: rows } }, false],
+  ['sysrun_savevodata', { vo: 'order', lostfields: { bodies: rows } }, false],
+  ['saveuserdeffilter', { gridkey: 'g', data: rows }, false],
+  ['Sysrun_savemddata', { guid: 'g', data: rows }, false],
+  // What clients and scripts send.
+  ['sysrun_tovouher', { formid: 'order', direction: 'last', limitvalues: [] }, true],
+  ['Sysrun_savemddata', { guid: 'g', data: [{ a: 1 }, null] }, true],
+  ['savetemp', { data: [{ cvo: 'order', cfield: 'ccode' }] }, true],
+  ['sysrun_saveheadhiddenfield', { formid: 'order', data: ['cmemo'] }, true],
+])('takes lists in %s only where they are meant (%#)', async (name, values, isTaken) => {
+  const sent = Object.entries(values).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value : JSON.stringify(value),
+  ])
+  const answer = await server.ask(name, Object.fromEntries(sent), server.signIn('sunyue'))
+  expect(answer.body.includes('不是有效的')).toBe(!isTaken)
+})
