@@ -30,6 +30,7 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
   const { operations = allOperations, clock = () => new Date(), log = console.error } = options
   const app = fastify({
     http: { maxHeaderSize: longestAddress },
+    trustProxy: settings.proxies,
     requestTimeout: 600_000,
     forceCloseConnections: true,
   })
