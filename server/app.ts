@@ -33,6 +33,7 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
     http: { maxHeaderSize: longestAddress },
     // Whoever needs what an address asks for reads it there.
     routerOptions: { querystringParser: () => ({}) },
+    trustProxy: settings.proxies,
     requestTimeout: 600_000,
     forceCloseConnections: true,
   })

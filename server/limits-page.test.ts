@@ -131,8 +131,8 @@ it('names the largest request and address to whoever sets up a proxy', () => {
   const largest = Math.max(...operations.map(({ declaration }) => declaration.bodyLimit ?? 0)) / megabyte
   const address = longestAddress / 1024
   expect(page).toContain(`requests of ${largest} MB and addresses of ${address} KB`)
-  expect(page).toContain(`\`client_max_body_size ${largest}m;\``)
-  expect(page).toContain(`\`large_client_header_buffers 4 ${address}k;\``)
+  expect(page).toContain(`client_max_body_size ${largest}m;`)
+  expect(page).toContain(`large_client_header_buffers 4 ${address}k;`)
 })
 
 it('tells the limits as they are', () => {

@@ -1,6 +1,6 @@
 import { bare, operation, rawText, refuse, required } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
-import { newPasswordFault, passwordRule } from './password-rule'
+import { newPasswordFault, passwordRule, tooSimilar } from './password-rule'
 import { hashPassword, passwordFault } from './password-check'
 import { findPending, pendingCookie } from './pending-sign-ins'
 import { sessionInRequest } from '../core/sessions'
@@ -27,7 +27,7 @@ export const passwordOperations = [
 interface Change {
   person: string
   pwd: string
-  /** May be left out by those who are signed in. */
+  /** May be left out where a sign-in, which has just taken it, waits for the new one alone. */
   oldpwd: string
 }
 
@@ -36,12 +36,17 @@ async function changePassword(
   context: CallContext<User | undefined>,
   { person, pwd, oldpwd }: Change,
 ): Promise<string> {
-  const { db, now, user, cookie } = context
+  const { db, now, cookie } = context
   const found = findPending(db, cookie(pendingCookie), person, now)
   const pending = found?.confirmed ? found : undefined
-  if (oldpwd || user?.code !== person) {
+  const isWaiting = pending && db.one('select 1 from people where code = ? and must_change = 1', person)
+  const isTheirs = async () => !(await passwordFault(context, person, pwd))
+  if (isWaiting && !oldpwd) {
+    if (await isTheirs()) refuse(tooSimilar)
+  } else {
     const fault = await passwordFault(context, person, oldpwd, '原始密码错误')
-    if (fault && pending && (await isDone(context, person, pwd)))
+    // The answer was lost, and the browser sends the change again.
+    if (fault && pending && !isWaiting && (await isTheirs()))
       return completeSignIn(context, person, pending.chosenDate)
     if (fault) refuse(fault)
   }
@@ -60,10 +65,4 @@ async function changePassword(
     if (pending?.openid) bindVisitor(context, pending.openid, person)
   })
   return pending || !session ? completeSignIn(context, person, pending?.chosenDate) : session
-}
-
-/** A sign-in waits for no new password any more: its browser sends the change again because the answer was lost. */
-async function isDone(context: CallContext<User | undefined>, person: string, pwd: string): Promise<boolean> {
-  const isChanged = context.db.one('select 1 from people where code = ? and must_change = 0', person)
-  return isChanged !== undefined && !(await passwordFault(context, person, pwd))
 }

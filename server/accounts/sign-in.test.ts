@@ -158,15 +158,27 @@ test('who must change the password gets a session with the new one only', async 
   expect((await browser.signIn('lina', {}, 'green-River-3')).result).toBe('1')
 })
 
+test('a change that a sign-in asks for needs the old password no second time', async () => {
+  db.run("update people set must_change = 1 where code = 'zhaolei'")
+  const browser = new Browser()
+  await browser.signIn('zhaolei')
+  const later = new Browser(new Map(browser.cookies))
+  const save = (pwd: string, from = browser, isLost = false) =>
+    from.ask('savepwd', { user: 'zhaolei', pwd }, isLost)
+  expect((await save(password)).msg).toBe('新密码不能与旧密码相似')
+  await save('green-River-3', browser, true)
+  expect(await browser.keep('zhaolei', (await save('green-River-3')).result).user()).toBe('zhaolei')
+  expect((await save('brown-Hill-5', later)).msg).toBe('原始密码错误')
+})
+
 test('only its owner changes a password, which ends their other sessions', async () => {
   const [here, elsewhere, stranger] = await Promise.all(['sunyue', 'sunyue', 'tangli'].map(signedIn))
   const change = { user: 'sunyue', pwd: 'green-River-3' }
-  for (const browser of [stranger, new Browser()]) {
+  for (const browser of [here, stranger, new Browser()]) {
     for (const oldpwd of ['', 'wrong']) {
       expect((await browser?.ask('savepwd', { ...change, oldpwd }))?.msg).toBe('原始密码错误')
     }
   }
-  expect((await here?.ask('savepwd', { ...change, oldpwd: 'wrong' }))?.msg).toBe('原始密码错误')
   expect((await here?.ask('savepwd', { ...change, oldpwd: password }))?.bsuc).toBe(true)
   expect([await here?.user(), await elsewhere?.user()]).toEqual(['sunyue', undefined])
   expect(await elsewhere?.ask('sysrun_checkstate')).toMatchObject({ bsuc: false, type: '1' })

@@ -2,6 +2,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Cipher } from '../../common/encoding'
 import type { CallContext, SessionClaim } from './operation'
+import { isOwnAddress } from './own'
 import { sessionCookie } from './sessions'
 import type { ServerSettings } from './settings'
 
@@ -11,12 +12,12 @@ export type Caller = Pick<CallContext, 'claim' | 'cookie' | 'setCookie'>
 export function readCaller(
   request: FastifyRequest,
   response: FastifyReply,
-  { cipher, settings }: { cipher: Cipher; settings: Pick<ServerSettings, 'pagePort'> },
+  { cipher, settings }: { cipher: Cipher; settings: Pick<ServerSettings, 'pagePort' | 'phoneAppOrigins'> },
   isPage = false,
 ): Caller {
   const { token } = request.headers
   // Cookies are neither read nor set then: such a request must not sign the browser in or out either.
-  if (!token && !isPage && mayBeForged(request)) {
+  if (!token && !isPage && mayBeForged(request, settings.phoneAppOrigins)) {
     return { claim: { info: '' }, cookie: () => '', setCookie: () => undefined }
   }
   // Browsers send the cookies of one host to all its ports, where other servers like this one may be.
@@ -41,17 +42,33 @@ function readToken(token: string, cipher: Cipher): SessionClaim {
 }
 
 /** A browser adds its cookies to any address that somebody has written into a picture, a frame or a link. */
-function mayBeForged({ headers }: FastifyRequest): boolean {
-  const { 'sec-fetch-site': site, 'sec-fetch-dest': target, 'sec-fetch-mode': mode, accept = '' } = headers
+function mayBeForged(request: FastifyRequest, phoneAppOrigins: string[]): boolean {
+  const { 'sec-fetch-dest': target, 'sec-fetch-mode': mode, accept = '' } = request.headers
   return (
-    // Another program's pages on this host.
-    site === 'same-site' ||
+    isOfOtherProgram(request, phoneAppOrigins) ||
     (target !== undefined && target !== 'empty') ||
     // A link that is saved in place of opened.
     mode === 'navigate' ||
-    // The headers above go to https and localhost only. The PDF viewer fetches whatever its own address names.
+    // These headers go to https and localhost only. The PDF viewer fetches whatever its own address names.
     /^(image\/|text\/html|application\/pdf)/i.test(accept) ||
     // A link that is saved has no `Accept` at all, which a script's request always has.
-    (!accept && /^Mozilla\/5/.test(headers['user-agent'] ?? ''))
+    (!accept && isOfBrowser(request))
   )
 }
+
+/** Browsers also send cookies along with what pages of sibling domains and other ports ask for. */
+function isOfOtherProgram(request: FastifyRequest, phoneAppOrigins: string[]): boolean {
+  const { origin = '', referer = '', 'sec-fetch-site': site, 'accept-language': languages } = request.headers
+  if (phoneAppOrigins.includes(origin)) return false
+  if (site) return !['same-origin', 'none'].includes(site)
+  // Over plain http, the origin comes with whatever a page posts.
+  if (origin) return !isOwnPage(origin, request)
+  // What it loads tells at most where the page is, and another program's may keep that back. Languages always come along.
+  const isOfPage = request.method === 'GET' && isOfBrowser(request) && languages !== undefined
+  return isOfPage && !isOwnPage(referer, request)
+}
+
+const isOwnPage = (address: string, request: FastifyRequest): boolean =>
+  URL.canParse(address) && isOwnAddress(new URL(address), request)
+
+const isOfBrowser = ({ headers }: FastifyRequest): boolean => /^Mozilla\/5/.test(headers['user-agent'] ?? '')

@@ -5,14 +5,11 @@ import type { ServerSettings } from './settings'
  * Only our own pages and the phone apps of other origins may show a page of this server in a frame. On anybody else's page,
  * an unseen frame could take the clicks of a reader who is signed in here.
  */
-export function limitFraming(app: FastifyInstance, { clientSettings }: ServerSettings): void {
-  const apps = [clientSettings.phoneAppOrigins ?? []].flat().map(String).filter(isOrigin)
-  const policy = ["frame-ancestors 'self'", ...apps].join(' ')
+export function limitFraming(app: FastifyInstance, { phoneAppOrigins }: ServerSettings): void {
+  const policy = ["frame-ancestors 'self'", ...phoneAppOrigins].join(' ')
   app.addHook('onRequest', (_request, response, done) => {
     // Files have a policy of their own, which takes the place of this one.
     response.header('content-security-policy', policy)
     done()
   })
 }
-
-const isOrigin = (text: string) => /^[a-z][a-z\d+.-]*:\/\/[\w.:-]+$/i.test(text)

@@ -51,16 +51,15 @@ test('no operation waits for the body of a stranger, a forged request or a calle
   expect(await answerToEndlessBody('/plat/unknown', clerk)).toContain('没有操作')
 })
 
-test('the cookie alone serves programs and pages, but no picture changes a password or signs out', async () => {
+test('the cookie alone serves programs and pages, but no picture changes anything or signs out', async () => {
   const cookie = cookieOf('zhangwei')
   const picture = { cookie, 'sec-fetch-dest': 'image' }
-  const change = { user: 'zhangwei', pwd: 'green-River-3' }
-  expect((await server.ask('savepwd', change, picture)).json()).toMatchObject({ bsuc: false })
+  const change = { corpcode: '02' }
+  expect((await server.ask('sysrun_savemycorp', change, picture)).json()).toMatchObject({ bsuc: false })
   expect((await server.ask('sysrun_loginout', {}, picture)).cookies).toEqual([])
   expect((await app.inject({ url: '/me/profile.html', headers: picture })).statusCode).toBe(200)
-  expect((await server.ask('savepwd', change, { cookie, accept: '*/*' })).json()).toMatchObject({
-    bsuc: true,
-  })
+  const program = { cookie, accept: '*/*' }
+  expect((await server.ask('sysrun_savemycorp', change, program)).json()).toMatchObject({ bsuc: true })
 })
 
 test('a session that may last a year is not cleared away when others sign in', () => {

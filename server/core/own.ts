@@ -11,8 +11,9 @@ export const isRelayed = ({ headers }: FastifyRequest): boolean => headers[relay
 
 /** Whether an address leads to this server under the name by which the caller knows it. */
 export function isOwnAddress(url: URL, request: FastifyRequest): boolean {
-  const origin = `${request.protocol}://${request.host}`
-  return /^https?:$/.test(url.protocol) && URL.canParse(origin) && url.host === new URL(origin).host
+  // By the address's own protocol: each leaves out another port.
+  const own = `${url.protocol}//${request.host}`
+  return /^https?:$/.test(url.protocol) && URL.canParse(own) && url.host === new URL(own).host
 }
 
 /** Asks this server itself, with the caller's session. */
@@ -23,13 +24,13 @@ export async function askOwn(
 ): Promise<RawReply> {
   // One address could otherwise send the server round thousands of times.
   if (isRelayed(request)) refuse('请求不能再次转发')
-  const { token, cookie, host, [requestHeader]: name, [inAppHeader]: inApp } = request.headers
+  const { token, cookie, [requestHeader]: name, [inAppHeader]: inApp } = request.headers
   // Within the request that has the name: what is asked here is another one.
   const named = name && { [requestHeader]: `own-${String(name)}` }
   const headers = Object.entries({
     token,
     cookie,
-    host,
+    host: request.host,
     [inAppHeader]: inApp,
     'content-type': contentType,
     [relayed]: mark,

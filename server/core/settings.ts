@@ -1,3 +1,4 @@
+import { isIP } from 'node:net'
 import { join, resolve } from 'node:path'
 import { StartFailure } from './start-failure'
 import { canonical } from './time-zone'
@@ -8,6 +9,8 @@ export interface ServerSettings {
   pagePort: number
   pageHost: string
   host: string
+  /** Addresses and networks ("10.0.0.0/24") of reverse proxies, whose word for where a request comes from counts. */
+  proxies: string[]
   /** The folder of the company's own files; without it the demo company is served. */
   companyFolder: string
   /** Holds the database, the encoding key and uploaded files. */
@@ -37,6 +40,8 @@ export interface ServerSettings {
   chatUrl: string
   /** What the client's page-wide settings hold beside the encoding key. */
   clientSettings: Record<string, unknown>
+  /** Where phone apps run that don't come from this server, as the client's settings name them too. */
+  phoneAppOrigins: string[]
 }
 
 export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
@@ -47,11 +52,13 @@ export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
   const port = number('PORT', 8080)
   const companyFolder = env.COMPANY_DIR && resolve(env.COMPANY_DIR)
   const host = env.HOST || '127.0.0.1'
+  const clientSettings = readRecord(env, 'CLIENT_SETTINGS')
   return {
     port,
     pagePort: number('PAGE_PORT', port),
     pageHost: env.PAGE_HOST || host,
     host,
+    proxies: readProxies(env),
     companyFolder: companyFolder ?? '',
     dataFolder: resolve(env.DATA_DIR || join(companyFolder ?? '', 'data')),
     clientFolder: resolve(env.CLIENT_DIR || 'dist'),
@@ -59,23 +66,46 @@ export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
     demoPassword: env.DEMO_PASSWORD ?? '',
     encodingKey: readKey(env),
     mailKey: readMailKey(env),
-    relayHosts: (env.RELAY_HOSTS ?? '')
-      .split(',')
-      .map((host) => host.trim())
-      .filter(Boolean),
+    relayHosts: readList(env.RELAY_HOSTS),
     signOnHours: number('SIGN_ON_HOURS', 24),
     sessionHours: number('SESSION_HOURS', 8),
     captcha: env.CAPTCHA === '1',
     mapKey: env.MAP_KEY ?? '',
     mapSecurityCode: env.MAP_CODE ?? '',
     chatUrl: env.CHAT_URL ?? '',
-    clientSettings: readRecord(env, 'CLIENT_SETTINGS'),
+    clientSettings,
+    phoneAppOrigins: readOrigins(clientSettings),
   }
 }
 
 function fail(name: string, expected: string): never {
   throw new StartFailure(`${name} must be ${expected}`)
 }
+
+const readList = (text = ''): string[] =>
+  text
+    .split(',')
+    .map((entry) => entry.trim())
+    .filter(Boolean)
+
+function readProxies({ PROXY }: NodeJS.ProcessEnv): string[] {
+  const proxies = readList(PROXY)
+  const isAddress = (entry: string) => {
+    const [address = '', bits = '32', ...rest] = entry.split('/')
+    const isWhole = /^[1-9]\d*$/.test(bits) && Number(bits) <= (isIP(address) === 6 ? 128 : 32)
+    return isIP(address) > 0 && isWhole && !rest.length
+  }
+  return proxies.every(isAddress)
+    ? proxies
+    : fail('PROXY', 'the address of a reverse proxy, such as 127.0.0.1')
+}
+
+/** Without "null", the origin of any page in a sandbox. */
+const readOrigins = ({ phoneAppOrigins }: Record<string, unknown>): string[] =>
+  [phoneAppOrigins ?? []]
+    .flat()
+    .map(String)
+    .filter((origin) => /^[a-z][a-z\d+.-]*:\/\/[\w.:-]+$/i.test(origin))
 
 /** An unknown one would pass for UTC without a word. */
 function readTimeZone({ TZ: name = '' }: NodeJS.ProcessEnv): string {
