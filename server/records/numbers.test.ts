@@ -71,5 +71,10 @@ it('goes on behind typed numbers of its own size, and not behind those far beyon
   save('F202612500')
   expect(save('')).toBe('F202612501')
   save('F202612999')
-  expect(save('')).toBe('F20261210000')
+  expect(save('')).toBe('F20261210000') // A company moves in with its numbers of the month.
+  db.run(
+    `insert into vo_trip (keyid, cno) with recursive n (i) as (select 10001 union all select i + 1 from n where i < 30000)
+     select 'moved' || i, 'F202612' || i from n`,
+  )
+  expect(save('')).toBe('F20261230001')
 })

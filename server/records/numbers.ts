@@ -17,11 +17,12 @@ export function nextNumber(
   const series = prefix + day.slice(0, 7).replace('-', '')
   const written = (number: number) => String(number).padStart(digits, '0')
   let last = lastGiven(db, model, series)
-  let length: number
+  let highest = last
   do {
-    length = written(last + 1).length
-    last = Math.max(last, highestOf(db, model, { series, length, most: last + furthest(digits) }))
-  } while (written(last + 1).length > length)
+    last = Math.max(last, highest)
+    const { length } = written(last + 1)
+    highest = highestOf(db, model, { series, length, most: last + furthest(digits) })
+  } while (highest > last)
   db.run(
     'insert into number_series (model, series, last) values (?, ?, ?) on conflict do update set last = excluded.last',
     model.code,

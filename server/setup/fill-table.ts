@@ -45,8 +45,10 @@ function withNumbers(db: Db, model: DataModel, records: StartRow[], now: Date): 
   if (!numbering) return records
   const given = new Set(records.map((record) => record[key]))
   const freeNumber = (): string => {
-    const number = nextNumber(db, model, numbering, dayOf(now))
-    return given.has(number) ? freeNumber() : number
+    let number: string
+    do number = nextNumber(db, model, numbering, dayOf(now))
+    while (given.has(number))
+    return number
   }
   return records.map((record) => (isMissing(record[key]) ? { ...record, [key]: freeNumber() } : record))
 }
