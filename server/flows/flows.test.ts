@@ -210,12 +210,67 @@ it('a suspended form opens no records, and what waits there is still decided in 
   expect(await decide('huangbo', 'head', '1')).toMatchObject({ success: true })
 })
 
+const ownRecords = { records: new Map([['request', { makers: 'self' as const }]]), lists: new Map() }
+
+// "Talk" is what people say under a name of the designer's own, kept by the record's number.
+it.each<[what: string, changed: Record<string, Partial<Form>>, open: string]>([
+  ['in use', {}, 'record log comments talk deletion'],
+  ['suspended', { request: { isSuspended: true } }, 'log comments talk'],
+  ['suspended, for own records', { request: { isSuspended: true, limits: ownRecords } }, 'talk'],
+  [
+    'suspended beside one for own records',
+    { request: { isSuspended: true }, own: { limits: ownRecords } },
+    'talk',
+  ],
+  [
+    'in use beside a suspended one that restricts a button',
+    { strict: { isSuspended: true, buttonRights: { button_del: 'designer' } } },
+    'record log comments talk',
+  ],
+  [
+    'closed, and so is the list',
+    { request: { rights: 'designer' }, request_list: { rights: 'designer' } },
+    '',
+  ],
+])('a form that is %s', async (_, changed, open) => {
+  const number = String(db.one('select ccode from vo_request where keyid = ?', key)?.ccode)
+  withForms(changed)
+  const asked: Record<string, [name: string, values: object]> = {
+    record: ['sysrun_voucherdata', { formid: 'request', key }],
+    log: ['sysrun_volog', { keyid: key }],
+    comments: ['sysrun_getcomment', { target: 'request', sourceid: number }],
+    talk: ['sysrun_getcomment', { target: 'talk', sourceid: number }],
+    deletion: ['sysrun_deletevo', { vo: 'request', key }],
+  }
+  const allowed: string[] = []
+  for (const [what, [name, values]] of Object.entries(asked))
+    if ((await call('lina', name, { ...values })).bsuc) allowed.push(what)
+  expect(allowed.join(' ')).toBe(open)
+})
+
+it('submitters withdraw from the list while the form is suspended', async () => {
+  await commit('dengtao', '1')
+  withForms({ request: { isSuspended: true } })
+  expect(await commit('dengtao', '0')).toMatchObject({ bsuc: true })
+})
+
+it('a forwarded record opens in a form in which its reader sees it', async () => {
+  withForms({ own: { limits: ownRecords } })
+  await call('dengtao', 'sysrun_savecirculate', { formid: 'own', keyid: key, memo: '看', to: 'lina,dengtao' })
+  const sent = db.all<{ address: string }>(
+    "select address from web_messages where title = '转发' order by person",
+  )
+  expect(sent.map(({ address }) => address)).toEqual([
+    `#/show?formid=own&key=${key}`,
+    `#/show?formid=request&key=${key}`,
+  ])
+})
+
 it('a form that only a task has opened shows no other records, though another form opens some', async () => {
   await commit('dengtao', '1')
-  const records = new Map([['request', { makers: 'self' as const }]])
   withForms({
     request: { rights: 'designer' },
-    own: { limits: { records, lists: new Map() } },
+    own: { limits: ownRecords },
   })
   const other = String(db.one("select keyid from vo_request where keyid <> ? and cstate = ''", key)?.keyid)
   const read = async (record: string) =>

@@ -16,7 +16,7 @@ import type { CallContext, Field } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { newestLines, noteAction } from '../records/log'
 import { checkShown, readRecord, setState } from '../records/store'
-import { allowedModel, allowedRecord, ownForm } from '../rights/forms'
+import { allowedModel, allowedRecord, checkButton, ownForm } from '../rights/forms'
 import type { SignerPlace, SignerRule } from './engine'
 import { addSigners, decide, handOver, holdUp, urge, type Decision, type TaskName } from './decisions'
 import { definitionOperations, trialOf } from './definitions'
@@ -151,7 +151,8 @@ export const flowOperations = [
         return trialOf(context, { vo, key, userid })
       }
       if (comtype === '0') {
-        const model = allowedModel(vo, { db, user }, 'button_uncommit', key)
+        const model = allowedRecord(vo, key, { db, user })
+        checkButton('button_uncommit', model, key, { db, user })
         withdraw(db, model, key, actor, mayUse(user, 'admin'))
         return undefined
       }

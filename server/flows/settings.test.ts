@@ -691,6 +691,17 @@ it('stores what an approver may change with what the form makes of it, and nothi
   expect(stored()).toEqual({ itotal: 12000, iquantity: 5, iamount: null, lines: 2 })
   expect(await save({})).toBe('')
   expect(stored()).toEqual({ itotal: 500, iquantity: 50, iamount: 500, lines: 2 })
+
+  // It was submitted on a phone, where the form computes nothing, and is changed at the desk.
+  if (form)
+    forms.set('request', { ...form, uses: { ...form.uses, links: [] } }).set('desk', { ...form, id: 'desk' })
+  onTestFinished(() => void (forms.delete('desk') && form && forms.set('request', form)))
+  const stamp = db.one('select zolva_timstamp from vo_request where keyid = ?', key)
+  const more = { ...stamp, itotal: 600 }
+  const line = { iquantity: 60, iamount: 600 }
+  expect(await save({ more, line })).toContain('预计金额')
+  expect(await save({ formid: 'desk', more, line })).toBe('')
+  expect(stored()).toEqual({ itotal: 600, iquantity: 60, iamount: 600, lines: 2 })
 })
 
 it('what a script may write under any name is stored with an approver’s change, hidden fields apart', async () => {

@@ -34,7 +34,7 @@ import {
   allowedForm,
   allowedModel,
   allowedRecord,
-  judgingForm,
+  linksOfChange,
   modelCodeOf,
   ownForm,
   refuseFormerNames,
@@ -196,7 +196,7 @@ export const recordOperations = [
         removeFiles(db, user, owner, filedel)
         const share = approverShare(db, onPage, whole, {
           person: user.code,
-          linksOf: (submitted) => judgingForm(submitted, formid, vo, context)?.uses.links ?? [],
+          linksOf: (submitted) => linksOfChange(submitted, formid, vo, context),
         })
         if (!share)
           allowedModel(vo, context, head.keyid ? 'button_edit' : 'button_add', String(head.keyid ?? ''))

@@ -1,5 +1,6 @@
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
 import type { FilterMeaning } from '../../common/wire/filter-values'
+import { companyOf } from '../company/company'
 import { readCondition, sharingOf, whereOf } from '../company/where'
 import { demoCompany } from '../demo'
 import { storeFormFile } from '../setup/form-files'
@@ -71,7 +72,11 @@ it('tells strangers only what an open page names, whatever they ask by', async (
     { type: 'tableview', datasource: 'order_list', cols: [{ field: 'ccode' }, { field: 'itotal' }] },
     { type: 'text', field: 'ccustomername_own', isfilter: true },
   ]
-  const design = { form: {}, list: controls }
+  const design = { form: { started: 'openAmount(this.form.remotedata.own)' }, list: controls }
+  const { functions } = companyOf(server.db)
+  functions.push({ cfunname: 'openAmount', cpara: 'rows', cbody: 'return rows.map(owed)' })
+  functions.push({ cfunname: 'owed', cpara: 'row', cbody: 'return row.itotal - row.ireceived' })
+  onTestFinished(() => void functions.splice(-2))
   storeFormFile(server.db, 'wall', { title: '墙', rights: 'open', datasets, design })
   const ask = async (asked: Record<string, string>, lockwhere = ''): Promise<ListReply> => {
     const sent = {
@@ -82,7 +87,7 @@ it('tells strangers only what an open page names, whatever they ask by', async (
     }
     return (await server.ask('sysrun_getvolistdata', sent)).json()
   }
-  const shown = ['ccode', 'ccustomername', 'itotal', 'keyid']
+  const shown = ['ccode', 'ccustomername', 'ireceived', 'itotal', 'keyid']
   const [row = {}] = (await list('order_list', { selfields: '*' })).data
   const sums = { summarytype: 'server', summarycols: 'itotal,idiscount' }
   const { data, totalCount, summary } = await ask({ selfields: '*', ...sums })

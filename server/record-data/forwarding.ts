@@ -1,5 +1,5 @@
 import { shortened } from '../../common/shortened'
-import { tableOf } from '../company/model'
+import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { madeOnce, making } from '../core/made-once'
 import { longestMessage, sendMessage, type Message } from '../core/messages'
@@ -17,7 +17,17 @@ import {
 import { quoteName } from '../core/quote-name'
 import { countWritten } from '../core/quota'
 import { knownPeople } from '../flows/decisions'
-import { allowedForm, allowedRecord, mayOpen, mayRead, modelCodeOf } from '../rights/forms'
+import {
+  allowedForm,
+  allowedRecord,
+  checkInUse,
+  formsWithModel,
+  mayOpen,
+  mayRead,
+  modelCodeOf,
+  type Caller,
+} from '../rights/forms'
+import type { Form } from '../rights/stored-forms'
 
 function userOf(db: Db, code: string, company: string): User {
   const { name = '', rights = '' } =
@@ -26,35 +36,46 @@ function userOf(db: Db, code: string, company: string): User {
 }
 
 /**
- * Sends a message to people and gives the ids. Whoever has it by an earlier try gets no second one, and what they have
- * not read yet is replaced.
+ * Sends people a message, each with an address that they can open, and gives the ids. Whoever has it by an earlier try gets
+ * no second one, and what they have not read yet is replaced.
  */
 function sendOnce(
-  people: readonly string[],
-  { title, body, address }: Required<Omit<Message, 'person'>>,
+  body: string,
+  readers: readonly Pick<Required<Message>, 'person' | 'address'>[],
   earlier: readonly number[],
   { db, user, now }: CallContext,
 ): number[] {
+  const placeOf = ({ person, address }: (typeof readers)[number]) => `${person} ${address}`
   const first = new Map(
     db
-      .all<{ id: number; person: string; body: string }>(
-        `select id, person, body from web_messages
-         where id in (select value from json_each(?)) and address = ? and (read = 0 or body = ?)`,
+      .all<{ id: number; person: string; body: string; address: string }>(
+        `select id, person, body, address from web_messages
+         where id in (select value from json_each(?)) and (read = 0 or body = ?)`,
         JSON.stringify(earlier),
-        address,
         body,
       )
-      .map((message) => [message.person, message]),
+      .map((message) => [placeOf(message), message]),
   )
-  const others = people.filter((person) => first.get(person)?.body !== body)
-  countWritten(user.code, now, Buffer.byteLength(body + address) * others.length, others.length)
-  const sent = others.map((person) => {
-    const { id } = first.get(person) ?? {}
-    if (id === undefined) return sendMessage(db, now, { person, title, body, address })
+  const others = readers.filter((reader) => first.get(placeOf(reader))?.body !== body)
+  const size = others.reduce((sum, { address }) => sum + Buffer.byteLength(body + address), 0)
+  countWritten(user.code, now, size, others.length)
+  const sent = others.map((reader) => {
+    const { id } = first.get(placeOf(reader)) ?? {}
+    if (id === undefined) return sendMessage(db, now, { ...reader, title: '转发', body })
     db.run('update web_messages set body = ?, shown = 0 where id = ?', body, id)
     return id
   })
   return [...new Set([...earlier, ...sent])]
+}
+
+/** The form in which a reader of the message sees the record: the sender's, or else another one. */
+function formFor(reader: Caller, sent: Form, model: DataModel, key: string): Form | undefined {
+  const opens = (form: Form) =>
+    !form.isSuspended &&
+    mayOpen(form, reader) &&
+    // Pages without a data model read the record by scripts of their own.
+    mayRead(model.code, key, reader, form.models.length ? { form, given: {} } : undefined)
+  return [sent, ...formsWithModel(reader.db, model.code)].find(opens)
 }
 
 export const forwardingOperations = [
@@ -76,17 +97,22 @@ export const forwardingOperations = [
         ) ?? refuse(`这张${model.title}已被删除`)
       const people = knownPeople(db, to)
       if (!people.length) refuse('请选择转发人')
+      const readers = people.map((person) => {
+        const reader = userOf(db, person, user.company)
+        return { reader, opened: formFor({ db, user: reader }, form, model, keyid) }
+      })
       // Forwarding gives no right, so its message would lead these people to a refusal.
-      const barred = people
-        .map((person) => ({ db, user: userOf(db, person, user.company) }))
-        .filter((reader) => !mayOpen(form, reader) || !mayRead(model.code, keyid, reader))
-        .map((reader) => reader.user.name)
+      const barred = readers.filter(({ opened }) => !opened).map(({ reader }) => reader.name)
+      if (barred.length) checkInUse(form)
       if (barred.length) refuse(`${barred.join('、')}没有查看这张${model.title}的权限，未转发`)
-      const address = `#/show?${new URLSearchParams({ formid, key: keyid }).toString()}`
       const text = `${user.name}转发了${model.title} ${shortened(name, 80)}：${memo}`
-      const message = { title: '转发', body: shortened(text, longestMessage), address }
+      const body = shortened(text, longestMessage)
+      const addressed = readers.map(({ reader, opened = form }) => ({
+        person: reader.code,
+        address: `#/show?${new URLSearchParams({ formid: opened.id, key: keyid }).toString()}`,
+      }))
       madeOnce(tries, context, (made = '[]') =>
-        JSON.stringify(sendOnce(people, message, JSON.parse(made) as number[], context)),
+        JSON.stringify(sendOnce(body, addressed, JSON.parse(made) as number[], context)),
       )
     },
   ),

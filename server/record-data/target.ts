@@ -1,24 +1,37 @@
 import { awaitsNumber } from '../../common/awaits-number'
 import { companyOf } from '../company/company'
+import { tableOf, type DataModel } from '../company/model'
+import type { Db } from '../core/database'
 import { refuse, required } from '../core/operation'
-import { readHead } from '../records/store'
-import { allowedRecord, mayRead, type Caller } from '../rights/forms'
+import { quoteName } from '../core/quote-name'
+import { allowedRecord, type Caller } from '../rights/forms'
+import { seesRecord } from '../rights/seen-records'
 
 /** What somebody says of a record is filed under a kind of things, often a data model, and a key. */
 export const targetFields = { target: required, keyid: required }
 
 /**
- * Whoever may see a record sees what belongs to it, whatever designers call the kind of things. Only companies that give
- * their first records keys of their own may have one key in several models.
+ * What is filed under a data model belongs to its record. Designers have other names for what people say of things: that
+ * is for whoever sees the record. Keys that no record has are everybody's.
  */
 export function checkTarget(target: string, key: string, caller: Caller): void {
   if (key === awaitsNumber) refuse('单据还没有保存')
   const { models } = companyOf(caller.db)
-  const holding = [...models.values()]
-    .filter((model) => readHead(caller.db, model, key, ['keyid']))
-    .map(({ code }) => code)
-  const isNamed = models.has(target) && (!holding.length || holding.includes(target))
-  const codes = isNamed ? [target] : holding
-  const code = codes.find((each) => mayRead(each, key, caller)) ?? codes[0]
-  if (code !== undefined) allowedRecord(code, key, caller)
+  const records = recordsWith(caller.db, [...models.values()], key)
+  const own = records.find(({ code }) => code === target)
+  if (!own && records.some(({ code, keyid }) => seesRecord(code, keyid, caller))) return
+  const { code, keyid } = own ?? records[0] ?? { code: target, keyid: key }
+  if (models.has(code)) allowedRecord(code, keyid, caller)
+}
+
+/** The records that a key stands for: designers also choose the number, and several models may have the same one. */
+function recordsWith(db: Db, models: DataModel[], key: string): { code: string; keyid: string }[] {
+  const having = (columnOf: (model: DataModel) => string) =>
+    models.flatMap((model) =>
+      db
+        .all<{ keyid: string }>(`select keyid from ${tableOf(model)} where ${columnOf(model)} = ?`, key)
+        .map(({ keyid }) => ({ code: model.code, keyid })),
+    )
+  const found = having(() => 'keyid')
+  return found.length ? found : having((model) => quoteName(model.key))
 }

@@ -1,3 +1,4 @@
+import { isAnyField, type FieldLink } from '../../common/following-fields'
 import { companyOf, findModel } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import { recordFields } from '../company/tables'
@@ -48,27 +49,40 @@ export function formsWithModel(db: Db, code: string): Form[] {
   return [...formsOf(db).values()].filter(({ models }) => models.includes(code))
 }
 
-/**
- * The forms that open the records of a model to somebody: those in use that are theirs by right. A task opens a form
- * for its own record alone. Where some form restricts the button, those that say nothing of it don't count.
+/*
+ * Which forms count for somebody's rights to the records of a model:
+ * - To open, save, delete or submit records, those in use that are theirs by right. A task opens its own record, too.
+ * - For what belongs to a record, such as prints, log, course of approval and withdrawing, the same ones. Where all of
+ *   theirs are suspended these count, with their limits, so that lists in use lose nothing.
+ * - Buttons that some form restricts are for those to whom such a form gives them, and for the records that it shows.
+ *   Suspended forms restrict too, where none in use does: other forms may have the same button.
+ * - What people say of a record is for whoever sees it, in a list too: see `seen-records.ts`.
+ * - An approver's change is judged by the form of the submission, and by the open one: see `linksOfChange`.
  */
-function formsOver(code: string, { db, user }: Caller, button?: string): Form[] {
+
+/** Forms that are somebody's by right. A task opens a form for its own record alone. */
+function ownForms(code: string, { db, user }: Caller): Form[] {
   if (!mayUse(user, companyOf(db).models.get(code)?.rights ?? 'user')) return []
-  const forms = formsWithModel(db, code).filter(({ isSuspended }) => !isSuspended)
-  const restricting = button ? forms.filter((form) => isRestricted(form, button)) : []
-  return (restricting.length ? restricting : forms).filter(
-    (form) => mayUse(user, form.rights) && (!button || mayPress(form, button, db, user)),
-  )
+  return formsWithModel(db, code).filter(({ rights }) => mayUse(user, rights))
 }
 
-/** Records of a model are for those who have the right of a form that edits them, and of the button if named. */
-export function mayUseModel(code: string, caller: Caller, button?: string): boolean {
-  return formsOver(code, caller, button).length > 0
+const isInUse = ({ isSuspended }: Form): boolean => !isSuspended
+
+/** Suspended forms count where there are no others, and so never allow more than those in use. */
+function inUseFirst(forms: Form[]): Form[] {
+  const inUse = forms.filter(isInUse)
+  return inUse.length ? inUse : forms
 }
+
+const openingForms = (code: string, caller: Caller): Form[] => ownForms(code, caller).filter(isInUse)
+const readingForms = (code: string, caller: Caller): Form[] => inUseFirst(ownForms(code, caller))
+
+/** Whether somebody may read what belongs to records of a model, of some at least. */
+export const mayUseModel = (code: string, caller: Caller): boolean => readingForms(code, caller).length > 0
 
 /** Whether the form opens its records to somebody, and not just those on which they have a task. */
 export const opensRecords = (form: Form, caller: Caller): boolean =>
-  form.models.every((code) => formsOver(code, caller).includes(form))
+  form.models.every((code) => openingForms(code, caller).includes(form))
 
 /** The form in which somebody submits records, or goes from one to the next. */
 export function ownForm(id: string, caller: Caller): Form {
@@ -78,15 +92,17 @@ export function ownForm(id: string, caller: Caller): Form {
 }
 
 /**
- * The form whose scripts say what an approver's change in a form over the model brings about: the one in which the record
- * was submitted. Once that is suspended or gone, it is the one that is open.
+ * What an approver's change in the open form brings about: whatever the form does in which the record was submitted, and
+ * what the open one does to fields that it names. Nobody changes closed fields by opening a form that may write any.
  */
-export function judgingForm(submitted: string, open: string, code: string, caller: Caller): Form | undefined {
+export function linksOfChange(submitted: string, open: string, code: string, caller: Caller): FieldLink[] {
   const forms = formsWithModel(caller.db, code)
   const page = forms.find(({ id }) => id === open)
-  const former = forms.find(({ id }) => id === submitted)
-  if (!page || (former && !former.isSuspended)) return page && former
-  return formsOver(code, caller).includes(page) ? page : former
+  if (!page) return []
+  const former = forms.find(({ id }) => id === submitted)?.uses.links ?? []
+  if (open === submitted || !isInUse(page) || !mayOpen(page, caller)) return former
+  const named = page.uses.links.map((link) => ({ ...link, to: link.to.filter((path) => !isAnyField(path)) }))
+  return [...former, ...named]
 }
 
 /** An open form that asks for its own records, with the values of the parameters that limit them. */
@@ -151,13 +167,26 @@ function isVisible(
 /** The data model, for those who may use its records. A named record must be one that they see. */
 export function allowedModel(code: string, caller: Caller, button?: string, key = ''): DataModel {
   const model = findModel(caller.db, code)
-  const forms = formsOver(code, caller, button)
-  if (!forms.length) {
-    const own = formsWithModel(caller.db, code).filter(({ rights }) => mayUse(caller.user, rights))
-    if (own.every(({ isSuspended }) => isSuspended)) own.forEach(checkInUse)
-    refuse(`没有处理${model.title}的权限`)
-  }
-  return isVisible(model, key, caller, forms) ? model : refuse(`没有处理这张${model.title}的权限`)
+  const forms = openingForms(code, caller)
+  if (!forms.length) ownForms(code, caller).forEach(checkInUse)
+  checkShownIn(forms, model, key, caller)
+  if (button) checkButton(button, model, key, caller)
+  return model
+}
+
+function checkShownIn(forms: Form[], model: DataModel, key: string, caller: Caller): void {
+  if (!forms.length) refuse(`没有处理${model.title}的权限`)
+  if (!isVisible(model, key, caller, forms)) refuse(`没有处理这张${model.title}的权限`)
+}
+
+/** Where no form restricts the button, it is everybody's. */
+export function checkButton(button: string, model: DataModel, key: string, caller: Caller): void {
+  const { db, user } = caller
+  const restricting = formsWithModel(db, model.code).filter((form) => isRestricted(form, button))
+  const giving = inUseFirst(restricting).filter(
+    (form) => mayUse(user, form.rights) && mayPress(form, button, db, user),
+  )
+  if (restricting.length) checkShownIn(giving, model, key, caller)
 }
 
 /** The data model, also for designers: they draw flows about models whose records they don't use themselves. */
@@ -165,16 +194,18 @@ export function namedModel(code: string, caller: Caller): DataModel {
   return mayUse(caller.user, 'designer') ? findModel(caller.db, code) : allowedModel(code, caller)
 }
 
-/** Whether the caller may read this record and what belongs to it: a task on it is enough. */
+/** Whether the caller may read what belongs to this record, or open it in the form that asks: a task on it is enough. */
 export function mayRead(code: string, key: string, caller: Caller, asking?: Asking): boolean {
   if (hasTask(caller.db, caller.user.code, { model: code, key })) return true
-  const forms = formsOver(code, caller).filter((form) => !asking || form === asking.form)
+  const forms = asking
+    ? openingForms(code, caller).filter((form) => form === asking.form)
+    : readingForms(code, caller)
   return forms.length > 0 && isVisible(findModel(caller.db, code), key, caller, forms, asking?.given)
 }
 
 /** All records of a model that the caller may read, as a selection of their keys. */
 export function readableRecords(model: DataModel, caller: Caller): Sql {
-  const forms = formsOver(model.code, caller)
+  const forms = readingForms(model.code, caller)
   const seen = forms.length ? visibleRecords(model, forms, caller.user) : { text: '0', values: [] }
   if (!seen) return { text: `select keyid from ${tableOf(model)}`, values: [] }
   const tasks = taskRecords(caller.user.code, model.code)
@@ -192,17 +223,18 @@ export function allowedRecord(code: string, key: string, caller: Caller, asking?
   return refuse(`这个窗口不显示这张${title}`)
 }
 
-/**
- * Lists are for those who may open a form that shows them, which gives these forms, suspended ones too. A task shows no
- * other records of its own kind.
- */
-export function formsShowing(name: string, caller: Caller): Form[] {
-  const showing = [...formsOf(caller.db).values()].filter(
+/** Lists are for those who may open a form that shows them. A task shows no other records of its own kind. */
+const formsWithList = (name: string, caller: Caller): Form[] =>
+  [...formsOf(caller.db).values()].filter(
     (form) =>
       form.lists.includes(name) &&
       (mayUse(caller.user, form.rights) ||
         (!listsOwnRecords(caller.db, form, name) && mayOpen(form, caller))),
   )
+
+/** The forms by which somebody may use a list, suspended ones too. */
+export function formsShowing(name: string, caller: Caller): Form[] {
+  const showing = formsWithList(name, caller)
   if (showing.length) return showing
   return caller.user.code ? refuse('没有查看这个列表的权限') : refuseStranger()
 }
@@ -215,11 +247,19 @@ export function allowedList(
 ): Sql | undefined {
   const showing = formsShowing(name, caller)
   const asking = showing.filter(({ id }) => id === formid)
-  const inUse = (asking.length ? asking : showing).filter(({ isSuspended }) => !isSuspended)
+  const inUse = (asking.length ? asking : showing).filter(isInUse)
   if (!inUse.length) showing.forEach(checkInUse)
-  const limits = inUse.map((form) => form.limits.lists.get(name))
-  return anyOf(limits, companyOf(caller.db).lists.get(name)?.fields ?? new Map(), caller.user, given)
+  return visibleRows(name, inUse, caller, given)
 }
+
+function visibleRows(name: string, forms: Form[], { db, user }: Caller, given?: Asking['given']) {
+  const limits = forms.map((form) => form.limits.lists.get(name))
+  return anyOf(limits, companyOf(db).lists.get(name)?.fields ?? new Map(), user, given)
+}
+
+/** Which rows of a list somebody gets to see, in whichever form: nothing for all rows. */
+export const listedRows = (name: string, caller: Caller): Sql | undefined =>
+  visibleRows(name, formsWithList(name, caller).filter(isInUse), caller)
 
 function listsOwnRecords(db: Db, form: Form, list: string): boolean {
   const origins = companyOf(db).lists.get(list)?.origins ?? []

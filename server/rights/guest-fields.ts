@@ -1,4 +1,6 @@
 import { foldCase } from '../../common/fold-case'
+import type { PublicFunction } from '../../common/wire/frame'
+import { companyOf } from '../company/company'
 import type { Source } from '../company/source'
 import type { Fields } from '../company/where'
 import type { Db } from '../core/database'
@@ -28,14 +30,25 @@ export function guestFields(db: Db, { name, fields }: Source): Fields {
 
 const known = new WeakMap<Form, ReadonlySet<string>>()
 
-/** The words in a form's design, in the scripts of its data sets, and the names of its filters. */
+/** The words in a form's design, in the scripts of its data sets and what they call, and the names of its filters. */
 function wordsOf(db: Db, form: Form): ReadonlySet<string> {
   const scripts = form.definitions.map(({ cscript }) => cscript)
   const filters = form.dataSets.flatMap(({ DataType, Items }) =>
     DataType === 'filter' ? Object.keys(Object(Items) as object) : [],
   )
-  const words = known.get(form) ?? new Set(wordsIn([designOf(db, form.id), scripts, filters]))
+  const words =
+    known.get(form) ??
+    withFunctions(companyOf(db).functions, wordsIn([designOf(db, form.id), scripts, filters]))
   known.set(form, words)
+  return words
+}
+
+/** The words, and those of the company's functions that are among them. */
+function withFunctions(functions: readonly PublicFunction[], named: string[]): ReadonlySet<string> {
+  const words = new Set(named)
+  const inside = new Map(functions.map(({ cfunname, cbody }) => [foldCase(cfunname), cbody]))
+  // Functions call others: what is found on the way is looked up too.
+  for (const word of words) for (const other of wordsIn(inside.get(word))) words.add(other)
   return words
 }
 

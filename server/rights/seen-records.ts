@@ -1,0 +1,35 @@
+import { companyOf, findModel } from '../company/company'
+import { bindParameters } from '../company/parameters'
+import type { Source, Sources } from '../company/source'
+import { whereOf } from '../company/where'
+import type { Sql } from '../core/database'
+import { mayUseSource } from './access'
+import { listedRows, mayRead, type Caller } from './forms'
+
+/** Whether somebody sees a record in whichever way: in a form, by a task, or in a list or reference that is theirs. */
+export function seesRecord(code: string, key: string, caller: Caller): boolean {
+  if (mayRead(code, key, caller)) return true
+  const { lists, refers } = companyOf(caller.db)
+  const model = findModel(caller.db, code)
+  const over = (sources: Sources) =>
+    [...sources.values()].filter(
+      (source) =>
+        source.origins.includes(model) && source.fields.has('keyid') && mayUseSource(source, caller),
+    )
+  return (
+    over(refers).some((source) => hasRow(source, key, caller)) ||
+    over(lists).some((source) => hasRow(source, key, caller, listedRows(source.name, caller)))
+  )
+}
+
+function hasRow(source: Source, key: string, { db, user }: Caller, visible?: Sql): boolean {
+  const rows = bindParameters(source, user)
+  const tests = [whereOf([source.condition], source.fields), ...(visible ? [visible] : [])]
+  const found = db.one(
+    `select 1 from ${rows.text} m where keyid = ? and ${tests.map(({ text }) => text).join(' and ')}`,
+    ...rows.values,
+    key,
+    ...tests.flatMap(({ values }) => values),
+  )
+  return found !== undefined
+}
