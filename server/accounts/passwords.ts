@@ -4,6 +4,7 @@ import { newPasswordFault, passwordRule, tooSimilar } from './password-rule'
 import { hashPassword, passwordFault } from './password-check'
 import { findPending, pendingCookie } from './pending-sign-ins'
 import { sessionInRequest } from '../core/sessions'
+import { visitorCookie } from '../outside/wechat-users'
 import { bindVisitor, completeSignIn } from './sign-in'
 import { signOutEverywhere } from './sign-out'
 
@@ -61,7 +62,7 @@ async function changePassword(
   const hash = await hashPassword(pwd, context.ip)
   db.transaction(() => {
     db.run('update people set password = ?, demo_password = 0, must_change = 0 where code = ?', hash, person)
-    signOutEverywhere(db, person, { session, pending: pending?.flag })
+    signOutEverywhere(db, person, { session, pending: pending?.flag, visitor: cookie(visitorCookie) })
     if (pending?.openid) bindVisitor(context, pending.openid, person)
   })
   return pending || !session ? completeSignIn(context, person, pending?.chosenDate) : session

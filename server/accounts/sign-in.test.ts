@@ -241,6 +241,11 @@ test('a WeChat user signs in with a password once, and by themselves from then o
 
   const { opercode = '', info = '' } = (await openInWeChat(browser)).result
   expect(await browser.keep(opercode, info).user()).toBe('guojing')
+
+  const change = { user: 'guojing', oldpwd: password, pwd: 'green-River-3' }
+  expect((await browser.ask('savepwd', change)).bsuc).toBe(true)
+  await browser.ask('sysrun_loginout')
+  expect((await openInWeChat(browser)).result.opercode, 'who has changed the password here').toBe('guojing')
 })
 
 test('a new password, however it comes, signs its person out everywhere, in WeChat too', async () => {

@@ -392,7 +392,7 @@ it('keeps an approval readable, whatever people write on it', async () => {
   for (const log of [flowLog, recordLog.reverse()]) {
     expect(log).toHaveLength(shownLog.most + 1)
     expect([log[0]?.cmemo, log[1]?.cmemo, log.at(-1)?.cmemo]).toEqual([
-      '在此之前的日志没有显示',
+      '部分较早的日志没有显示',
       '501',
       '1500',
     ])

@@ -1,5 +1,5 @@
 import type { Db } from '../core/database'
-import { timeOf } from '../core/dates'
+import { dayOf, timeOf } from '../core/dates'
 import { operation, required } from '../core/operation'
 import { megabyte } from '../core/quota'
 import { allowedRecord } from '../rights/forms'
@@ -23,28 +23,36 @@ interface LogLine {
 }
 
 const logs = {
-  record_log: { owner: 'record_key', columns: ', kind as ctype, person as copercode, model' },
-  flow_log: { owner: 'run', columns: '' },
+  record_log: {
+    owner: 'record_key',
+    columns: ', kind as ctype, person as copercode, model',
+    isLook: "kind = 'view'",
+  },
+  flow_log: { owner: 'run', columns: '', isLook: 'false' },
 }
 
 /** How much of a log people read: its lines stay for good, so there is no end to them. */
 export const shownLog = { most: 1000, megabytes: 1 }
 
-/** The newest lines of a record's or an approval's log, the latest first. Where others are left out, the last one says so. */
+/**
+ * The newest lines of a record's or an approval's log, the latest first. Looks get the room that changes leave. Where
+ * lines are left out, the last one says so.
+ */
 export function newestLines(db: Db, log: keyof typeof logs, key: string | number): LogLine[] {
-  const { owner, columns } = logs[log]
-  const lines = db.all<LogLine & { earlier: number }>(
-    `select time as ddate, text as cmemo${columns},
-       exists (select 1 from ${log} e where e.${owner} = l.${owner} and e.id < l.id) as earlier
-     from (select id, size, sum(size) over (order by id desc) as total
-           from (select id, octet_length(text) as size from ${log} where ${owner} = ? order by id desc limit ?))
-     join ${log} l using (id) where total - size < ? order by id desc`,
+  const { owner, columns, isLook } = logs[log]
+  const lines = db.all<LogLine & { written: number }>(
+    `select time as ddate, text as cmemo${columns}, written
+     from (select id, written, size, sum(size) over (order by is_look, id desc) as total
+           from (select id, octet_length(text) as size, ${isLook} as is_look, count(*) over () as written
+                 from ${log} where ${owner} = ? order by is_look, id desc limit ?))
+     join ${log} using (id) where total - size < ? order by id desc`,
     key,
     shownLog.most,
     shownLog.megabytes * megabyte,
   )
   const oldest = lines.at(-1)
-  return oldest?.earlier ? [...lines, { ddate: oldest.ddate, cmemo: '在此之前的日志没有显示' }] : lines
+  const isWhole = !oldest || oldest.written === lines.length
+  return isWhole ? lines : [...lines, { ddate: oldest.ddate, cmemo: '部分较早的日志没有显示' }]
 }
 
 export function noteAction(db: Db, { model, key, kind, text, person, now }: Action): void {
@@ -70,10 +78,16 @@ export const lastAction = (db: Db, key: string) =>
 export const hasSeen = (db: Db, key: string, person: string): boolean =>
   db.one('select 1 from record_log where record_key = ? and person = ? limit 1', key, person) !== undefined
 
-/** Forms read their record again after each change; only the first look counts. */
+/** Forms read their record again and again: what counts is each person's first look after a change, and of a day. */
 export function noteView(db: Db, model: string, key: string, person: string, now: Date): void {
-  const last = lastAction(db, key)
-  if (last?.person !== person) noteAction(db, { model, key, kind: 'view', text: '查看', person, now })
+  const last = db.one<{ person: string; time: string }>(
+    `select person, time from record_log where record_key = ? and (person = ? or kind <> 'view')
+     order by id desc limit 1`,
+    key,
+    person,
+  )
+  const isKnown = last?.person === person && last.time.startsWith(dayOf(now))
+  if (!isKnown) noteAction(db, { model, key, kind: 'view', text: '查看', person, now })
 }
 
 export const logOperations = [

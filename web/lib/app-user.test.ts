@@ -73,7 +73,8 @@ test.each([
 test.each([
   ['a link', 'alive', true, 'wufang', 1],
   ['a link', 'alive', false, 'zhangwei', 1],
-  ['a link', 'over', false, 'wufang', 0],
+  ['a link', 'over', false, 'zhangwei', 1],
+  ['a link', 'signed out', false, 'wufang', 0],
   ['the app', 'alive', false, 'wufang', 0],
 ])(
   '%s names another user while the session is %s; the reader agrees: %s',
@@ -82,6 +83,7 @@ test.each([
     vi.mocked(callOperation).mockResolvedValue({ bsuc: session === 'alive', result: {} })
     vi.mocked(confirmRisk).mockReset().mockResolvedValue(agrees)
     store.set('username', 'zhangwei')
+    if (session === 'signed out') store.set('info', '')
     await signOnAppUser(tokenWith('new'))
     expect([store.get('username'), used.length]).toEqual([reader, Number(reader === 'wufang')])
     expect(confirmRisk).toHaveBeenCalledTimes(questions)

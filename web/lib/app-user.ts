@@ -35,13 +35,12 @@ export async function signOnAppUser(userinfo = token): Promise<void> {
 /** Gives the reason when the user is refused. */
 async function open(): Promise<string> {
   const present = storedSession()?.code
-  if (present && (await checkLogin())) {
-    // In the app this is so for all pages after the first.
-    if (present === user) return ''
-    if (!isInApp() && !(await mayReplace(present))) {
-      dropTokens()
-      return ''
-    }
+  // In the app this is so for all pages after the first.
+  if (present === user && (await checkLogin())) return ''
+  // Also when their session has run out: their pages are still open, and would go on as the other user.
+  if (present && present !== user && !isInApp() && !(await mayReplace(present))) {
+    dropTokens()
+    return ''
   }
   const reason = await signOnWith(token)
   // The app's session may have ended since it began, and the token with it.

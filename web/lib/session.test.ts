@@ -123,6 +123,18 @@ describe("an open page follows the company's day", () => {
     expect(screen.loginInfo).toMatchObject(newYear)
   })
 
+  test('and the date with which its own user signs in beside it', async () => {
+    await begin(day('2026-12-31'))
+    const signInBeside = async (opercode: string, logindate: string) => {
+      answer(day('2026-12-31', { opercode, logindate }))
+      window.dispatchEvent(new StorageEvent('storage', { key: 'date', newValue: logindate }))
+      await vi.advanceTimersByTimeAsync(0)
+      return screen.loginInfo.loginDate
+    }
+    expect(await signInBeside('zhang', '2026-11-30')).toBe('2026/11/30')
+    expect(await signInBeside('wang', '2026-10-31')).toBe('2026/11/30')
+  })
+
   test('but asks no server that does not tell when it ends', async () => {
     await begin(day('2026-12-31'))
     await vi.advanceTimersByTimeAsync(3 * 86_400_000)

@@ -194,21 +194,32 @@ function renewDatesAfter(seconds: number): void {
 /** Seconds after which a server that can't be reached is asked again. */
 const retryPeriod = 30
 
-async function renewDates(): Promise<void> {
+// The user may sign in with another business date in another window, or over the main frame around this page.
+window.addEventListener('storage', ({ key, newValue }) => {
+  if (key === 'date' && newValue) void renewDates()
+})
+
+/** For the day's end, and for a sign-in while the page is open. */
+export async function renewDates(): Promise<void> {
+  if (!dated.size) return
   try {
     // Nobody is at work because a day begins.
     const reply = await askPageUser({ sys_auto: '1' })
     if (!reply.result) throw new Error(reply.msg)
     for (const one of dated) {
       const info = one.deref()
-      if (info) takeDates(info, reply)
-      else dated.delete(one)
+      if (!info) dated.delete(one)
+      else if (!isOfOther(info, reply)) takeDates(info, reply)
     }
   } catch (error) {
     console.warn(error)
     renewDatesAfter(retryPeriod)
   }
 }
+
+/** Whether somebody else is signed in by now than the one for whom the page was loaded. */
+const isOfOther = ({ loginCode }: Partial<LoginInfo>, reply: UserReply): boolean =>
+  isAlive(reply) && Boolean(loginCode) && loginCode !== reply.result?.opercode
 
 /** For a page that is opened: when the session is over, it goes on as soon as its user has one again. */
 export async function askPageUser(params?: Params): Promise<UserReply> {

@@ -22,6 +22,7 @@ vi.mock('@/lib/busy', () => ({
 /** What the server answers, by operation; nothing stands for a lost connection. */
 let server: Record<string, unknown>
 let frame: Frame
+let isUnsaved: boolean
 
 const asked = (name: string) => vi.mocked(callOperation).mock.calls.filter(([asked]) => asked === name).length
 const session = () => ['username', 'date', 'info'].map((key) => store.get(key))
@@ -30,6 +31,7 @@ const later = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
 beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
+  isUnsaved = true
   server = {
     sysrun_checkstate: { bsuc: true },
     sysrun_getwebmsg: { bsuc: true, result: { icount: 0, msg: null } },
@@ -43,14 +45,14 @@ beforeEach(() => {
     options: { ...configuredFrame({}, false), messagesAtOnce: 3 },
     loginInfo: { loginCode: 'lina' },
     toLogin: vi.fn(),
-    holdsUnsaved: () => true,
+    holdsUnsaved: () => isUnsaved,
   }) as unknown as Frame
   Object.assign(frame, watch(frame))
   frame.startTimer()
 })
 afterEach(() => frame.clearTimer())
 
-test('a session that timed out can be revived; a refused revival leads to the sign-in', async () => {
+test('a session that timed out can be revived; a refused revival leads to the sign-in over the frame', async () => {
   server.sysrun_checkstate = { bsuc: false, msg: '登录超时', type: '0' }
   await later(30)
   expect(frame).toMatchObject({ reloginVisible: true, errMsg: '登录超时', logincheckflag: 0, timeflag: 0 })
@@ -78,17 +80,20 @@ test('a session that timed out can be revived; a refused revival leads to the si
   expect(frame.reloginVisible).toBe(false)
   expect(frame.logincheckflag).not.toBe(0)
   expect(toast.done).toHaveBeenCalledWith('连接成功')
-  expect(frame.toLogin).not.toHaveBeenCalled()
+  expect(frame.signInVisible).toBe(false)
 
+  isUnsaved = false
   server.sysrun_relogin = { bsuc: 0 }
   await frame.reLogin()
-  expect(frame.toLogin).toHaveBeenCalledTimes(1)
+  expect(frame.signInVisible, 'the tabs stay, also without unsaved work').toBe(true)
 
-  store.set('date', '')
+  await resume(frame)
+  expect(frame.signInVisible).toBe(false)
+  store.set('info', '')
   await frame.reLogin()
   expect(asked('sysrun_relogin')).toBe(4)
-  expect(session()).toEqual(['', '', ''])
-  expect(frame.toLogin).toHaveBeenCalledTimes(2)
+  expect(frame.signInVisible, 'after a sign-out in another window').toBe(true)
+  expect(frame.toLogin).not.toHaveBeenCalled()
 })
 
 test('whoever comes back in another window is back in this one too', async () => {

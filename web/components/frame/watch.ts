@@ -211,12 +211,10 @@ export function watch(frame: Frame): Watch {
     async reLogin() {
       frame.reloginVisible = false
       const session = storedSession()
-      if (!session) {
-        forgetSession()
-        return frame.toLogin()
-      }
-      const reply = await withBusy('正在重新连接...', () => callOperation('sysrun_relogin', session))
-      if (isRefused(reply)) return frame.toLogin()
+      const reply =
+        session && (await withBusy('正在重新连接...', () => callOperation('sysrun_relogin', session)))
+      // After a night the user finds the tabs as they were, whether or not anything is unsaved.
+      if (!session || isRefused(reply)) return void (frame.signInVisible = true)
       const user = reply && (await signedInUser().catch(() => undefined))
       if (user === undefined) frame.reloginVisible = true
       else if (user === frame.loginInfo.loginCode) goOn(frame)
