@@ -44,6 +44,7 @@ it.each<[given: unknown, wanted?: string]>([
   ],
   ['<a href="#/show?formid=order">a</a>'],
   ['<label for="button_delete">a</label>', '<label>a</label>'],
+  ['<video src="/a"><track src="/b"></video><audio src="/c"></audio>a', 'a'],
   ['<b>'.repeat(3000) + 'a', ' '.repeat(3000) + 'a'],
   [7, '7'],
 ])('cleans what scripts make of a record: case %#', async (given, wanted = given) => {

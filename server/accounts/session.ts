@@ -33,7 +33,7 @@ export const sessionOperations = [
       setCookie(sessionCookie, flag)
     },
   ),
-  operation('sysrun_loginout', { right: 'open' }, (_, { db, claim, setCookie }) => {
+  operation('sysrun_loginout', { right: 'open', changesUnnamed: true }, (_, { db, claim, setCookie }) => {
     endSession(db, claim.info)
     setCookie(sessionCookie, '')
   }),

@@ -72,8 +72,8 @@ export function answerOperations(platform: Platform) {
         platform.operations.get(name) ??
         refuse(name ? `服务器没有操作 ${name.slice(0, 100)}` : '没有指明操作')
 
-      const { page, right, userinfo, bodyLimit = defaultBodyLimit } = operation.declaration
-      const caller = readCaller(request, response, platform, page)
+      const { right, userinfo, bodyLimit = defaultBodyLimit } = operation.declaration
+      const caller = readCaller(request, response, platform, operation.declaration)
       // Before the body: that of a refused caller is thrown away unread.
       const session = admit(platform, operation, caller, userinfo)
       const limit = session && right !== 'open' ? bodyLimit : Math.min(bodyLimit, smallBodyLimit)

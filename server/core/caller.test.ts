@@ -1,4 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
+import { inAppHeader } from '../../common/in-app'
+import { requestHeader } from '../../common/request-names'
 import { startTestServer } from '../testing'
 import { sessionCookie, startSession } from './sessions'
 import { readSettings } from './settings'
@@ -16,40 +18,57 @@ const cookieOf = (person: string) => ({
 })
 
 const host = 'erp.example:8080'
-const browser = {
-  ...{ host, accept: '*/*', 'accept-language': 'zh-CN' },
-  'user-agent': 'Mozilla/5.0 (X11; Linux x86_64)',
-}
-type Row = [method: 'GET' | 'POST', headers: Record<string, string>, cookie: string, token: string]
+type Row = [headers: Record<string, string>, cookie: string]
 
 // As over plain http, where browsers don't say by `sec-fetch-site` who asks.
 test.each<Row>([
-  ['POST', { origin: `http://${host}` }, 'accepted', 'accepted'],
-  ['POST', { origin: 'http://erp.example:9000' }, 'refused', 'accepted'],
-  ['POST', { origin: 'http://erp.example' }, 'refused', 'accepted'],
-  ['POST', { origin: 'http://wiki.example:8080' }, 'refused', 'accepted'],
-  ['POST', { origin: 'null' }, 'refused', 'accepted'],
-  ['POST', { origin: phoneApp }, 'accepted', 'accepted'],
-  ['POST', {}, 'accepted', 'accepted'],
+  [{}, 'accepted'],
+  [{ origin: `http://${host}` }, 'accepted'],
+  [{ origin: 'http://erp.example:9000' }, 'refused'],
+  [{ origin: 'http://erp.example' }, 'refused'],
+  [{ origin: 'http://wiki.example:8080' }, 'refused'],
+  [{ origin: 'null' }, 'refused'],
+  [{ origin: phoneApp }, 'accepted'],
   // Behind a proxy with https that is no setting.
-  ['POST', { origin: 'https://erp.example', host: 'erp.example' }, 'accepted', 'accepted'],
-  ['POST', { origin: 'https://erp.example', host: 'erp.example:443' }, 'accepted', 'accepted'],
-  ['POST', { origin: 'https://wiki.example', host: 'erp.example' }, 'refused', 'accepted'],
-  // A script's address in another program's page.
-  ['GET', {}, 'refused', 'accepted'],
-  ['GET', { referer: 'http://wiki.example:8080/' }, 'refused', 'accepted'],
-  ['GET', { referer: `http://${host}/zolva/go.htm` }, 'accepted', 'accepted'],
-  ['GET', { 'user-agent': 'curl/8' }, 'accepted', 'accepted'],
-])('%s with %o: by cookie %s, by token %s', async (method, headers, ...expected) => {
+  [{ origin: 'https://erp.example', host: 'erp.example' }, 'accepted'],
+  [{ origin: 'https://erp.example', host: 'erp.example:443' }, 'accepted'],
+  [{ origin: 'https://wiki.example', host: 'erp.example' }, 'refused'],
+  [{ origin: `https://${host}`, 'sec-fetch-site': 'same-site' }, 'refused'],
+  // Behind a proxy that passes on another name, the client is known by its own headers.
+  [{ origin: 'http://erp.example:9000', [requestHeader]: 'a-1 1' }, 'accepted'],
+  [{ origin: 'http://erp.example:9000', [inAppHeader]: '1' }, 'accepted'],
+])('a POST with %o is %s by its cookie, and always by a token', async (headers, expected) => {
   const answers = [cookieOf('sunyue'), signIn('sunyue')].map(async (session) => {
-    const ask = (name: string) =>
-      app.inject({ method, url: `/plat/${name}`, headers: { ...browser, ...headers, ...session } })
+    const ask = (name: string) => server.ask(name, {}, { host, ...headers, ...session })
     const { bsuc } = (await ask('sysrun_logininfo')).json<{ bsuc: boolean }>()
     // Nor is anybody signed out, or in.
     expect((await ask('sysrun_loginout')).cookies).toHaveLength(Number(bsuc))
     return bsuc ? 'accepted' : 'refused'
   })
-  expect(await Promise.all(answers)).toEqual(expected)
+  expect(await Promise.all(answers)).toEqual([expected, 'accepted'])
+})
+
+test("an address in somebody's markup changes nothing in the name of who sees it, nor signs them in or out", async () => {
+  const reader = cookieOf('zhangwei')
+  const get = (name: string, values: Record<string, string>, headers = {}) => {
+    const query = Object.entries(values).map(
+      ([key, value]) => [key, server.cipher.encode(value)] as [string, string],
+    )
+    const url = `/plat/${name}?${new URLSearchParams(query).toString()}`
+    return app.inject({ url, headers: { ...reader, ...headers } })
+  }
+  const change = { corpcode: '02' }
+  expect((await get('sysrun_savemycorp', change)).json()).toMatchObject({ nosession: true })
+  expect((await get('sendmail', {})).json()).toMatchObject({ nosession: true })
+  expect((await get('sysrun_loginout', {})).cookies).toEqual([])
+  const [code, flag] = ['sunyue', startSession(db, 'sunyue', new Date())]
+  const relogin = await get('sysrun_relogin', { code, flag })
+  expect([relogin.json(), relogin.cookies]).toMatchObject([{ bsuc: true }, []])
+  // Designers' own requests read without a token.
+  expect((await get('sysrun_getmycorp', {})).json()).toMatchObject({ bsuc: true })
+  expect((await get('sysrun_savemycorp', change, { [requestHeader]: 'a-1 1' })).json()).toMatchObject({
+    bsuc: true,
+  })
 })
 
 test.each([
@@ -65,7 +84,12 @@ test.each([
   }
   const ask = async (session: Record<string, string>) => {
     const url = '/plat/sysrun_logininfo'
-    const response = await app.inject({ url, remoteAddress, headers: { ...forwarded, ...session } })
+    const response = await app.inject({
+      method: 'POST',
+      url,
+      remoteAddress,
+      headers: { ...forwarded, ...session },
+    })
     const { bsuc, result } = response.json<{ bsuc: boolean; result: { ip: string } }>()
     return { bsuc, ip: result.ip, secure: response.cookies[0]?.secure }
   }

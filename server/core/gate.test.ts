@@ -14,16 +14,10 @@ afterAll(server.stop)
 const cookieName = `${sessionCookie}_8080`
 const cookieOf = (person: string) => `${cookieName}=${startSession(db, person, new Date())}`
 
-/** How browsers ask for an address that stands in somebody's markup. */
+/** What browsers send along with what another program's page posts. */
 const forged: Record<string, string>[] = [
-  { 'sec-fetch-dest': 'image', accept: '*/*' },
-  { 'sec-fetch-dest': 'iframe' },
-  { 'sec-fetch-dest': 'empty', 'sec-fetch-mode': 'navigate' },
-  { 'sec-fetch-dest': 'empty', 'sec-fetch-site': 'same-site' },
-  { accept: 'image/avif,image/webp,*/*;q=0.8' },
-  { accept: 'text/html,application/xhtml+xml' },
-  { accept: 'application/pdf, */*' },
-  { 'user-agent': 'Mozilla/5.0 (X11; Linux x86_64)' },
+  { origin: 'http://wiki.example' },
+  { origin: 'https://wiki.example', 'sec-fetch-site': 'same-site' },
 ]
 
 /** Sends a little more than a small body and never ends it: only who does not wait for the rest can answer. */
@@ -49,17 +43,6 @@ test('no operation waits for the body of a stranger, a forged request or a calle
   }
   expect(await answerToEndlessBody(`/${frameworkHandler}`, clerk)).toContain('请求内容太大')
   expect(await answerToEndlessBody('/plat/unknown', clerk)).toContain('没有操作')
-})
-
-test('the cookie alone serves programs and pages, but no picture changes anything or signs out', async () => {
-  const cookie = cookieOf('zhangwei')
-  const picture = { cookie, 'sec-fetch-dest': 'image' }
-  const change = { corpcode: '02' }
-  expect((await server.ask('sysrun_savemycorp', change, picture)).json()).toMatchObject({ bsuc: false })
-  expect((await server.ask('sysrun_loginout', {}, picture)).cookies).toEqual([])
-  expect((await app.inject({ url: '/me/profile.html', headers: picture })).statusCode).toBe(200)
-  const program = { cookie, accept: '*/*' }
-  expect((await server.ask('sysrun_savemycorp', change, program)).json()).toMatchObject({ bsuc: true })
 })
 
 test('a session that may last a year is not cleared away when others sign in', () => {

@@ -17,7 +17,7 @@ it('no field that takes a record takes a list for one', async () => {
       const value = await taken('{}')
       if (typeof value !== 'object' || Array.isArray(value)) continue
       ofRecords.push(name)
-      if ((await taken('[1]')) !== undefined) ofBoth.push(`${name}.${field}`)
+      if (Object.keys((await taken('[1]')) ?? {}).length) ofBoth.push(`${name}.${field}`)
     }
   }
   expect(ofRecords).toContain('sysrun_savevodata')

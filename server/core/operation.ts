@@ -115,6 +115,8 @@ export interface Declaration<F extends Fields> {
   keepsAlive?: boolean
   /** The operation changes something: a repeat gets the first answer. */
   changes?: Change | undefined | ((values: never) => Change | undefined)
+  /** It changes something, too, but sees to repeats itself. */
+  changesUnnamed?: boolean
 }
 
 export interface Operation {

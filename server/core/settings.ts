@@ -42,6 +42,8 @@ export interface ServerSettings {
   clientSettings: Record<string, unknown>
   /** Where phone apps run that don't come from this server, as the client's settings name them too. */
   phoneAppOrigins: string[]
+  /** Of other programs whose pages may show ours in a frame. */
+  frameOrigins: string[]
 }
 
 export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
@@ -74,7 +76,8 @@ export function readSettings(env: NodeJS.ProcessEnv): ServerSettings {
     mapSecurityCode: env.MAP_CODE ?? '',
     chatUrl: env.CHAT_URL ?? '',
     clientSettings,
-    phoneAppOrigins: readOrigins(clientSettings),
+    phoneAppOrigins: [clientSettings.phoneAppOrigins ?? []].flat().map(String).filter(isOrigin),
+    frameOrigins: readFrameOrigins(env),
   }
 }
 
@@ -101,11 +104,14 @@ function readProxies({ PROXY }: NodeJS.ProcessEnv): string[] {
 }
 
 /** Without "null", the origin of any page in a sandbox. */
-const readOrigins = ({ phoneAppOrigins }: Record<string, unknown>): string[] =>
-  [phoneAppOrigins ?? []]
-    .flat()
-    .map(String)
-    .filter((origin) => /^[a-z][a-z\d+.-]*:\/\/[\w.:-]+$/i.test(origin))
+const isOrigin = (text: string): boolean => /^[a-z][a-z\d+.-]*:\/\/[\w.:-]+$/i.test(text)
+
+function readFrameOrigins({ FRAME_ORIGINS }: NodeJS.ProcessEnv): string[] {
+  const origins = readList(FRAME_ORIGINS)
+  return origins.every(isOrigin)
+    ? origins
+    : fail('FRAME_ORIGINS', 'an address without a path, such as https://portal.example.com')
+}
 
 /** An unknown one would pass for UTC without a word. */
 function readTimeZone({ TZ: name = '' }: NodeJS.ProcessEnv): string {

@@ -38,7 +38,7 @@ export const onlineDocumentOperations = [
   // Whoever presses again gets a document of the record as it is now.
   operation(
     'sysrun_builddoc',
-    { fields: { keyid: required, tempid: required, path: text }, right: 'user' },
+    { fields: { keyid: required, tempid: required, path: text }, right: 'user', changesUnnamed: true },
     async ({ keyid, tempid, path }, context) => {
       const { db, settings } = context
       const template =

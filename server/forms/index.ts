@@ -118,7 +118,7 @@ export const formOperations = [
   // These two do the same each time: whoever presses again hears who edits the form now.
   operation(
     'sysrun_editform',
-    { fields: { formid: required }, right: 'designer' },
+    { fields: { formid: required }, right: 'designer', changesUnnamed: true },
     ({ formid }, { db, user }) => {
       if (!mayUse(user, allowedForm(formid, { db, user }).rights)) refuse('没有使用这张表单的权限')
       const { person, name } = db.one<{ person: string; name: string }>(
@@ -133,7 +133,7 @@ export const formOperations = [
 
   operation(
     'sysrun_commitform',
-    { fields: { formid: required }, right: 'designer' },
+    { fields: { formid: required }, right: 'designer', changesUnnamed: true },
     ({ formid }, { db, user }) => {
       const { changes } = db.run('delete from design_edits where form = ? and person = ?', formid, user.code)
       const isHeld = !changes && db.one('select 1 from design_edits where form = ?', formid)

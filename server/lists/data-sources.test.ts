@@ -72,6 +72,7 @@ it('pages a query that counts its rows, whether it names its window or not', asy
   }
   const all = await codes('plain')
   const second = { start: '3', limit: '3' }
+  expect(await codes('plain', { params: '["C0001"]' })).toEqual(all)
   expect(await codes('plain', second)).toEqual(all.slice(3, 6))
   expect(await codes('own', second)).toEqual(all.slice(3, 6))
   expect(await codes('own')).toHaveLength(7)

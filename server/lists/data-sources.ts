@@ -50,6 +50,10 @@ function readParameters(kind: string, code: string, text: string): Parameters {
   }
 }
 
+/** Scripts hand over what they have at hand, such as chosen rows. A list names no parameters. */
+const parameters: typeof record = (value, name) =>
+  value.trimStart().startsWith('[') ? {} : record(value, name)
+
 export const dataSourceOperations = [
   operation(
     'sysrun_getjson',
@@ -70,7 +74,7 @@ export const dataSourceOperations = [
       fields: {
         formid: required,
         dscode: required,
-        params: record,
+        params: parameters,
         start: count,
         limit: count,
         sort: sortEntries,

@@ -49,7 +49,7 @@ export const writingOperations = [
   }),
 
   // No answer is kept: whoever sends it again may be told that nobody knows whether it went out.
-  operation('sendmail', { ...ofMail, changes: undefined }, async (values, context) => {
+  operation('sendmail', { ...ofMail, changes: undefined, changesUnnamed: true }, async (values, context) => {
     const sent = readWritten(values)
     const key = keyOf(sent, context)
     const own = ownMail(context.db, context.user, key)

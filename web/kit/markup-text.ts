@@ -8,7 +8,7 @@ const authors = {
   anybody: { cleaner: 'contentMarkup', isHeld: true },
   /** A design's script, around a record's values. */
   script: { cleaner: 'styledMarkup', isHeld: true },
-  designer: { cleaner: 'styledMarkup', isHeld: false },
+  designer: { cleaner: 'designMarkup', isHeld: false },
 } as const
 
 /**

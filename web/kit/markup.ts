@@ -52,11 +52,18 @@ const design = {
 }
 
 /**
- * Markup that a designer wrote, perhaps around a record's values: any look passes, nothing that runs or asks for input.
- * What shows it is in `markup-text.ts`.
+ * Markup that a designer alone wrote: any look passes, nothing that runs or asks for input. What shows it is in
+ * `markup-text.ts`.
  */
-export function styledMarkup(html: unknown): string {
+export function designMarkup(html: unknown): string {
   return designPurifier.sanitize(readable(html), design)
+}
+
+const styled = { ...design, FORBID_TAGS: [...design.FORBID_TAGS, 'audio', 'track', 'video'] }
+
+/** The same around a record's values, which bring no players. */
+export function styledMarkup(html: unknown): string {
+  return designPurifier.sanitize(readable(html), styled)
 }
 
 const contentPurifier = pagePurifier()
