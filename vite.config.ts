@@ -1,6 +1,6 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
-import { alias, servedFiles } from './scripts/aliases.ts'
+import { alias, development } from './scripts/aliases.ts'
 import { iconSheets } from './scripts/icon-sheets.ts'
 import { packageFiles } from './scripts/package-files.ts'
 import { pageChunks } from './scripts/page-chunks.ts'
@@ -49,10 +49,9 @@ export default defineConfig(({ command }) => ({
     chunkSizeWarningLimit: 4200,
   },
   server: {
+    ...development,
     host: host || '127.0.0.1',
     port: Number(port),
-    strictPort: true,
-    fs: servedFiles,
     // Everything but the client itself. The server sees the address that the browser asked for.
     proxy: {
       // With the connection that its live reload keeps.

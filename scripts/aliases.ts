@@ -5,5 +5,11 @@ const folder = (name: string) => fileURLToPath(new URL(`../${name}`, import.meta
 /** How the programs import across folders. `tsconfig.json` says the same to the compiler. */
 export const alias = { '@': folder('web'), '@shell': folder('shell'), '@common': folder('common') }
 
-/** All that a development server hands out: what the clients are built from, and nothing of a company beside it. */
-export const servedFiles = { allow: [...Object.values(alias), folder('node_modules')] }
+/** What both development servers hold to. */
+export const development = {
+  strictPort: true,
+  // What the clients are built from, and nothing of a company beside it.
+  fs: { allow: [...Object.values(alias), folder('node_modules')] },
+  // As the platform server has it for its own pages.
+  headers: { 'content-security-policy': "frame-ancestors 'self'" },
+}

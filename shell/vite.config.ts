@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
-import { alias, servedFiles } from '../scripts/aliases.ts'
+import { alias, development } from '../scripts/aliases.ts'
 import { compressed, importedWhole, watchFirstChunk } from '../scripts/vite-plugins.ts'
 import { vantStyles } from './vant-styles.ts'
 
@@ -23,10 +23,9 @@ export default defineConfig(({ command }) => ({
     rolldownOptions: { checks: { pluginTimings: false, ineffectiveChunkOptimization: false } },
   },
   server: {
+    ...development,
     // The web client's server stands in front of it.
     host: '127.0.0.1',
     port: Number(process.env.SHELL_PORT),
-    strictPort: true,
-    fs: servedFiles,
   },
 }))

@@ -1,4 +1,5 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { isIPv6 } from 'node:net'
 import { promisify } from 'node:util'
 import type { Db } from '../core/database'
 import type { CallContext } from '../core/operation'
@@ -53,12 +54,13 @@ export function passwordFault(
   password: string,
   wrong = '用户名或密码错误',
 ): Promise<string> {
-  return turns.during(ip, async () => {
+  const address = networkOf(ip)
+  return turns.during(address, async () => {
     const earliest = new Date(now.getTime() - lockMinutes * 60_000).toISOString()
     db.run('delete from failed_sign_ins where last < ?', earliest)
     const known = db.one<{ here: number; all: number }>(
       'select total(iif(address = ?, failures, 0)) as here, total(failures) as "all" from failed_sign_ins where person = ?',
-      ...[ip, counted(person)],
+      ...[address, counted(person)],
     )
     if (known && (known.here >= mostFailures || known.all >= mostFailuresOfName)) return locked
     // Counted before the slow comparison, so that many attempts at once are counted too.
@@ -67,7 +69,7 @@ export function passwordFault(
     if (!(await matches(password, found?.password ?? nobodysHash))) return wrong
     db.run(
       'update failed_sign_ins set failures = failures - 1 where person = ? and address = ?',
-      ...[counted(person), ip],
+      ...[counted(person), address],
     )
     return ''
   })
@@ -77,7 +79,7 @@ export function countFailure({ db, now, ip }: Attempt, person: string): void {
   db.run(
     `insert into failed_sign_ins (person, address, failures, last) values (?, ?, 1, ?)
      on conflict do update set failures = failures + 1, last = excluded.last`,
-    ...[counted(person), ip, now.toISOString()],
+    ...[counted(person), networkOf(ip), now.toISOString()],
   )
 }
 
@@ -87,7 +89,15 @@ export function forgetFailures(db: Db, person: string): void {
 
 /** After a sign-in: it gives no new tries to those who guess elsewhere. */
 export function forgetFailuresHere({ db, ip }: Attempt, person: string): void {
-  db.run('delete from failed_sign_ins where person = ? and address = ?', counted(person), ip)
+  db.run('delete from failed_sign_ins where person = ? and address = ?', counted(person), networkOf(ip))
+}
+
+/** A computer gives itself as many IPv6 addresses as it likes: their first half is what it has from its network. */
+function networkOf(ip: string): string {
+  if (!isIPv6(ip) || ip.includes('.')) return ip
+  const [before = [], behind = []] = ip.split('::').map((part) => part.split(':').filter(Boolean))
+  const zeros = Array<string>(8 - before.length - behind.length).fill('0')
+  return [...before, ...zeros, ...behind].slice(0, 4).join(':')
 }
 
 function counted(person: string): string {

@@ -15,8 +15,9 @@ import type { Db } from '../core/database'
 import type { CallContext, Field } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { newestLines, noteAction } from '../records/log'
-import { checkShown, readRecord, setState } from '../records/store'
+import { checkShown, readHead, readRecord, setState } from '../records/store'
 import { allowedModel, allowedRecord, checkButton, ownForm } from '../rights/forms'
+import { hasTask } from '../rights/task-access'
 import type { SignerPlace, SignerRule } from './engine'
 import { addSigners, decide, handOver, holdUp, urge, type Decision, type TaskName } from './decisions'
 import { definitionOperations, trialOf } from './definitions'
@@ -67,7 +68,12 @@ function readTasks(info: string, { db, cipher }: CallContext): NamedTask[] {
 function allowedRun(vo: string, version: string, { db, user }: CallContext): Run {
   const run = findRun(db, version)
   const model = allowedRecord(vo, run.record_key, { db, user })
-  return run.model === model.code ? run : refuse('审批流程不存在')
+  // Nothing tells any more who might see a deleted record, and runs are numbered in turn.
+  const isOpen =
+    run.submitter === user.code ||
+    hasTask(db, user.code, { model: model.code, key: run.record_key }) ||
+    readHead(db, model, run.record_key, ['keyid'])
+  return isOpen && run.model === model.code ? run : refuse('审批流程不存在')
 }
 
 const mostFaults = 10

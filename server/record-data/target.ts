@@ -19,8 +19,9 @@ export function checkTarget(target: string, key: string, caller: Caller): void {
   const { models } = companyOf(caller.db)
   const records = recordsWith(caller.db, [...models.values()], key)
   const own = records.find(({ code }) => code === target)
-  if (!own && records.some(({ code, keyid }) => seesRecord(code, keyid, caller))) return
-  const { code, keyid } = own ?? records[0] ?? { code: target, keyid: key }
+  const closed = own ?? records.find(({ code, keyid }) => !seesRecord(code, keyid, caller))
+  if (!closed && records.length) return
+  const { code, keyid } = closed ?? { code: target, keyid: key }
   if (models.has(code)) allowedRecord(code, keyid, caller)
 }
 
