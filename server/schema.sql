@@ -167,7 +167,7 @@ create table files (
 
 create index files_of_record on files (model, record_key);
 create index files_of_field on files (model, field);
-create index files_by_key on files (record_key) where field <> '';
+create index files_by_key on files (record_key);
 create index files_of_upload on files (maker, upload) where upload <> '';
 
 -- Keys that forms made up for the files of new records, and the records that these became.
@@ -181,14 +181,18 @@ create table file_keys (
 
 create index file_keys_of_record on file_keys (record_key);
 
--- What records name, or have named, that is or may become the key, id or stored name of a file. Who may read such a record
--- may read the file.
+-- What records name, or have named, that is or may become the key or id of a file, and in which field. Who may read such a
+-- record may read the file.
 create table record_files (
   name text not null,
   model text not null,
   record_key text not null,
-  primary key (name, model, record_key)
+  field text not null default '',
+  primary key (name, model, record_key, field)
 ) without rowid;
+
+-- What a start has made of the data of earlier versions, once for all.
+create table upgrades (name text primary key);
 
 -- Who first saved a document in a folder.
 create table document_makers (

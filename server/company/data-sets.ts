@@ -6,6 +6,10 @@ import { listEntry, referEntry } from './entries'
 import { columnTypeOf, decimalsOf, isNumber, type DataModel, type ModelField } from './model'
 import { stateFieldsOf, stateTitles } from './tables'
 
+/** Whether its designer has written a query for it. */
+export const isQuery = ({ ctype }: DataSetDefinition): boolean =>
+  ctype === 'userdef' || ctype === 'datamaster'
+
 /** A data set as forms receive it, from what its designer defined. Where its model or list is gone, its tables are empty. */
 export function dataSetEntry(
   company: Company,

@@ -40,11 +40,11 @@ test('a newer schema adds to what is there, or is refused and changes nothing', 
   same.close()
 })
 
-test('a key may take in a new column', () => {
+test.each(['', ' without rowid'])('a key may take in a new column, in a table%s', (kind) => {
   const before = `create table people (code text primary key);
-    create table ticks (person text not null references people, grid text not null, primary key (person, grid));
+    create table ticks (person text not null references people, grid text not null, primary key (person, grid))${kind};
     create index ticks_of_grid on ticks (grid);`
-  const ticks = join(folder, 'ticks')
+  const ticks = join(folder, `ticks${kind}`)
   const first = openDatabase(ticks, before)
   first.run("insert into people values ('a')")
   first.run("insert into ticks values ('a', 'g')")

@@ -91,10 +91,11 @@ function makeAnew(data: Raw, fresh: Raw, table: string): void {
     .map(({ name }) => quoteName(String(name)))
     .join()
   const [now, before] = [table, `${table} before`].map(quoteName)
-  const sql = tablesOf(fresh).find(({ name }) => name === table)?.sql
+  const sql = String(tablesOf(fresh).find(({ name }) => name === table)?.sql)
+  const order = /without rowid/i.test(sql) ? '' : 'order by rowid'
   data.exec(`alter table ${now} rename to ${before}`)
-  data.exec(String(sql))
-  data.exec(`insert into ${now} (${names}) select ${names} from ${before} order by rowid`)
+  data.exec(sql)
+  data.exec(`insert into ${now} (${names}) select ${names} from ${before} ${order}`)
   data.exec(`drop table ${before}`)
 }
 

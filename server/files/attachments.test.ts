@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { unzipSync } from 'fflate'
 import { afterAll, expect, it, vi } from 'vitest'
-import { formsOf } from '../rights/stored-forms'
+import { usesOf } from '../rights/design-uses'
+import { formsOf, type Form } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 import { noteEarlierNames } from './record-files'
 import { folderNames } from './zip'
@@ -319,6 +320,148 @@ it.each([
   expect(readers).toEqual([true, true, false])
 })
 
+/** From now on, forms show people only their own records of the model. */
+function limitTo(model: string): void {
+  for (const form of [...forms.values()])
+    if (form.models.includes(model))
+      forms.set(form.id, {
+        ...form,
+        limits: { ...form.limits, records: new Map([[model, { makers: 'self' }]]) },
+      })
+}
+
+const grid = (column: object) => ({
+  type: 'table',
+  datasource: 'list',
+  cols: [{ field: 'ctrade', ...column }],
+})
+const reference = (refertype: string) => ({
+  type: 'refer',
+  field: 'ccustomer',
+  options: { refertype, referfield: 'ccode,ctrade', retfield: 'ccustomer,caddress' },
+})
+const query = (csql: string): Partial<Form> => ({
+  definitions: [{ formid: 'customer_list', id: 'x', cdscode: 'faces', ctype: 'userdef', csql }],
+})
+const limitedList: Partial<Form> = {
+  limits: { records: new Map(), lists: new Map([['customer_list', { makers: 'self' }]]) },
+}
+
+it.each([
+  ['a list of pictures', 'customer_list', [grid({ edittype: 'image' })], {}, true],
+  [
+    'a column with a picture in it',
+    'customer_list',
+    [grid({ options: { custom: [{ type: 'image', field: 'ctrade' }] } })],
+    {},
+    true,
+  ],
+  [
+    'a script that draws it',
+    'customer_list',
+    [grid({ format: 'return `<img src=${row.ctrade}>`' })],
+    {},
+    true,
+  ],
+  ['a list of its key', 'customer_list', [grid({}), { type: 'upload', field: 'ctrade' }], {}, false],
+  ['a list of their own pictures', 'customer_list', [grid({ edittype: 'image' })], limitedList, false],
+  [
+    'a page that they may not open',
+    'customer_list',
+    [grid({ edittype: 'image' })],
+    { rights: 'admin' },
+    false,
+  ],
+  [
+    'a reference that fills a picture',
+    'order',
+    [reference('customer'), { type: 'upload', field: 'caddress' }],
+    {},
+    true,
+  ],
+  [
+    'a reference that fills a text',
+    'order',
+    [reference('customer'), { type: 'text', field: 'caddress' }],
+    {},
+    false,
+  ],
+  [
+    'a query with other names',
+    'customer_list',
+    [{ type: 'carousel', options: { datasource: 'faces', field: 'face' } }],
+    query("select 'sysplat/dataget/files/' || ctrade as face from vo_customer"),
+    true,
+  ],
+] as const)('a file of a limited form is seen through %s, or not', async (_, id, design, more, isSeen) => {
+  const key = randomUUID()
+  const { fileid = '' } = (await upload(key, 'a.png', { vo: 'customer', field: 'ctrade' })).result[0] ?? {}
+  const head = JSON.stringify({ ccode: key.slice(0, 8), cname: 'x', ctrade: key })
+  await call('sysrun_savevodata', { vo: 'customer', head })
+  const before = new Map(forms)
+  limitTo('customer')
+  const page = forms.get(id)
+  if (page) forms.set(id, { ...page, ...more, uses: usesOf(design) })
+  const status = (await ask('GetAttFile', { fileid }, server.signIn('lina'))).statusCode
+  for (const [name, form] of before) forms.set(name, form)
+  expect(status === 200).toBe(isSeen)
+})
+
+it.each([
+  ['by its address', ({ url }) => ({ caddress: url })],
+  ['among others', ({ filename }) => ({ caddress: `a.png,${filename}` })],
+  ['by the key of a class', ({ key }) => ({ cdrawing: key }), {}],
+] as const satisfies [string, (file: { key: string; url: string; filename: string }) => object, object?][])(
+  'a file that a record names %s is open to its readers, also after an upgrade',
+  async (_, naming, place: object = { field: 'caddress' }) => {
+    const key = randomUUID()
+    const file = (await upload(key, 'a.png', { attclass: '', ...place })).result[0]
+    const record = naming({ key, url: file?.url ?? '', filename: file?.filename ?? '' })
+    await saveOrder(record, record)
+    const read = async () =>
+      (await ask('GetAttFile', { fileid: file?.fileid ?? '' }, server.signIn('lina'))).statusCode
+    const saved = await read()
+    db.script('delete from record_files; delete from upgrades')
+    const between = await read()
+    noteEarlierNames(db)
+    expect([saved, between, await read()]).toEqual([200, 400, 200])
+  },
+)
+
+it('nobody gets at the files of others by their key', async () => {
+  const [inLine, brought] = [randomUUID(), randomUUID()]
+  const face = { vo: 'customer', field: 'ctrade' }
+  const { fileid = '' } = (await upload(inLine, 'a.png')).result[0] ?? {}
+  await upload(brought, 'b.png', face)
+  const head = JSON.stringify({ ccode: brought.slice(0, 8), cname: 'x', ctrade: brought })
+  const customer = (await call<{ KeyID: string }>('sysrun_savevodata', { vo: 'customer', head })).result
+  const approved = await saveOrder({ caddress: brought }, { cdrawing: inLine })
+  const attached = (await upload(approved, 'c.png')).result[0]?.fileid ?? ''
+  await ask('sysrun_deletevo', { vo: 'customer', key: customer.KeyID }, server.signIn('admin'))
+  db.run("update vo_order set cstate = '通过' where keyid = ?", approved)
+
+  // By a customer's picture that orders still show, and as the attachment of a new order.
+  expect(await upload(brought, 'false.png', face)).toMatchObject({ bsuc: false })
+  await saveOrder({ vofileid: approved }, {}, { filedel: JSON.stringify([attached]) }).catch(() => '')
+  expect(await filesOf(approved)).toEqual(['c.png'])
+
+  const before = new Map(forms)
+  limitTo('order')
+  headers.token = server.signIn('lina').token
+  const added = await upload(inLine, 'own.png', { vo: '', field: 'caddress' })
+  db.run(
+    "insert into files select ?, ?, name, size, '', record_key, 'caddress', '', '', 'lina', created, '', '' from files where id = ?",
+    randomUUID(),
+    randomUUID(),
+    fileid,
+  )
+  await saveOrder({ caddress: inLine })
+  const { statusCode } = await ask('GetAttFile', { fileid }, headers)
+  headers.token = server.signIn('chenhai').token
+  for (const [name, form] of before) forms.set(name, form)
+  expect([added.bsuc, statusCode]).toEqual([false, 400])
+})
+
 it('whoever has a record open still gets a file that it has lost, also after an upgrade or its deletion', async () => {
   const key = randomUUID()
   const { fileid = '' } = (await upload(key, 'a.png', { field: 'caddress' })).result[0] ?? {}
@@ -326,7 +469,7 @@ it('whoever has a record open still gets a file that it has lost, also after an 
   const read = async (person: string) =>
     (await ask('GetAttFile', { fileid }, server.signIn(person))).statusCode === 200
   const colleague = server.signIn('lina')
-  db.run('delete from record_files')
+  db.script('delete from record_files; delete from upgrades')
   noteEarlierNames(db)
   await ask('sysrun_voucherdata', { formid: 'order', key: order }, colleague)
   await saveOrder({ keyid: order, caddress: '' })
@@ -344,6 +487,14 @@ it('a copy leaves out files, and no text whatever was filed under its field', as
   const order = await saveOrder({ ccustomername: '河畔公司', caddress: key })
   const copy = await call<{ data: unknown }>('sysrun_copyvouher', { vo: 'order', key: order })
   expect(copy.result.data).toMatchObject({ head: [{ ccustomername: '河畔公司', caddress: '' }] })
+
+  // A phone may still have to send what an upload control has taken.
+  const form = forms.get('order')
+  if (form) forms.set('order', { ...form, uses: usesOf([{ type: 'upload', field: 'caddress' }]) })
+  const awaiting = await saveOrder({ ccustomername: '河畔公司', caddress: randomUUID() })
+  const early = await call<{ data: unknown }>('sysrun_copyvouher', { vo: 'order', key: awaiting })
+  if (form) forms.set('order', form)
+  expect(early.result.data).toMatchObject({ head: [{ ccustomername: '河畔公司', caddress: '' }] })
 })
 
 it('an archive is as large as it says, with every name once', async () => {

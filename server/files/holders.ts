@@ -1,7 +1,7 @@
 /** What names a file: whoever stores, checks, shows, copies or removes files asks here which records they belong to. */
 import { companyOf } from '../company/company'
 import { bodyTableOf, tableOf, type DataModel, type ModelBody } from '../company/model'
-import type { Db } from '../core/database'
+import type { Db, Sql } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import type { FileOwner, FileRow } from './owners'
 
@@ -15,14 +15,13 @@ interface Place {
 }
 
 /** Files of a class have no field of their own. A row lists them by the key in this one, as the form does for a head. */
-const classField = 'vofileid'
+export const classField = 'vofileid'
 
 /** Where a head or a row names the files of a field. */
 export const namingField = (field: string): string => field || classField
 
-/** The columns that can name files of a field: with the key that these are filed under, or with their stored names. */
-export function placesOf(model: DataModel, field: string): Place[] {
-  const name = namingField(field)
+/** The columns that a model has for a field, in its head and its bodies. */
+export function placesOf(model: DataModel, name: string): Place[] {
   const has = ({ fields }: Pick<DataModel | ModelBody, 'fields'>) => fields.some((one) => one.name === name)
   const column = quoteName(name)
   return [
@@ -33,14 +32,14 @@ export function placesOf(model: DataModel, field: string): Place[] {
   ]
 }
 
-const madeUp = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}(?:\.\w+)?$/i
+const id = '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}'
+const madeUp = new RegExp(String.raw`^(${id})(?:\.\w+)?$`, 'i')
 
 /** Whether this looks like the keys that forms make up and the names that files are stored under. No text reads so. */
 export const isMadeUp = (name: string): boolean => madeUp.test(name)
 
-/** About the same for SQL. */
-export const madeUpSql = (column: string): string =>
-  `(length(${column}) < 50 and ${column} glob '${[8, 4, 4, 4, 12].map((count) => '?'.repeat(count)).join('-')}*')`
+/** Of a value, what may be ids or keys of files: alone, in an address, or several in one text. */
+export const idsIn = (value: string): string[] => value.match(new RegExp(id, 'gi')) ?? []
 
 /**
  * What a field, a cell or an address names: by the file's id, its stored name, or the key that it has to itself. Anybody can
@@ -68,43 +67,65 @@ export function isStored(db: Db, { model: code, key }: Holder): boolean {
   return model !== undefined && db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key) !== undefined
 }
 
-/** The record whose own key the file is filed under, if there is one, and the three names that others have for the file. */
-function namesOf(db: Db, { model, record_key: key, id = '', stored_name = '' }: NamedFile) {
-  const isOwn = isStored(db, { model, key })
+interface Naming {
+  /** The record whose own key the file is filed under, if there is one. */
+  own: Holder | undefined
+  /** What others name the file by: its key and its id, as a list for the database. */
+  names: string
+}
+
+export function namingOf(db: Db, { model, record_key: key, id: file = '' }: NamedFile): Naming {
+  const own = isStored(db, { model, key }) ? { model, key } : undefined
   // Lists show the keys of records: whoever writes one down holds none of its files.
-  return { own: isOwn ? [{ model, key }] : [], names: [isOwn ? '' : key, id, stored_name] }
+  const names = [own ? '' : (madeUp.exec(key)?.[1] ?? key), file].filter(Boolean)
+  return { own, names: JSON.stringify(names) }
 }
 
-/** The record that a file is filed under, and those that name it in its field or a row. Copies name the same one. */
-export function holdersOf(db: Db, file: NamedFile): string[] {
-  const model = companyOf(db).models.get(file.model)
-  if (!model) return []
-  const { own, names } = namesOf(db, file)
-  const found = placesOf(model, file.field).flatMap(({ table, column, record }) =>
-    db.all<{ key: string }>(
-      `select distinct ${record} as key from ${table}
-       where ${record} in (
-         select record_key from record_files where name in (?1, ?2, ?3) and model = ?4
-       ) and ${column} in (?1, ?2, ?3) and ${column} <> ''`,
-      ...names,
-      model.code,
-    ),
-  )
-  return [...new Set([...own, ...found].map(({ key }) => key))]
+/** Records of a model that name a file, or have named it, each with the field. */
+interface Noted {
+  model: DataModel
+  records: Sql
 }
 
-/** A picture of a product may stand in any number of orders. */
-const mostAsked = 1000
+/** Those of the file's own model come first: a picture of a product may stand in any number of orders. */
+export function* notedOf(db: Db, { model: first }: FileOwner, { names }: Naming): Generator<Noted> {
+  const { models } = companyOf(db)
+  for (const model of new Set([models.get(first), ...models.values()])) {
+    const records = {
+      text: `select record_key, field from record_files
+        where name in (select value from json_each(?)) and model = ?`,
+      values: [names, model?.code ?? ''],
+    }
+    if (model && db.one(`${records.text} limit 1`, ...records.values)) yield { model, records }
+  }
+}
 
-/** All records that name a file or have named it, those of its own model first: pages that show it may still be open. */
-export function* recordsWith(db: Db, file: NamedFile): Generator<Holder> {
-  const { own, names } = namesOf(db, file)
-  yield* own
-  for (const comparison of ['=', '<>'])
-    yield* db.all<Holder>(
-      `select model, record_key as key from record_files
-       where name in (?, ?, ?) and model ${comparison} ? limit ${mostAsked}`,
-      ...names,
-      file.model,
-    )
+export const fieldsOf = (db: Db, { text, values }: Sql): string[] =>
+  db.all<{ field: string }>(`select distinct field from (${text})`, ...values).map(({ field }) => field)
+
+/**
+ * The records that a file belongs to: the one that it is filed under, and those of its model that name it now, as copies
+ * do. Where these are gone, it belongs to those that a reference has brought it to.
+ */
+export function holdersOf(db: Db, file: NamedFile): Holder[] {
+  const naming = namingOf(db, file)
+  const { own, names } = naming
+  const found: Holder[] = own ? [own] : []
+  for (const { model, records } of notedOf(db, file, naming)) {
+    if (model.code !== file.model && found[0]?.model === file.model) break
+    const keys = fieldsOf(db, records)
+      .flatMap((field) => placesOf(model, field))
+      .flatMap(({ table, column, record }) =>
+        db.all<{ key: string }>(
+          `select distinct ${record} as key from ${table}
+           where ${record} in (select record_key from (${records.text}))
+           and exists (select 1 from json_each(?) where instr(${column}, value))`,
+          ...records.values,
+          names,
+        ),
+      )
+    const others = new Set(keys.map(({ key }) => key).filter((key) => key !== own?.key))
+    found.push(...Array.from(others, (key) => ({ model: model.code, key })))
+  }
+  return found
 }

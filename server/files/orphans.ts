@@ -59,7 +59,7 @@ export async function removeOrphans(
     // A page that was open all the time may just have saved what names it.
     if (!file || holdersOf(db, file).length || isInDraft(db, file)) continue
     db.run('delete from files where id = ?', id)
-    db.run('delete from record_files where name in (?, ?, ?)', id, file.stored_name, file.record_key)
+    db.run('delete from record_files where name in (?, ?)', id, file.record_key)
     const path = store.pathOf(file.stored_name)
     if (path) await store.drop(path)
     await yieldToOthers()

@@ -1,14 +1,14 @@
 import { companyOf, findModel } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
-import type { Db, Row } from '../core/database'
+import type { Db, Sql } from '../core/database'
 import { refuse, Refused, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { isApprover, mayChange } from '../flows/record-task'
-import { hasSeen } from '../records/log'
-import { checkOpen } from '../records/store'
-import { allowedModel, mayRead, mayUseModel } from '../rights/forms'
-import { hasTask } from '../rights/task-access'
-import { holdersOf, isMadeUp, isStored, recordsWith, type Holder, type NamedFile } from './holders'
+import { checkOpen, readHead } from '../records/store'
+import { allowedModel, mayUseModel, readableRecords, type Caller } from '../rights/forms'
+import { hasTask, taskRecords } from '../rights/task-access'
+import { holdersOf, isMadeUp, isStored, namingOf, notedOf, type NamedFile } from './holders'
+import { isShown } from './shown'
 
 /** What a file is filed under. */
 export interface FileOwner {
@@ -66,7 +66,7 @@ export function checkReader(db: Db, user: User, file: NamedFile): void {
   } else if (file.model) {
     const run = runOf(db, file.model)
     const isOpen = run
-      ? mayOpen(db, user, { model: run.model, key: run.record_key })
+      ? mayOpen({ db, user }, findModel(db, run.model), oneRecord(run.record_key))
       : mayReadFile(db, user, file)
     if (!isOpen) refuse('没有使用这个文件的权限')
   }
@@ -82,25 +82,62 @@ export function isReader(db: Db, user: User, file: NamedFile): boolean {
   }
 }
 
-/** Whether the person may open the record. A deleted one counts for whoever has had it before them. */
-const mayOpen = (db: Db, user: User, record: Holder): boolean =>
-  isStored(db, record)
-    ? mayRead(record.model, record.key, { db, user })
-    : hasSeen(db, record.key, user.code) || hasTask(db, user.code, record)
-
 /**
- * Whether the person may open one of the records that name the file or have named it. What none has named yet is its
- * maker's, but for keys that designers have chosen.
+ * Whether the person may open one of the records that name the file or have named it, or is shown it by a page of theirs.
+ * What none has named yet is its maker's, but for keys that designers have chosen.
  */
 export function mayReadFile(db: Db, user: User, file: NamedFile): boolean {
-  let isHeld = false
-  for (const record of recordsWith(db, file)) {
-    if (mayOpen(db, user, record)) return true
-    isHeld ||= isStored(db, record)
+  const caller = { db, user }
+  const naming = namingOf(db, file)
+  const { own } = naming
+  if (own && mayOpen(caller, findModel(db, own.model), oneRecord(own.key))) return true
+  let isHeld = own !== undefined
+  for (const { model, records } of notedOf(db, file, naming)) {
+    if (mayOpen(caller, model, records)) return true
+    if (!hasOneOf(db, { text: `select keyid from ${tableOf(model)}`, values: [] }, records)) continue
+    if (isShown(caller, model, records)) return true
+    isHeld = true
   }
   const isOwn = (file.maker ?? user.code) === user.code || !isMadeUp(file.record_key)
   if (isHeld || !isOwn) return false
-  return mayUseModel(file.model, { db, user }) || hasTask(db, user.code, { model: file.model })
+  return mayUseModel(file.model, caller) || hasTask(db, user.code, { model: file.model })
+}
+
+const oneRecord = (key: string): Sql => ({ text: 'select ? as record_key', values: [key] })
+
+const hasOneOf = (db: Db, { text, values }: Sql, records: Sql): boolean =>
+  // "cross": from the few records that name a file to those that are open. The other way leads through all of a model.
+  db.one(
+    `select 1 from (${records.text}) r cross join (${text}) o on o.keyid = r.record_key limit 1`,
+    ...records.values,
+    ...values,
+  ) !== undefined
+
+/** Whether the person may open one of these records. Deleted ones count for whoever has had them before them. */
+function mayOpen(caller: Caller, model: DataModel, records: Sql): boolean {
+  const { db, user } = caller
+  if (hasOneOf(db, readableRecords(model, caller), records)) return true
+  const tasks = taskRecords(user.code, model.code)
+  const deleted = db.one(
+    `select 1 from (${records.text}) r where record_key not in (select keyid from ${tableOf(model)})
+     and (exists (select 1 from record_log l where l.record_key = r.record_key and l.person = ?)
+       or record_key in (${tasks.text}))`,
+    ...records.values,
+    user.code,
+    ...tasks.values,
+  )
+  return deleted !== undefined
+}
+
+/** Every file under a name, or that name itself while a phone still has to send what it stands for. */
+export function mayReadAll(db: Db, user: User, owner: FileOwner): boolean {
+  const files = db.all<FileRow>(
+    'select * from files where id = ?1 or stored_name = ?1 or record_key = ?1',
+    owner.record_key,
+  )
+  return files.length
+    ? files.every((file) => file.maker === user.code || isReader(db, user, file))
+    : mayReadFile(db, user, owner)
 }
 
 /** Whether a person who has a record before them for approval may do this to its files. */
@@ -116,6 +153,10 @@ export function checkWriter(
   const rule = otherOwners.get(owner.model)
   if (rule) return rule.checkWriter(db, user, owner.record_key)
   checkReader(db, user, owner)
+  // Whoever knows a key that a form has made up doesn't get at its files by adding their own.
+  const isRecord = isStored(db, { model: owner.model, key: owner.record_key })
+  if (isMadeUp(owner.record_key) && !isRecord && !mayReadAll(db, user, owner))
+    refuse('没有使用这个文件的权限')
   if (!owner.model || isCompared(db, owner)) return
   if (runOf(db, owner.model)) checkTask(db, user, owner)
   else checkRecord(db, user, owner, mayApprover)
@@ -145,11 +186,10 @@ export function checkRemover(db: Db, user: User, file: FileRow): void {
  * saved with the key that they are filed under, at least as a draft.
  */
 export function checkHeld(db: Db, { code }: User, owner: FileOwner): void {
-  const model = companyOf(db).models.get(owner.model)
-  if (!model) return
+  if (!companyOf(db).models.has(owner.model)) return
   const key = currentKey(db, owner, code)
   const isHeld =
-    recordsOf(db, model, { ...owner, record_key: key }).length > 0 ||
+    holdersOf(db, { ...owner, record_key: key }).length > 0 ||
     db.one('select 1 from drafts where person = ? and instr(content, ?)', code, key)
   if (!isHeld) refuse('保存的单据中没有这个文件，请重新添加')
 }
@@ -166,11 +206,15 @@ function checkTask(db: Db, { code }: User, { model, record_key }: FileOwner): vo
 }
 
 function checkRecord(db: Db, user: User, owner: FileOwner, mayApprover: ApproverRule): void {
-  const model = findModel(db, owner.model)
-  for (const record of recordsOf(db, model, { ...owner, record_key: currentKey(db, owner, user.code) })) {
-    if (mayApprover(db, model, String(record.keyid), user.code)) continue
-    allowedModel(model.code, { db, user }, 'button_edit', String(record.keyid))
-    checkOpen(model, record)
+  findModel(db, owner.model)
+  for (const { model: code, key } of holdersOf(db, {
+    ...owner,
+    record_key: currentKey(db, owner, user.code),
+  })) {
+    const model = findModel(db, code)
+    if (mayApprover(db, model, key, user.code)) continue
+    allowedModel(code, { db, user }, 'button_edit', key)
+    checkOpen(model, readHead(db, model, key) ?? {})
   }
 }
 
@@ -189,13 +233,6 @@ export function ownFiles(db: Db, key: string, files: readonly FileRow[]): FileRo
     owner ? model === owner : model === first?.model && field === first.field,
   )
 }
-
-/** The records that a file belongs to. */
-const recordsOf = (db: Db, model: DataModel, owner: FileOwner): Row[] =>
-  db.all(
-    `select * from ${tableOf(model)} where keyid in (select value from json_each(?))`,
-    JSON.stringify(holdersOf(db, owner)),
-  )
 
 /** An upload that ends after the first save still names the key that the form had made up. */
 export function currentKey(db: Db, { model, record_key }: FileOwner, person: string): string {

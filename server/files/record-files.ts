@@ -1,13 +1,24 @@
 import { randomUUID } from 'node:crypto'
 import type { RecordFromClient } from '../../common/wire/record'
 import { companyOf } from '../company/company'
-import type { DataModel } from '../company/model'
+import { withLostFields } from '../company/lost-fields'
+import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import type { Db, Row } from '../core/database'
 import type { User } from '../core/operation'
 import { quoteName } from '../core/quote-name'
 import { mostRows, readHead } from '../records/store'
-import { fileNamed, holdersOf, isMadeUp, madeUpSql, namingField, placesOf, type Holder } from './holders'
-import { checkRemover, currentKey, mayReadFile, type FileRow } from './owners'
+import { formsWithModel } from '../rights/forms'
+import {
+  classField,
+  fileNamed,
+  holdersOf,
+  idsIn,
+  isMadeUp,
+  isStored,
+  namingField,
+  type Holder,
+} from './holders'
+import { checkRemover, currentKey, mayReadAll, type FileRow } from './owners'
 
 /** Files of a new record were filed under a key that its form made up: now they are the record's. */
 export function claimFiles(db: Db, model: DataModel, fileKey: string, key: string, person: string): void {
@@ -54,10 +65,24 @@ export function dropFileKeys(db: Db, { code }: DataModel, rows: readonly Row[]):
     const named = new Set<unknown>(found.map(({ value }) => value))
     for (const row of rows) if (named.has(row[name])) row[name] = ''
   }
+  // A phone may still have to send the file.
+  for (const field of new Set(formsWithModel(db, code).flatMap(({ uses }) => [...uses.uploadFields])))
+    for (const row of rows) {
+      const value = String(row[field] ?? '')
+      if (isMadeUp(value) && !fileNamed(db, value)) row[field] = ''
+    }
 }
 
 /** Rows have a picture or two. */
 const mostNamed = 2 * mostRows
+
+/** What may name a file, and the field where it stands. */
+interface Named {
+  name: string
+  field: string
+  /** It is all that stands there: a phone may send the file later than the record. */
+  isWhole: boolean
+}
 
 /**
  * Notes which files a save names, as each is looked up by what names it whenever somebody asks for it. Nobody gets at others'
@@ -67,73 +92,108 @@ export function noteNames(
   db: Db,
   user: User,
   { model, key }: { model: DataModel; key: string },
-  received: Pick<RecordFromClient, 'head' | 'bodies'>,
-): void {
-  const names = namesIn(model, received, new Set(fileFields(db, model.code).map(namingField)))
-  // A phone may send the file later than the record.
-  const fresh = db.all<{ name: string }>(
-    `select value as name from json_each(?)
-     where (${madeUpSql('value')} or exists (select 1 from files where record_key = value and field <> ''))
-     and not exists (select 1 from record_files where name = value and model = ? and record_key = ?)
-     limit ${mostNamed}`,
-    JSON.stringify([...names]),
-    model.code,
-    key,
-  )
-  for (const { name } of fresh) {
-    const file = fileNamed(db, name)
-    const isOpen =
-      file?.maker === user.code ||
-      mayReadFile(db, user, file ?? { model: model.code, field: '', record_key: name })
-    if (isOpen) noteHolder(db, name, { model: model.code, key })
-  }
-}
-
-function namesIn(
-  model: DataModel,
   { head, bodies }: Pick<RecordFromClient, 'head' | 'bodies'>,
-  fileFields: ReadonlySet<string>,
-): Set<string> {
-  const names = new Set<string>()
+): void {
+  const columns = fileColumns(db, model)
   const parts = [
     { fields: model.fields, rows: [head] },
     ...(model.bodies ?? []).map(({ name, fields }) => ({ fields, rows: bodies[name] ?? [] })),
   ]
+  const named = new Map<string, Named>()
   for (const { fields, rows } of parts)
     for (const { name } of fields)
       for (const { [name]: value } of rows)
-        if (typeof value === 'string' && value && (fileFields.has(name) || isMadeUp(value))) names.add(value)
-  return names
+        if (typeof value === 'string')
+          for (const one of namesIn(value, name, columns)) named.set(`${one.name} ${name}`, one)
+  const fresh = db.all<Named>(
+    `select value ->> 'name' as name, value ->> 'field' as field from json_each(?) where
+     (value ->> 'isWhole' or exists (select 1 from files where id = value ->> 'name' or record_key = value ->> 'name'))
+     and not exists (
+       select 1 from record_files r
+       where r.name = value ->> 'name' and r.model = ? and r.record_key = ? and r.field = value ->> 'field'
+     ) limit ${mostNamed}`,
+    JSON.stringify([...named.values()]),
+    model.code,
+    key,
+  )
+  for (const { name, field } of fresh)
+    if (mayReadAll(db, user, { model: model.code, field: '', record_key: name }))
+      noteHolder(db, name, { model: model.code, key, field })
 }
 
-const noteHolder = (db: Db, name: string, { model, key }: Holder) =>
-  db.run('insert or ignore into record_files values (?, ?, ?)', name, model, key)
+/** The columns in which chosen keys are no mere texts. */
+const fileColumns = (db: Db, { code }: DataModel): ReadonlySet<string> =>
+  new Set(fileFields(db, code).map(namingField))
+
+function namesIn(value: string, field: string, columns: ReadonlySet<string>): Named[] {
+  const isWhole = isMadeUp(value)
+  const ids = idsIn(value).map((name) => ({ name, field, isWhole }))
+  return !isWhole && value && columns.has(field) ? [...ids, { name: value, field, isWhole }] : ids
+}
+
+const noteHolder = (db: Db, name: string, { model, key, field }: Holder & { field: string }) =>
+  db.run(
+    'insert or ignore into record_files (name, model, record_key, field) values (?, ?, ?, ?)',
+    ...[name, model, key, field],
+  )
 
 /** They stay known by the files' ids when these get other keys. */
 function noteHolders(db: Db, files: readonly FileRow[]): void {
-  for (const file of files)
-    for (const key of holdersOf(db, file)) noteHolder(db, file.id, { model: file.model, key })
-}
-
-/** For the data of versions that took no notes, and had an index for each field instead. */
-export function noteEarlierNames(db: Db): void {
-  const isNoted = db.one('select 1 from record_files limit 1')
-  if (isNoted || !db.one("select 1 from files where field <> '' limit 1")) return
-  for (const model of companyOf(db).models.values()) {
-    const names = new Set(
-      [model, ...(model.bodies ?? [])].flatMap(({ fields }) => fields.map(({ name }) => name)),
-    )
-    for (const { table, column, record } of [...names].flatMap((name) => placesOf(model, name)))
+  for (const { id, model, record_key: key } of files) {
+    if (isStored(db, { model, key })) noteHolder(db, id, { model, key, field: classField })
+    else
       db.run(
-        `insert or ignore into record_files select distinct ${column}, ?, ${record} from ${table}
-         where ${madeUpSql(column)} or ${column} in (select record_key from files where field <> '')`,
-        model.code,
+        `insert or ignore into record_files (name, model, record_key, field)
+         select ?, model, record_key, field from record_files where name = ?`,
+        ...[id, key],
       )
   }
-  const indexes = db.all<{ name: string }>(
-    "select name from sqlite_master where type = 'index' and name glob 'v[bo]_*_with_*' and sql like '% <> '''''",
+}
+
+/** For the data of versions that took no notes, or not all of them. */
+export function noteEarlierNames(db: Db): void {
+  const upgrade = 'names of files'
+  if (db.one('select 1 from upgrades where name = ?', upgrade)) return
+  db.transaction(() => {
+    for (const model of companyOf(db).models.values()) {
+      const columns = fileColumns(db, model)
+      for (const place of allPlacesOf(db, model)) noteColumn(db, model, place, columns)
+    }
+    const indexes = db.all<{ name: string }>(
+      "select name from sqlite_master where type = 'index' and name glob 'v[bo]_*_with_*' and sql like '% <> '''''",
+    )
+    for (const { name } of indexes) db.script(`drop index ${quoteName(name)}`)
+    db.run('insert into upgrades values (?)', upgrade)
+  })
+}
+
+/** All texts of a model's records, also those that it has lost: it may get them back. */
+function allPlacesOf(db: Db, model: DataModel) {
+  const whole = withLostFields(db, model)
+  return [
+    { table: tableOf(model), record: 'keyid', fields: whole.fields },
+    ...(whole.bodies ?? []).map((body) => ({
+      ...{ table: bodyTableOf(body), record: 'headid', fields: body.fields },
+    })),
+  ].flatMap(({ fields, ...place }) =>
+    fields.filter(({ type }) => type === 'text').map(({ name }) => ({ ...place, field: name })),
   )
-  for (const { name } of indexes) db.script(`drop index ${quoteName(name)}`)
+}
+
+function noteColumn(
+  db: Db,
+  { code }: DataModel,
+  { table, record, field }: { table: string; record: string; field: string },
+  columns: ReadonlySet<string>,
+): void {
+  const column = quoteName(field)
+  const rows = db.all<{ key: string; value: string }>(
+    `select ${record} as key, ${column} as value from ${table}
+     where ${column} glob '*-????-????-????-*' or ${column} in (select record_key from files where ?)`,
+    Number(columns.has(field)),
+  )
+  for (const { key, value } of rows)
+    for (const { name } of namesIn(value, field, columns)) noteHolder(db, name, { model: code, key, field })
 }
 
 /**
@@ -149,7 +209,7 @@ export function letGo(db: Db, files: readonly FileRow[]): void {
 export function removeFiles(
   db: Db,
   user: User,
-  { model, key, isNew }: { model: DataModel; key: string; isNew: boolean },
+  { model, key }: { model: DataModel; key: string },
   ids: readonly string[],
 ): void {
   if (!ids.length || !key) return
@@ -160,14 +220,14 @@ export function removeFiles(
     JSON.stringify(ids),
   )
   for (const file of files) {
-    const holders = holdersOf(db, file)
+    const holders = holdersOf(db, file).map((holder) => holder.key)
     // The line that it was picked for is stored by this save, or was never stored.
     const isUnsaved = !holders.length && file.maker === user.code
     const isOwn = isUnsaved || file.record_key === owner || holders.includes(owner)
     // A copy of the row may list it too.
     if (!isOwn || holders.some((holder) => holder !== owner)) continue
     // Who may only add records still picks the files of a new one.
-    if (!isNew || file.maker !== user.code) checkRemover(db, user, file)
+    if (!isUnsaved) checkRemover(db, user, file)
     letGo(db, [file])
   }
 }

@@ -188,7 +188,7 @@ export const recordOperations = [
       }
       const received = { head, bodies: body, deleted: bodydel }
       const saver = { person: user.code, now, businessDate }
-      const owner = { model, key: String(head.keyid || (head.vofileid ?? '')), isNew: !head.keyid }
+      const owner = { model, key: String(head.keyid || (head.vofileid ?? '')) }
       const save = (whole: RecordFromClient) => {
         // A save may hand the record to somebody else: only who repeats it needs no right to it any more.
         allowedRecord(vo, String(head.keyid ?? ''), context)

@@ -1,6 +1,7 @@
 import { parseRecord } from '../../common/record-text'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { Access } from '../company/access'
+import { isQuery } from '../company/data-sets'
 import { parameterNames, type Parameters, type StoredQuery } from '../company/parameters'
 import { count, sortEntries } from '../core/fields'
 import { bare, operation, record, refuse, required } from '../core/operation'
@@ -39,8 +40,6 @@ export function storedQuery(definition: DataSetDefinition): StoredQuery {
   const { cdscode, csql = '', cparams = '', cconncode = '' } = definition
   return { sql: csql, params: readParameters('数据集', cdscode, cparams), connection: cconncode.trim() }
 }
-
-export const isQuery = ({ ctype }: DataSetDefinition) => ctype === 'userdef' || ctype === 'datamaster'
 
 function readParameters(kind: string, code: string, text: string): Parameters {
   try {

@@ -74,10 +74,6 @@ export const lastAction = (db: Db, key: string) =>
     key,
   )
 
-/** Whether somebody has opened or changed a record. The log outlives it. */
-export const hasSeen = (db: Db, key: string, person: string): boolean =>
-  db.one('select 1 from record_log where record_key = ? and person = ? limit 1', key, person) !== undefined
-
 /** Forms read their record again and again: what counts is each person's first look after a change, and of a day. */
 export function noteView(db: Db, model: string, key: string, person: string, now: Date): void {
   const last = db.one<{ person: string; time: string }>(

@@ -12,7 +12,7 @@ export function hasAccess(access: Access | undefined, { db, user }: Caller): boo
 }
 
 /** Whether the caller may read rows of a list or reference, whatever page shows them. */
-export const mayUseSource = (source: Source, caller: Caller): boolean =>
+export const mayUseSource = (source: Pick<Source, 'rights' | 'origins'>, caller: Caller): boolean =>
   !rightsOf(source).some((rights) => isClosedTo(caller.user, rights)) &&
   (typeof source.rights !== 'object' || hasAccess(source.rights, caller))
 

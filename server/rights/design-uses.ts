@@ -8,6 +8,7 @@ import {
   type GridColumn,
 } from '../../common/design'
 import { fieldPath, type FieldLink } from '../../common/following-fields'
+import { foldCase } from '../../common/fold-case'
 import { formulaTriggers } from '../../common/formula-fields'
 import { columnLimits, limitsOf, type InputLimits } from '../../common/input-limits'
 import { listName } from '../../common/source-names'
@@ -27,12 +28,22 @@ export interface DesignUses {
   fileColumns: GridColumn[]
   /** Fields that an upload control fills, of the head or of rows. */
   uploadFields: ReadonlySet<string>
+  /** What it shows as pictures or files, also by markup of its scripts. */
+  pictures: DesignPicture[]
+  /** What references bring into its fields. */
+  references: Omit<DesignReference, 'isChecked'>[]
   /** Office documents that the form edits. */
   documents: { docpath: string; filename: string }[]
   /** What the form changes by itself. */
   links: FieldLink[]
   /** What its grids compute in each row. */
   formulas: GridFormula[]
+}
+
+export interface DesignPicture {
+  /** As controls name it, in small letters; empty for the record. */
+  dataSet: string
+  field: string
 }
 
 /** Fields go by their paths in the record. */
@@ -97,6 +108,7 @@ export function usesOf(
   publicFunctions?: readonly PublicFunction[],
 ): DesignUses {
   const controls = [...walkStored(list)]
+  const parts = [...partsOf(list)]
   const rowInputs = rowControls(controls)
   const columns = controls.flatMap(({ type, datasource = '', cols }) =>
     type === 'table' ? recordsIn<GridColumn>(cols).map((column) => ({ datasource, column })) : [],
@@ -119,6 +131,10 @@ export function usesOf(
     ),
     fileColumns: columns.flatMap(({ column }) => (column.edittype === 'image' ? [column] : [])),
     uploadFields: new Set(controls.flatMap(({ type, field }) => (type === 'upload' && field ? [field] : []))),
+    pictures: parts.flatMap(picturesOf),
+    references: parts.flatMap(({ part: { refertype, referfield, retfield } }) =>
+      isBlank(refertype) ? [] : [{ type: textIn(refertype), from: textIn(referfield), to: textIn(retfield) }],
+    ),
     documents: controls
       .filter(({ type, savemode, readonly }) => type === 'office' && savemode !== 'blob' && !isOn(readonly))
       .map(({ docpath, filename }) => ({
@@ -128,6 +144,35 @@ export function usesOf(
     links: fieldLinks(controls, settings, publicFunctions),
     formulas: controls.flatMap(formulasOf),
   }
+}
+
+interface DesignPart {
+  part: Record<string, unknown>
+  dataSet: string
+}
+
+/** Whatever a design consists of, with settings and the elements of columns, and the data set that it shows. */
+function* partsOf(value: unknown, around = ''): Generator<DesignPart> {
+  if (typeof value !== 'object' || value === null) return
+  const part = value as DesignPart['part']
+  const named = part.datasource || (part.options as DesignPart['part'] | undefined)?.datasource
+  const dataSet = typeof named === 'string' ? foldCase(listName(named)) : around
+  if (!Array.isArray(value)) yield { part, dataSet }
+  for (const inner of Object.values(part)) yield* partsOf(inner, dataSet)
+}
+
+const pictureTypes = new Set<unknown>(['image', 'upload', 'carousel', 'data-img'])
+const pictureMarkup = /<img|getattfile|dataget\/files/i
+
+function picturesOf({ part, dataSet }: DesignPart): DesignPicture[] {
+  const { type, edittype, field, options } = part
+  const { field: column, src } = Object(options) as Record<string, unknown>
+  const scripts = Object.values(part).filter(
+    (value): value is string => typeof value === 'string' && pictureMarkup.test(value),
+  )
+  const isPicture = pictureTypes.has(type) || edittype === 'image' || scripts.length > 0
+  const names = [...(isPicture ? [field, column, src] : []), ...scripts.flatMap((text) => text.match(/\w+/g))]
+  return names.flatMap((name) => (name && typeof name === 'string' ? [{ dataSet, field: name }] : []))
 }
 
 function formulasOf({ type, datasource = '', cols, bpivot }: ControlDescriptor): GridFormula[] {
