@@ -86,3 +86,26 @@ it.each([
     await link.evaluate((link) => document.elementFromPoint(innerWidth - 9, innerHeight - 9) === link),
   ).toBe(false)
 })
+
+it("a template's badge stands at the corner of its card, and its sentence runs on", async () => {
+  const page = await openAs('sunyue', '/index')
+  const markup = '`客户<b>云砚商贸</b>的订单已经逾期<i style=position:absolute;top:-8px;right:-8px>3</i>`'
+  const displaytext = `{{ "" }}<div style="position:relative;width:200px;margin:9px">说明：<span v-html="${markup}"></span></div>`
+  await serveDesign(page, {
+    list: [{ key: 'shown', name: 'shown', type: 'label', options: { displaytext } }],
+  })
+  await page.goto(server.page('/show?formid=order'))
+  const badge = page.locator('i', { hasText: /^3$/ })
+  await badge.waitFor()
+  expect(
+    await badge.evaluate((badge) => {
+      const { top, right } = badge.getBoundingClientRect()
+      const card = badge.closest('div')?.getBoundingClientRect()
+      return {
+        isSeen: document.elementFromPoint(right - 1, top + 1) === badge,
+        beyond: right - (card?.right ?? 0),
+        display: badge.parentElement && getComputedStyle(badge.parentElement).display,
+      }
+    }),
+  ).toEqual({ isSeen: true, beyond: 8, display: 'inline' })
+})

@@ -1,7 +1,5 @@
 import {
   compile,
-  createObjectProperty,
-  createSimpleExpression,
   DOMDirectiveTransforms,
   parse,
   type CompilerOptions,
@@ -12,18 +10,17 @@ import { camelize, capitalize, resolveComponent, toDisplayString, type Component
 import { shownNumber } from '@common/rounding'
 import { styledMarkup } from '../markup'
 import { checkLoops } from './loop-check'
+import { markBoxes } from './markup-boxes'
 import * as vue from './runtime'
 import { kitProps } from './stored-props'
 import type { Template } from './templates'
 import { bindValueMarks } from './value-marks'
 
-/** What a template shows as markup may come from a record: it is cleaned, and stays within its element. */
+/** What a template shows as markup may come from a record. */
 const html: DirectiveTransform = (directive, node, context) => {
   const { exp } = directive
   if (exp && 'content' in exp) exp.content = `_Vue.styledMarkup(${String(exp.content)})`
-  const { props = [] } = DOMDirectiveTransforms.html?.(directive, node, context) ?? {}
-  const held = createObjectProperty('data-markup', createSimpleExpression('', true))
-  return { props: [...props, held] }
+  return DOMDirectiveTransforms.html?.(directive, node, context) ?? { props: [] }
 }
 
 const options: CompilerOptions = {
@@ -66,6 +63,7 @@ export async function compileTemplate(text: string): Promise<Template> {
   const tree = parse(`<span key="${++count}">${text}</span>`, options)
   checkLoops(tree)
   bindValueMarks(tree)
+  markBoxes(tree)
   const { code, ast } = compile(tree, options)
   // Templates are designers' code, as scripts are.
   // eslint-disable-next-line no-restricted-syntax

@@ -24,12 +24,26 @@ test.each([
   ['<i title="第{v}行" :tabindex="{v} + 1"></i>', 7, '<i title="第7行" tabindex="8"></i>'],
   ['<b v-if="{v}">{v}</b>', '<img src=x onerror=alert(1)>', '<b>&lt;img src=x onerror=alert(1)&gt;</b>'],
   ['{v}', '{{ constructor.constructor("return 1")() }}', '{{ constructor.constructor("return 1")() }}'],
-  ['<i v-html="v"></i>', '<b>甲</b>', '<i data-markup="">cleaned <b>甲</b></i>'],
+  ['<i v-html="v"></i>', '<b>甲</b>', '<i>cleaned <b>甲</b></i>'],
   ['{{ missing }}{{ name }}{{ Math.max(1, 2) }}', '', '2'],
 ])('%s with %j draws %s', async (text, v, expected) => {
   const { page } = await draw(markValue(text), { v })
   expect(page.querySelector('span')?.innerHTML).toBe(expected)
 })
+
+test.each([
+  ['<i v-html="v"></i>', 'span'],
+  ['<div><p><b><template v-if="v"><i v-html="v"></i></template></b></p></div>', 'p'],
+  ['<div><i style="position: absolute" v-html="v"></i></div>', 'i'],
+  ['<div><el-tag><span v-html="v"></span></el-tag></div>', '.el-tag span span'],
+])(
+  'the box around markup holds it: %s',
+  async (text, box) => {
+    const { page } = await draw(text, { v: '甲' })
+    expect([...page.querySelectorAll('[data-markup]')]).toEqual([page.querySelector(box)])
+  },
+  60_000,
+)
 
 test('a template follows its scope and writes into it', async () => {
   const { page, scope } = await draw(
