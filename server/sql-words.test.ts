@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -186,8 +187,9 @@ it('saves, shows, copies and deletes records, with files in their fields', async
   expect(await done('sysrun_tovouher', { formid: 'table', key: first, direction: 'next' })).toBe(second)
   expect(await done('execrespone', { rescode: 'recordkey', model: 'table', name: head[0]?.key })).toBe(first)
 
-  const [inHead, inLine] = [await upload('of a field', 'group'), await upload('of a line', 'as')]
-  const key = await save({ group: 'of a field' }, [{ as: inLine.filename }])
+  const ofHead = randomUUID()
+  const [inHead, inLine] = [await upload(ofHead, 'group'), await upload(randomUUID(), 'as')]
+  const key = await save({ group: ofHead }, [{ as: inLine.filename }])
   await save({ ...all, keyid: first, order: 'changed' })
   expect((await load(first)).head).toMatchObject([{ ...all, order: 'changed' }])
   await save({ ...all, keyid: first })
