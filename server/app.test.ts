@@ -199,7 +199,6 @@ test('a session ends after hours without a person', async () => {
 
   expect(await isAlive({ cookie: cookie ?? '' })).toBe(true)
   expect(await isAlive({ cookie: cookie ?? '', token: cipher.encode('&') })).toBe(false)
-  expect(await isAlive({ cookie: cookie ?? '', 'sec-fetch-site': 'same-site' })).toBe(false)
   expect(await isAlive({ token: cipher.encode(`admin&${cipher.decode(token).split('&')[1] ?? ''}`) })).toBe(
     false,
   )

@@ -363,7 +363,8 @@ it.each([
     {},
     true,
   ],
-  ['a list of its key', 'customer_list', [grid({}), { type: 'upload', field: 'ctrade' }], {}, false],
+  ['a list of its key', 'customer_list', [grid({ title: 'ctrade (key)' })], {}, false],
+  ['a list that opens it', 'customer_list', [grid({}), { rowdblclick: 'showPreview(row.ctrade)' }], {}, true],
   ['a list of their own pictures', 'customer_list', [grid({ edittype: 'image' })], limitedList, false],
   [
     'a page that they may not open',
@@ -390,7 +391,7 @@ it.each([
     'a query with other names',
     'customer_list',
     [{ type: 'carousel', options: { datasource: 'faces', field: 'face' } }],
-    query("select 'sysplat/dataget/files/' || ctrade as face from vo_customer"),
+    query("select 'sysplat/dataget/files/' || ifnull(ctrade, 'none.png') as face from vo_customer"),
     true,
   ],
 ] as const)('a file of a limited form is seen through %s, or not', async (_, id, design, more, isSeen) => {

@@ -152,19 +152,20 @@ function noteHolders(db: Db, files: readonly FileRow[]): void {
 
 /** For the data of versions that took no notes, or not all of them. */
 export function noteEarlierNames(db: Db): void {
-  const upgrade = 'names of files'
-  if (db.one('select 1 from upgrades where name = ?', upgrade)) return
-  db.transaction(() => {
-    for (const model of companyOf(db).models.values()) {
+  for (const model of companyOf(db).models.values()) {
+    // A model may be away at one start, and back at a later one.
+    const upgrade = `names of files of ${model.code}`
+    if (db.one('select 1 from upgrades where name = ?', upgrade)) continue
+    db.transaction(() => {
       const columns = fileColumns(db, model)
       for (const place of allPlacesOf(db, model)) noteColumn(db, model, place, columns)
-    }
-    const indexes = db.all<{ name: string }>(
-      "select name from sqlite_master where type = 'index' and name glob 'v[bo]_*_with_*' and sql like '% <> '''''",
-    )
-    for (const { name } of indexes) db.script(`drop index ${quoteName(name)}`)
-    db.run('insert into upgrades values (?)', upgrade)
-  })
+      db.run('insert into upgrades values (?)', upgrade)
+    })
+  }
+  const indexes = db.all<{ name: string }>(
+    "select name from sqlite_master where type = 'index' and name glob 'v[bo]_*_with_*' and sql like '% <> '''''",
+  )
+  for (const { name } of indexes) db.script(`drop index ${quoteName(name)}`)
 }
 
 /** All texts of a model's records, also those that it has lost: it may get them back. */

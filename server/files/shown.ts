@@ -1,4 +1,5 @@
 import { foldCase } from '../../common/fold-case'
+import type { Access } from '../company/access'
 import { companyOf } from '../company/company'
 import { isQuery } from '../company/data-sets'
 import type { DataModel } from '../company/model'
@@ -8,32 +9,36 @@ import { whereOf } from '../company/where'
 import type { Db, Sql } from '../core/database'
 import { mayUse } from '../core/rights'
 import { mayUseSource } from '../rights/access'
-import type { Caller } from '../rights/forms'
+import { mayOpen, type Caller } from '../rights/forms'
 import { limitSql, type Limit } from '../rights/limits'
+import { wordsOf } from '../rights/named-words'
 import { formsOf, type Form } from '../rights/stored-forms'
 import { fieldsOf } from './holders'
 
-/** Where a form shows pictures of other records than its own. */
+/** Where a page may show files of other records than its own. */
 interface Shown {
-  /** A list or reference, or a query of the form's designer. */
-  source: Source | Pick<Source, 'sql' | 'rights' | 'origins'>
+  /** A list, reference or query. */
+  source: Pick<Source, 'rights' | 'origins'> | Source
   columns: ReadonlySet<string>
   /** There where it shows some of the records alone. */
   limit?: Limit | undefined
 }
 
 /**
- * Whether a page that somebody may open shows what these records name in these fields as a picture: by a list, a reference
- * or a query that they may use. A column that shows the key of a file as a text doesn't count.
+ * Whether a page that somebody may open shows what these records name in these fields as a picture or file: by a list, a
+ * reference or a query that they may use. A column that shows the key of a file as a text doesn't count.
  */
 export function isShown(caller: Caller, model: DataModel, records: Sql): boolean {
   const { db, user } = caller
-  const fields = fieldsOf(db, records)
+  const fields = fieldsOf(db, records).map(foldCase)
+  const isTheirs = (form: Form) =>
+    // A task shows no other records of its own kind.
+    mayUse(user, form.rights) || (!form.models.includes(model.code) && mayOpen(form, caller))
   return [...formsOf(db).values()].some(
     (form) =>
       !form.isSuspended &&
-      mayUse(user, form.rights) &&
-      shownBy(db, form).some(
+      isTheirs(form) &&
+      [...shownBy(db, form), ...askedBy(db, form)].some(
         ({ source, columns, limit }) =>
           source.origins.includes(model) &&
           fields.some((field) => columns.has(field)) &&
@@ -58,55 +63,72 @@ function hasRow({ db, user }: Caller, source: Source, { limit, records }: { limi
 const known = new WeakMap<Form, Shown[]>()
 
 function shownBy(db: Db, form: Form): Shown[] {
-  const shown = known.get(form) ?? [...shownRows(db, form), ...broughtPictures(db, form)]
+  const shown = known.get(form) ?? [...listed(db, form), ...brought(db, form)]
   known.set(form, shown)
   return shown
 }
 
-function shownRows(db: Db, { definitions, uses, limits }: Form): Shown[] {
-  const { lists, refers, models } = companyOf(db)
+function listed(db: Db, { definitions, uses: { drawn }, limits }: Form): Shown[] {
+  const { lists, refers } = companyOf(db)
   return definitions.flatMap((definition): Shown[] => {
-    const { cdscode, clistcode = '', crefertype = '', csql = '' } = definition
-    const names = [cdscode, clistcode, crefertype].filter(Boolean).map(foldCase)
-    const drawn = uses.pictures.flatMap(({ dataSet, field }) => (names.includes(dataSet) ? field : []))
-    const source = isQuery(definition)
-      ? { sql: csql, rights: 'user', origins: modelsIn(csql, models) }
-      : (lists.get(clistcode.toLowerCase()) ?? refers.get(crefertype.toLowerCase()))
-    if (!source || !drawn.length) return []
-    const isPart = 'condition' in source && source.condition !== undefined
-    const limit = limits.lists.get(clistcode.toLowerCase()) ?? (isPart ? {} : undefined)
+    const { clistcode = '', crefertype = '', csql = '' } = definition
+    if (isQuery(definition)) return [byQuery(db, csql, 'user', drawn)]
+    const source = lists.get(clistcode.toLowerCase()) ?? refers.get(crefertype.toLowerCase())
+    if (!source) return []
+    const limit = limits.lists.get(clistcode.toLowerCase()) ?? (source.condition ? {} : undefined)
     return [{ source, columns: columnsBehind(source.sql, drawn), limit }]
   })
 }
 
-/** A query may give a column another name, also where it makes an address of it. */
-function columnsBehind(sql: string, shown: readonly string[]): ReadonlySet<string> {
-  const renamed = sql.matchAll(/(\w+)(?=["`\]]?\s+(?:as\s+)?["`[]?(\w+))/gi)
-  return new Set([
-    ...shown,
-    ...Array.from(renamed, ([, name = '', as = '']) => (shown.includes(as) ? name : '')),
-  ])
+const byQuery = (db: Db, sql: string, rights: Access, drawn: ReadonlySet<string>): Shown => ({
+  source: { rights, origins: modelsIn(sql, companyOf(db).models) },
+  columns: columnsBehind(sql, drawn),
+})
+
+/** Queries that stand apart, for which a page asks by their codes. */
+function askedBy(db: Db, { definitions, uses: { drawn } }: Form): Shown[] {
+  const addresses = definitions.flatMap(({ cjsonurl = '', cjsonurl1 = '' }) => [cjsonurl, cjsonurl1])
+  return db
+    .all<{ ccode: string; csql: string; crights: string; cform: string }>(
+      'select ccode, csql, crights, cform from vo_json_definition',
+    )
+    .filter(({ ccode }) => drawn.has(foldCase(ccode)) || addresses.some((address) => address.includes(ccode)))
+    .map(({ csql, crights, cform }) => byQuery(db, csql, cform ? { form: cform } : crights, drawn))
 }
 
-/** References fill fields that are pictures, or show what they have beside a field: "cproduct$cpicture". */
-function broughtPictures(db: Db, { models: [code = ''], uses }: Form): Shown[] {
+/** A list or query may give a column another name, and make an address of it or choose between several. */
+function columnsBehind(sql: string, shown: ReadonlySet<string>): ReadonlySet<string> {
+  let depth = 0
+  const apart = foldCase(sql).replace(/[(),]|\b(?:select|from)\b/g, (sign) => {
+    depth += Number(sign === '(') - Number(sign === ')')
+    return depth || sign === ')' ? sign : '\0'
+  })
+  const columns = apart.split('\0').map(wordsOf)
+  return new Set([...shown, ...columns.filter((words) => shown.has(words.at(-1) ?? '')).flat()])
+}
+
+/** References fill fields, show what they have beside one ("cproduct$cpicture"), and hand their rows to scripts. */
+function brought(db: Db, { models: [code = ''], uses: { drawn, references } }: Form): Shown[] {
   const { refers, models } = companyOf(db)
   const model = models.get(code)
-  const drawn = new Set(uses.pictures.map(({ field }) => field))
   const beside = [model, ...(model?.bodies ?? [])].flatMap((part) =>
     (part?.fields ?? []).flatMap(({ name, refer }) => {
-      const columns = [...drawn].flatMap((one) =>
-        one.startsWith(`${name}$`) ? one.slice(name.length + 1) : [],
-      )
+      const start = `${foldCase(name)}$`
+      const columns = [...drawn].flatMap((one) => (one.startsWith(start) ? one.slice(start.length) : []))
       return refer ? [{ type: refer.type, columns }] : []
     }),
   )
-  const filled = uses.references.map(({ type, from, to }) => {
-    const fields = to.split(',')
-    return { type, columns: from.split(',').filter((_, place) => drawn.has(fields[place] ?? '')) }
+  const filled = references.map(({ type, from, to }) => {
+    const fields = foldCase(to).split(',')
+    return {
+      type,
+      columns: foldCase(from)
+        .split(',')
+        .filter((_, place) => drawn.has(fields[place] ?? '')),
+    }
   })
   return [...beside, ...filled].flatMap(({ type, columns }) => {
     const source = refers.get(type.toLowerCase())
-    return source && columns.length ? [{ source, columns: columnsBehind(source.sql, columns) }] : []
+    return source ? [{ source, columns: columnsBehind(source.sql, new Set([...drawn, ...columns])) }] : []
   })
 }

@@ -14,6 +14,7 @@ import { columnLimits, limitsOf, type InputLimits } from '../../common/input-lim
 import { listName } from '../../common/source-names'
 import type { PublicFunction } from '../../common/wire/frame'
 import { fieldLinks } from './field-links'
+import { withFunctions, wordsOf } from './named-words'
 
 /** What others want to know of a design: worked out once for each save, since designs are long. */
 export interface DesignUses {
@@ -28,8 +29,8 @@ export interface DesignUses {
   fileColumns: GridColumn[]
   /** Fields that an upload control fills, of the head or of rows. */
   uploadFields: ReadonlySet<string>
-  /** What it shows as pictures or files, also by markup of its scripts. */
-  pictures: DesignPicture[]
+  /** Fields that it shows as pictures or files, in small letters, and whatever its code names: that may show them, too. */
+  drawn: ReadonlySet<string>
   /** What references bring into its fields. */
   references: Omit<DesignReference, 'isChecked'>[]
   /** Office documents that the form edits. */
@@ -38,12 +39,6 @@ export interface DesignUses {
   links: FieldLink[]
   /** What its grids compute in each row. */
   formulas: GridFormula[]
-}
-
-export interface DesignPicture {
-  /** As controls name it, in small letters; empty for the record. */
-  dataSet: string
-  field: string
 }
 
 /** Fields go by their paths in the record. */
@@ -108,7 +103,6 @@ export function usesOf(
   publicFunctions?: readonly PublicFunction[],
 ): DesignUses {
   const controls = [...walkStored(list)]
-  const parts = [...partsOf(list)]
   const rowInputs = rowControls(controls)
   const columns = controls.flatMap(({ type, datasource = '', cols }) =>
     type === 'table' ? recordsIn<GridColumn>(cols).map((column) => ({ datasource, column })) : [],
@@ -131,8 +125,8 @@ export function usesOf(
     ),
     fileColumns: columns.flatMap(({ column }) => (column.edittype === 'image' ? [column] : [])),
     uploadFields: new Set(controls.flatMap(({ type, field }) => (type === 'upload' && field ? [field] : []))),
-    pictures: parts.flatMap(picturesOf),
-    references: parts.flatMap(({ part: { refertype, referfield, retfield } }) =>
+    drawn: withFunctions(publicFunctions ?? [], drawnIn([list, settings])),
+    references: [...partsOf(list)].flatMap(({ refertype, referfield, retfield }) =>
       isBlank(refertype) ? [] : [{ type: textIn(refertype), from: textIn(referfield), to: textIn(retfield) }],
     ),
     documents: controls
@@ -146,33 +140,27 @@ export function usesOf(
   }
 }
 
-interface DesignPart {
-  part: Record<string, unknown>
-  dataSet: string
-}
-
-/** Whatever a design consists of, with settings and the elements of columns, and the data set that it shows. */
-function* partsOf(value: unknown, around = ''): Generator<DesignPart> {
+/** Whatever a design consists of, with settings and the elements of columns. */
+function* partsOf(value: unknown): Generator<Record<string, unknown>> {
   if (typeof value !== 'object' || value === null) return
-  const part = value as DesignPart['part']
-  const named = part.datasource || (part.options as DesignPart['part'] | undefined)?.datasource
-  const dataSet = typeof named === 'string' ? foldCase(listName(named)) : around
-  if (!Array.isArray(value)) yield { part, dataSet }
-  for (const inner of Object.values(part)) yield* partsOf(inner, dataSet)
+  if (!Array.isArray(value)) yield value as Record<string, unknown>
+  for (const inner of Object.values(value)) yield* partsOf(inner)
 }
 
 const pictureTypes = new Set<unknown>(['image', 'upload', 'carousel', 'data-img'])
-const pictureMarkup = /<img|getattfile|dataget\/files/i
+/** Scripts, templates and addresses. A mere name has none of these. */
+const code = /[.(<{[/]/
 
-function picturesOf({ part, dataSet }: DesignPart): DesignPicture[] {
-  const { type, edittype, field, options } = part
-  const { field: column, src } = Object(options) as Record<string, unknown>
-  const scripts = Object.values(part).filter(
-    (value): value is string => typeof value === 'string' && pictureMarkup.test(value),
-  )
-  const isPicture = pictureTypes.has(type) || edittype === 'image' || scripts.length > 0
-  const names = [...(isPicture ? [field, column, src] : []), ...scripts.flatMap((text) => text.match(/\w+/g))]
-  return names.flatMap((name) => (name && typeof name === 'string' ? [{ dataSet, field: name }] : []))
+function* drawnIn(design: unknown): Generator<string> {
+  for (const part of partsOf(design)) {
+    const { type, edittype, field, options } = part
+    const { field: column, src } = Object(options) as Record<string, unknown>
+    const isPicture = pictureTypes.has(type) || edittype === 'image'
+    for (const name of isPicture ? [field, column, src] : [])
+      if (typeof name === 'string') yield foldCase(name)
+    for (const [key, text] of Object.entries(part))
+      if (key !== 'title' && typeof text === 'string' && code.test(text)) yield* wordsOf(text)
+  }
 }
 
 function formulasOf({ type, datasource = '', cols, bpivot }: ControlDescriptor): GridFormula[] {

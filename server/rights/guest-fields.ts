@@ -1,11 +1,11 @@
 import { foldCase } from '../../common/fold-case'
-import type { PublicFunction } from '../../common/wire/frame'
 import { companyOf } from '../company/company'
 import type { Source } from '../company/source'
 import type { Fields } from '../company/where'
 import type { Db } from '../core/database'
 import { guest } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { withFunctions, wordsOf } from './named-words'
 import { designOf, formsOf, type Form } from './stored-forms'
 
 /**
@@ -16,7 +16,7 @@ export function guestFields(db: Db, { name, fields }: Source): Fields {
   const open = [...formsOf(db).values()].filter(
     ({ rights, isSuspended }) => !isSuspended && mayUse(guest, rights),
   )
-  const words = new Set(open.flatMap((form) => [...wordsOf(db, form)]))
+  const words = new Set(open.flatMap((form) => [...namedBy(db, form)]))
   const codes = open.flatMap(({ definitions }) =>
     definitions
       .filter(({ clistcode }) => clistcode?.toLowerCase() === name)
@@ -31,7 +31,7 @@ export function guestFields(db: Db, { name, fields }: Source): Fields {
 const known = new WeakMap<Form, ReadonlySet<string>>()
 
 /** The words in a form's design, in the scripts of its data sets and what they call, and the names of its filters. */
-function wordsOf(db: Db, form: Form): ReadonlySet<string> {
+function namedBy(db: Db, form: Form): ReadonlySet<string> {
   const scripts = form.definitions.map(({ cscript }) => cscript)
   const filters = form.dataSets.flatMap(({ DataType, Items }) =>
     DataType === 'filter' ? Object.keys(Object(Items) as object) : [],
@@ -43,17 +43,8 @@ function wordsOf(db: Db, form: Form): ReadonlySet<string> {
   return words
 }
 
-/** The words, and those of the company's functions that are among them. */
-function withFunctions(functions: readonly PublicFunction[], named: string[]): ReadonlySet<string> {
-  const words = new Set(named)
-  const inside = new Map(functions.map(({ cfunname, cbody }) => [foldCase(cfunname), cbody]))
-  // Functions call others: what is found on the way is looked up too.
-  for (const word of words) for (const other of wordsIn(inside.get(word))) words.add(other)
-  return words
-}
-
 function wordsIn(value: unknown): string[] {
-  if (typeof value === 'string') return foldCase(value).match(/[\p{L}\p{N}_]+/gu) ?? []
+  if (typeof value === 'string') return wordsOf(value)
   if (typeof value !== 'object' || value === null) return []
   // Types are called "date" or "text", and so are fields.
   return Object.entries(value).flatMap(([key, part]) => (key === 'type' ? [] : wordsIn(part)))
