@@ -2,7 +2,7 @@ import { foldCase } from '../../common/fold-case'
 import type { Access } from '../company/access'
 import { companyOf } from '../company/company'
 import { isQuery } from '../company/data-sets'
-import type { DataModel } from '../company/model'
+import { tableOf, type DataModel } from '../company/model'
 import { bindParameters } from '../company/parameters'
 import { modelsIn, type Source } from '../company/source'
 import { whereOf } from '../company/where'
@@ -34,11 +34,12 @@ export function isShown(caller: Caller, model: DataModel, records: Sql): boolean
   const isTheirs = (form: Form) =>
     // A task shows no other records of its own kind.
     mayUse(user, form.rights) || (!form.models.includes(model.code) && mayOpen(form, caller))
+  const queries = queriesOver(db, model)
   return [...formsOf(db).values()].some(
     (form) =>
       !form.isSuspended &&
       isTheirs(form) &&
-      [...shownBy(db, form), ...askedBy(db, form)].some(
+      [...shownBy(db, form), ...askedBy(db, form, queries)].some(
         ({ source, columns, limit }) =>
           source.origins.includes(model) &&
           fields.some((field) => columns.has(field)) &&
@@ -85,13 +86,24 @@ const byQuery = (db: Db, sql: string, rights: Access, drawn: ReadonlySet<string>
   columns: columnsBehind(sql, drawn),
 })
 
-/** Queries that stand apart, for which a page asks by their codes. */
-function askedBy(db: Db, { definitions, uses: { drawn } }: Form): Shown[] {
+interface StoredQuery {
+  ccode: string
+  csql: string
+  crights: string
+  cform: string
+}
+
+/** Queries that stand apart from forms. */
+const queriesOver = (db: Db, model: DataModel): StoredQuery[] =>
+  db.all(
+    'select ccode, csql, crights, cform from vo_json_definition where instr(lower(csql), lower(?))',
+    tableOf(model),
+  )
+
+/** A page asks for them by their codes. */
+function askedBy(db: Db, { definitions, uses: { drawn } }: Form, queries: StoredQuery[]): Shown[] {
   const addresses = definitions.flatMap(({ cjsonurl = '', cjsonurl1 = '' }) => [cjsonurl, cjsonurl1])
-  return db
-    .all<{ ccode: string; csql: string; crights: string; cform: string }>(
-      'select ccode, csql, crights, cform from vo_json_definition',
-    )
+  return queries
     .filter(({ ccode }) => drawn.has(foldCase(ccode)) || addresses.some((address) => address.includes(ccode)))
     .map(({ csql, crights, cform }) => byQuery(db, csql, cform ? { form: cform } : crights, drawn))
 }
