@@ -59,7 +59,8 @@ export function noteEarlierTasks(db: Db): void {
 export function taskRecords(user: Reader, model: string): Sql {
   const { text, values } = whose(user)
   return {
-    text: `select r.record_key from flow_tasks t join flow_runs r on r.id = t.run
+    // "cross": from the tasks to their records. The other way leads through all that were ever submitted.
+    text: `select r.record_key from flow_tasks t cross join flow_runs r on r.id = t.run
       where ${text} and ${reached} and r.model = ?`,
     values: [...values, model],
   }
