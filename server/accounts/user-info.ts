@@ -2,7 +2,7 @@ import { unescape } from 'node:querystring'
 import type { NamedUser } from '../core/answer'
 import { refuse, type CallContext, type Right } from '../core/operation'
 import { isSignedOut } from '../core/sessions'
-import { passwordFault } from './password-check'
+import { locked, passwordFault } from './password-check'
 
 type Context = Pick<CallContext, 'db' | 'cipher' | 'settings' | 'now' | 'ip'>
 
@@ -27,7 +27,8 @@ export function readUserInfo(userinfo: string, context: Context, mayLackTime = f
       if (time || !mayLackTime) checkTime(time, now, settings.signOnHours)
       if (isSignedOut(db, session)) refuse('您已退出登录，请重新登录')
       const fault = await passwordFault(context, code, cipher.decode(password))
-      if (fault) refuse(fault)
+      // The phone app keeps its password when it has to wait.
+      if (fault) refuse(fault, { islocked: fault === locked })
     },
   }
 }

@@ -100,7 +100,7 @@ export function mayReadFile(db: Db, user: User, file: NamedFile): boolean {
   }
   const isOwn = (file.maker ?? user.code) === user.code || !isMadeUp(file.record_key)
   if (isHeld || !isOwn) return false
-  return mayUseModel(file.model, caller) || hasTask(db, user.code, { model: file.model })
+  return mayUseModel(file.model, caller) || hasTask(db, user, { model: file.model })
 }
 
 const oneRecord = (key: string): Sql => ({ text: 'select ? as record_key', values: [key] })
@@ -117,7 +117,7 @@ const hasOneOf = (db: Db, { text, values }: Sql, records: Sql): boolean =>
 function mayOpen(caller: Caller, model: DataModel, records: Sql): boolean {
   const { db, user } = caller
   if (hasOneOf(db, readableRecords(model, caller), records)) return true
-  const tasks = taskRecords(user.code, model.code)
+  const tasks = taskRecords(user, model.code)
   const deleted = db.one(
     `select 1 from (${records.text}) r where record_key not in (select keyid from ${tableOf(model)})
      and (exists (select 1 from record_log l where l.record_key = r.record_key and l.person = ?)

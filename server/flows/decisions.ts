@@ -7,6 +7,7 @@ import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { countWritten } from '../core/quota'
 import { checkShown, readHead } from '../records/store'
+import { formsOf } from '../rights/stored-forms'
 import * as engine from './engine'
 import type { SignerPlace, SignerRule } from './engine'
 import { nodeOf, type FieldRight } from './flow'
@@ -76,7 +77,7 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
     const stored = readHead(db, findModel(db, run.model), run.record_key)
     if (stored) checkShown(db, stored, stamp)
     if (isOn(nodeOf(instance.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
-      refuse(`${run.title}的这一步需要签名，请打开单据审批`)
+      refuse(`${run.title}的这一步需要签名，${inRecord(db, run, '审批')}`)
     }
     if (action !== 'agree') checkUnasked(run)
     else checkRequired(db, run, nodeOf(instance.flow, task.node)?.meta.data?.editinfo)
@@ -104,8 +105,12 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
 function checkRequired(db: Db, run: Run, rights: FieldRight[] = []): void {
   const required = rights.filter(({ Notnull }) => isOn(Notnull))
   const missing = missingField(db, findModel(db, run.model), run.record_key, required)
-  if (missing) refuse(`${run.title}的[${missing}]不能为空，请打开单据填写`)
+  if (missing) refuse(`${run.title}的[${missing}]不能为空，${inRecord(db, run, '填写')}`)
 }
+
+/** The way on for what the inbox can't take. In a suspended form nobody opens records. */
+const inRecord = (db: Db, { form }: Run, deed: string): string =>
+  `${formsOf(db).get(form)?.isSuspended ? '表单暂停使用，请等恢复使用后再' : '请'}打开单据${deed}`
 
 /** Gives a task to others: the actor's own, or that of an approver who has left. */
 export function handOver(

@@ -71,7 +71,7 @@ function allowedRun(vo: string, version: string, { db, user }: CallContext): Run
   // Nothing tells any more who might see a deleted record, and runs are numbered in turn.
   const isOpen =
     run.submitter === user.code ||
-    hasTask(db, user.code, { model: model.code, key: run.record_key }) ||
+    hasTask(db, user, { model: model.code, key: run.record_key }) ||
     readHead(db, model, run.record_key, ['keyid'])
   return isOpen && run.model === model.code ? run : refuse('审批流程不存在')
 }

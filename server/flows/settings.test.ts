@@ -336,7 +336,10 @@ it('a copy finds nobody and is passed over, reminders go out, and required field
   // Who agreed before is asked again where a field must be filled.
   expect((await agree('huangbo', 'n2')).msg).toBe('')
   expect(readFileSync(outboxFile({ dataFolder: server.folder }, 'app'), 'utf8')).toContain('"to":"huangbo"')
-  expect((await agree('huangbo', 'n3')).msg).toContain('[备注]不能为空')
+  expect((await agree('huangbo', 'n3')).msg).toContain('[备注]不能为空，请打开单据填写')
+  const form = Object.assign(formsOf(db).get('request') ?? {}, { isSuspended: true })
+  expect((await agree('huangbo', 'n3')).msg).toContain('[备注]不能为空，表单暂停使用')
+  Object.assign(form, { isSuspended: false })
   db.run("update vo_request set cmemo = '好' where keyid = ?", key)
   expect((await agree('huangbo', 'n3')).msg).toBe('')
 })
@@ -450,9 +453,10 @@ it('whoever puts a signer in front can still open the record', async () => {
   const version = String(db.one('select max(id) as id from flow_runs')?.id)
   const signer = { percode: 'lina', memo: '', cktype: 'pre', verytype: 'all' }
   expect((await call('huangbo', 'sysrun_saveflowcheck', { version, nodeid: 'n1', ...signer })).msg).toBe('')
-  expect(hasTask(db, 'huangbo', { model: 'request', key })).toBe(true)
+  const huangbo = { code: 'huangbo', rights: [] }
+  expect(hasTask(db, huangbo, { model: 'request', key })).toBe(true)
   await decide('lina', 'n1', { ispass: '0' })
-  expect(hasTask(db, 'huangbo', { model: 'request', key })).toBe(true)
+  expect(hasTask(db, huangbo, { model: 'request', key })).toBe(true)
 })
 
 it("the submitter reads why a vote was lost, and a colleague's decision settles no other message", async () => {
@@ -579,7 +583,7 @@ it('an automatic node asks another server, whose refusal undoes the decision', a
   expect(db.one(waiting)).toEqual({ person: 'lina' })
   // What the server did stands under the submitter's name, and is no task that would open the record to them.
   expect(asked()).toEqual(['huangbo', 'dengtao', 'lina'])
-  expect(hasTask(db, 'dengtao', { model: 'request', key })).toBe(false)
+  expect(hasTask(db, { code: 'dengtao', rights: [] }, { model: 'request', key })).toBe(false)
 })
 
 it('a trial tells the way of a record and leaves nothing behind', async () => {

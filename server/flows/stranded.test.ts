@@ -1,6 +1,7 @@
-import { afterAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { findModel } from '../company/company'
 import { demoCompany } from '../demo'
+import { formsOf } from '../rights/stored-forms'
 import { renewStaff } from '../setup/renew'
 import { slipsIn } from '../setup/slips'
 import { startTestServer } from '../testing'
@@ -122,6 +123,30 @@ it('what waits for somebody who has left is named by the start, and handed over 
   expect(
     db.all('select person from flow_tasks where run = ? and ready = 1 order by person', version),
   ).toEqual([{ person: 'wufang' }, { person: 'zhaolei' }])
+})
+
+it('administrators open what waits for somebody who has left, also where a form shows people their own records', async () => {
+  publish({ pertype: '2', veryperson: [{ copercode: 'huangbo' }] })
+  const { key, version } = await submit()
+  const form = formsOf(db).get('request') ?? { limits: undefined }
+  const { limits } = form
+  Object.assign(form, { limits: { ...limits, records: new Map([['request', { makers: 'self' }]]) } })
+  onTestFinished(() => void Object.assign(form, { limits }))
+  const mayOpen = async (person: string) => {
+    const record = await call(person, 'sysrun_voucherdata', { formid: 'request', key })
+    const course = await call(person, 'sysrun_getapprove', { vo: 'request', version })
+    return [record, course].map(({ msg }) => msg === '')
+  }
+  expect(await mayOpen('admin')).toEqual([false, false])
+  leave('huangbo')
+  expect([await mayOpen('admin'), await mayOpen('hejun')]).toEqual([
+    [true, true],
+    [false, false],
+  ])
+  const handOver = { version, nodeid: 'n1', percode: 'wufang', veryoper: 'huangbo' }
+  expect((await call('admin', 'sysrun_saveflowredirect', handOver)).msg).toBe('')
+  // The page shows then who has it.
+  expect(await mayOpen('admin')).toEqual([true, true])
 })
 
 it('a record goes on to whom its flow named when it set out, though it names nobody any more', async () => {

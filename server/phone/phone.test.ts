@@ -1,5 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
+import { companyOf } from '../company/company'
 import { prepareCompany } from '../setup/prepare'
+import { renewStaff } from '../setup/renew'
 import { startTestServer } from '../testing'
 import { initialOf } from './contacts'
 import { createPhone } from './testing'
@@ -92,6 +94,22 @@ test('signing out ends the tokens that were given out before, and so does the ne
   const third = await tokenOf('sunyue')
   await tokenOf('zhangwei')
   expect(await mayGoOn(third)).toBe(false)
+})
+
+test('the phone of somebody who has left is signed out, and tries out no passwords', async () => {
+  const phone = createPhone(server)
+  const userinfo = phone.userinfo('dengtao', password, (await phone.signIn('dengtao', password)).info)
+  const { staff } = companyOf(db)
+  const { people } = staff
+  staff.people = people.filter(({ code }) => code !== 'dengtao')
+  renewStaff(db)
+  staff.people = people
+  renewStaff(db)
+  const polled = await phone.ask('sysrun_myremind', { userinfo })
+  expect([polled.msg, db.one("select 1 from failed_sign_ins where person = 'dengtao'")]).toEqual([
+    expect.stringContaining('已退出登录'),
+    undefined,
+  ])
 })
 
 test('nobody asks in the name of somebody else', async () => {

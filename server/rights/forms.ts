@@ -16,7 +16,7 @@ export type Caller<Person = User> = Pick<CallContext<Person>, 'db' | 'user'>
 
 /** A form opens for those who have its right, and for those who got a task on a record that was submitted in it. */
 export function mayOpen(form: Form, { db, user }: Caller<User | undefined>): boolean {
-  return mayUse(user, form.rights) || (user !== undefined && hasTask(db, user.code, { form: form.id }))
+  return mayUse(user, form.rights) || (user !== undefined && hasTask(db, user, { form: form.id }))
 }
 
 /** The form, "forbidden" for those who may not open it, or nothing when there is none. */
@@ -51,7 +51,8 @@ export function formsWithModel(db: Db, code: string): Form[] {
 
 /*
  * Which forms count for somebody's rights to the records of a model:
- * - To open, save, delete or submit records, those in use that are theirs by right. A task opens its own record, too.
+ * - To open, save, delete or submit records, those in use that are theirs by right. A task opens its own record, too,
+ *   and that of somebody who has left does so for administrators.
  * - For what belongs to a record, such as prints, log, course of approval and withdrawing, the same ones. Where all of
  *   theirs are suspended these count, with their limits, so that lists in use lose nothing.
  * - Buttons that some form restricts are for those to whom such a form gives them, and for the records that it shows.
@@ -196,7 +197,7 @@ export function namedModel(code: string, caller: Caller): DataModel {
 
 /** Whether the caller may read what belongs to this record, or open it in the form that asks: a task on it is enough. */
 export function mayRead(code: string, key: string, caller: Caller, asking?: Asking): boolean {
-  if (hasTask(caller.db, caller.user.code, { model: code, key })) return true
+  if (hasTask(caller.db, caller.user, { model: code, key })) return true
   const forms = asking
     ? openingForms(code, caller).filter((form) => form === asking.form)
     : readingForms(code, caller)
@@ -208,7 +209,7 @@ export function readableRecords(model: DataModel, caller: Caller): Sql {
   const forms = readingForms(model.code, caller)
   const seen = forms.length ? visibleRecords(model, forms, caller.user) : { text: '0', values: [] }
   if (!seen) return { text: `select keyid from ${tableOf(model)}`, values: [] }
-  const tasks = taskRecords(caller.user.code, model.code)
+  const tasks = taskRecords(caller.user, model.code)
   return {
     text: `select keyid from ${tableOf(model)} where ${seen.text} or keyid in (${tasks.text})`,
     values: [...seen.values, ...tasks.values],

@@ -29,8 +29,13 @@ export function renewStaff(db: Db): void {
     renewPerson(db, { ...person, department, position }, positions[position] ?? position)
   }
   const codes = JSON.stringify(people.map(({ code }) => code))
-  for (const table of ['sessions', 'pending_sign_ins', 'wechat_users', 'other_companies'])
+  for (const table of ['pending_sign_ins', 'wechat_users', 'other_companies'])
     db.run(`delete from ${table} where person not in (select value from json_each(?))`, codes)
+  // A phone that goes on asking is told that it is signed out. It would try out a wrong password otherwise.
+  db.run(
+    "update sessions set ended = 1, push_id = '' where person not in (select value from json_each(?))",
+    codes,
+  )
   db.run(
     `update people set kind = 'gone', rights = '', position = '', position_name = '', email = '', mobile = '',
        password = '', demo_password = 1 where code not in (select value from json_each(?))`,

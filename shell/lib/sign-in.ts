@@ -53,7 +53,7 @@ export const mustChange = (reply: SignInReply): boolean => isAccepted(reply) && 
 export const isRefusal = (reply: SignInReply): boolean => !isAccepted(reply) && !(reply.data instanceof Error)
 
 /** A name that is locked for a while says nothing about the password. */
-const isFinal = (reply: SignInReply): boolean => isRefusal(reply) && !reply.islocked
+export const isFinal = (reply: SignInReply): boolean => isRefusal(reply) && !reply.islocked
 
 /** From now on the app works for this user. The password is encoded. */
 export function beginSession(user: string, password: string, isRemembered: boolean): void {

@@ -45,6 +45,23 @@ test('the work tab shows how many notices wait, for whoever is signed in', async
   }
 })
 
+test('a token that the server refuses is no longer sent: the sign-in page comes', async () => {
+  store('session', 's1')
+  beginSession('li', 'old', true)
+  switchTab(work)
+  answer({ bsuc: false, msg: '登录失败次数过多，请稍后再试', islocked: true })
+  events.emit('refreshremind')
+  await new Promise(setImmediate)
+  expect([sent(), topPage.value?.path]).toEqual([['sysrun_myremind'], work])
+  answer({ bsuc: false, msg: '用户名或密码错误' })
+  events.emit('refreshremind')
+  await vi.waitFor(() => expect(topPage.value?.path).toBe('pages/home'))
+  request.mockClear()
+  events.emit('refreshremind')
+  await new Promise(setImmediate)
+  expect(sent()).toEqual([])
+})
+
 test('a tapped notice leads to its tab, or to the sign-in page', async () => {
   const isAt = (path: string) => vi.waitFor(() => expect(topPage.value?.path).toBe(path))
   store('usercode', 'li')

@@ -8,7 +8,16 @@ import { isConnected } from '@shell/lib/connection'
 import { events } from '@shell/lib/events'
 import { getLang } from '@shell/lib/language'
 import { askCompanyTime, baseurl, getUserInfo, postasync, succeeded } from '@shell/lib/server'
-import { canAsk, endSession, isOver, leaveSession, needsSignIn, takePassword } from '@shell/lib/sign-in'
+import {
+  canAsk,
+  endSession,
+  isFinal,
+  isOver,
+  leaveSession,
+  needsSignIn,
+  signInAgain,
+  takePassword,
+} from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { toast } from '@shell/lib/toast'
 
@@ -108,7 +117,10 @@ async function showBadge(mayDiffer = false): Promise<void> {
     userinfo: getUserInfo(),
   })
   // Somebody may have signed out meanwhile.
-  if (!succeeded(reply) || stored('usercode') !== user) return
+  if (stored('usercode') !== user) return
+  // The password may be another by now: asking on with the old one would lock its user out, here and at their desk.
+  if (isFinal(reply)) return signInAgain()
+  if (!succeeded(reply)) return
   const count = reply.result?.notecount ?? 0
   setBadge(workTab, Number(count) === 0 ? '' : String(count))
   const waiting = reply.result?.waiting
