@@ -196,7 +196,7 @@ test('a text editor whose code did not arrive comes when the connection is back,
 
 test.each<[string, (other: Page) => Promise<unknown>, () => Promise<void>]>([
   // The save that was refused goes on by itself.
-  ['ends', (other) => other.request.get(server.origin + '/plat/sysrun_loginout').then(save), isStored],
+  ['ends', (other) => other.request.post(server.origin + '/plat/sysrun_loginout').then(save), isStored],
   ['becomes that of somebody else', signInAsClerk, saveForGood],
   ['is given up for that of a link', followClerksLink, saveForGood],
 ])('an order is kept for its writer when the session %s', async (_, disturb, finish) => {
@@ -237,17 +237,17 @@ async function followClerksLink(other: Page): Promise<void> {
   const { encode } = createCipher(readFileSync(server.file('encoding.key'), 'utf8'))
   const time = new Date().toLocaleString('ja-JP')
   const token = encodeURIComponent(encode(`sunyue&${encode(password)}&${time}`))
-  const user = () => other.evaluate(() => localStorage.getItem('username'))
+  const question = other.getByRole('dialog').getByText('此链接要求改用另一用户登录：sunyue')
   for (const [answer, reader] of [
     ['取消', 'zhangwei'],
     ['确定', 'sunyue'],
   ] as const) {
     await other.goto(server.page(`/mywork?userinfo=${token}`))
-    await other.getByRole('dialog').getByText('此链接要求改用另一用户登录：sunyue').waitFor()
-    expect(await user()).toBe('zhangwei')
+    await question.waitFor()
+    expect(await other.evaluate(() => localStorage.getItem('username'))).toBe('zhangwei')
     await button(other, answer).click()
-    await other.waitForURL(/#\/mywork$/)
-    expect(await user()).toBe(reader)
+    await question.waitFor({ state: 'detached' })
+    await other.waitForFunction((name) => localStorage.getItem('username') === name, reader)
   }
 }
 
@@ -278,7 +278,7 @@ test('in a tab of the main frame a file whose answer was lost is attached once, 
   })()`
   expect(await tab.locator('body').evaluate(stored)).toBe(1)
 
-  await page.request.get(server.origin + '/plat/sysrun_loginout')
+  await page.request.post(server.origin + '/plat/sysrun_loginout')
   await tab.locator('body').evaluate('void activehost.saveTempData()')
   await page.getByRole('dialog', { name: '重新登录' }).waitFor({ timeout: 10_000 })
 })

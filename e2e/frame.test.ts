@@ -85,7 +85,7 @@ test('a lost session leaves unsaved input where it is', async () => {
     ?.evaluate(() => void Object.assign(window, { activehost: { vostate: 'edit' } }))
 
   const other = await page.context().newPage()
-  await other.request.get(server.origin + '/plat/sysrun_loginout')
+  await other.request.post(server.origin + '/plat/sysrun_loginout')
   await page.clock.fastForward(31_000)
   await page.getByText('重新登录').first().waitFor()
   await signInAgain(page)
