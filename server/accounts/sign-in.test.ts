@@ -81,7 +81,10 @@ test('who guesses at a name from one address locks it there alone, from many add
   const isLocked = async (ip: string) => (await passwordFault(at(ip), 'hejun', password)) !== ''
   guess('10.0.0.1')
   expect([await isLocked('10.0.0.1'), await isLocked('10.0.0.9')]).toEqual([true, false])
-  for (let last = 2; last <= mostFailuresOfName / mostFailures; last++) guess(`10.0.0.${last}`)
+  // A computer gives itself any address of its network.
+  guess('2001:db8::1')
+  expect([await isLocked('2001:db8:0:0:9::9'), await isLocked('2001:db8:0:1::1')]).toEqual([true, false])
+  for (let last = 3; last <= mostFailuresOfName / mostFailures; last++) guess(`10.0.0.${last}`)
   expect(await isLocked('10.0.0.99')).toBe(true)
 })
 

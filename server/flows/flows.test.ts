@@ -367,6 +367,18 @@ it('is handed over, held up, and urged', async () => {
   expect(messages('liuyang')).toEqual(['待办审批', '催办'])
 })
 
+it('tells nobody but those who took part of the approval of a deleted record', async () => {
+  await commit('dengtao', '1')
+  const { cversion: version = '' } = (await load('dengtao')).result.data.head[0] ?? {}
+  await call('huangbo', 'sysrun_flowholdup', { vo: 'request', version, nodeid: 'head' })
+  const read = async (person: string) =>
+    (await call(person, 'sysrun_getflowlog', { vo: 'request', version })).bsuc
+  const readers = () => Promise.all(['dengtao', 'huangbo', 'lina'].map(read))
+  expect(await readers()).toEqual([true, true, true])
+  db.run('delete from vo_request where keyid = ?', key)
+  expect(await readers()).toEqual([true, true, false])
+})
+
 it('keeps an approval readable, whatever people write on it', async () => {
   await commit('dengtao', '1')
   const { cversion: version = '' } = (await load('dengtao')).result.data.head[0] ?? {}
