@@ -37,7 +37,7 @@ export interface SheetHead {
   entry?: readonly EntryColumn[] | undefined
 }
 
-export interface EntryColumn {
+interface EntryColumn {
   /** The colour of its title. */
   fill: string
   /** What it takes, as a comment on its title. */

@@ -86,7 +86,7 @@ export function isReader(db: Db, user: User, file: NamedFile): boolean {
  * Whether the person may open one of the records that name the file or have named it, or is shown it by a page of theirs.
  * What none has named yet is its maker's, but for keys that designers have chosen.
  */
-export function mayReadFile(db: Db, user: User, file: NamedFile): boolean {
+function mayReadFile(db: Db, user: User, file: NamedFile): boolean {
   const caller = { db, user }
   const naming = namingOf(db, file)
   const { own } = naming

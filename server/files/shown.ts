@@ -3,15 +3,14 @@ import type { Access } from '../company/access'
 import { companyOf } from '../company/company'
 import { isQuery } from '../company/data-sets'
 import { tableOf, type DataModel } from '../company/model'
-import { bindParameters } from '../company/parameters'
 import { modelsIn, type Source } from '../company/source'
-import { whereOf } from '../company/where'
 import type { Db, Sql } from '../core/database'
 import { mayUse } from '../core/rights'
 import { mayUseSource } from '../rights/access'
 import { mayOpen, type Caller } from '../rights/forms'
 import { limitSql, type Limit } from '../rights/limits'
 import { wordsOf } from '../rights/named-words'
+import { showsOneOf } from '../rights/seen-records'
 import { formsOf, type Form } from '../rights/stored-forms'
 import { fieldsOf } from './holders'
 
@@ -49,16 +48,10 @@ export function isShown(caller: Caller, model: DataModel, records: Sql): boolean
   )
 }
 
-function hasRow({ db, user }: Caller, source: Source, { limit, records }: { limit: Limit; records: Sql }) {
-  if (!source.fields.has('keyid')) return false
-  const rows = bindParameters(source, user)
-  const tests = [whereOf([source.condition], source.fields), limitSql(limit, source.fields, user)]
-  const found = db.one(
-    `select 1 from ${rows.text} m where m.keyid in (select record_key from (${records.text}))
-     and ${tests.map(({ text }) => text).join(' and ')}`,
-    ...[rows, records, ...tests].flatMap(({ values }) => values),
-  )
-  return found !== undefined
+function hasRow(caller: Caller, source: Source, { limit, records }: { limit: Limit; records: Sql }): boolean {
+  const keys = { text: `select record_key from (${records.text})`, values: records.values }
+  const visible = limitSql(limit, source.fields, caller.user)
+  return source.fields.has('keyid') && showsOneOf(keys, source, caller, visible)
 }
 
 const known = new WeakMap<Form, Shown[]>()

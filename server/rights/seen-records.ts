@@ -16,20 +16,21 @@ export function seesRecord(code: string, key: string, caller: Caller): boolean {
       (source) =>
         source.origins.includes(model) && source.fields.has('keyid') && mayUseSource(source, caller),
     )
+  const wanted = { text: '?', values: [key] }
   return (
-    over(refers).some((source) => hasRow(source, key, caller)) ||
-    over(lists).some((source) => hasRow(source, key, caller, listedRows(source.name, caller)))
+    over(refers).some((source) => showsOneOf(wanted, source, caller)) ||
+    over(lists).some((source) => showsOneOf(wanted, source, caller, listedRows(source.name, caller)))
   )
 }
 
-function hasRow(source: Source, key: string, { db, user }: Caller, visible?: Sql): boolean {
+/** Whether a list or reference has a row with one of these keys, among those that are visible if some are not. */
+export function showsOneOf(keys: Sql, source: Source, { db, user }: Caller, visible?: Sql): boolean {
   const rows = bindParameters(source, user)
   const tests = [whereOf([source.condition], source.fields), ...(visible ? [visible] : [])]
   const found = db.one(
-    `select 1 from ${rows.text} m where keyid = ? and ${tests.map(({ text }) => text).join(' and ')}`,
-    ...rows.values,
-    key,
-    ...tests.flatMap(({ values }) => values),
+    `select 1 from ${rows.text} m where m.keyid in (${keys.text})
+     and ${tests.map(({ text }) => text).join(' and ')}`,
+    ...[rows, keys, ...tests].flatMap(({ values }) => values),
   )
   return found !== undefined
 }
