@@ -113,6 +113,11 @@ export default defineConfig(
           selector: 'NewExpression[callee.name="Function"]',
           message: 'Stored scripts go through the script compiler.',
         },
+        {
+          selector:
+            ':matches(CallExpression, NewExpression):matches([callee.name=/^(refuse|Refused|getLang|alertBox|confirm|confirmRisk)$/], [callee.object.name=/^(toast|notice)$/]) > TemplateLiteral[expressions.length>0]',
+          message: 'Nobody can translate a finished sentence: write say`…`.',
+        },
         unheldMarkup,
       ],
       'vue/no-restricted-v-bind': ['error', { argument: '/^inner-?html$/i', message: unheldMarkup.message }],

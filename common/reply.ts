@@ -2,6 +2,8 @@
 export interface OpReply<Result = unknown> {
   bsuc?: boolean | number | string
   msg?: string
+  /** The same as `msg`, in pieces that can be translated (`readSentence`). */
+  said?: unknown
   result?: Result
   result1?: unknown
   result2?: unknown

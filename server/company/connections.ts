@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { say } from '../../common/sentence'
 import { databaseFile, type Db } from '../core/database'
 import { refuse } from '../core/refusal'
 import { companyOf, dataFolderOf, type Connection } from './company'
@@ -15,10 +16,11 @@ export const connectionFile = (dataFolder: string, code: string): string =>
 /** The database behind a connection that a designer has named. */
 export function fileOfConnection(db: Db, code: string): string {
   const codes = allConnections(db).map((connection) => connection.code)
-  if (!codes.includes(code)) refuse(`数据连接[${code.slice(0, 100)}]不存在，可用的编号：${codes.join('、')}`)
+  if (!codes.includes(code))
+    refuse(say`数据连接[${code.slice(0, 100)}]不存在，可用的编号：${codes.join('、')}`)
   if (code === ownConnection.code) return databaseFile(dataFolderOf(db))
   const file = connectionFile(dataFolderOf(db), code)
-  return existsSync(file) ? file : refuse(`数据连接[${code}]没有数据库文件 connections/${code}.db`)
+  return existsSync(file) ? file : refuse(say`数据连接[${code}]没有数据库文件 connections/${code}.db`)
 }
 
 /** Whether a query reads the company's database, which holds more than its records. */

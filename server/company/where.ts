@@ -3,6 +3,7 @@ import { withoutBrackets } from '../../common/condition/print'
 import { foldCase } from '../../common/fold-case'
 import { readNumber } from '../../common/read-number'
 import { writtenAlike } from '../../common/rounding'
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Sql, SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
@@ -32,7 +33,7 @@ export function findField(fields: Fields, name: string): ModelField | undefined 
 }
 
 export function knownField(fields: Fields, name: string): ModelField {
-  return findField(fields, name) ?? refuse(`没有字段[${name.slice(0, 100)}]`)
+  return findField(fields, name) ?? refuse(say`没有字段[${name.slice(0, 100)}]`)
 }
 
 export const columnOf = ({ name }: Pick<ModelField, 'name'>): string => quoteName(name)
@@ -107,7 +108,7 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
     if (value.trim() === '' && !holdsText(field)) {
       if (comparison === '=') return absent(field)
       if (comparison === '!=') return `not (${absent(field)})`
-      return refuse(`字段[${field.title}]的条件没有值`)
+      return refuse(say`字段[${field.title}]的条件没有值`)
     }
     if (field.type === 'list' && /^!?=$/.test(comparison) && value && !value.includes(',')) {
       const chosen = sharingTest(field, bind(value))
@@ -148,14 +149,14 @@ function constantOf(field: ModelField, value: string): SqlValue {
   if (isDate(field)) return timesOf(field, value.trim())[0]
   const plain = { true: 1, false: 0 }[value.trim().toLowerCase()] ?? Number(value.trim() || NaN)
   const number = Number.isFinite(plain) ? plain : readNumber(value)
-  return number === undefined ? refuse(`字段[${field.title}]的条件“${shortened(value)}”不是数字`) : number
+  return number === undefined ? refuse(say`字段[${field.title}]的条件“${shortened(value)}”不是数字`) : number
 }
 
 function timesOf(field: ModelField, value: string): [string, string] {
   const [date = '', time] = value.split(/[ T]/)
   const [, hour = '', minute = '', second = '00'] = /^(\d\d?):(\d\d)(?::(\d\d))?/.exec(time ?? '') ?? []
   const day = readDay(date)
-  if (!day || (time && !minute)) return refuse(`字段[${field.title}]的条件“${shortened(value)}”不是日期`)
+  if (!day || (time && !minute)) return refuse(say`字段[${field.title}]的条件“${shortened(value)}”不是日期`)
   if (field.type === 'date') return [day, day]
   if (!time) return [`${day} 00:00:00`, `${day} 23:59:59`]
   const moment = `${day} ${hour.padStart(2, '0')}:${minute}:${second}`

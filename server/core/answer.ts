@@ -2,6 +2,7 @@ import { finished, type Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Cipher } from '../../common/encoding'
 import { inAppHeader } from '../../common/in-app'
+import { say } from '../../common/sentence'
 import { decodeValue, defaultBodyLimit, longestSilence, readBody, smallBodyLimit } from './body'
 import { joinPairs, readAddress, type Call } from './call'
 import { readCaller, type Caller } from './caller'
@@ -90,8 +91,7 @@ export function answerOperations(platform: Platform) {
       }
       // Refusals quote what was sent, which may be megabytes.
       const message = refused.message.slice(0, longestMessage)
-      if (!operation?.declaration.page)
-        return send(response, await serialized(refusal(message, refused.rest)))
+      if (!operation?.declaration.page) return send(response, await serialized(refusal(message, refused)))
       const status = refused instanceof Denied ? 403 : refused === error ? 400 : 500
       return send(response, new RawReply(message, plainText, status))
     } finally {
@@ -168,7 +168,7 @@ async function readValues({ declaration }: Operation, fields: Map<string, string
   const read = async (name: string): Promise<string> => {
     const sent = fields.get(name) ?? ''
     if (declaration.plain || !sent) return sent
-    return (await decodeValue(sent, key)) || refuse(`参数 ${name.slice(0, 100)} 无法解码`)
+    return (await decodeValue(sent, key)) || refuse(say`参数 ${name.slice(0, 100)} 无法解码`)
   }
   const values: Record<string, unknown> = {}
   for (const [name, field] of Object.entries(declaration.fields ?? {})) {
@@ -241,8 +241,9 @@ async function run(
   return answers.answerOnce(repeatable, change, work)
 }
 
-function refusal(message: string, rest: Record<string, unknown> = {}): Reply {
-  return new Reply({ bsuc: false, msg: message, ...rest })
+function refusal(msg: string, { message, reason, rest }: Refused): Reply {
+  const isSentence = typeof reason !== 'string' && msg === message
+  return new Reply({ bsuc: false, msg, ...(isSentence && { said: reason }), ...rest })
 }
 
 function send(response: FastifyReply, reply: RawReply): FastifyReply {

@@ -1,5 +1,6 @@
 import { frameworkHandler } from '../../common/addresses'
 import { wireNames } from '../../common/operations'
+import { say } from '../../common/sentence'
 import { refuse } from './operation'
 
 /** Names and texts in the order in which they came. */
@@ -126,7 +127,7 @@ export function joinPairs(pairs: Pairs): Map<string, string> {
   for (const [name, value] of pairs) {
     if (value === '') continue
     if (name.length > longestName) refuse('参数名太长')
-    if (fields.has(name) && fields.get(name) !== value) refuse(`参数 ${name} 重复`)
+    if (fields.has(name) && fields.get(name) !== value) refuse(say`参数 ${name} 重复`)
     fields.set(name, value)
   }
   return fields

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'libsql'
+import { say } from '../../common/sentence'
 import { createQueryPool, type QueryPool } from './query-pool'
 import { refuse } from './refusal'
 import { StartFailure } from './start-failure'
@@ -107,7 +108,7 @@ function openFile(folder: string, file: string): Database.Database {
 /** The database ends a text at its first NUL, and the rest would be lost without a word. */
 export function checkText(value: SqlValue, title = '输入的内容'): void {
   if (typeof value === 'string' && value.includes('\0'))
-    refuse(`${title}含有不可见的空字符（NUL），请删除后重试`)
+    refuse(say`${title}含有不可见的空字符（NUL），请删除后重试`)
 }
 
 function whole(values: SqlValue[]): SqlValue[] {

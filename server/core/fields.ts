@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import type { FilterValues } from '../../common/wire/filter-values'
 import { readDay } from './dates'
 import { parseSent, record, refuse, type CallContext, type Field } from './operation'
@@ -13,7 +14,7 @@ export const count: Field<number | undefined> = (value) => {
 
 /** A day, as the platform writes it, or nothing. */
 export const day = (value: string, name: string): string =>
-  value && (readDay(value) ?? refuse(`参数 ${name} 不是有效的日期`))
+  value && (readDay(value) ?? refuse(say`参数 ${name} 不是有效的日期`))
 
 export interface SortEntry {
   property: string
@@ -22,7 +23,9 @@ export interface SortEntry {
 
 export const sortEntries: Field<SortEntry[]> = async (value, name) => {
   const parsed = await parseSent(value || '[]')
-  return Array.isArray(parsed) && parsed.every(isSortEntry) ? parsed : refuse(`参数 ${name} 不是有效的排序`)
+  return Array.isArray(parsed) && parsed.every(isSortEntry)
+    ? parsed
+    : refuse(say`参数 ${name} 不是有效的排序`)
 }
 
 function isSortEntry(value: unknown): value is SortEntry {
@@ -36,7 +39,7 @@ export const filterValues: Field<FilterValues> = async (value, name) => {
   const values = await record(value, name)
   return Object.values(values).every(isFilterValue)
     ? (values as FilterValues)
-    : refuse(`参数 ${name} 不是有效的筛选条件`)
+    : refuse(say`参数 ${name} 不是有效的筛选条件`)
 }
 
 function isFilterValue(entry: unknown): boolean {
@@ -55,5 +58,5 @@ function isMeaning(value: unknown): boolean {
 /** A single encoded value among plain ones. */
 export function decodeField({ cipher }: CallContext, name: string, value: string): string {
   // The "+" of an encoded text reads as a blank when it was written by hand.
-  return value && (cipher.decode(value.replaceAll(' ', '+')) || refuse(`参数 ${name} 无法解码`))
+  return value && (cipher.decode(value.replaceAll(' ', '+')) || refuse(say`参数 ${name} 无法解码`))
 }

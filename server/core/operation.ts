@@ -2,6 +2,7 @@ import type { Readable } from 'node:stream'
 import type { Multipart } from '@fastify/multipart'
 import type { Cipher } from '../../common/encoding'
 import { parseRecord, parseStrictRecord } from '../../common/record-text'
+import { say } from '../../common/sentence'
 import type { Db } from './database'
 import { parseLongJson, shortText } from './long-json'
 import { refuse, Refused } from './refusal'
@@ -177,12 +178,12 @@ export class RawReply {
 const textUpTo =
   (longest: number) =>
   (value: string, name: string): string =>
-    value.length > longest ? refuse(`参数 ${name} 太长，最多 ${longest} 个字符`) : value.trim()
+    value.length > longest ? refuse(say`参数 ${name} 太长，最多 ${longest} 个字符`) : value.trim()
 
 const filled =
   (read: (value: string, name: string) => string) =>
   (value: string, name: string): string =>
-    read(value, name) || refuse(`缺少参数 ${name}`)
+    read(value, name) || refuse(say`缺少参数 ${name}`)
 
 /** A name, key or code. It is short, so it may be stored with every row. */
 export const text = textUpTo(1000)
@@ -214,19 +215,19 @@ export const commaList = (value: string): string[] => {
 /** A list of anything. */
 export const list: Field<unknown[]> = async (value, name) => {
   const parsed = await parseSent(value)
-  return Array.isArray(parsed) ? parsed : refuse(`参数 ${name} 不是有效的列表`)
+  return Array.isArray(parsed) ? parsed : refuse(say`参数 ${name} 不是有效的列表`)
 }
 
 export const records: Field<Record<string, unknown>[]> = async (value, name) => {
   const entries = await list(value, name)
-  return isRecordList(entries) ? entries : refuse(`参数 ${name} 不是有效的列表`)
+  return isRecordList(entries) ? entries : refuse(say`参数 ${name} 不是有效的列表`)
 }
 
 export const record: Field<Record<string, unknown>> = async (value, name) => {
   const parsed = await parseSent(value || '{}')
   if (isRecord(parsed)) return parsed
   // Scripts that name no parameters send an empty list, too.
-  return Array.isArray(parsed) && !parsed.length ? {} : refuse(`参数 ${name} 不是有效的记录`)
+  return Array.isArray(parsed) && !parsed.length ? {} : refuse(say`参数 ${name} 不是有效的记录`)
 }
 
 /** No list: handlers go through the names of a record in one go, and a list may have millions of entries. */

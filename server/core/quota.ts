@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import type { Db, Sql } from './database'
 import { dayOf } from './dates'
 import { refuse } from './refusal'
@@ -23,9 +24,9 @@ export function checkQuota(db: Db, quota: Quota, content: string, others: Sql): 
       `select count(*) as count, total(octet_length(${column})) as size from ${others.text}`,
       ...others.values,
     ) ?? {}
-  if (count >= most) refuse(`${title}最多 ${most} 条，${advice}`)
+  if (count >= most) refuse(say`${title}最多 ${most} 条，${advice}`)
   if (size + Buffer.byteLength(content) > megabytes * megabyte)
-    refuse(`${title}合计不能超过 ${megabytes} MB，${advice}`)
+    refuse(say`${title}合计不能超过 ${megabytes} MB，${advice}`)
 }
 
 interface Allowance {

@@ -1,13 +1,16 @@
+import type { Words } from '../../common/sentence'
+
 /** A "no" that the caller reads in `msg`; the rest joins it in the envelope. */
 export class Refused extends Error {
   constructor(
-    message: string,
+    /** Whoever quotes the reason in a sentence of their own takes this: `message` can't be translated any more. */
+    readonly reason: Words,
     readonly rest: Record<string, unknown> = {},
   ) {
-    super(message)
+    super(String(reason))
   }
 }
 
-export function refuse(message: string, rest?: Record<string, unknown>): never {
-  throw new Refused(message, rest)
+export function refuse(reason: Words, rest?: Record<string, unknown>): never {
+  throw new Refused(reason, rest)
 }

@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { companyFiles, type LaterSave } from '../../common/wire/stamp'
 import type { Db, Row } from './database'
 import { timeOf } from './dates'
@@ -41,7 +42,7 @@ function refuseUnseen(db: Db, { stamp, saved, saver }: ReturnType<typeof lastSav
   // Nobody saves what follows its file.
   const changed: LaterSave = { stamp, person: personName(db, saver || (saved && companyFiles)), time }
   const event = changed.person ? `由${changed.person}于 ${time} 保存过` : '被删除'
-  return refuse(`打开后，该内容已${event}。您的修改还在本页`, { changed })
+  return refuse(say`打开后，该内容已${event}。您的修改还在本页`, { changed })
 }
 
 /** Before something is deleted or published as it is stored: another page may have saved since the stamp that was sent. */

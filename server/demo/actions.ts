@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import type { ServerAction } from '../company/company'
 import { refuse } from '../core/operation'
 
@@ -12,7 +13,7 @@ export const actions = new Map<string, ServerAction>(
           'select icredit from vo_customer where ccode = ?',
           customer.trim(),
         )
-        if (!found) return refuse(`客户[${customer}]不存在`)
+        if (!found) return refuse(say`客户[${customer}]不存在`)
         return { credit: found.icredit, allowed: numberOf(amount, 'amount') <= found.icredit }
       },
     },
@@ -37,5 +38,5 @@ export const actions = new Map<string, ServerAction>(
 
 function numberOf(value: string, name: string): number {
   const number = Number(value || NaN)
-  return Number.isFinite(number) ? number : refuse(`参数 ${name} 必须是数字`)
+  return Number.isFinite(number) ? number : refuse(say`参数 ${name} 必须是数字`)
 }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { ConditionFault } from '../../common/condition/parse'
 import { clashOf } from '../../common/data-set-clash'
 import { isOn } from '../../common/design'
+import { say } from '../../common/sentence'
 import { dataSetTypes, type DataSetDefinition } from '../../common/wire/data-set'
 import { companyOf } from '../company/company'
 import { isQuery } from '../company/data-sets'
@@ -57,23 +58,23 @@ function checkSource(definition: DataSetDefinition, caller: Caller): void {
   const closed = isQuery(definition)
     ? modelsIn(csql, models).find(({ rights }) => isClosedTo(caller.user, rights))
     : undefined
-  if (closed) refuse(`没有使用数据模型[${closed.code}]的权限`)
+  if (closed) refuse(say`没有使用数据模型[${closed.code}]的权限`)
   const model = ctype === 'datamodel' ? models.get(cvoucherno) : undefined
   if (model) {
     // Suspended forms count, too: another one may be to take their place.
     const known = formsWithModel(caller.db, cvoucherno)
     const isOpen =
       known.some(({ rights }) => mayUse(caller.user, rights)) && !isClosedTo(caller.user, model.rights)
-    if (known.length && !isOpen) refuse(`没有使用数据模型[${cvoucherno}]的权限`)
+    if (known.length && !isOpen) refuse(say`没有使用数据模型[${cvoucherno}]的权限`)
   }
   if (ctype === 'datalist') {
     const name = clistcode.toLowerCase()
     const list = lists.get(name)
-    if (list && !mayUseSource(list, caller)) refuse(`没有使用列表[${clistcode}]的权限`)
+    if (list && !mayUseSource(list, caller)) refuse(say`没有使用列表[${clistcode}]的权限`)
     if ([...formsOf(caller.db).values()].some((form) => form.lists.includes(name))) formsShowing(name, caller)
   }
   const refer = ctype === 'refer' ? refers.get(crefertype.toLowerCase()) : undefined
-  if (refer && !mayUseSource(refer, caller)) refuse(`没有使用参照[${crefertype}]的权限`)
+  if (refer && !mayUseSource(refer, caller)) refuse(say`没有使用参照[${crefertype}]的权限`)
 }
 
 /** The fields that a restricting condition may name. */
@@ -90,9 +91,9 @@ function checkLimit(db: Db, definition: DataSetDefinition): void {
   if (!fields || !definition.clocksql?.trim()) return
   try {
     const stranger = unknownField(readLimit(definition.clocksql), fields)
-    if (stranger !== undefined) refuse(`限定条件中的字段[${stranger}]不存在`)
+    if (stranger !== undefined) refuse(say`限定条件中的字段[${stranger}]不存在`)
   } catch (error) {
-    if (error instanceof ConditionFault) refuse(`限定条件有误：${error.message}`)
+    if (error instanceof ConditionFault) refuse(say`限定条件有误：${error.message}`)
     throw error
   }
 }

@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
 import { bodyTableOf, columnTypeOf, tableOf, type ModelField } from '../company/model'
 import { operation, RawReply, refuse, required } from '../core/operation'
@@ -27,7 +28,7 @@ export const definitionPageOperations = [
     { fields: { listcode: required }, right: 'designer', plain: true, page: true },
     ({ listcode }, { db }) => {
       const { name, title, fields } =
-        companyOf(db).lists.get(listcode.toLowerCase()) ?? refuse(`列表[${listcode.slice(0, 100)}]不存在`)
+        companyOf(db).lists.get(listcode.toLowerCase()) ?? refuse(say`列表[${listcode.slice(0, 100)}]不存在`)
       return definitionPage(name, title, [{ code: name, title, fields: [...fields.values()] }])
     },
   ),

@@ -6,6 +6,7 @@ import {
   type DesignPage,
   type ListedDesign,
 } from '../../common/designs'
+import { say } from '../../common/sentence'
 import { companyFiles } from '../../common/wire/stamp'
 import { companyOf, findModel } from '../company/company'
 import { fitting, holding } from '../company/patterns'
@@ -156,7 +157,7 @@ export const designListOperations = [
       changes: 'once',
     },
     ({ kind, ...design }, context) => {
-      const begin = beginners[kind as DesignKind] ?? refuse(`不能新建[${kind.slice(0, 100)}]`)
+      const begin = beginners[kind as DesignKind] ?? refuse(say`不能新建[${kind.slice(0, 100)}]`)
       if (designKinds[kind as DesignKind].forAdmins && !mayUse(context.user, 'admin'))
         refuse('没有使用这项功能的权限')
       begin(design, context)

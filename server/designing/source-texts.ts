@@ -1,4 +1,5 @@
 /** What developers read of the company's models and queries. */
+import { say } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
 import { bodyTableOf, tableOf, type DataModel, type ModelField } from '../company/model'
 import { columnOf } from '../company/where'
@@ -70,7 +71,7 @@ function tableClasses({ code, title, fields, bodies = [] }: DataModel): string {
 
 /** The class of the list in which a model's records are seen. */
 function viewClass(db: Db, { code, title }: DataModel): string {
-  const list = companyOf(db).lists.get(`${code}_list`) ?? refuse(`${title}没有视图`)
+  const list = companyOf(db).lists.get(`${code}_list`) ?? refuse(say`${title}没有视图`)
   return classText(list.name, list.title, [...list.fields.values()])
 }
 
@@ -117,7 +118,7 @@ export const sourceTextOperations = [
   operation(
     'sysrun_viewtext',
     { fields: { name: required }, right: 'designer' },
-    ({ name }, { db }) => viewsOf(db).get(name) ?? refuse(`视图[${name.slice(0, 100)}]不存在`),
+    ({ name }, { db }) => viewsOf(db).get(name) ?? refuse(say`视图[${name.slice(0, 100)}]不存在`),
   ),
   operation('sysrun_tableaudit', { right: 'designer' }, (_, { db, user }) => longColumns(db, user.code)),
 ]

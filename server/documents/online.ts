@@ -1,4 +1,5 @@
 import { createReadStream } from 'node:fs'
+import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { operation, refuse, reply, required, text } from '../core/operation'
 import { storeOf } from '../files'
@@ -42,9 +43,9 @@ export const onlineDocumentOperations = [
     async ({ keyid, tempid, path }, context) => {
       const { db, settings } = context
       const template =
-        companyOf(db).documentTemplates.get(tempid) ?? refuse(`文档模板[${tempid.slice(0, 100)}]不存在`)
+        companyOf(db).documentTemplates.get(tempid) ?? refuse(say`文档模板[${tempid.slice(0, 100)}]不存在`)
       const model = allowedRecord(template.model, keyid, context)
-      const record = readRecord(db, model, keyid) ?? refuse(`这张${model.title}已被删除`)
+      const record = readRecord(db, model, keyid) ?? refuse(say`这张${model.title}已被删除`)
       const built = documentPath(path || builtFolder, builtName(tempid, keyid))
       checkDocumentPlace(built, context)
       const source = findDocument(context, template.file) ?? refuse('文档模板的文件不存在')

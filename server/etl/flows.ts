@@ -1,5 +1,6 @@
 import type { ProcessParameter } from '../../common/etl/process'
 import { parseRecord } from '../../common/record-text'
+import { say } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { isRecordList, parseSent, refuse, type CallContext } from '../core/operation'
 import { checkSeen, saveShared, type SentSave, type SharedRow } from '../core/stamps'
@@ -40,10 +41,10 @@ export const headerRow = (code: string): SharedRow => ({
 })
 
 export function findProcessing(db: Db, kind: FlowKind, code: string): ProcessingFlow {
-  if (!code) refuse(`没有指明${titles[kind]}的编号，${advice[kind]}`)
+  if (!code) refuse(say`没有指明${titles[kind]}的编号，${advice[kind]}`)
   return (
     db.one<ProcessingFlow>('select * from processing_flows where kind = ? and code = ?', kind, code) ??
-    refuse(`${titles[kind]}[${code.slice(0, 100)}]不存在，${advice[kind]}`)
+    refuse(say`${titles[kind]}[${code.slice(0, 100)}]不存在，${advice[kind]}`)
   )
 }
 
@@ -81,7 +82,7 @@ export function publishProcessing(
   { code, stamp }: { code: string; stamp: string },
   db: Db,
 ): void {
-  if (!findProcessing(db, kind, code).graph) refuse(`${titles[kind]}还没有保存过，不能发布`)
+  if (!findProcessing(db, kind, code).graph) refuse(say`${titles[kind]}还没有保存过，不能发布`)
   checkSeen(db, drawingRow(kind, code), stamp)
   db.run(
     `update processing_flows set published_graph = graph, published_parameters = parameters

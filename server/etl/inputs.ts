@@ -1,5 +1,6 @@
 import type { EtlMeta, EtlNode, FieldRecord } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
+import { say } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
 import { numberText } from '../company/where'
 import type { Sql } from '../core/database'
@@ -48,14 +49,14 @@ async function queryOffer({ conncode, sql = '' }: EtlMeta, { reader, bind }: Sou
 /** The columns that a node can read or write. */
 export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Column[]> {
   if (meta.name === 'tableout' && meta.conncode === ownConnection.code)
-    refuse(`${ownConnection.name}只能读取，不能写入`)
+    refuse(say`${ownConnection.name}只能读取，不能写入`)
   if (meta.name === 'sqlin') return (await queryOffer(meta, source)).columns
   if (meta.name === 'tablein' || meta.name === 'tableout') return (await tableOffer(meta, source)).columns
   if (meta.name === 'prod') {
     source.reader.connectionNamed(meta.conncode)
-    return refuse(`数据连接中没有存储过程[${String(meta.prodname).slice(0, 100)}]`)
+    return refuse(say`数据连接中没有存储过程[${String(meta.prodname).slice(0, 100)}]`)
   }
-  return refuse(`节点[${meta.label}]没有可以获取的字段`)
+  return refuse(say`节点[${meta.label}]没有可以获取的字段`)
 }
 
 /** The rows of an input node. `newName` names a query that its own one reads from. */

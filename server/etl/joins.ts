@@ -1,5 +1,6 @@
 import type { EtlMeta, JoinEntry } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
+import { say } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
@@ -23,7 +24,7 @@ export function joinQuery(meta: EtlMeta, inputs: Inputs): NodeQuery {
   const missing = [...inputs.keys()].find(
     (alias) => inputs.get(alias) !== main && !entries.some(({ tablename }) => tablename === alias),
   )
-  if (missing) refuse(`表[${missing}]未设置关联，请在关联设置中刷新字段`)
+  if (missing) refuse(say`表[${missing}]未设置关联，请在关联设置中刷新字段`)
   return selectQuery(selectJoined(meta, inputs, referTo), `from ${main.name}\n${joined.join('\n')}`)
 }
 
@@ -34,12 +35,12 @@ function joinOf(
   isChosen: boolean,
 ): string {
   const input = inputNamed(inputs, tablename)
-  if (input === main) refuse(`表[${tablename}]是主表，不能再次关联`)
+  if (input === main) refuse(say`表[${tablename}]是主表，不能再次关联`)
   // Joins in memory have no choice: every row of the main table stays.
-  const joint = joints.get(linktype) ?? (isChosen ? refuse(`表[${tablename}]未选择关联方式`) : 'left join')
-  if (!linkfield?.length) refuse(`表[${tablename}]未设置关联条件`)
+  const joint = joints.get(linktype) ?? (isChosen ? refuse(say`表[${tablename}]未选择关联方式`) : 'left join')
+  if (!linkfield?.length) refuse(say`表[${tablename}]未设置关联条件`)
   const conditions = linkfield.map(({ leftfield, rightfield }, at) => {
-    if (!leftfield || !rightfield) refuse(`表[${tablename}]关联条件第${at + 1}行设置不完整`)
+    if (!leftfield || !rightfield) refuse(say`表[${tablename}]关联条件第${at + 1}行设置不完整`)
     const left = referTo(main, columnOf(main, leftfield, '主表'))
     return `${left} = ${referTo(input, columnOf(input, rightfield, `表[${tablename}]`))}`
   })
@@ -47,7 +48,7 @@ function joinOf(
 }
 
 function inputNamed(inputs: Inputs, alias: string): DataSet {
-  return inputs.get(alias) ?? refuse(`没有别名为[${alias.slice(0, 100)}]的输入节点，请重新设置关联`)
+  return inputs.get(alias) ?? refuse(say`没有别名为[${alias.slice(0, 100)}]的输入节点，请重新设置关联`)
 }
 
 /** The join's fields come from "alias.field"; without a list it has all, as "alias_field". */
@@ -68,7 +69,7 @@ function selectJoined(
   return inOrder(fields).map(({ orifieldname = '', fieldname }) => {
     const found =
       offered.find(({ from }) => from === orifieldname) ??
-      refuse(`输入节点中没有字段[${orifieldname.slice(0, 100)}]，请在关联设置中刷新字段`)
+      refuse(say`输入节点中没有字段[${orifieldname.slice(0, 100)}]，请在关联设置中刷新字段`)
     return { ...found, name: fieldname || found.name }
   })
 }
@@ -97,7 +98,7 @@ export async function ownJoinQuery(
       const column =
         findColumn(result, fieldname) ??
         findColumn(result, orifieldname) ??
-        refuse(`自定义关联语句的结果中没有字段[${fieldname.slice(0, 100)}]，请用 as 命名，或从字段中删除`)
+        refuse(say`自定义关联语句的结果中没有字段[${fieldname.slice(0, 100)}]，请用 as 命名，或从字段中删除`)
       return { name: fieldname, type: column.type, expression: plain(column).expression }
     })
     const every = result.columns.map(plain)

@@ -1,6 +1,7 @@
 import type { EtlGraph, EtlMeta, EtlNode } from '../../common/etl/process'
 import { databaseInput, inputsOf } from '../../common/etl/sources'
 import { foldCase } from '../../common/fold-case'
+import { say } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import { refuse } from '../core/refusal'
 import { identifier } from './columns'
@@ -69,7 +70,7 @@ export function dataSets(graph: EtlGraph, source: Source) {
     if (unionKinds.has(meta.name)) return unionQuery(meta, inputs)
     if (!joinKinds.has(meta.name)) {
       const make = Object.hasOwn(fromOneInput, meta.name) ? fromOneInput[meta.name] : undefined
-      if (!make) return refuse(`流程测试不能运行“${meta.label || meta.name}”`)
+      if (!make) return refuse(say`流程测试不能运行“${meta.label || meta.name}”`)
       const query = make(meta, onlyOne(inputs), source)
       return meta.name === 'tableout' ? { ...query, warning: await targetFault(meta, query, source) } : query
     }
@@ -81,10 +82,10 @@ export function dataSets(graph: EtlGraph, source: Source) {
     const names = new Set<string>()
     for (const [at, input] of inputsOf(graph, node).entries()) {
       const { alias = '', desc } = ((isInDatabase && databaseInput(graph, input)) || input).meta
-      if (!alias.trim()) refuse(`节点[${desc}]未设定别名`)
+      if (!alias.trim()) refuse(say`节点[${desc}]未设定别名`)
       // What the designer writes in SQL names them in any case.
       const name = isOwnSql ? foldCase(alias) : alias
-      if (names.has(name)) refuse(`有两个输入节点的别名都是[${alias}]`)
+      if (names.has(name)) refuse(say`有两个输入节点的别名都是[${alias}]`)
       names.add(name)
       const set = inputs[at]
       if (set) named.set(alias, set)

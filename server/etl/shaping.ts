@@ -3,6 +3,7 @@ import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
 import { foldCase } from '../../common/fold-case'
+import { say } from '../../common/sentence'
 import { readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
 import { filled, quotedParameters } from '../rights/limits'
@@ -82,8 +83,8 @@ export function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
 }
 
 function typeOfSum({ fieldname, sumtype = '' }: FieldRecord, type: Selected['type']): Selected['type'] {
-  if (!sums.has(sumtype)) refuse(`字段[${fieldname}]非分组字段，需要指定聚合方式`)
-  if (sumtype === 'sum' && type !== 'number') refuse(`字段[${fieldname}]非数字类型，不能使用合计`)
+  if (!sums.has(sumtype)) refuse(say`字段[${fieldname}]非分组字段，需要指定聚合方式`)
+  if (sumtype === 'sum' && type !== 'number') refuse(say`字段[${fieldname}]非数字类型，不能使用合计`)
   return sumtype === 'min' || sumtype === 'max' ? type : 'number'
 }
 
@@ -92,7 +93,7 @@ export function unionQuery({ fields, uniontype }: EtlMeta, inputs: DataSet[]): N
   const [first] = inputs
   if (!first || inputs.length < 2) return refuse('请选择至少2个输入节点')
   const other = inputs.find(({ columns }) => columns.length !== first.columns.length)
-  if (other) refuse(`节点[${other.node.meta.desc}]与节点[${first.node.meta.desc}]列数量不一致`)
+  if (other) refuse(say`节点[${other.node.meta.desc}]与节点[${first.node.meta.desc}]列数量不一致`)
   const wanted = fields?.length
     ? inOrder(fields).map((field) => ({
         name: field.fieldname,

@@ -1,4 +1,5 @@
 import type { EtlMeta, ProcessParameter } from '../../common/etl/process'
+import { say } from '../../common/sentence'
 import { refuse } from '../core/refusal'
 
 /** What the server reads of a record that a designer's page has stored: texts, further records, and lists of them. */
@@ -79,17 +80,17 @@ const choicesIn = (record: Record<string, unknown>, key: string): string[] =>
 
 function recordIn(record: Record<string, unknown>, key: string): object {
   const value = record[key] ?? {}
-  return typeof value === 'object' && !Array.isArray(value) ? value : refuse(`设置[${key}]的格式无效`)
+  return typeof value === 'object' && !Array.isArray(value) ? value : refuse(say`设置[${key}]的格式无效`)
 }
 
 function textIn(record: Record<string, unknown>, key: string): string {
   const value = record[key] ?? ''
-  if (typeof value === 'object') refuse(`设置[${key}]的格式无效`)
-  return String(value).length > longestText ? refuse(`设置[${key}]太长`) : String(value)
+  if (typeof value === 'object') refuse(say`设置[${key}]的格式无效`)
+  return String(value).length > longestText ? refuse(say`设置[${key}]太长`) : String(value)
 }
 
 function listIn(record: Record<string, unknown>, key: string): object[] {
   const list = record[key] ?? []
   const isList = Array.isArray(list) && list.every((entry) => typeof entry === 'object' && entry !== null)
-  return isList ? (list as object[]) : refuse(`设置[${key}]的格式无效`)
+  return isList ? (list as object[]) : refuse(say`设置[${key}]的格式无效`)
 }

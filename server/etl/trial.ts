@@ -1,6 +1,7 @@
 import { mostShown, type EtlGraph, type EtlMeta, type EtlNode, type LinkMeta } from '../../common/etl/process'
 import { inputsOf } from '../../common/etl/sources'
 import { nodesOnCycles, readGraph } from '../../common/flow/graph'
+import { say } from '../../common/sentence'
 import type { Connection } from '../company/company'
 import { allConnections } from '../company/connections'
 import type { Row } from '../core/database'
@@ -73,7 +74,7 @@ export async function runTrial(
       if (broken) return { result: { ...result, fault: `前面的${titleOf(broken)}没有运行` }, broken }
 
       const inputs = before.map(
-        (each) => each.delivers ?? refuse(`前面的${titleOf(each.result.node)}没有数据`),
+        (each) => each.delivers ?? refuse(say`前面的${titleOf(each.result.node)}没有数据`),
       )
       if (isSilent(node)) return { result, delivers: inputs.length > 1 ? undefined : inputs[0] }
       const set = await dataSetOf(node, inputs)
@@ -104,7 +105,7 @@ export async function runTrial(
   const ended = [...runs.values()]
   const first = ended.find(({ broken, result }) => broken === result.node)
   if (first && ended.every(({ broken, result }) => broken ?? isSilent(result.node)))
-    refuse(`${titleOf(first.result.node)}：${first.result.fault}`)
+    refuse(say`${titleOf(first.result.node)}：${first.result.fault}`)
   return graph.nodeList
     .flatMap((node) => runs.get(node)?.result ?? [])
     .filter(({ node, fault }) => fault || !isSilent(node))

@@ -5,6 +5,7 @@ import { inOrder } from '../../common/etl/sources'
 import { halfWidth } from '../../common/half-width'
 import { numberFault, typeAfter } from '../../common/etl/wash-types'
 import { isTimeAlone, readDate } from '../../common/read-date'
+import { say } from '../../common/sentence'
 import type { SqlValue } from '../core/database'
 import { refuse, Refused } from '../core/refusal'
 import { findColumn, type Column } from './columns'
@@ -28,7 +29,7 @@ class WashedColumns {
   placeOf(name: unknown): number {
     if (isBlank(name)) refuse('没有选择字段')
     const column =
-      findColumn({ columns: this.all }, String(name)) ?? refuse(`没有字段[${String(name).slice(0, 100)}]`)
+      findColumn({ columns: this.all }, String(name)) ?? refuse(say`没有字段[${String(name).slice(0, 100)}]`)
     return this.places.get(column) ?? 0
   }
 
@@ -105,7 +106,7 @@ function between(text: string, before: string, after: string): string[] {
 }
 
 const needed = (value: unknown, title: string): string =>
-  isBlank(value) ? refuse(`没有填写${title}`) : String(value)
+  isBlank(value) ? refuse(say`没有填写${title}`) : String(value)
 
 const letters = 'abcdefghijklmnopqrstuvwxyz0123456789'
 
@@ -258,7 +259,7 @@ export function washer({ columns: entering, rules: wanted, names }: Washing) {
     ? names.map(
         (name) =>
           findColumn({ columns: columns.all }, name) ??
-          refuse(`没有字段[${name.slice(0, 100)}]，请在“清洗设置”中确认字段列表`),
+          refuse(say`没有字段[${name.slice(0, 100)}]，请在“清洗设置”中确认字段列表`),
       )
     : columns.all
   const places = leaving.map(({ name, type }) => ({ place: columns.placeOf(name), type }))
@@ -282,7 +283,7 @@ function typed(value: SqlValue, type: Column['type']): SqlValue {
 function changeOf(columns: WashedColumns, rule: WashRule): Change | undefined {
   const title = `清洗规则“${String(rule.des || rule.name).slice(0, 100)}”`
   const change = Object.hasOwn(rules, rule.name) ? rules[rule.name] : undefined
-  if (!change) return refuse(`流程测试不能运行${title}`)
+  if (!change) return refuse(say`流程测试不能运行${title}`)
   try {
     const fault = numberFault(rule)
     if (fault) refuse(fault.join(''))
@@ -291,6 +292,6 @@ function changeOf(columns: WashedColumns, rule: WashRule): Change | undefined {
     return found
   } catch (error) {
     if (!(error instanceof Refused)) throw error
-    return refuse(`${title}：${error.message}`)
+    return refuse(say`${title}：${error.message}`)
   }
 }

@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import type { CallContext } from '../core/operation'
 import { refuse, Refused } from '../core/operation'
 import type { FileStore } from './store'
@@ -20,7 +21,7 @@ export async function readUpload(parts: CallContext['parts'], store: FileStore):
   try {
     for await (const part of parts({ limits })) {
       if (part.type === 'field') {
-        if (part.valueTruncated) refuse(`参数 ${part.fieldname} 太长`)
+        if (part.valueTruncated) refuse(say`参数 ${part.fieldname} 太长`)
         values.set(part.fieldname, String(part.value))
       } else {
         file = { received: await store.receive(part.file), partName: part.filename }

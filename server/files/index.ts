@@ -1,4 +1,5 @@
 import { frameworkHandler } from '../../common/addresses'
+import { say } from '../../common/sentence'
 import { timeOf } from '../core/dates'
 import { decodeField } from '../core/fields'
 import { isCalledOff, type NamedRequest } from '../core/kept-answers'
@@ -123,7 +124,7 @@ export function ownerOf(
     model: decodeField(context, 'vo', vo),
     field: decodeField(context, 'field', field),
   }
-  if (!isKeyOfFiles(context.db, owner)) refuse(`字段“${owner.field}”不能用这个编号保存文件`)
+  if (!isKeyOfFiles(context.db, owner)) refuse(say`字段“${owner.field}”不能用这个编号保存文件`)
   return { ...owner, class: attachmentClass }
 }
 

@@ -1,5 +1,6 @@
 import { isOn } from '../../common/design'
 import type { MapNodeData } from '../../common/flow/map'
+import { say } from '../../common/sentence'
 import type { DataModel } from '../company/model'
 import type { Db, Sql } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
@@ -31,7 +32,7 @@ function checkRights({ menucode = '', authsql = '' }: MapNodeData, model: DataMo
 
 const menuRights = (db: Db, code: string): string =>
   db.one<{ rights: string }>('select rights from menu where code = ?', code)?.rights ??
-  refuse(`菜单[${code}]不存在`)
+  refuse(say`菜单[${code}]不存在`)
 
 /** What is wrong with the rights that a designer wrote for a node. */
 export function rightsFault(db: Db, data: MapNodeData, model: DataModel): string | undefined {
@@ -43,6 +44,6 @@ export function rightsFault(db: Db, data: MapNodeData, model: DataModel): string
       const condition = readFlowCondition(authsql)
       if (condition) checkCondition(condition, 'people', { ...model, fields: [] })
     })
-    if (fault) refuse(`权限控制SQL无效：${fault}`)
+    if (fault) refuse(say`权限控制SQL无效：${fault}`)
   })
 }

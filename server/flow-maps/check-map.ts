@@ -1,5 +1,6 @@
 import { nodesOnCycles, sizeFault } from '../../common/flow/graph'
 import type { FlowMap, MapNode } from '../../common/flow/map'
+import { say } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
@@ -18,15 +19,15 @@ export async function checkMap(db: Db, map: FlowMap): Promise<void> {
   const onCycles = nodesOnCycles(map)
   await eachInPieces(map.nodeList, (node) => {
     const fault = nodeFault(db, node)
-    if (fault) refuse(`节点[${titleOf(node)}]${fault}`)
-    if (onCycles.has(node.id)) refuse(`节点[${titleOf(node)}]存在重复连线`)
+    if (fault) refuse(say`节点[${titleOf(node)}]${fault}`)
+    if (onCycles.has(node.id)) refuse(say`节点[${titleOf(node)}]存在重复连线`)
   })
   await eachInPieces(map.linkList, (link) => {
     const [start, end] = [nodes.get(link.startId), nodes.get(link.endId)]
     if (!start || !end) return refuse('有连线没有连接节点')
     const [from, to] = [endOf(db, start), endOf(db, end)]
     const fault = from && to && faultIn(() => tiedRecords(link, from, to, 'end'))
-    if (fault) refuse(`连线[${link.meta?.title ?? ''}]（${titleOf(start)} → ${titleOf(end)}）：${fault}`)
+    if (fault) refuse(say`连线[${link.meta?.title ?? ''}]（${titleOf(start)} → ${titleOf(end)}）：${fault}`)
   })
 }
 

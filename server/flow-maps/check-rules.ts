@@ -9,6 +9,7 @@ import type {
   RuleNode,
   RuleParameter,
 } from '../../common/flow/rules'
+import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { isNumber, type DataModel } from '../company/model'
 import { recordFields } from '../company/tables'
@@ -25,8 +26,8 @@ export async function checkRules(db: Db, flow: RuleFlow, model: DataModel): Prom
   await eachInPieces(flow.nodeList, (node) => {
     const name = node.meta.title ?? node.meta.name ?? ''
     const fault = nodeFault(db, node, model)
-    if (fault) refuse(`节点[${name}]${fault}`)
-    if (onCycles.has(node.id)) refuse(`节点[${name}]存在重复连线`)
+    if (fault) refuse(say`节点[${name}]${fault}`)
+    if (onCycles.has(node.id)) refuse(say`节点[${name}]存在重复连线`)
   })
 }
 

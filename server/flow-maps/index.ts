@@ -1,5 +1,6 @@
 import type { FlowMap } from '../../common/flow/map'
 import type { RuleFlow } from '../../common/flow/rules'
+import { say } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
 import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
@@ -27,7 +28,7 @@ const kinds = { map: '业务流程图', rules: '业务规则流程' }
 function findFlow(db: Db, code: string, kind?: StoredFlow['kind']): StoredFlow {
   const found = db.one<StoredFlow>('select * from flow_maps where code = ?', code)
   if (found && (!kind || found.kind === kind)) return found
-  return refuse(`${kinds[kind ?? 'map']}[${code.slice(0, 100)}]不存在`)
+  return refuse(say`${kinds[kind ?? 'map']}[${code.slice(0, 100)}]不存在`)
 }
 
 /** A map with 300 nodes names the fields of their models too. */
@@ -110,12 +111,12 @@ export const flowMapOperations = [
     async ({ flowcode, vo, formid, key }, { db, user, now }) => {
       const model = allowedRecord(vo, key, { db, user })
       const { title } = model
-      if (!db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key)) refuse(`这张${title}不存在`)
+      if (!db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key)) refuse(say`这张${title}不存在`)
       const { graph, title: name } = findFlow(db, flowcode, 'map')
       const map = await readLongFlow<FlowMap>(graph || undrawn)
       const own = map.nodeList.filter(({ meta }) => meta.data?.voucherno === vo)
       const current =
-        own.find(({ meta }) => meta.data?.formid === formid) ?? own[0] ?? refuse(`${name}中没有${title}`)
+        own.find(({ meta }) => meta.data?.formid === formid) ?? own[0] ?? refuse(say`${name}中没有${title}`)
       return reply({
         result: await relatedRecords(map, current, key, { db, user, now }),
         result1: { curnodeid: current.meta.id },

@@ -1,5 +1,6 @@
 import type { Condition } from '../../common/condition/parse'
 import { constantOf, type FieldPair, type MapLink } from '../../common/flow/map'
+import { say } from '../../common/sentence'
 import { bodyTableOf, tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
 import { recordFields } from '../company/tables'
 import { columnOf, whereOf } from '../company/where'
@@ -21,7 +22,7 @@ function findPlace(model: DataModel, name: string): { field: ModelField; body?: 
     const field = body.fields.find((each) => each.name === name)
     if (field) return { field, body }
   }
-  return refuse(`${model.title}没有字段[${name.slice(0, 100)}]`)
+  return refuse(say`${model.title}没有字段[${name.slice(0, 100)}]`)
 }
 
 /** The records of an end, as `record`, with the values that the link compares, as v0, v1 and so on. */
@@ -56,7 +57,7 @@ const mostPairs = 100
 export function tiedRecords(link: MapLink, start: LinkEnd, end: LinkEnd, side: 'start' | 'end'): Sql {
   const pairs = (link.meta?.condition ?? []).map(({ from = '', to = '' }: FieldPair) => ({ from, to }))
   if (!pairs.length) refuse('没有关联条件')
-  if (pairs.length > mostPairs) refuse(`关联条件不能超过 ${mostPairs} 个`)
+  if (pairs.length > mostPairs) refuse(say`关联条件不能超过 ${mostPairs} 个`)
   if (pairs.some(({ from, to }) => !from.trim() || !to.trim())) refuse('关联条件设置不完整')
   const starts = comparedValues(
     start,

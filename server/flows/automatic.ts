@@ -1,4 +1,5 @@
 import { isOn } from '../../common/design'
+import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
@@ -28,7 +29,7 @@ export function act(db: Db, node: FlowNode, run: Run, { outside, now, stored, la
   const { data = {} } = node.meta
   if (outside === nowhere) return false
   if (data.eventtype === 'calldll') {
-    const component = componentOf(db, data) ?? refuse(`流程节点“${nodeName(node)}”的构件不存在`)
+    const component = componentOf(db, data) ?? refuse(say`流程节点“${nodeName(node)}”的构件不存在`)
     component({ db, key: run.record_key, model: run.model, now })
     return true
   }
@@ -46,7 +47,7 @@ export function act(db: Db, node: FlowNode, run: Run, { outside, now, stored, la
     address,
     fields: { nodeid: node.id, voucherno: run.model, keyid: run.record_key, version: String(run.id) },
   }
-  if (!outside) refuse(`流程节点“${nodeName(node)}”现在不能调用外部服务`)
+  if (!outside) refuse(say`流程节点“${nodeName(node)}”现在不能调用外部服务`)
   if (isOn(data.webapiwait)) outside.ask({ call, action: actionFor(stored) })
   else {
     outside.send(call, {

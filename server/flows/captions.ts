@@ -11,6 +11,7 @@ import {
   type ConditionPlace,
 } from '../../common/flow/condition-places'
 import { bodyOfLine, constantOf, type ConditionRow } from '../../common/flow/conditions'
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { DataModel } from '../company/model'
 import { refuse } from '../core/operation'
@@ -50,7 +51,7 @@ export function readCaptions(caller: Caller, flow: Flow, model: DataModel, looku
   for (const node of flow.nodeList) {
     for (const [title, ...where] of conditionsOf(node, { record, people, departments })) {
       const fault = faultIn(() => readPlace(lookups, ...where))
-      if (fault) refuse(`审批流程“${model.title}”：节点“${nodeName(node)}”的${title}无效：${fault}`)
+      if (fault) refuse(say`审批流程“${model.title}”：节点“${nodeName(node)}”的${title}无效：${fault}`)
     }
   }
   return flow
@@ -117,7 +118,7 @@ function readRow(db: Lookups, row: ConditionRow, subject: Subject): ConditionRow
   if (!text.trim()) {
     // It may stand there for its bracket.
     if (left.trim() || right.trim()) return row
-    return refuse(`没有填写“${subject.titleOf(body, field)}”的值`)
+    return refuse(say`没有填写“${subject.titleOf(body, field)}”的值`)
   }
   if (found.comparison === 'like') {
     checkPart(db, { body, field, value: constantOf(found, text) }, subject)
@@ -150,7 +151,7 @@ function storedValue(db: Lookups, { body, field, value }: Constant, subject: Sub
   const stored = storedConstant(db, held, value)
   if (stored !== undefined || !held.isClosed) return stored ?? value
   const title = subject.titleOf(body, field)
-  return refuse(`“${title}”的值不会是“${shortened(value)}”${offered(db, held)}`)
+  return refuse(say`“${title}”的值不会是“${shortened(value)}”${offered(db, held)}`)
 }
 
 /** Refuses a part of a text that is in none of those that the field can hold. */
@@ -159,7 +160,7 @@ function checkPart(db: Lookups, { body, field, value }: Constant, subject: Subje
   if (!held?.isClosed || holdsPlaceholder(value) || holdsPart(db, held, value)) return
   const title = subject.titleOf(body, field)
   const part = withoutBrackets(value.replace(/^%|%$/g, ''))
-  refuse(`“${title}”的值都不含“${shortened(part)}”${offered(db, held, held.shown[0])}`)
+  refuse(say`“${title}”的值都不含“${shortened(part)}”${offered(db, held, held.shown[0])}`)
 }
 
 function offered(db: Lookups, { rows }: HeldValues, column: HeldColumn = 'name'): string {

@@ -4,6 +4,7 @@ import { bodyOf } from '../../common/flow/approval'
 import { sizeFault } from '../../common/flow/graph'
 import { fieldPath, followingFields, isAmong } from '../../common/following-fields'
 import { safeUrl } from '../../common/safe-url'
+import { say } from '../../common/sentence'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
@@ -34,12 +35,12 @@ export const largest = { nodes: 300, links: 600 }
 
 export function checkSize(flow: Flow, model: DataModel): void {
   const fault = sizeFault(flow, largest)
-  if (fault) refuse(`审批流程“${model.title}”：${fault}`)
+  if (fault) refuse(say`审批流程“${model.title}”：${fault}`)
 }
 
 /** Finds what would stop a record on its way, or let it pass unasked, before the flow is published. */
 export function checkFlow(db: Db, flow: Flow, model: DataModel, lookups = rememberedLookups(db)): Flow {
-  const fail = (text: string): never => refuse(`审批流程“${model.title}”：${text}`)
+  const fail = (text: string): never => refuse(say`审批流程“${model.title}”：${text}`)
   checkSize(flow, model)
   const starts = flow.nodeList.filter((node) => node.meta.prop === 'start')
   const [start] = starts
@@ -177,7 +178,7 @@ function branchFault(data: NodeSettings, model: DataModel): string | undefined {
 function conditionFault(read: () => RecordCondition, title: string, model: DataModel): string | undefined {
   const fault = faultIn(() => {
     for (const { body, condition } of read().tests) {
-      checkCondition(condition, fieldsOf(model, body) ?? refuse(`没有表体[${body}]`), model)
+      checkCondition(condition, fieldsOf(model, body) ?? refuse(say`没有表体[${body}]`), model)
     }
   })
   return fault && `的${title}无效：${fault}`

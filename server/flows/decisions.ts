@@ -1,4 +1,5 @@
 import { isOn } from '../../common/design'
+import { say } from '../../common/sentence'
 import { colleagues, hasLeft } from '../company/colleagues'
 import { findModel } from '../company/company'
 import type { Db } from '../core/database'
@@ -58,7 +59,8 @@ function act(
   db.transaction(() => {
     const run = findRun(db, name.version)
     const found = findTask(db, run, name.node, approver)
-    if (name.task && isOver(db, run, name.task)) refuse(`${run.title}已经回到你这里，请重新打开单据后再处理`)
+    if (name.task && isOver(db, run, name.task))
+      refuse(say`${run.title}已经回到你这里，请重新打开单据后再处理`)
     change(db, run, actor, event, (instance) => happen(instance, taskIn(instance, found.id), run))
   })
 }
@@ -77,7 +79,7 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
     const stored = readHead(db, findModel(db, run.model), run.record_key)
     if (stored) checkShown(db, stored, stamp)
     if (isOn(nodeOf(instance.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
-      refuse(`${run.title}的这一步需要签名，${inRecord(db, run, '审批')}`)
+      refuse(say`${run.title}的这一步需要签名，${inRecord(db, run, '审批')}`)
     }
     if (action !== 'agree') checkUnasked(run)
     else checkRequired(db, run, nodeOf(instance.flow, task.node)?.meta.data?.editinfo)
@@ -105,7 +107,7 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
 function checkRequired(db: Db, run: Run, rights: FieldRight[] = []): void {
   const required = rights.filter(({ Notnull }) => isOn(Notnull))
   const missing = missingField(db, findModel(db, run.model), run.record_key, required)
-  if (missing) refuse(`${run.title}的[${missing}]不能为空，${inRecord(db, run, '填写')}`)
+  if (missing) refuse(say`${run.title}的[${missing}]不能为空，${inRecord(db, run, '填写')}`)
 }
 
 /** The way on for what the inbox can't take. In a suspended form nobody opens records. */
@@ -159,7 +161,7 @@ export function takeBack(db: Db, id: string, actor: Actor): void {
         actor.person,
       ) ?? refuse('没有这项审批记录')
     const run = findRun(db, String(found.run))
-    if (!run.running) refuse(`${run.title}的审批已经结束，不能取回`)
+    if (!run.running) refuse(say`${run.title}的审批已经结束，不能取回`)
     checkUnasked(run)
     change(db, run, actor, '取回审批', (instance) => {
       engine.takeBack(instance, taskIn(instance, found.id))
@@ -183,7 +185,7 @@ export function urge(
   { person, now }: Actor,
 ): Task {
   const task = findTask(db, run, node, approver)
-  if (hasLeft(db, approver)) refuse(`${personName(db, approver)}已离职，不能催办，请转审给其他人`)
+  if (hasLeft(db, approver)) refuse(say`${personName(db, approver)}已离职，不能催办，请转审给其他人`)
   countWritten(person, now, Buffer.byteLength(memo))
   keepReadable(db, run, () => {
     db.run('update flow_tasks set urged = ?, urge_memo = ? where id = ?', level, memo, task.id ?? 0)
@@ -204,7 +206,7 @@ export function knownPeople(db: Db, codes: string[]): string[] {
 
 function chosenPeople(db: Db, codes: string[]): string[] {
   const people = knownPeople(db, codes)
-  if (people.length > mostDeciding) refuse(`最多选择 ${mostDeciding} 人`)
+  if (people.length > mostDeciding) refuse(say`最多选择 ${mostDeciding} 人`)
   return people.length ? people : refuse('请选择人员')
 }
 

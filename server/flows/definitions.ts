@@ -1,5 +1,6 @@
 import type { FieldRight, FlowDetail, FlowInUse } from '../../common/flow/approval'
 import { fieldPath, followingFields, type FieldLink } from '../../common/following-fields'
+import { say } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { yieldToOthers } from '../core/pace'
@@ -57,7 +58,7 @@ const lastRunOf = (db: Db, model: string, key: string) =>
 
 /** The flow as its designer left it. */
 const storedFlow = (db: Db, model: DataModel): string =>
-  draftOf(db, model.code) ?? publishedOf(db, model.code) ?? refuse(`${model.title}还没有审批流程`)
+  draftOf(db, model.code) ?? publishedOf(db, model.code) ?? refuse(say`${model.title}还没有审批流程`)
 
 const detailsOf = (db: Db, run: Run, tasks?: StoredTask[]): FlowDetail[] =>
   approvalRecords(db, run, tasks).map(({ cgrade, ...row }) => ({ ...row, igrade: cgrade }))
@@ -150,7 +151,7 @@ const keyOf = (db: Db, model: DataModel, keyOrNumber: string): string =>
     keyOrNumber,
     keyOrNumber,
     keyOrNumber,
-  )?.keyid ?? refuse(`${model.title}[${keyOrNumber.slice(0, 100)}]不存在`)
+  )?.keyid ?? refuse(say`${model.title}[${keyOrNumber.slice(0, 100)}]不存在`)
 
 /** What the designer's "测试" asks for: nothing is sent, and nothing stays. */
 export async function trialOf(
@@ -158,8 +159,9 @@ export async function trialOf(
   { vo, key, userid }: { vo: string; key: string; userid: string },
 ): Promise<string> {
   const model = findModel(db, vo)
-  if (!model.flow) refuse(`${model.title}不需要审批`)
-  if (userid && !db.one(`select 1 from ${colleagues} where code = ?`, userid)) refuse(`人员[${userid}]不存在`)
+  if (!model.flow) refuse(say`${model.title}不需要审批`)
+  if (userid && !db.one(`select 1 from ${colleagues} where code = ?`, userid))
+    refuse(say`人员[${userid}]不存在`)
   const trial = await tryFlow({ db, user }, model, keyOf(db, model, key), userid || user.code, now)
   await yieldToOthers()
   return JSON.stringify(trial)
@@ -204,7 +206,7 @@ export const definitionOperations = [
         }
       }
       const model = namedModel(voucherno, { db, user })
-      if (!model.flow) refuse(`${model.title}不经过审批流程`)
+      if (!model.flow) refuse(say`${model.title}不经过审批流程`)
       const draft = mayUse(user, 'designer') ? draftOf(db, voucherno) : undefined
       const stamp = stampOf(db, draftRow(voucherno))
       const cflowdata = draft ?? publishedOf(db, voucherno) ?? refuse('', { stamp })
@@ -222,7 +224,7 @@ export const definitionOperations = [
     },
     async ({ voucherno, data, ...sent }, context) => {
       const model = findModel(context.db, voucherno)
-      if (!model.flow) refuse(`${model.title}不经过审批流程`)
+      if (!model.flow) refuse(say`${model.title}不经过审批流程`)
       const graph = await sentGraph(data)
       return reply({ stamp: saveShared(draftRow(voucherno), { graph }, sent, context) })
     },
@@ -256,7 +258,7 @@ export const definitionOperations = [
       `insert into flow_drafts (model, graph, saved, saver) values (?, ?, ?, ?)
        on conflict do update set graph = excluded.graph`,
       key,
-      publishedOf(db, key) ?? refuse(`${title}还没有审批流程`),
+      publishedOf(db, key) ?? refuse(say`${title}还没有审批流程`),
       timeOf(now),
       user.code,
     )

@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { refuse } from '../core/operation'
 import { isVote, nodeOf } from './flow'
 import { wayAfter, wayBackTo } from './route'
@@ -277,7 +278,7 @@ function newcomers(
     const judges = peopleOf(stepOf(instance, grade).filter(hasDecided))
     const again = people.filter((person) => judges.has(person))
     if (again.length)
-      refuse(`${again.map(instance.world.nameOf).join('、')}已在这一步表达过意见，不能再次审批`)
+      refuse(say`${again.map(instance.world.nameOf).join('、')}已在这一步表达过意见，不能再次审批`)
   }
   const asked = peopleOf(
     instance.tasks.filter(

@@ -2,6 +2,7 @@ import { isOn } from '../../common/design'
 import type { ApprovalFlow, ApprovalMeta, ApproverEntry, NodeSettings } from '../../common/flow/approval'
 import * as places from '../../common/flow/condition-places'
 import { endsOf, sizeFault, type FlowNode as GraphNode } from '../../common/flow/graph'
+import { say } from '../../common/sentence'
 import { parseLongJson } from '../core/long-json'
 import { isRecordList, parseSent, refuse } from '../core/operation'
 import { conditionAt } from './conditions'
@@ -33,7 +34,7 @@ export async function sentGraph(data: string): Promise<string> {
     isRecordList(nodeList) && nodeList.every(({ meta }) => isRecordList([meta])) && isRecordList(linkList)
   if (!isGraph) return refuse('流程格式无效，没有保存')
   const tooLarge = sizeFault({ nodeList, linkList })
-  return tooLarge ? refuse(`没有保存：${tooLarge}`) : JSON.stringify(graph)
+  return tooLarge ? refuse(say`没有保存：${tooLarge}`) : JSON.stringify(graph)
 }
 
 export const entryCondition = (data: NodeSettings) => conditionAt(data, places.entryCondition)

@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { decodeField } from '../core/fields'
 import { sendMessage } from '../core/messages'
 import {
@@ -32,7 +33,7 @@ import { findRun, submit, withdraw, type Run } from './runs'
 import { checkHandOver, withHandOver } from './stranded'
 
 function oneOf<Choice extends string>(choices: readonly Choice[]): Field<Choice> {
-  return (value, name) => choices.find((choice) => choice === value) ?? refuse(`参数 ${name} 无效`)
+  return (value, name) => choices.find((choice) => choice === value) ?? refuse(say`参数 ${name} 无效`)
 }
 
 const places: Field<SignerPlace> = oneOf(['next', 'pre', 'cur'])
@@ -105,7 +106,7 @@ export const mostDecisions = 500
 /** Many decisions are one transaction, which everybody waits for: each goes through all tasks of its run. */
 function checkWork(db: Db, decisions: TaskName[], notify: string[] = []): void {
   if (decisions.length < 2) return
-  if (decisions.length > mostDecisions) refuse(`一次最多审批 ${mostDecisions} 张单据，请分几次审批`)
+  if (decisions.length > mostDecisions) refuse(say`一次最多审批 ${mostDecisions} 张单据，请分几次审批`)
   const runs = JSON.stringify(decisions.map(({ version }) => version))
   const { count = 0 } =
     db.one<{ count: number }>(
@@ -165,7 +166,7 @@ export const flowOperations = [
       const model = allowedModel(vo, { db, user }, 'button_commit', key)
       // Messages open the record in this form.
       const form = ownForm(formid, { db, user })
-      if (!form.models.includes(model.code)) refuse(`这张表单不能提交${model.title}`)
+      if (!form.models.includes(model.code)) refuse(say`这张表单不能提交${model.title}`)
       const submission = { key, form: form.id, urgent, stamp }
       return withOutside(context, (submitter) => submit(db, model, submission, submitter))
     },
@@ -351,11 +352,11 @@ export const flowOperations = [
     ({ vo, key, vtype, zolva_timstamp: stamp }, { db, user, now }) => {
       const isAudit = vtype === '1'
       const model = allowedModel(vo, { db, user }, isAudit ? 'button_very' : 'button_unvery', key)
-      if (!model.audit) refuse(`${model.title}不需要审核`)
+      if (!model.audit) refuse(say`${model.title}不需要审核`)
       db.transaction(() => {
-        const { head } = readRecord(db, model, key) ?? refuse(`这张${model.title}已被删除`)
-        if (isAudit && head.cvery) refuse(`这张${model.title}已由${head.cvery}审核`)
-        if (!isAudit && !head.cvery) refuse(`这张${model.title}还没有审核`)
+        const { head } = readRecord(db, model, key) ?? refuse(say`这张${model.title}已被删除`)
+        if (isAudit && head.cvery) refuse(say`这张${model.title}已由${head.cvery}审核`)
+        if (!isAudit && !head.cvery) refuse(say`这张${model.title}还没有审核`)
         if (isAudit) checkShown(db, head, stamp)
         setState(db, model, key, { cvery: isAudit ? user.name : '' })
         const text = isAudit ? '审核' : '弃审'

@@ -5,6 +5,7 @@ import { personFields } from '../../common/flow/approval'
 import { ConditionFault, type Condition } from '../../common/condition/parse'
 import { literal } from '../../common/condition/print'
 import { placeholder, RowsFault } from '../../common/flow/conditions'
+import { say } from '../../common/sentence'
 import { colleagues } from '../company/colleagues'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import { whereOf, type Fields } from '../company/where'
@@ -32,7 +33,7 @@ function filledCondition(
   isSearch = false,
 ): Condition {
   const valueOf = (name: string, field = name): string =>
-    values.has(field) ? String(values.get(field) ?? '') : refuse(`流程条件中的[${name}]无法识别`)
+    values.has(field) ? String(values.get(field) ?? '') : refuse(say`流程条件中的[${name}]无法识别`)
   const isGap = (constant: string) =>
     [...constant.matchAll(placeholder)].some(([name, field]) => isEmptyText(valueOf(name, field)))
 
@@ -106,7 +107,7 @@ function recordMeets(
   valuesOf: ValuesOf,
 ): boolean {
   const meets = ({ body, condition }: RecordCondition['tests'][number]): boolean => {
-    const fields = fieldsOf(model, body) ?? refuse(`流程条件中的表体[${body}]不存在`)
+    const fields = fieldsOf(model, body) ?? refuse(say`流程条件中的表体[${body}]不存在`)
     const filled = filledCondition(lookups, condition, values, (field) => valuesOf(body, field))
     const where = whereOf([filled], fields)
     if (!body) {
@@ -176,7 +177,7 @@ export function checkCondition(condition: Condition, subject: Subject, model: Da
   const fields = subject === 'people' ? aboutPeople : subject === 'departments' ? aboutDepartments : subject
   for (const constant of testsOf(condition).flatMap(constantsOf)) {
     for (const [name, field] of constant.matchAll(placeholder)) {
-      if (!known.has(field ?? name)) refuse(`[${name}]无法识别`)
+      if (!known.has(field ?? name)) refuse(say`[${name}]无法识别`)
     }
   }
   whereOf([withoutPlaceholders(condition)], fields)

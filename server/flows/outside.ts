@@ -1,5 +1,6 @@
 import { isOn } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { failureLine } from '../core/log'
 import { eachInPieces, yieldToOthers } from '../core/pace'
@@ -53,7 +54,7 @@ const questions = new Map<string, Promise<void>>()
 /** What others are about to agree to is neither withdrawn nor refused meanwhile. */
 export function checkUnasked({ record_key: key, title }: Pick<Run, 'record_key' | 'title'>): void {
   const isAsked = [...questions.keys()].some((name) => (JSON.parse(name) as Action).record_key === key)
-  if (isAsked) refuse(`${title}正在等待外部服务的答复，请稍后再试`)
+  if (isAsked) refuse(say`${title}正在等待外部服务的答复，请稍后再试`)
 }
 
 /**
@@ -147,7 +148,7 @@ async function post(settings: ServerSettings, call: WebCall): Promise<void> {
     await ask(settings, call)
   } catch (error) {
     if (!(error instanceof Refused)) throw error
-    refuse(`${call.record}的节点“${call.node}”调用外部服务失败：${error.message}`)
+    refuse(say`${call.record}的节点“${call.node}”调用外部服务失败：${error.message}`)
   }
 }
 
@@ -160,8 +161,8 @@ async function ask({ relayHosts: hosts }: ServerSettings, { address, fields }: W
   const url = new URL(address)
   const { status, text } = await fetchOutside(url, request, { hosts, milliseconds: longestWait })
   const answer = status < 400 ? readAnswer(text) : undefined
-  if (!answer) return refuse(`${url.host} 的应答无效`)
-  if (!isOn(answer.bsuc)) refuse(`${url.host}：${shortened(answer.msg ?? '没有同意')}`)
+  if (!answer) return refuse(say`${url.host} 的应答无效`)
+  if (!isOn(answer.bsuc)) refuse(say`${url.host}：${shortened(answer.msg ?? '没有同意')}`)
 }
 
 function readAnswer(text: string): { bsuc?: unknown; msg?: string } | undefined {

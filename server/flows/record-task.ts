@@ -8,6 +8,7 @@ import {
   writtenAnytime,
   type FieldLink,
 } from '../../common/following-fields'
+import { say } from '../../common/sentence'
 import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
 import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { lostFieldsOf } from '../company/lost-fields'
@@ -215,7 +216,7 @@ function refuseRest(
     if (!bodies.has(name) && received.deleted[name]?.some(rowOf)) others.push(`删除${title}的行`)
   }
   const faults = [...(titles.length ? [`修改${[...new Set(titles)].join('、')}`] : []), ...new Set(others)]
-  if (faults.length) refuse(`没有保存：这一步审批不能${faults.join('，也不能')}`)
+  if (faults.length) refuse(say`没有保存：这一步审批不能${faults.join('，也不能')}`)
 }
 
 /** What was not sent is not changed, and neither is what only looks different: a number as a text, a day with "/". */

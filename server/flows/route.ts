@@ -1,4 +1,5 @@
 import { isOn } from '../../common/design'
+import { say } from '../../common/sentence'
 import { refuse, Refused } from '../core/operation'
 import { followsRecord } from './approvers'
 import type { RecordCondition } from './conditions'
@@ -117,7 +118,7 @@ function stepsAt(node: FlowNode, world: World, expected: Expected, isChosen = fa
   }
   return lists.flatMap((people) => {
     const crowded = crowdFault(node.meta, people.length)
-    if (crowded) refuse(`流程节点“${nodeName(node)}”${crowded}`)
+    if (crowded) refuse(say`流程节点“${nodeName(node)}”${crowded}`)
     return people.length ? { node, people } : []
   })
 }
@@ -130,7 +131,7 @@ function answerAt<Answer>(node: FlowNode, setting: string, ask: () => Answer): A
   const fault = faultIn(() => answers.push(ask()))
   if (fault) {
     refuse(
-      `流程节点“${nodeName(node)}”的${setting}无法判断：${fault}。请联系流程设计人员修改流程；重新发布后，审批中的单据需要退回并重新提交`,
+      say`流程节点“${nodeName(node)}”的${setting}无法判断：${fault}。请联系流程设计人员修改流程；重新发布后，审批中的单据需要退回并重新提交`,
     )
   }
   return answers[0] as Answer

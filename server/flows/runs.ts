@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { findModel } from '../company/company'
 import type { DataModel } from '../company/model'
@@ -79,15 +80,15 @@ export function beginRun(
   { key, form, urgent, stamp = '' }: Submission,
   { person, now }: Actor,
 ): Run {
-  if (!model.flow) refuse(`${model.title}不需要审批`)
-  const stored = readHead(db, model, key) ?? refuse(`这张${model.title}已被删除`)
+  if (!model.flow) refuse(say`${model.title}不需要审批`)
+  const stored = readHead(db, model, key) ?? refuse(say`这张${model.title}已被删除`)
   if (settledStates.includes(String(stored.cstate))) {
-    refuse(`这张${model.title}的审批状态是“${stored.cstate}”，不能再提交`)
+    refuse(say`这张${model.title}的审批状态是“${String(stored.cstate)}”，不能再提交`)
   }
   checkShown(db, stored, stamp)
   const flow =
     db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
-    refuse(`${model.title}还没有发布审批流程`)
+    refuse(say`${model.title}还没有发布审批流程`)
   const { id } = db.run(
     `insert into flow_runs (id, flow, model, record_key, title, form, submitter, submitted, urgent)
      values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -111,7 +112,7 @@ export function withdraw(db: Db, model: DataModel, key: string, actor: Actor, is
       model.code,
       key,
     )
-    if (!run) return refuse(`这张${model.title}不在审批中，不能撤销`)
+    if (!run) return refuse(say`这张${model.title}不在审批中，不能撤销`)
     if (run.submitter !== actor.person && !isAdmin) refuse('只有提交人可以撤销')
     checkUnasked(run)
     change(db, run, actor, '撤销提交', (instance) => {
@@ -190,7 +191,7 @@ export function keepReadable(db: Db, run: Run, write: () => void): void {
     const before = writtenOn(db, run)
     write()
     if (writtenOn(db, run) > Math.max(before, mostWrittenMegabytes * megabyte))
-      refuse(`${run.title}的审批意见和说明合计不能超过 ${mostWrittenMegabytes} MB，长文请作为附件上传`)
+      refuse(say`${run.title}的审批意见和说明合计不能超过 ${mostWrittenMegabytes} MB，长文请作为附件上传`)
   })
 }
 

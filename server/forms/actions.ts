@@ -1,10 +1,11 @@
+import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { operation, rawText, refuse, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
 import { checkAccess, opensFormOf } from '../rights/access'
 
 function runAction(code: string, context: CallContext): unknown {
-  const action = companyOf(context.db).actions.get(code) ?? refuse(`服务器动作[${code}]不存在`)
+  const action = companyOf(context.db).actions.get(code) ?? refuse(say`服务器动作[${code}]不存在`)
   if (!action.forTasks || !opensFormOf(action.rights, context)) checkAccess(action.rights, context)
   return action.run(context.rest, context)
 }
@@ -32,7 +33,7 @@ export const actionOperations = [
     ({ classname, method, para }, { db }) => {
       const found =
         companyOf(db).methods.get(`${classname}.${method}`) ??
-        refuse(`服务器方法[${classname}.${method}]不存在`)
+        refuse(say`服务器方法[${classname}.${method}]不存在`)
       return found.run(para)
     },
   ),

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isOn, walkStored, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
+import { say } from '../../common/sentence'
 import type { DesignReply } from '../../common/wire/stored-design'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -65,7 +66,7 @@ export function checkDesignReader(form: string, { db, user }: Caller): void {
 export function checkDesigner(form: string, caller: Caller): void {
   checkDesignReader(form, caller)
   const holder = holderOf(form, caller)
-  if (holder) refuse(`${holder}正在编辑这张表单，不能保存。您的修改还在本页`, { holder })
+  if (holder) refuse(say`${holder}正在编辑这张表单，不能保存。您的修改还在本页`, { holder })
 }
 
 /** After a designer has changed a data set or a parameter: the form is theirs now, as after a save, and follows no file. */
@@ -85,7 +86,7 @@ async function readDesign(
     { list?: unknown; form?: FormSettings | null } | null | undefined
   if (!Array.isArray(design?.list)) return refuse('窗体格式无效，没有保存')
   if (Array.from(walkStored(design.list)).length > mostControls)
-    refuse(`没有保存：窗体最多 ${mostControls} 个控件，请分成几个窗体`)
+    refuse(say`没有保存：窗体最多 ${mostControls} 个控件，请分成几个窗体`)
   const { form, list } = design
   return { title: String(form?.title ?? ''), isSuspended: isOn(form?.stopuse), list }
 }
@@ -241,7 +242,7 @@ export const designOperations = [
       const { unused } = dataSetsInUse(db, formid)
       if (unused.length)
         refuse(
-          `只能存在一个数据模型，没有保存。请先在“数据集管理”中删除：${unused.map(({ cdscode }) => cdscode).join('、')}`,
+          say`只能存在一个数据模型，没有保存。请先在“数据集管理”中删除：${unused.map(({ cdscode }) => cdscode).join('、')}`,
         )
       const next = storeDesign(
         {

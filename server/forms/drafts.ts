@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import dayjs from 'dayjs'
+import { say } from '../../common/sentence'
 import { draftGone, type Draft } from '../../common/wire/form'
 import { recordLimit } from '../company/model'
 import type { Db } from '../core/database'
@@ -36,7 +37,7 @@ export const allDrafts: Quota = { ...quota, title: '您的暂存数据', most: 2
 /** A record as JSON text. A long one is strict JSON already, and writing it anew would keep others waiting. */
 const recordText: Field<string> = async (value, name) => {
   if (Buffer.byteLength(value) > largestDraft * megabyte)
-    refuse(`暂存内容超过 ${largestDraft} MB，请直接保存单据`)
+    refuse(say`暂存内容超过 ${largestDraft} MB，请直接保存单据`)
   const data = await record(value, name)
   return value.length > shortText ? value : JSON.stringify(data)
 }

@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { modelEntry, precisionsOf } from '../company/data-sets'
 import { lostFieldsOf, withLostFields } from '../company/lost-fields'
@@ -96,7 +97,7 @@ export const formOperations = [
     'sysrun_saveheadhiddenfield',
     { fields: { formid: required, data: list }, right: 'user', changes: 'again' },
     ({ formid, data }, { db, user }) => {
-      if (data.length > mostHidden) refuse(`最多隐藏 ${mostHidden} 个字段`)
+      if (data.length > mostHidden) refuse(say`最多隐藏 ${mostHidden} 个字段`)
       const fields = data.map((field) => text(String(field), 'data'))
       if (fields.length)
         checkQuota(db, allHidden, fields.join(''), {
@@ -127,7 +128,7 @@ export const formOperations = [
         formid,
         user.code,
       ) ?? { person: user.code, name: user.name }
-      if (person !== user.code) refuse(`${name}正在编辑这张表单`)
+      if (person !== user.code) refuse(say`${name}正在编辑这张表单`)
     },
   ),
 

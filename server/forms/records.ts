@@ -1,4 +1,5 @@
 import { awaitsNumber } from '../../common/awaits-number'
+import { say } from '../../common/sentence'
 import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { findModel } from '../company/company'
 import { withLostFields } from '../company/lost-fields'
@@ -50,7 +51,7 @@ function listsOf<Item>(isItem: (value: unknown) => value is Item): Field<Record<
   return async (value, name) => {
     const lists = Object.entries(await record(value, name))
     if (lists.some(([, list]) => !Array.isArray(list) || !list.every(isItem)))
-      refuse(`参数 ${name} 不是有效的记录`)
+      refuse(say`参数 ${name} 不是有效的记录`)
     return Object.fromEntries(lists) as Record<string, Item[]>
   }
 }
@@ -63,7 +64,7 @@ const headFromClient: Field<RowFromClient> = async (value, name) => {
   const head = (await record(value, name)) as RowFromClient
   // By these the record is looked up again and again.
   const { keyid, vofileid, zolva_timstamp } = head
-  return [keyid, vofileid, zolva_timstamp].every(isKey) ? head : refuse(`参数 ${name} 不是有效的记录`)
+  return [keyid, vofileid, zolva_timstamp].every(isKey) ? head : refuse(say`参数 ${name} 不是有效的记录`)
 }
 
 const isKey = (value: unknown) =>
@@ -73,7 +74,7 @@ const isKey = (value: unknown) =>
 const lostFields: Field<LostFields> = async (value, name) => {
   const { head = [], bodies = {} } = (await record(value, name)) as Partial<LostFields>
   const areNames = isRecord(bodies) && [head, ...Object.values(bodies)].every(Array.isArray)
-  return areNames ? { head, bodies } : refuse(`参数 ${name} 不是有效的记录`)
+  return areNames ? { head, bodies } : refuse(say`参数 ${name} 不是有效的记录`)
 }
 
 /** No record has been put aside more often. Each edit is looked up by itself. */
@@ -90,7 +91,7 @@ const mostRemoved = 1000
 const removedFiles: Field<string[]> = async (value, name) => {
   const ids = await parseSent(value || '[]')
   const isList = Array.isArray(ids) && ids.length <= mostRemoved && ids.every((id) => typeof id === 'string')
-  return isList ? (ids as string[]) : refuse(`参数 ${name} 不是有效的记录`)
+  return isList ? (ids as string[]) : refuse(say`参数 ${name} 不是有效的记录`)
 }
 
 interface RecordToClient {
@@ -243,7 +244,7 @@ export const recordOperations = [
       const model = allowedModel(vo, { db, user }, undefined, key)
       const data = dataOf({ db, user }, model, key)
       const [head] = data.head
-      if (!head) return refuse(`这张${model.title}已被删除`)
+      if (!head) return refuse(say`这张${model.title}已被删除`)
       // The copy is a new record: with a number, rows, files and an approval of its own.
       delete head.zolva_timstamp
       for (const name of ['keyid', ...stateFieldsOf(model)]) head[name] = ''

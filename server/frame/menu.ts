@@ -1,4 +1,5 @@
 import { foldCase } from '../../common/fold-case'
+import { say } from '../../common/sentence'
 import type { CallContext } from '../core/operation'
 import { flag, operation, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
@@ -155,7 +156,7 @@ function cardOf({ code, name, page, open_type }: MenuRow) {
 /** A function of the menu that the caller may open. */
 function findFunction(code: string, { db, user }: CallContext): Pick<MenuRow, 'code' | 'name' | 'page'> {
   const found = db.one<MenuRow>('select code, name, page, rights from menu where code = ?', code)
-  if (!found) return refuse(`功能 ${code} 不存在`)
+  if (!found) return refuse(say`功能 ${code} 不存在`)
   const isOpen = mayUse(user, found.rights) && mayOpenPage(found.page, { db, user })
-  return isOpen ? found : refuse(`没有打开“${found.name}”的权限`)
+  return isOpen ? found : refuse(say`没有打开“${found.name}”的权限`)
 }

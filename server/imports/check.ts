@@ -3,6 +3,7 @@ import { dateOfCell, isCellError, noResult, type CellContent } from '../../commo
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { readNumber } from '../../common/read-number'
 import { shownNumber, storedNumber } from '../../common/rounding'
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { ImportRemarks } from '../../common/wire/import-remarks'
 import { isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
@@ -316,7 +317,7 @@ function readValue(field: ImportField, value: unknown): unknown {
   const codeOf = finders.get(choices) ?? codeFinder(choices)
   finders.set(choices, codeOf)
   return chosenIn(field, String(value).trim(), codeOf)
-    .map((part) => codeOf(part) ?? refuse(`“${title}”没有选项[${shortened(part.trim())}]`))
+    .map((part) => codeOf(part) ?? refuse(say`“${title}”没有选项[${shortened(part.trim())}]`))
     .join(',')
 }
 

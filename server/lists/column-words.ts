@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import type { ColumnWord, ColumnWords } from '../../common/wire/column-words'
 import type { ModelField } from '../company/model'
 import type { Source } from '../company/source'
@@ -5,7 +6,9 @@ import { record, refuse, type Field } from '../core/operation'
 
 export const columnWords: Field<ColumnWords> = async (value, name) => {
   const words = await record(value, name)
-  return Object.values(words).every(isWord) ? (words as ColumnWords) : refuse(`参数 ${name} 不是有效的列名称`)
+  return Object.values(words).every(isWord)
+    ? (words as ColumnWords)
+    : refuse(say`参数 ${name} 不是有效的列名称`)
 }
 
 function isWord(entry: unknown): entry is ColumnWord {

@@ -1,4 +1,5 @@
 import { parseRecord } from '../../common/record-text'
+import { say } from '../../common/sentence'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { Access } from '../company/access'
 import { isQuery } from '../company/data-sets'
@@ -22,7 +23,7 @@ export function allowedDataSource(code: string, caller: Caller, kind = '数据�
     caller.db.one<StoredDefinition>(
       'select csql, cparams, crights, cform from vo_json_definition where ccode = ?',
       code,
-    ) ?? refuse(`${kind}[${code.slice(0, 100)}]不存在`)
+    ) ?? refuse(say`${kind}[${code.slice(0, 100)}]不存在`)
   const access: Access = cform ? { form: cform } : crights
   checkAccess(access, caller)
   return { sql: csql, params: readParameters(kind, code, cparams) }
@@ -32,7 +33,7 @@ export function allowedDataSource(code: string, caller: Caller, kind = '数据�
 function queryOf(definitions: DataSetDefinition[], code: string): StoredQuery {
   return storedQuery(
     definitions.find((definition) => definition.cdscode === code && isQuery(definition)) ??
-      refuse(`数据源[${code.slice(0, 100)}]不存在`),
+      refuse(say`数据源[${code.slice(0, 100)}]不存在`),
   )
 }
 
@@ -45,7 +46,7 @@ function readParameters(kind: string, code: string, text: string): Parameters {
   try {
     return parseRecord<Parameters | null>(text.trim() || '{}') ?? {}
   } catch {
-    return refuse(`${kind}[${code.slice(0, 100)}]的参数不是有效的记录`)
+    return refuse(say`${kind}[${code.slice(0, 100)}]的参数不是有效的记录`)
   }
 }
 

@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
 import { bodyTableOf, tableOf } from '../company/model'
@@ -56,7 +57,7 @@ async function readOrRefuse({ db, user }: Caller, query: Query, within: typeof l
     if (!(error instanceof QueryFault)) throw error
     const [, name = ''] = /^(?:no such table: |near ")([^"]+)/.exec(error.message) ?? []
     const hint = readsOwnDatabase(db, query) ? tableHint(db, name) : ''
-    return refuse(`查询语句有误：${error.message.slice(0, 200)}${hint}`)
+    return refuse(say`查询语句有误：${error.message.slice(0, 200)}${hint}`)
   }
 }
 
@@ -99,7 +100,7 @@ function checkOnlyReads(program: Instruction[]): void {
     if (opcode === 'VOpen') refuse('查询语句不能使用虚拟表')
     if (/^(Function|PureFunc|Agg)/.test(opcode)) {
       const name = String(p4).replace(/\(.*/, '')
-      if (!allowedFunctions.has(name)) refuse(`查询语句不能使用函数[${name}]`)
+      if (!allowedFunctions.has(name)) refuse(say`查询语句不能使用函数[${name}]`)
     }
   }
 }
@@ -120,7 +121,7 @@ function checkProgram(db: Db, program: Instruction[], readable: Readable): void 
   }
 }
 
-const refuseTable = (name: string) => refuse(`查询语句不能读取[${name}]`)
+const refuseTable = (name: string) => refuse(say`查询语句不能读取[${name}]`)
 
 /** `places` are those of the columns that are read from it. */
 function checkTableOrIndex(db: Db, page: number, places: Set<number>, readableIn: Readable): void {

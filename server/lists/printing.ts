@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { companyOf, findModel } from '../company/company'
 import { isNumber, type DataModel, type ModelField } from '../company/model'
@@ -49,7 +50,7 @@ export const printOperations = [
     { fields: { vo: required, listkey: text, printkey: longText }, right: 'user' },
     ({ vo }, { db }) => {
       const { models, lists } = companyOf(db)
-      return models.has(vo) || lists.has(vo.toLowerCase()) ? templates : refuse(`没有[${vo}]的打印模板`)
+      return models.has(vo) || lists.has(vo.toLowerCase()) ? templates : refuse(say`没有[${vo}]的打印模板`)
     },
   ),
   operation(
@@ -116,13 +117,13 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
 async function recordSheets(code: string, listkey: string, { db, user }: CallContext): Promise<Sheets> {
   const model = findModel(db, code)
   const keys = (chosenRecords.find(user.code, listkey) ?? refuse('打印内容已过期，请重新打印')).split(',')
-  if (keys.length > mostRecords) refuse(`一次最多打印 ${mostRecords} 张单据`)
+  if (keys.length > mostRecords) refuse(say`一次最多打印 ${mostRecords} 张单据`)
   for (const key of keys) allowedRecord(code, key, { db, user })
   let rowCount = 0
   const checkLength = lengthCheck()
   const records = await mapInPieces(keys, (key) => {
     if (rowCount > mostBodyRows) refuse('打印内容太多，请分几次打印')
-    const record = readRecord(db, model, key) ?? refuse(`这张${model.title}已被删除`)
+    const record = readRecord(db, model, key) ?? refuse(say`这张${model.title}已被删除`)
     for (const rows of Object.values(record.bodies)) rowCount += rows.length
     for (const row of [record.head, ...Object.values(record.bodies).flat()]) checkLength(row)
     return record

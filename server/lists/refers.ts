@@ -1,5 +1,6 @@
 import { cutMark } from '../../common/cut-text'
 import { longestName } from '../../common/input-limits'
+import { say } from '../../common/sentence'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { recordLimit } from '../company/model'
@@ -43,7 +44,7 @@ export function referRows(
   { values, shown }: { values: readonly string[]; shown: readonly string[] },
 ): Map<string, Row> {
   const source =
-    companyOf(db).refers.get(type.toLowerCase()) ?? refuse(`参照类型[${type.slice(0, 100)}]不存在`)
+    companyOf(db).refers.get(type.toLowerCase()) ?? refuse(say`参照类型[${type.slice(0, 100)}]不存在`)
   const { name } = knownField(source.fields, column)
   const fields = fieldsOf(source, [name, ...shown].join(','))
   const longest = Math.max(longestName, Math.ceil(mostShown / (values.length * fields.length || 1)))

@@ -1,5 +1,6 @@
 import type { Condition } from '../../common/condition/parse'
 import { readNumber } from '../../common/read-number'
+import { say } from '../../common/sentence'
 import type { FilterMeaning, FilterValues } from '../../common/wire/filter-values'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
@@ -59,7 +60,7 @@ const kinds = { lists: '列表', refers: '参照类型' }
 export function findSource(kind: keyof typeof kinds, name: string, caller: Caller): Source {
   const source =
     companyOf(caller.db)[kind].get(name.toLowerCase()) ??
-    refuse(`${kinds[kind]}[${name.slice(0, 100)}]不存在`)
+    refuse(say`${kinds[kind]}[${name.slice(0, 100)}]不存在`)
   return mayUseSource(source, caller) ? source : refuse('没有使用这项功能的权限')
 }
 
@@ -134,7 +135,7 @@ export function refuseLostFilters(
   })
   // Scripts and limits have filters of their own, under any other name.
   const name = unknown.find((one) => lost.includes(one))
-  if (name !== undefined) refuse(`字段“${name}”已不在数据模型中，不能按它查询。请联系表单的设计人员`)
+  if (name !== undefined) refuse(say`字段“${name}”已不在数据模型中，不能按它查询。请联系表单的设计人员`)
 }
 
 /** Where nobody says what a value stands for, several choices are joined by ",". */

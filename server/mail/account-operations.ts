@@ -1,4 +1,5 @@
 import { foldCase } from '../../common/fold-case'
+import { say } from '../../common/sentence'
 import { keptPassword, type MailAccount } from '../../common/wire/mail'
 import type { Db } from '../core/database'
 import { madeOnce, making } from '../core/made-once'
@@ -68,7 +69,7 @@ function saveAccount(account: AccountRow, db: Db): void {
   db.transaction(() => {
     const others = db.all<AccountRow>('select * from mail_accounts where owner = ? and id <> ?', owner, id)
     if (others.some((other) => foldCase(other.email) === foldCase(email))) refuse('该邮箱账号已存在')
-    if (others.length >= mostAccounts) refuse(`邮箱账号最多 ${mostAccounts} 个`)
+    if (others.length >= mostAccounts) refuse(say`邮箱账号最多 ${mostAccounts} 个`)
     if (account.is_default) db.run('update mail_accounts set is_default = 0 where owner = ?', owner)
     db.run(
       `insert into mail_accounts (id, owner, email, is_default, password, fetch_host, fetch_ssl, fetch_port,

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { say } from '../../common/sentence'
 import { keptPassword } from '../../common/wire/mail'
 import { textOf } from '../core/call'
 import type { Db } from '../core/database'
@@ -39,7 +40,7 @@ export function readAccount(sent: Record<string, unknown>, context: CallContext,
   const { db, user, settings } = context
   const text = (name: string) => {
     const value = textOf(sent[name]).trim()
-    return value.length > 300 ? refuse(`参数 ${name} 太长`) : value
+    return value.length > 300 ? refuse(say`参数 ${name} 太长`) : value
   }
   const email = readAddress(text('email')) ?? ''
   if (!/@.+\../.test(email)) refuse('请输入正确的邮箱地址')
@@ -69,15 +70,17 @@ export function readAccount(sent: Record<string, unknown>, context: CallContext,
 }
 
 const host = (text: string, title: string): string =>
-  /^[\w.:-]+$/.test(text) ? text.toLowerCase() : refuse(`${title}的地址无效`)
+  /^[\w.:-]+$/.test(text) ? text.toLowerCase() : refuse(say`${title}的地址无效`)
 
 function port(text: string, title: string): number {
   const number = Number(text)
-  return Number.isInteger(number) && number > 0 && number < 65_536 ? number : refuse(`${title}的端口号无效`)
+  return Number.isInteger(number) && number > 0 && number < 65_536
+    ? number
+    : refuse(say`${title}的端口号无效`)
 }
 
 export function passwordOf(account: AccountRow, { settings }: Pick<CallContext, 'settings'>): string {
   return account.password
-    ? (decrypt(account.password, settings) ?? refuse(`${account.email} 的密码已无法读取，请重新输入`))
+    ? (decrypt(account.password, settings) ?? refuse(say`${account.email} 的密码已无法读取，请重新输入`))
     : ''
 }

@@ -2,6 +2,7 @@ import { createWriteStream } from 'node:fs'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createTransport } from 'nodemailer'
+import { say } from '../../common/sentence'
 import { megabyte } from '../core/quota'
 import { refuse, Refused } from '../core/refusal'
 import { largestMail } from './mail-server'
@@ -39,7 +40,7 @@ const composer = createTransport({
 })
 composer.use('compile', ({ data }, done) => {
   const isTooMuch = (data.attachments?.length ?? 0) > mostParts
-  done(isTooMuch ? new Refused(`正文中的图片和附件合计最多 ${mostParts} 个`) : null)
+  done(isTooMuch ? new Refused(say`正文中的图片和附件合计最多 ${mostParts} 个`) : null)
 })
 
 /** Writes the mail to a file as it travels. This runs in a process of its own. */
@@ -55,7 +56,7 @@ async function* upToLargest(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffe
   let size = 0
   for await (const piece of pieces) {
     size += piece.length
-    if (size > largestMail) refuse(`邮件太大，连同附件最多 ${mostSent} MB`)
+    if (size > largestMail) refuse(say`邮件太大，连同附件最多 ${mostSent} MB`)
     yield piece
   }
 }

@@ -1,6 +1,7 @@
 /** Hands mails to servers elsewhere, by SMTP. This runs in a process of its own. */
 import { createReadStream } from 'node:fs'
 import { createTransport } from 'nodemailer'
+import { say } from '../../common/sentence'
 import { refuse } from '../core/refusal'
 import { optionsFor, reasonOf, type Connection } from './connection'
 import type { ComposedMail, Delivery } from './mail-server'
@@ -25,7 +26,7 @@ export async function deliver({
     const { responseCode, rejected } = error as { responseCode?: number; rejected?: unknown[] }
     if (rejected) return { rejected: rejected.map(String), reason: reasonOf(error) }
     if (raw.readableEnded && !responseCode) return { unsure: reasonOf(error) }
-    return refuse(`邮件没有发送：${reasonOf(error)}`)
+    return refuse(say`邮件没有发送：${reasonOf(error)}`)
   } finally {
     raw.destroy()
   }
@@ -33,7 +34,7 @@ export async function deliver({
 
 export async function testSending(connection: Connection): Promise<void> {
   const transport = await transportFor(connection)
-  await transport.verify().catch((error: unknown) => refuse(`发邮件服务器：${reasonOf(error)}`))
+  await transport.verify().catch((error: unknown) => refuse(say`发邮件服务器：${reasonOf(error)}`))
 }
 
 const transportFor = async (connection: Connection) =>

@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { filesChanged, longestEntry, wentOn, type MailMessage } from '../../common/wire/mail'
 import { textOf } from '../core/call'
@@ -33,12 +34,14 @@ const longestList = 100_000
 export function readMail(data: Record<string, unknown>): MailMessage {
   const text = (name: string, longest: number, title = `参数 ${name} `) => {
     const value = textOf(data[name]).trim()
-    return value.length > longest ? refuse(`${title}太长，最多 ${longest} 个字符`) : value
+    return value.length > longest ? refuse(say`${title}太长，最多 ${longest} 个字符`) : value
   }
   const list = (name: string, title: string) => {
     const entries = text(name, longestList, title)
     const wrong = entries.split(',').find((entry) => entry.length > longestEntry)
-    return wrong ? refuse(`${title} ${shortened(wrong.trim())} 太长，最多 ${longestEntry} 个字符`) : entries
+    return wrong
+      ? refuse(say`${title} ${shortened(wrong.trim())} 太长，最多 ${longestEntry} 个字符`)
+      : entries
   }
   return {
     mailfrom: text('mailfrom', longestLine),

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ImapFlow, type FetchMessageObject, type FetchQueryObject } from 'imapflow'
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { megabyte } from '../core/quota'
 import { refuse, Refused } from '../core/refusal'
@@ -41,10 +42,10 @@ export async function openMailbox(connection: Connection): Promise<Pick<Mailbox,
     await client.connect()
     const { uidValidity } = await client.mailboxOpen('INBOX', { readOnly: true })
     const uids = (await client.search({ all: true }, { uid: true })) || []
-    if (uids.length > largestMailbox) refuse(`收件箱中的邮件超过 ${largestMailbox} 封，无法收取`)
+    if (uids.length > largestMailbox) refuse(say`收件箱中的邮件超过 ${largestMailbox} 封，无法收取`)
     return { validity: String(uidValidity), uids }
   } catch (error) {
-    throw error instanceof Refused ? error : new Refused(`收邮件服务器：${reasonOf(error)}`)
+    throw error instanceof Refused ? error : new Refused(say`收邮件服务器：${reasonOf(error)}`)
   }
 }
 
@@ -146,7 +147,7 @@ async function* answersTo(uids: readonly number[], query: FetchQueryObject) {
 const mailbox = () => opened ?? refuse('收取中断')
 
 function interrupted(error: unknown): never {
-  throw error instanceof Refused ? error : new Refused(`收取中断：${reasonOf(error)}`)
+  throw error instanceof Refused ? error : new Refused(say`收取中断：${reasonOf(error)}`)
 }
 
 const refuseAnswer = () => refuse('收取中断：邮件服务器的答复无效')

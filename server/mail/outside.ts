@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { domainToASCII } from 'node:url'
 import { foldCase } from '../../common/fold-case'
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Db } from '../core/database'
 import { refuse, Refused, type CallContext } from '../core/operation'
@@ -101,10 +102,10 @@ const partly = (reached: readonly string[], rejected: readonly string[]) =>
 function recipientsOf({ recipients, copies }: MailHead): string[] {
   const entries = `${recipients},${copies}`.split(',').filter((entry) => entry.trim())
   const wrong = entries.find((entry) => !addressesIn(entry).length)
-  if (wrong) refuse(`收件人 ${shortened(wrong.trim())} 不是有效的邮箱地址`)
+  if (wrong) refuse(say`收件人 ${shortened(wrong.trim())} 不是有效的邮箱地址`)
   const addresses = [
     ...new Map(entries.flatMap(addressesIn).map((address) => [foldCase(address), address])).values(),
   ]
   if (!addresses.length) refuse('请选择收件人')
-  return addresses.length > mostRecipients ? refuse(`收件人最多 ${mostRecipients} 个`) : addresses
+  return addresses.length > mostRecipients ? refuse(say`收件人最多 ${mostRecipients} 个`) : addresses
 }

@@ -6,6 +6,7 @@ import { constants } from 'node:fs'
 import { copyFile, mkdir, open, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { foldCase } from '../../common/fold-case'
+import { say } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import { megabyte } from '../core/quota'
@@ -73,7 +74,7 @@ function checkOwner({ email, owner }: AccountRow, db: Db): void {
      order by place`,
     email,
   )
-  if (holder && holder.code !== owner) refuse(`邮箱 ${email} 属于其他人`)
+  if (holder && holder.code !== owner) refuse(say`邮箱 ${email} 属于其他人`)
 }
 
 const isOurs = (db: Db, address: string): boolean =>

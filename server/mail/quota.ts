@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import { megabyte } from '../core/quota'
@@ -54,5 +55,5 @@ export const quotaText = `最多保存 ${mostMails} 封邮件，合计 ${mostMeg
 export const keptForWriting = `其中 ${forWriting.mails} 封、${forWriting.megabytes} MB 留给写信`
 
 export function checkRoom(db: Db, person: string): void {
-  if (isFull(roomOf(db, person))) refuse(`邮箱已满：${quotaText}，请先彻底删除一些邮件`)
+  if (isFull(roomOf(db, person))) refuse(say`邮箱已满：${quotaText}，请先彻底删除一些邮件`)
 }

@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { refuse, type CallContext } from '../core/operation'
 import { passwordOf, type AccountRow } from './accounts'
 import type { Connection } from './connection'
@@ -30,9 +31,9 @@ export const realServer: MailServer = {
     }
     const ask = await startTalk('fetching', context.user.code, closing)
     const opened = await ask('openMailbox', connection, longest.opening)
-    const failed = () => refuse(`收取中断：${noAnswer}`)
+    const failed = () => refuse(say`收取中断：${noAnswer}`)
     return {
-      ...(opened?.value ?? refuse(`收邮件服务器：${noAnswer}`)),
+      ...(opened?.value ?? refuse(say`收邮件服务器：${noAnswer}`)),
       look: async (uids) => (await ask('lookAt', uids, longest.looking))?.value ?? failed(),
       fetch: async (mails, folder) =>
         (await ask('fetchMails', { mails, folder }, longest.fetching))?.value ?? failed(),
@@ -42,7 +43,7 @@ export const realServer: MailServer = {
   async testSending(account, context) {
     const connection = sendingBy(account, context)
     const answer = await duringTalk(context, (ask) => ask('testSending', connection, longest.testing))
-    if (!answer) refuse(`发邮件服务器：${noAnswer}`)
+    if (!answer) refuse(say`发邮件服务器：${noAnswer}`)
   },
 }
 

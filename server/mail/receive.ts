@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { say } from '../../common/sentence'
 import { operation, refuse, Refused, type CallContext } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { megabyte } from '../core/quota'
@@ -19,7 +20,7 @@ const popPorts = [110, 995]
 
 export function checkFetching({ fetch_port }: AccountRow): void {
   if (popPorts.includes(fetch_port))
-    refuse(`端口 ${fetch_port} 属于 POP3，只能用 IMAP 收取邮件：请把收邮件端口改为 993（SSL）或 143`)
+    refuse(say`端口 ${fetch_port} 属于 POP3，只能用 IMAP 收取邮件：请把收邮件端口改为 993（SSL）或 143`)
 }
 
 /** What is asked for at once. Each time waits for the mail server. */
@@ -95,7 +96,7 @@ async function receive(account: AccountRow, context: CallContext, closing: Abort
   const left = waiting.slice(fitting.length)
   if (left.length && (notes.isOpened || !fitting.length)) refuse(tooLittleRoom(waiting, room))
   if (!notes.isOpened) await leaveBehind(left, account, notes, context)
-  if (withheld.length) refuse(`邮件服务器没有交出 ${withheld.length} 封邮件：${withheld[0]}`)
+  if (withheld.length) refuse(say`邮件服务器没有交出 ${withheld.length} 封邮件：${withheld[0] ?? ''}`)
 }
 
 /** The mails that have never been here, the newest first. */

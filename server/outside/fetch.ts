@@ -2,6 +2,7 @@ import http from 'node:http'
 import https from 'node:https'
 import type { LookupFunction } from 'node:net'
 import { Readable } from 'node:stream'
+import { say } from '../../common/sentence'
 import { longestSilence } from '../core/body'
 import { refuse } from '../core/operation'
 import { megabyte } from '../core/quota'
@@ -64,7 +65,7 @@ export async function fetchOutside(
 export async function fetchPicture(target: URL, options: OutsideOptions): Promise<Picture> {
   const { status, type = '', body } = await askForAll(target, { method: 'GET' }, options)
   const [, format] = /^image\/(\w+)/.exec(type) ?? []
-  return status === 200 && format ? { format, body } : refuse(`${target.host} 没有给出图片`)
+  return status === 200 && format ? { format, body } : refuse(say`${target.host} 没有给出图片`)
 }
 
 /** Gets whatever another server has at an address. */
@@ -127,11 +128,11 @@ async function ask<Result>(
       if (status < 307) sent = { method: 'GET' }
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException
-      if (signal.aborted || code === 'ETIMEDOUT') return refuse(`${url.host} 没有及时应答`)
-      return refuse(`访问 ${url.host} 失败：${code ?? message}`)
+      if (signal.aborted || code === 'ETIMEDOUT') return refuse(say`${url.host} 没有及时应答`)
+      return refuse(say`访问 ${url.host} 失败：${code ?? message}`)
     }
   }
-  return refuse(`${target.host} 转向次数太多`)
+  return refuse(say`${target.host} 转向次数太多`)
 }
 
 async function* bytesOf(

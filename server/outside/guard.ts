@@ -1,5 +1,6 @@
 import { lookup } from 'node:dns/promises'
 import { BlockList, isIP } from 'node:net'
+import { say } from '../../common/sentence'
 import { refuse } from '../core/operation'
 
 export interface ResolvedAddress {
@@ -85,7 +86,7 @@ export async function permittedHost(
   resolve: Resolve = systemResolve,
 ): Promise<ResolvedAddress> {
   const hostname = target.hostname.replace(/^\[|\]$/g, '')
-  const found = await resolve(hostname).catch(() => refuse(`找不到主机 ${hostname}`))
+  const found = await resolve(hostname).catch(() => refuse(say`找不到主机 ${hostname}`))
   const permitted = isListed(target, hosts) ? found[0] : found.find(({ address }) => !isInner(address))
-  return permitted ?? refuse(`不允许访问内部地址 ${target.hostname}:${target.port}`)
+  return permitted ?? refuse(say`不允许访问内部地址 ${target.hostname}:${target.port}`)
 }

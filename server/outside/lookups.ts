@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { operation, refuse, reply, required, requiredLongText, text } from '../core/operation'
 
@@ -21,7 +22,7 @@ export const lookupOperations = [
     { fields: { classcode: required }, right: 'user' },
     ({ classcode }, { db }) => {
       const parameters = new Map(Object.entries(companyOf(db).samples.formulaParameters))
-      return parameters.get(classcode) ?? refuse(`公式[${classcode}]不存在`)
+      return parameters.get(classcode) ?? refuse(say`公式[${classcode}]不存在`)
     },
   ),
   operation(

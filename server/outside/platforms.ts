@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
+import { say } from '../../common/sentence'
 import { colleagues } from '../company/colleagues'
 import { sendMessage } from '../core/messages'
 import { operation, refuse, remark, required, requiredLongText, text } from '../core/operation'
@@ -33,7 +34,8 @@ export const platformOperations = [
     { fields: { usercode: required, msg: remark }, right: 'user', changes: 'once' },
     ({ usercode, msg }, { db, user, now }) => {
       if (!msg) refuse('消息内容为空')
-      if (!db.one(`select 1 from ${colleagues} where code = ?`, usercode)) refuse(`用户[${usercode}]不存在`)
+      if (!db.one(`select 1 from ${colleagues} where code = ?`, usercode))
+        refuse(say`用户[${usercode}]不存在`)
       countWritten(user.code, now, Buffer.byteLength(msg))
       sendMessage(db, now, { person: usercode, title: `来自${user.name}的消息`, body: msg })
     },

@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { longestAddress, mostFields, textOf } from '../core/call'
 import {
   bare,
@@ -71,7 +72,7 @@ export const relayOperations = [
 
 async function call(request: Call, context: CallContext): Promise<RawReply> {
   const method = request.method.toLowerCase() || 'get'
-  if (!methods.includes(method)) return refuse(`不支持请求方式 ${request.method}`)
+  if (!methods.includes(method)) return refuse(say`不支持请求方式 ${request.method}`)
   if (request.url.length > longestAddress || !URL.canParse(request.url)) return refuse('请求地址无效')
   const url = new URL(request.url)
   const { body: query } = bodyOf(request.query, 'form')
@@ -111,7 +112,7 @@ async function ask(
   options: Omit<OutsideOptions, 'hosts'>,
 ): Promise<string> {
   const { status, text } = await fetchOutside(url, request, { hosts: settings.relayHosts, ...options })
-  return status < 400 ? text : refuse(`${url.host} 应答错误 ${status}`, { result: text })
+  return status < 400 ? text : refuse(say`${url.host} 应答错误 ${status}`, { result: text })
 }
 
 /** Never as markup: the text would run in a page of this server. */

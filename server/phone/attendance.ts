@@ -1,4 +1,5 @@
 import { readDate } from '../../common/read-date'
+import { say } from '../../common/sentence'
 import { textOf } from '../core/call'
 import type { Db } from '../core/database'
 import { dayOf, timeOf } from '../core/dates'
@@ -190,7 +191,7 @@ function readCheckIn(db: Db, user: User, data: Record<string, unknown>): CheckIn
   const sent = (name: string, field = text) => field(textOf(data[name]), name)
   const number = (name: string, largest: number) => {
     const value = Number(sent(name) || 0)
-    return Math.abs(value) <= largest ? value : refuse(`参数 ${name} 无效`)
+    return Math.abs(value) <= largest ? value : refuse(say`参数 ${name} 无效`)
   }
   checkSelf(user, sent('copercode'))
   const group =

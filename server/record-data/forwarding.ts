@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
@@ -94,7 +95,7 @@ export const forwardingOperations = [
         db.one<{ name: string }>(
           `select ${quoteName(model.key)} as name from ${tableOf(model)} where keyid = ?`,
           keyid,
-        ) ?? refuse(`这张${model.title}已被删除`)
+        ) ?? refuse(say`这张${model.title}已被删除`)
       const people = knownPeople(db, to)
       if (!people.length) refuse('请选择转发人')
       const readers = people.map((person) => {
@@ -104,7 +105,7 @@ export const forwardingOperations = [
       // Forwarding gives no right, so its message would lead these people to a refusal.
       const barred = readers.filter(({ opened }) => !opened).map(({ reader }) => reader.name)
       if (barred.length) checkInUse(form)
-      if (barred.length) refuse(`${barred.join('、')}没有查看这张${model.title}的权限，未转发`)
+      if (barred.length) refuse(say`${barred.join('、')}没有查看这张${model.title}的权限，未转发`)
       const text = `${user.name}转发了${model.title} ${shortened(name, 80)}：${memo}`
       const body = shortened(text, longestMessage)
       const addressed = readers.map(({ reader, opened = form }) => ({

@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { operation, record, refuse, required, text } from '../core/operation'
 import { checkQuota, countWritten, type Quota } from '../core/quota'
@@ -30,7 +31,7 @@ export const tagOperations = [
   operation(
     'sysrun_getdataitems',
     { fields: { classcode: required }, right: 'user' },
-    ({ classcode }, { db }) => companyOf(db).tags.get(classcode) ?? refuse(`标签分类“${classcode}”不存在`),
+    ({ classcode }, { db }) => companyOf(db).tags.get(classcode) ?? refuse(say`标签分类“${classcode}”不存在`),
   ),
   operation(
     'sysrun_savedatatag',

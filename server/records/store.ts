@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { awaitsNumber } from '../../common/awaits-number'
 import { isEmptyText } from '../../common/blank'
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { lostFieldsOf } from '../company/lost-fields'
@@ -32,7 +33,7 @@ export interface StoredRecord {
 export const mostRows = 10_000
 
 export function checkRowCount(count: number): void {
-  if (count > mostRows) refuse(`一张单据最多 ${mostRows} 行明细，请分成几张单据`)
+  if (count > mostRows) refuse(say`一张单据最多 ${mostRows} 行明细，请分成几张单据`)
 }
 
 export function readRecord(db: Db, model: DataModel, key: string): StoredRecord | undefined {
@@ -75,7 +76,7 @@ export function saveRecord(db: Db, model: DataModel, received: RecordFromClient,
     const asked = String(received.head.keyid ?? '')
     const stored = asked
       ? (readHead(db, model, asked) ??
-        refuse(`这张${model.title}已被删除，不能保存。您填写的内容还在本页，如仍需要，请另开一页新增`))
+        refuse(say`这张${model.title}已被删除，不能保存。您填写的内容还在本页，如仍需要，请另开一页新增`))
       : undefined
     if (stored) {
       checkStamp(db, stored, received.head.zolva_timstamp)
@@ -92,7 +93,7 @@ export function saveRecord(db: Db, model: DataModel, received: RecordFromClient,
       dropRows(db, body, key, received.deleted[body.name] ?? [])
       mergeRows(db, body, key, received.bodies[body.name] ?? [])
       const { length } = rowKeysOf(db, body, key)
-      if (body.required && !length) refuse(`${body.title}不能为空`)
+      if (body.required && !length) refuse(say`${body.title}不能为空`)
       count += length
     }
     checkRowCount(count)
@@ -133,7 +134,7 @@ function refuseEntries(
 
 export const refuseLostField = (name: string): never =>
   refuse(
-    `字段“${name}”已不在数据模型中，填写的内容无法保存。请重新打开表单，仍有这个字段时请联系表单的设计人员`,
+    say`字段“${name}”已不在数据模型中，填写的内容无法保存。请重新打开表单，仍有这个字段时请联系表单的设计人员`,
   )
 
 /** Nobody knows the type of a lost field any more, and clients write days with "/". */
@@ -141,7 +142,7 @@ const plainText = (value: unknown): string => String(value).replaceAll('/', '-')
 
 export function deleteRecord(db: Db, model: DataModel, key: string): void {
   const stored =
-    readHead(db, model, key, ['keyid', ...stateFieldsOf(model)]) ?? refuse(`这张${model.title}已被删除`)
+    readHead(db, model, key, ['keyid', ...stateFieldsOf(model)]) ?? refuse(say`这张${model.title}已被删除`)
   checkOpen(model, stored)
   db.run(`delete from ${tableOf(model)} where keyid = ?`, key)
 }
@@ -181,7 +182,7 @@ export function checkStamp(db: Db, stored: Row, received: unknown): void {
   if (!change) return
   const draft = received === '' ? '这份暂存数据已经保存为单据，' : ''
   // The form of a new record whose save was not answered doesn't know where it is.
-  refuse(`${draft}${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`, {
+  refuse(say`${draft}${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`, {
     result: { KeyID: stored.keyid },
   })
 }
@@ -189,7 +190,7 @@ export function checkStamp(db: Db, stored: Row, received: unknown): void {
 /** Nobody decides on content that they haven't seen. A decision that was held up may come after their own changes. */
 export function checkShown(db: Db, stored: Row, received: string): void {
   const change = received && changeSince(db, stored, received)
-  if (change) refuse(`${change}，操作没有进行。请核对最新的内容后再操作`)
+  if (change) refuse(say`${change}，操作没有进行。请核对最新的内容后再操作`)
 }
 
 /** Who has changed the record since it had the stamp that was sent. */
@@ -213,10 +214,14 @@ export const settledStates = ['提交', '审批中', '通过']
 
 /** What others approve, have approved or have audited is not changed under their hands. */
 export function checkOpen(model: DataModel, stored: Row): void {
-  if (model.audit && stored.cvery) refuse(`这张${model.title}已审核，不能修改或删除`)
+  if (model.audit && stored.cvery) refuse(say`这张${model.title}已审核，不能修改或删除`)
   if (model.flow && settledStates.includes(String(stored.cstate))) {
-    const advice = stored.cstate === '通过' ? '' : '。请提交人撤销后再试'
-    refuse(`这张${model.title}的审批状态是“${stored.cstate}”，不能修改或删除${advice}`)
+    const state = String(stored.cstate)
+    refuse(
+      state === '通过'
+        ? say`这张${model.title}的审批状态是“${state}”，不能修改或删除`
+        : say`这张${model.title}的审批状态是“${state}”，不能修改或删除。请提交人撤销后再试`,
+    )
   }
 }
 
@@ -246,15 +251,15 @@ function keyValue(
   const given = typeof received === 'string' && received !== stored?.[model.key] ? received.trim() : received
   const isOpen = given === undefined || given === '' || given === awaitsNumber
   const value = isOpen ? stored?.[model.key] : given
-  const title = model.fields.find((field) => field.name === model.key)?.title
+  const { title = '' } = model.fields.find((field) => field.name === model.key) ?? {}
   if (value === undefined || value === null) {
     return model.numbering
       ? nextNumber(db, model, model.numbering, saver.businessDate)
-      : refuse(`“${title}”不能为空`)
+      : refuse(say`“${title}”不能为空`)
   }
   const isNew = value !== stored?.[model.key]
   return isNew && hasTwin(db, model, value, stored?.keyid ?? '')
-    ? refuse(`${title}“${shortened(String(value).trim())}”已经存在`)
+    ? refuse(say`${title}“${shortened(String(value).trim())}”已经存在`)
     : value
 }
 

@@ -4,6 +4,7 @@ import { longestText } from '../../common/input-limits'
 import { readZoned } from '../../common/read-date'
 import { mostDigits } from '../../common/read-number'
 import { storedNumber } from '../../common/rounding'
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { ModelField } from '../company/model'
 import { emptyValue } from '../company/tables'
@@ -18,15 +19,17 @@ export function storedValue(field: ModelField, received: unknown): SqlValue {
   const text = textOf(received)
   switch (type) {
     case 'flag':
-      return flags.get(text.toLowerCase()) ?? refuse(`“${title}”只能是 1 或 0，不能保存“${shortened(text)}”`)
+      return (
+        flags.get(text.toLowerCase()) ?? refuse(say`“${title}”只能是 1 或 0，不能保存“${shortened(text)}”`)
+      )
     case 'number':
     case 'integer':
       return readNumber(text, field)
     case 'date':
       // Some controls send the time of day with it.
-      return readDay(localText(text).split(/[T ]/)[0] ?? '') ?? refuse(`“${title}”不是有效的日期`)
+      return readDay(localText(text).split(/[T ]/)[0] ?? '') ?? refuse(say`“${title}”不是有效的日期`)
     case 'datetime':
-      return readTime(localText(text)) ?? refuse(`“${title}”不是有效的时间`)
+      return readTime(localText(text)) ?? refuse(say`“${title}”不是有效的时间`)
     default:
       checkText(text, `“${title}”`)
       checkLength(field, text)
@@ -35,8 +38,8 @@ export function storedValue(field: ModelField, received: unknown): SqlValue {
 }
 
 function checkLength({ title, length = longestText }: ModelField, text: string): void {
-  if (text.length > length) refuse(`“${title}”太长，最多 ${length} 个字`)
-  if (isCut(text)) refuse(`“${title}”只有原文的开头部分，不能保存，请打开原单据复制全文`)
+  if (text.length > length) refuse(say`“${title}”太长，最多 ${length} 个字`)
+  if (isCut(text)) refuse(say`“${title}”只有原文的开头部分，不能保存，请打开原单据复制全文`)
 }
 
 /** A value that stays as it is may be longer than is taken today, or a number have more decimals. */
@@ -59,12 +62,12 @@ function textOf(value: unknown): string {
 
 function readNumber(text: string, { title, type, precision }: ModelField): number {
   const number = text.trim() ? Number(text) : NaN
-  if (!Number.isFinite(number)) return refuse(`“${title}”不是有效的数字`)
+  if (!Number.isFinite(number)) return refuse(say`“${title}”不是有效的数字`)
   if (Math.abs(number) >= 10 ** mostDigits)
-    return refuse(`“${title}”的数字太大，整数部分最多 ${mostDigits} 位`)
+    return refuse(say`“${title}”的数字太大，整数部分最多 ${mostDigits} 位`)
   const stored = storedNumber(number, precision)
   // Whoever enters a fraction would find another number later.
-  return type === 'integer' && !Number.isInteger(stored) ? refuse(`“${title}”必须是整数`) : stored
+  return type === 'integer' && !Number.isInteger(stored) ? refuse(say`“${title}”必须是整数`) : stored
 }
 
 /** Records hold local time, and a moment that names its time zone may lie on another day there. */

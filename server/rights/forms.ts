@@ -1,4 +1,5 @@
 import { isAnyField, type FieldLink } from '../../common/following-fields'
+import { say } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import { recordFields } from '../company/tables'
@@ -176,8 +177,8 @@ export function allowedModel(code: string, caller: Caller, button?: string, key 
 }
 
 function checkShownIn(forms: Form[], model: DataModel, key: string, caller: Caller): void {
-  if (!forms.length) refuse(`没有处理${model.title}的权限`)
-  if (!isVisible(model, key, caller, forms)) refuse(`没有处理这张${model.title}的权限`)
+  if (!forms.length) refuse(say`没有处理${model.title}的权限`)
+  if (!isVisible(model, key, caller, forms)) refuse(say`没有处理这张${model.title}的权限`)
 }
 
 /** Where no form restricts the button, it is everybody's. */
@@ -221,7 +222,7 @@ export function allowedRecord(code: string, key: string, caller: Caller, asking?
   if (mayRead(code, key, caller, asking)) return findModel(caller.db, code)
   if (asking) checkInUse(asking.form)
   const { title } = allowedModel(code, caller, undefined, key)
-  return refuse(`这个窗口不显示这张${title}`)
+  return refuse(say`这个窗口不显示这张${title}`)
 }
 
 /** Lists are for those who may open a form that shows them. A task shows no other records of its own kind. */

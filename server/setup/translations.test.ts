@@ -9,19 +9,36 @@ interface Language {
   texts: Record<string, string>
 }
 
-it('translates every fixed text that the clients look up', () => {
+/** Texts that are looked up as they stand in the code, and sentences with parts. */
+const written = [
+  /\b(?:getLang|refuse|new Refused|alertBox|confirm|confirmRisk|(?:toast|notice)\.\w+)\(\s*(['"])(?<text>.+?)\1(?:, '(?<context>\w+)')?/g,
+  /\bsay`(?<text>(?:[^`$]|\$\{(?:[^{}`]|`[^`]*`|\{[^{}]*\})*\})*)`/g,
+]
+
+function textsIn(code: string): string[] {
+  return written.flatMap((pattern) =>
+    [...code.matchAll(pattern)].map(({ groups: { text = '', context } = {} }) => {
+      let parts = 0
+      const key = text.replace(/\$\{(?:[^{}`]|`[^`]*`|\{[^{}]*\})*\}/g, () => `{${parts++}}`)
+      return context ? `${key}@${context}` : key
+    }),
+  )
+}
+
+const isChinese = /\p{Script=Han}/u
+
+it('translates every text that people read in the clients', () => {
   const table = readFileSync('server/company/standard/company/translations.json', 'utf8')
-  const texts = ['web', 'shell'].flatMap((folder) =>
+  const texts = ['common', 'web', 'shell', 'server'].flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' })
       .filter((path) => /(?<!\.test)\.(ts|vue)$/.test(path))
-      .flatMap((path) => [
-        ...readFileSync(`${folder}/${path}`, 'utf8').matchAll(/\bgetLang\(\s*(['"])(.+?)\1/g),
-      ])
-      .map(([, , text = '']) => text),
+      .flatMap((path) => textsIn(readFileSync(`${folder}/${path}`, 'utf8'))),
   )
   expect(texts.length).toBeGreaterThan(500)
-  for (const { name, texts: known } of JSON.parse(table) as Language[])
-    expect({ name, missing: texts.filter((text) => !known[text]) }).toEqual({ name, missing: [] })
+  for (const { name, texts: known } of JSON.parse(table) as Language[]) {
+    const missing = [...new Set(texts)].filter((text) => isChinese.test(text) && !known[text])
+    expect({ name, missing }).toEqual({ name, missing: [] })
+  }
 })
 
 let now = new Date()

@@ -1,3 +1,5 @@
+import { heardSentence } from '@common/heard'
+import type { Words } from '@common/sentence'
 import { computed, ref, shallowRef } from 'vue'
 import { device } from '@shell/device'
 import { getasync, succeeded } from './server'
@@ -31,10 +33,15 @@ function english(): string {
   return names.find(([, name]) => /^english/i.test(name))?.[0].replace('def', '') ?? 'zh'
 }
 
-/** The text in the user's language, or itself. Pages that show it follow a change of language. */
-export function getLang(text: string): string {
-  return texts.value.get(text)?.[language.value] || text
+/** The text in the user's language, or itself, as in the web client. Pages that show it follow a change of language. */
+export function getLang(words: Words, context = ''): string {
+  const sentence = typeof words === 'string' ? heardSentence(words) : words
+  if (sentence) return sentence.in((text) => translationOf(text) || text)
+  const text = String(words)
+  return (context && translationOf(`${text}@${context}`)) || translationOf(text) || text
 }
+
+const translationOf = (text: string) => texts.value.get(text)?.[language.value]
 
 export function setLanguage(code: string): void {
   store('zolva_lang', code)

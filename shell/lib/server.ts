@@ -1,4 +1,5 @@
 import { inAppHeader } from '@common/in-app'
+import { hear } from '@common/heard'
 import { isRefused, type OpReply } from '@common/reply'
 import { parseRecord } from '@common/record-text'
 import { requestFaults, statusFault } from '@common/request-faults'
@@ -70,7 +71,7 @@ function lost(cause: unknown): never {
 function readReply<Result>({ status = 200, body }: Answer): Reply<Result> {
   const reply = readRecord(body)
   const hasFailed = status >= 400
-  if (typeof reply === 'object' && reply !== null && (!hasFailed || 'bsuc' in reply)) return reply
+  if (typeof reply === 'object' && reply !== null && (!hasFailed || 'bsuc' in reply)) return hear(reply)
   throw new Error(hasFailed ? statusFault(status) : requestFaults.garbled)
 }
 

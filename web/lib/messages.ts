@@ -1,3 +1,4 @@
+import { Sentence, type Words } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import * as kit from '@/kit/feedback'
 import { backEntry } from './back-entry'
@@ -16,14 +17,15 @@ const inEachTone = <Show>(make: (type: kit.MessageType) => Show): Record<Tone, S
   failure: make('error'),
 })
 
-/** Shows a toast. A text is translated, any other value is shown as its JSON text. */
+/** Shows a toast. Words are translated, any other value is shown as its JSON text. */
 export const toast = inEachTone((type) => (text: unknown, duration = type === 'success' ? 1500 : 3000) => {
-  const shown = typeof text === 'string' ? getLang(text) : asMarkup(JSON.stringify(text) ?? '')
+  const isWords = typeof text === 'string' || text instanceof Sentence
+  const shown = isWords ? getLang(text) : asMarkup(JSON.stringify(text) ?? '')
   void kit.toast(shown, type, duration)
 })
 
 /** For a toast whose text is true no more. */
-export const takeBack = (text: string): void => kit.closeToast(getLang(text))
+export const takeBack = (text: Words): void => kit.closeToast(getLang(text))
 
 /** Shows a note in the corner of the page. */
 export const notice = inEachTone((type) => (title: string, message: string, duration = 4500) => {
@@ -35,7 +37,7 @@ export const notice = inEachTone((type) => (title: string, message: string, dura
  */
 
 /** Asks the user and calls one of the two; the promise ends with the answer. */
-export function confirm(text: string, onConfirm?: () => unknown, onCancel?: () => unknown): Promise<boolean> {
+export function confirm(text: Words, onConfirm?: () => unknown, onCancel?: () => unknown): Promise<boolean> {
   const answer = kit.confirmBox(question(text))
   let called: unknown
   const told = answer.then((isConfirmed) => {
@@ -49,15 +51,15 @@ export function confirm(text: string, onConfirm?: () => unknown, onCancel?: () =
 }
 
 /** A question that somebody else may want to see confirmed unread. */
-export const confirmRisk = (text: string): Promise<boolean> =>
+export const confirmRisk = (text: Words): Promise<boolean> =>
   tracked(kit.confirmBox({ ...question(text), isRisky: true }))
 
-function question(text: string): kit.Question {
+function question(text: Words): kit.Question {
   return { text: getLang(text), title: getLang('提示'), ok: getLang('确定'), cancel: getLang('取消') }
 }
 
 /** A box that the user has to close. */
-export function alertBox(text: string): Promise<void> {
+export function alertBox(text: Words): Promise<void> {
   return tracked(kit.alertBox(getLang(text), getLang('确定')))
 }
 

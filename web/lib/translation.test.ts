@@ -23,8 +23,8 @@ test('texts are translated by the stored table, which follows the server', async
   store.set('zolva_langver', '"1"')
   expect(getLang('保存')).toBe('保存')
   store.set('zolva_lang', 'clang1')
-  expect(['保存', '删除', '打印'].map(getLang)).toEqual(['Save', '删除', '打印'])
-  expect(['保存 (502)', '打印 (502)'].map(getLang)).toEqual(['Save (502)', '打印 (502)'])
+  expect(['保存', '删除', '打印'].map((text) => getLang(text))).toEqual(['Save', '删除', '打印'])
+  expect(['保存 (502)', '打印 (502)'].map((text) => getLang(text))).toEqual(['Save (502)', '打印 (502)'])
 
   ask.mockResolvedValueOnce({ bsuc: true, result: '1' })
   await getLangData()

@@ -1,4 +1,6 @@
+import { heardSentence } from '@common/heard'
 import { isRefused, type OpReply } from '@common/reply'
+import type { Words } from '@common/sentence'
 import { callOperation } from './request/operation'
 import { store } from './store'
 
@@ -25,15 +27,24 @@ export function isChinese(): boolean {
 /** In which language the browser writes dates. */
 export const dateLocale = (): string => (isChinese() ? 'zh-CN' : 'en')
 
-/** A text in the current language, or the text itself when there is no translation. */
-export function getLang(text: string): string {
-  if (isChinese()) return text
-  const lang = store.get('zolva_lang')
+/**
+ * A text in the current language, or the text itself when there is no translation. Where one Chinese text means several
+ * things, `context` tells which: the table has "撤销@record" beside "撤销".
+ */
+export function getLang(words: Words, context = ''): string {
+  if (isChinese()) return String(words)
+  const sentence = typeof words === 'string' ? heardSentence(words) : words
+  if (sentence) return sentence.in((text) => translationOf(text) || text)
+  const text = String(words)
+  return (context && translationOf(`${text}@${context}`)) || translationOf(text) || text
+}
+
+function translationOf(text: string): string | undefined {
   rows ??= readStoredTable()
   // On a first visit the table is still on its way: there is no answer to keep yet.
-  if (!rows) return text
+  if (!rows) return undefined
   if (!found.has(text)) found.set(text, rows.get(text) ?? rowWithStatus(text))
-  return found.get(text)?.[lang]?.trim() || text
+  return found.get(text)?.[store.get('zolva_lang')]?.trim()
 }
 
 /** Failures end with the status that was answered: "… (502)". */
@@ -54,7 +65,7 @@ export function inEveryLanguage(text: string): string[] {
 
 /** Texts that make one phrase, with the spaces that other languages set between them. */
 export function getPhrase(...texts: string[]): string {
-  return texts.map(getLang).join(isChinese() ? '' : ' ')
+  return texts.map((text) => getLang(text)).join(isChinese() ? '' : ' ')
 }
 
 let updating: Promise<void> | undefined

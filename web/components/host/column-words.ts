@@ -57,7 +57,7 @@ function columnsOf(columns: readonly GridColumn[]): Map<string, GridColumn> {
 function titleOf({ label, parentlabel }: GridColumn): string {
   const texts = [parentlabel, label].map((text) => wordsOf(textOf(text)).trim()).filter(Boolean)
   // Translations know each of the two, and not both together.
-  return texts.length > 1 ? texts.map(getLang).join(' ') : (texts[0] ?? '')
+  return texts.length > 1 ? texts.map((text) => getLang(text)).join(' ') : (texts[0] ?? '')
 }
 
 /** More of them would weigh more than the rows. */

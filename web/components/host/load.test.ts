@@ -214,7 +214,7 @@ test('data sets load by themselves unless they wait; a broken one leaves the oth
   expect(host.loadScriptData).toHaveBeenCalledWith('script', {})
   expect(host.loadUserDefData).toHaveBeenCalledTimes(1)
   expect(host).toHaveProperty('script_script')
-  const told = vi.mocked(alertBox).mock.calls.map(([text]) => text.split(':')[0])
+  const told = vi.mocked(alertBox).mock.calls.map(([text]) => String(text).split(':')[0])
   expect(told).toEqual(['数据集[broken]定义错误', '数据集[odd]代码错误', '数据集[odd]参数格式错误'])
 })
 

@@ -22,7 +22,7 @@ test('every watch runs its own script, a broken one is named', async () => {
   ]
   host.data.rows = []
   addLaterScripts(host, { watchs, headChange: 'let = ;', onappmsg: 'return _this.data.b' })
-  expect(vi.mocked(alertBox).mock.calls.map(([text]) => text.split(':')[0])).toEqual([
+  expect(vi.mocked(alertBox).mock.calls.map(([text]) => String(text).split(':')[0])).toEqual([
     '监听[data.c]代码错误',
     '表头值变更自定义代码错误',
   ])

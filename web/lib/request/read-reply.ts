@@ -1,3 +1,4 @@
+import { hear } from '@common/heard'
 import { TransportError } from './failure'
 
 /** Operations that answer without an envelope, or with something that nobody reads. */
@@ -19,7 +20,7 @@ export async function readReply(name: string, body: unknown): Promise<unknown> {
   if (name === 'sysrun_getcss') return body
   const isBare = bareAnswers.has(name)
   const reply = typeof body === 'string' && /^\s*[[{]/.test(body) ? await readText(body) : body
-  if (isBare || isReply(reply)) return reply
+  if (isBare || isReply(reply)) return hear(reply)
   throw new TransportError('garbled')
 }
 

@@ -139,7 +139,7 @@ test('an open dialog tells which of its tasks somebody else has decided on', asy
   const decide = async (key: string) => {
     waiting = waiting.filter((item) => (item as { keyid: string }).keyid !== key)
     await inbox.loadVeryData(true)
-    return [vi.mocked(alertBox).mock.lastCall?.[0].split('：')[1], inbox.spvisible]
+    return [String(vi.mocked(alertBox).mock.lastCall?.[0]).split('：')[1], inbox.spvisible]
   }
   expect(await decide('a')).toEqual(['订单a', true])
   expect(await decide('e')).toEqual(['订单e', false])
