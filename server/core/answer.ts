@@ -71,7 +71,7 @@ export function answerOperations(platform: Platform) {
       const name = unnamed?.has('usercode') && unnamed.has('msg') ? 'SendWxMessage' : call.name
       operation =
         platform.operations.get(name) ??
-        refuse(name ? `服务器没有操作 ${name.slice(0, 100)}` : '没有指明操作')
+        refuse(name ? say`服务器没有操作 ${name.slice(0, 100)}` : say`没有指明操作`)
 
       const { right, userinfo, bodyLimit = defaultBodyLimit } = operation.declaration
       const caller = readCaller(request, response, platform, operation.declaration)

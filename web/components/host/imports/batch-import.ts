@@ -104,6 +104,10 @@ const largestFile = 31_457_280
 const largestWhole = 10_485_760
 const chunkOfRows = 20_000
 
+/** Each with what is wrong with it, in the user's language. */
+const readRows = (rows: Row[] = []): Row[] =>
+  rows.map((row) => (row.cerror_msg ? { ...row, cerror_msg: getLang(String(row.cerror_msg)) } : row))
+
 /** The server says that it won't go on with the import. */
 const isOver = (error: unknown) =>
   error instanceof Refusal && Boolean((error.reply as { isover?: boolean }).isover)
@@ -166,7 +170,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     if (!reply) return
     drop(asked)
     const rows = host.batchimportdata
-    const failed = reply.result ?? []
+    const failed = readRows(reply.result)
     host.batchimportdata = failed
     host.importedCount = reply.result1?.saved
     if (failed.length) toast.warning('导入完毕，部分单据导入失败')
@@ -235,7 +239,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       earlier = reply.earlier
       host.modelfields = result2 ?? []
       host.tableschama = result1 ?? {}
-      host.batchimportdata = result ?? []
+      host.batchimportdata = readRows(result)
       host.importremarks = reply.remarks ?? noRemarks
       host.importedCount = undefined
       host.tablekey = uuid()
@@ -266,7 +270,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
         callOperation<CheckedRows>('uploadimportdatacheck', request),
       )
       if (!reply) return
-      host.batchimportdata = reply.result ?? []
+      host.batchimportdata = readRows(reply.result)
       host.importremarks = reply.remarks ?? noRemarks
     },
 
