@@ -94,17 +94,21 @@ it.each<[what: string, refused: () => Promise<Answer>, names: string[]]>([
     },
     ['Ada'],
   ],
-  [
-    'a list that is gone',
-    () => call('sysrun_getvolistdata', { typeid: 'gone_list' }),
-    ['gone_list'],
-  ],
+  ['a list that is gone', () => call('sysrun_getvolistdata', { typeid: 'gone_list' }), ['gone_list']],
   ['a right that somebody lacks', () => call('sysrun_getdesigns', {}), []],
 ])('refuses in English %s', async (_, refused, names) => {
   const { msg } = await refused()
   expect(msg).toMatch(/\p{Script=Han}/u)
   expect(read(msg)).not.toMatch(/[\p{Script=Han}“”，：]/u)
   for (const name of names) expect(read(msg)).toContain(name)
+})
+
+it('shows a refusal as a page where a browser opens the address itself, and as text where a client does', async () => {
+  const url = '/plat/doprint?type=listprint&listkey=gone'
+  const open = (accept: string) => server.app.inject({ url, headers: { ...people.bo, accept } })
+  const [page, text] = [await open('text/html,*/*'), await open('*/*')]
+  expect([page.statusCode, text.statusCode]).toEqual([400, 400])
+  expect(page.payload).toContain(`">${text.payload}</p>`)
 })
 
 it('tells in English what is wrong with the rows of an import', async () => {

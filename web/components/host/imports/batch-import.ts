@@ -5,13 +5,13 @@ import type { OpReply } from '@common/reply'
 import type { ImportRemarks } from '@common/wire/import-remarks'
 import { withBusy } from '@/lib/busy'
 import { uploadFile } from '@/lib/files'
+import { languageQuery } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { server } from '@/lib/server'
-import { store } from '@/lib/store'
-import { getLang, isChinese } from '@/lib/translation'
+import { getLang } from '@/lib/translation'
 import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
 import type { FormFeature, Row } from '../host'
@@ -323,8 +323,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
         edition === 'framework'
           ? 'sysplat/download.aspx?type=voexcelimportall1&vo='
           : 'plat/Sysrun_UploadImportData?vo='
-      const language = isChinese() ? '' : `&lang=${addressPart(store.get('zolva_lang'))}`
-      window.open(baseUrl + address + addressPart(voucherType()) + language)
+      window.open(baseUrl + address + addressPart(voucherType()) + languageQuery())
     },
 
     setColRefer() {
