@@ -5,7 +5,7 @@ export type Part = string | number | Sentence | readonly Part[]
 export type Words = string | Sentence
 
 /**
- * "{0}不能为空" with the name that stands in it. The text can be translated and its parts too, so a sentence travels in
+ * "“{0}”不能为空" with the name that stands in it. The text can be translated and its parts too, so a sentence travels in
  * pieces and is put together for its reader. Whoever knows only texts gets it as it is written.
  */
 export class Sentence {
@@ -32,7 +32,7 @@ export class Sentence {
   }
 }
 
-/** Writes a sentence as one writes a text: say`${title}不能为空`. */
+/** Writes a sentence as one writes a text: say`“${title}”不能为空`. */
 export const say = ([first = '', ...rest]: TemplateStringsArray, ...parts: Part[]): Sentence =>
   new Sentence(first + rest.map((text, index) => `{${index}}${text}`).join(''), parts)
 
@@ -44,6 +44,9 @@ export function readSentence(sent: unknown): Sentence | undefined {
     ? new Sentence(text, (parts as unknown[]).map(readPart))
     : undefined
 }
+
+/** What somebody reads, as it came as JSON. */
+export const readWords = (sent: unknown): Words => readSentence(sent) ?? String(sent ?? '')
 
 function readPart(sent: unknown): Part {
   if (typeof sent === 'string' || typeof sent === 'number') return sent

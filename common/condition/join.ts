@@ -1,3 +1,6 @@
+import { Fault } from '../fault'
+import { say } from '../sentence'
+
 /** What narrows a list, as condition texts of the server's language. */
 export interface ConditionParts {
   /** What the opener of the form locked; nothing widens it. */
@@ -54,6 +57,6 @@ function hasOpenOr(text: string): boolean {
   return found
 }
 
-function unmatched(text: string): Error {
-  return new Error(`查询条件的括号或引号不匹配: ${text}`)
+function unmatched(text: string): Fault {
+  return new Fault(say`查询条件的括号或引号不匹配: ${text}`)
 }

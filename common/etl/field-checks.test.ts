@@ -45,5 +45,5 @@ const cases: [name: string, settings: Partial<EtlMeta>, ...texts: string[]][] = 
 ]
 
 it.each(cases)('%s %j', (name, settings, ...texts) => {
-  expect(settingFaults({ name, ...settings } as EtlMeta).map(({ text }) => text)).toEqual(texts)
+  expect(settingFaults({ name, ...settings } as EtlMeta).map(({ text }) => String(text))).toEqual(texts)
 })

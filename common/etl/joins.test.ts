@@ -33,12 +33,12 @@ it('finds the inputs of a join behind a filter: in memory they are the nodes bef
 
 it('names what keeps a join closed', () => {
   const { join, inputs } = joinOf('link')
-  expect(joinInputFault(join, inputs.slice(1))).toBe('请关联至少2个表')
-  expect(joinInputFault({ ...join, name: 'link1' }, [])).toBe('请关联2个表')
+  expect(String(joinInputFault(join, inputs.slice(1)))).toBe('请关联至少2个表')
+  expect(String(joinInputFault({ ...join, name: 'link1' }, []))).toBe('请关联2个表')
   const [first, second] = inputs as [(typeof inputs)[0], (typeof inputs)[0]]
   const unnamed = { ...second, entry: { ...second.entry, tablename: ' ' } }
-  expect(joinInputFault(join, [first, unnamed])).toBe('节点p未设定别名')
-  expect(joinInputFault(join, [first, first])).toBe('有两个输入节点的别名都是[o]')
+  expect(String(joinInputFault(join, [first, unnamed]))).toBe('节点p未设定别名')
+  expect(String(joinInputFault(join, [first, first]))).toBe('有两个输入节点的别名都是[o]')
   expect(joinInputFault(join, inputs)).toBeUndefined()
 })
 
@@ -47,10 +47,10 @@ it('says what has become of the inputs since a join was set', () => {
   const set = { ...join, ...setLinkFields(join, inputs) }
   const [first, second] = inputs as [(typeof inputs)[0], (typeof inputs)[0]]
   expect(joinInputHint(set, inputs)).toBeUndefined()
-  expect(joinInputHint(set, [first, { ...second, fields: [] }])).toContain('节点p还没有字段')
+  expect(String(joinInputHint(set, [first, { ...second, fields: [] }]))).toContain('节点p还没有字段')
   const other = { ...second, entry: { ...second.entry, tablename: 'other' } }
-  expect(joinInputHint(set, [first, other])).toContain('输入节点已改变')
-  expect(joinInputHint(set, [first])).toContain('输入节点已改变')
+  expect(String(joinInputHint(set, [first, other]))).toContain('输入节点已改变')
+  expect(String(joinInputHint(set, [first]))).toContain('输入节点已改变')
 })
 
 it('keeps its settings when inputs get other aliases, also each the one of the other', () => {
@@ -121,5 +121,5 @@ it.each([
 ])('union: %s', (text, name, others) => {
   const links = 'b' in others ? ['a>u', 'b>u'] : ['a>u']
   const graph = graphWith({ a: one, ...others, u: { name } }, ...links)
-  expect(unionInputFault(graph, graph.node('u'))?.text).toBe(text)
+  expect(unionInputFault(graph, graph.node('u'))?.text.toString()).toBe(text)
 })

@@ -1,3 +1,4 @@
+import { say, type Words } from '../sentence'
 import { mergeInputs } from './field-lists'
 import type { EtlMeta, EtlNode, FieldRecord, JoinEntry } from './process'
 import {
@@ -32,24 +33,24 @@ const aliasesOf = (inputs: readonly JoinInput[]) => inputs.map(({ entry }) => en
 const repeated = (aliases: readonly string[]) => aliases.find((alias, at) => aliases.indexOf(alias) < at)
 
 /** Why a join's settings can't be opened yet. */
-export function joinInputFault({ name }: EtlMeta, inputs: readonly JoinInput[]): string | undefined {
-  if (inputs.length < 2) return name === 'link' ? '请关联至少2个表' : '请关联2个表'
+export function joinInputFault({ name }: EtlMeta, inputs: readonly JoinInput[]): Words | undefined {
+  if (inputs.length < 2) return name === 'link' ? say`请关联至少2个表` : say`请关联2个表`
   const unnamed = inputs.find(({ entry }) => !entry.tablename.trim())
-  if (unnamed) return `节点${unnamed.entry.nodename}未设定别名`
+  if (unnamed) return say`节点${unnamed.entry.nodename ?? ''}未设定别名`
   const alias = repeated(aliasesOf(inputs))
-  return alias && `有两个输入节点的别名都是[${alias}]`
+  return alias === undefined ? undefined : say`有两个输入节点的别名都是[${alias}]`
 }
 
 /** Why a join's settings may not be what the user expects of them. */
 export function joinInputHint(
   { linklistori = [] }: EtlMeta,
   inputs: readonly JoinInput[],
-): string | undefined {
+): Words | undefined {
   const bare = inputs.find(({ fields }) => !fields.length)
-  if (bare) return `节点${bare.entry.nodename}还没有字段，请先在该节点中刷新字段`
+  if (bare) return say`节点${bare.entry.nodename ?? ''}还没有字段，请先在该节点中刷新字段`
   const known = linklistori.map(({ tablename }) => tablename)
   const isSame = known.length === inputs.length && aliasesOf(inputs).every((alias) => known.includes(alias))
-  return isSame ? undefined : '输入节点已改变，请在“字段”中刷新字段'
+  return isSame ? undefined : say`输入节点已改变，请在“字段”中刷新字段`
 }
 
 /**

@@ -31,7 +31,7 @@ it.each([
   ['a:filter b:sort1 b>a', undefined],
 ])('%s: %s', (text, fault) => {
   const graph = graphOf(text)
-  expect(linkFault(graph.node('a'), graph.node('b'), graph)?.text).toBe(fault)
+  expect(linkFault(graph.node('a'), graph.node('b'), graph)?.text.toString()).toBe(fault)
 })
 
 it('finds the fields of a node before it, and an end in a cycle', () => {

@@ -1,9 +1,10 @@
+import { say, type Words } from '../sentence'
 import type { EtlNode } from './process'
 import { inputsOf, type NodesAndLinks } from './sources'
 
 /** Why a link can't be drawn. Some have no text: they are refused without a word. */
 export interface LinkFault {
-  text: string
+  text: Words
   tone: FaultTone
 }
 
@@ -21,10 +22,10 @@ const connectionOf = ({ meta }: EtlNode) => String(meta.conncode ?? '')
 const joinsTables = (node: EtlNode) => kindOf(node) === 'link' || kindOf(node) === 'union'
 
 /** The first that holds refuses the link. */
-const rules: readonly [holds: Rule, text: string | ((start: EtlNode) => string), tone?: FaultTone][] = [
+const rules: readonly [holds: Rule, text: string | ((start: EtlNode) => Words), tone?: FaultTone][] = [
   [
     ({ start, graph }) => graph.linkList.some(({ startId }) => startId === start.id),
-    ({ meta }) => `节点${meta.desc}只能有一条连出线`,
+    ({ meta }) => say`节点${meta.desc}只能有一条连出线`,
     'warning',
   ],
   [({ start }) => kindOf(start) === 'dataout', '结果集输出节点不允许添加后续节点', 'warning'],

@@ -1,4 +1,5 @@
 import { isBlank } from '../blank'
+import { say, type Words } from '../sentence'
 import type { WashRule } from './process'
 
 /** As numbers are written; "007" is a code. */
@@ -60,11 +61,13 @@ const numbers: Record<string, (rule: WashRule) => [value: unknown, title: string
   ],
 }
 
-/** Without its number a rule would leave every value as it is. The reason comes with the setting's name. */
-export function numberFault(rule: WashRule): [reason: string, title: string] | undefined {
+/** Without its number a rule would leave every value as it is. */
+export function numberFault(rule: WashRule): Words | undefined {
   const wrong = numbers[rule.name]?.(rule).find(([value, , least]) => {
     const number = isBlank(value) ? NaN : Number(value)
     return !(Number.isInteger(number) && number >= least && number <= 10_000)
   })
-  return wrong && [isBlank(wrong[0]) ? '没有填写' : '请填写有效的', wrong[1]]
+  if (!wrong) return undefined
+  const [value, title] = wrong
+  return isBlank(value) ? say`没有填写${title}` : say`请填写有效的${title}`
 }

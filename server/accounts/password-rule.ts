@@ -1,3 +1,4 @@
+import { say, type Words } from '../../common/sentence'
 import type { PasswordRule } from '../../common/wire/password-rule'
 
 /** What a new password must look like, as clients read it. */
@@ -10,12 +11,12 @@ export const passwordRule = {
   PwdCapital: 'true',
 } satisfies PasswordRule
 
-export const tooSimilar = '新密码不能与旧密码相似'
+export const tooSimilar = say`新密码不能与旧密码相似`
 
-export function newPasswordFault(password: string, old = ''): string {
-  if (password.length < passwordRule.PwdLen) return `密码长度不能小于${passwordRule.PwdLen}`
+export function newPasswordFault(password: string, old = ''): Words | undefined {
+  if (password.length < passwordRule.PwdLen) return say`密码长度不能小于${passwordRule.PwdLen}`
   if (old && (password.includes(old) || old.includes(password))) return tooSimilar
   const special = [...passwordRule.PwdChar].some((character) => password.includes(character))
   const kinds = [/[0-9]/, /[a-z]/, /[A-Z]/].filter((kind) => kind.test(password)).length + Number(special)
-  return kinds < passwordRule.PassCount ? '密码复杂度不满足方案个数' : ''
+  return kinds < passwordRule.PassCount ? say`密码复杂度不满足方案个数` : undefined
 }

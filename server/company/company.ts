@@ -1,9 +1,8 @@
 import { readFileSync } from 'node:fs'
-import { say } from '../../common/sentence'
 import type { Tag } from '../../common/wire/form'
 import type { PublicFunction, Tile } from '../../common/wire/frame'
 import { openDatabase, type Db, type SqlValue } from '../core/database'
-import { refuse, type CallContext } from '../core/operation'
+import { refuseUnknown, type CallContext } from '../core/operation'
 import type { Access } from './access'
 import type { CompanyFolder } from './folder'
 import { bodyTableOf, tableOf, type DataModel } from './model'
@@ -233,5 +232,5 @@ export function companyOf(db: Db): Company {
 export const dataFolderOf = (db: Db): string => dataFolders.get(db) ?? ''
 
 export function findModel(db: Db, code: string): DataModel {
-  return companyOf(db).models.get(code) ?? refuse(say`数据模型[${code.slice(0, 100)}]不存在`)
+  return companyOf(db).models.get(code) ?? refuseUnknown('数据模型', code)
 }

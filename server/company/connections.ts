@@ -16,8 +16,7 @@ export const connectionFile = (dataFolder: string, code: string): string =>
 /** The database behind a connection that a designer has named. */
 export function fileOfConnection(db: Db, code: string): string {
   const codes = allConnections(db).map((connection) => connection.code)
-  if (!codes.includes(code))
-    refuse(say`数据连接[${code.slice(0, 100)}]不存在，可用的编号：${codes.join('、')}`)
+  if (!codes.includes(code)) refuse(say`数据连接[${code.slice(0, 100)}]不存在，可用的编号：${codes}`)
   if (code === ownConnection.code) return databaseFile(dataFolderOf(db))
   const file = connectionFile(dataFolderOf(db), code)
   return existsSync(file) ? file : refuse(say`数据连接[${code}]没有数据库文件 connections/${code}.db`)

@@ -1,8 +1,11 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { Fault } from '../../common/fault'
+import { Sentence, type Words } from '../../common/sentence'
 import { StartFailure } from '../core/start-failure'
 import type { Check } from './checks'
+import type { Language } from './company'
 
 /** What every company has, because the server and the clients work with it. */
 const standard = fileURLToPath(new URL('standard', import.meta.url))
@@ -91,6 +94,16 @@ function inFile<Result>(file: string, work: () => Result): Result {
     return work()
   } catch (error) {
     if (error instanceof StartFailure) throw error
-    throw new StartFailure(`${file}: ${(error as Error).message}`, { cause: error })
+    const reason = error instanceof Fault ? inEnglish(error.reason) : (error as Error).message
+    throw new StartFailure(`${file}: ${reason}`, { cause: error })
   }
+}
+
+/** All that the start says is in English. */
+function inEnglish(words: Words): string {
+  const file = join(standard, 'company/translations.json')
+  const languages = JSON.parse(readFileSync(file, 'utf8')) as Language[]
+  const { texts = {} } = languages.find(({ name }) => name === 'English') ?? {}
+  const translate = (text: string) => texts[text] ?? text
+  return words instanceof Sentence ? words.in(translate) : translate(words)
 }

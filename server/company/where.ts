@@ -22,7 +22,7 @@ export function readCondition(text: string): Condition | undefined {
   try {
     return parseCondition(text, mostTokens)
   } catch (error) {
-    if (error instanceof ConditionFault) return refuse(error.message)
+    if (error instanceof ConditionFault) return refuse(error.reason)
     throw error
   }
 }

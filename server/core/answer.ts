@@ -15,6 +15,7 @@ import { failureLine } from './log'
 import { bodyOf, guest, RawReply, Refused, refuse, Reply } from './operation'
 import type { CallContext, Operation, User } from './operation'
 import { askOwn, isOwnAddress, isRelayed } from './own'
+import { page, paragraph } from './page'
 import { megabyte } from './quota'
 import { mayUse } from './rights'
 import { findSession, noteActivity, renewSession, sessionCookie, type Session } from './sessions'
@@ -71,7 +72,7 @@ export function answerOperations(platform: Platform) {
       const name = unnamed?.has('usercode') && unnamed.has('msg') ? 'SendWxMessage' : call.name
       operation =
         platform.operations.get(name) ??
-        refuse(name ? `服务器没有操作 ${name.slice(0, 100)}` : '没有指明操作')
+        refuse(name ? say`服务器没有操作 ${name.slice(0, 100)}` : say`没有指明操作`)
 
       const { right, userinfo, bodyLimit = defaultBodyLimit } = operation.declaration
       const caller = readCaller(request, response, platform, operation.declaration)
@@ -93,6 +94,9 @@ export function answerOperations(platform: Platform) {
       const message = refused.message.slice(0, longestMessage)
       if (!operation?.declaration.page) return send(response, await serialized(refusal(message, refused)))
       const status = refused instanceof Denied ? 403 : refused === error ? 400 : 500
+      // In a tab people read it as a page; a client that asks for a file takes the text.
+      const isRead = request.headers.accept?.includes('text/html')
+      if (isRead) return send(response, page('', paragraph(refused.reason), { status }))
       return send(response, new RawReply(message, plainText, status))
     } finally {
       turns?.endWith(response)

@@ -106,9 +106,13 @@ function openFile(folder: string, file: string): Database.Database {
 }
 
 /** The database ends a text at its first NUL, and the rest would be lost without a word. */
-export function checkText(value: SqlValue, title = '输入的内容'): void {
+export function checkText(value: SqlValue, title?: string): void {
   if (typeof value === 'string' && value.includes('\0'))
-    refuse(say`${title}含有不可见的空字符（NUL），请删除后重试`)
+    refuse(
+      title === undefined
+        ? say`输入的内容含有不可见的空字符（NUL），请删除后重试`
+        : say`“${title}”含有不可见的空字符（NUL），请删除后重试`,
+    )
 }
 
 function whole(values: SqlValue[]): SqlValue[] {

@@ -5,11 +5,11 @@ import { parseRecord, parseStrictRecord } from '../../common/record-text'
 import { say } from '../../common/sentence'
 import type { Db } from './database'
 import { parseLongJson, shortText } from './long-json'
-import { refuse, Refused } from './refusal'
+import { refuse, Refused, refuseUnknown } from './refusal'
 import type { ServerSettings } from './settings'
 import type { Turns } from './turns'
 
-export { refuse, Refused }
+export { refuse, Refused, refuseUnknown }
 
 /** Reads one field of a request. Missing fields arrive as the empty text. */
 export type Field<T> = (value: string, name: string) => T | Promise<T>

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { Sentence, type Words } from '../../common/sentence'
 import { RawReply } from './operation'
 
 /** A page of the server's own. `style` adds to its plain look. */
@@ -14,6 +15,10 @@ export function page(title: string, content: string, { status = 200, style = '' 
     status,
   )
 }
+
+/** A paragraph that its reader gets in their language. */
+export const paragraph = (words: Words): string =>
+  `<p data-text="${markup(words instanceof Sentence ? JSON.stringify(words) : '')}">${markup(String(words))}</p>`
 
 export function markup(text: string): string {
   return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)

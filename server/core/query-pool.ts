@@ -1,4 +1,5 @@
 import { fork, type ChildProcess } from 'node:child_process'
+import { say } from '../../common/sentence'
 import type { Row, Sql, SqlValue } from './database'
 import { Refused } from './refusal'
 
@@ -63,9 +64,9 @@ export type RunnerMessage =
   | { refused: string }
 
 const faults = {
-  size: '数据量过大，请缩小查询范围',
-  row: '查询结果中有一行的内容太长',
-  binary: '查询结果不能含有二进制数据',
+  size: say`数据量过大，请缩小查询范围`,
+  row: say`查询结果中有一行的内容太长`,
+  binary: say`查询结果不能含有二进制数据`,
 }
 
 export const defaultLimits: QueryLimits = {

@@ -1,4 +1,4 @@
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import type { Db, Sql } from './database'
 import { dayOf } from './dates'
 import { refuse } from './refusal'
@@ -8,12 +8,12 @@ export const megabyte = 1024 * 1024
 /** How much one person may keep: in a place whose entries are all read together, or in all places. */
 export interface Quota {
   /** The entries, as the refusal names them. */
-  title: string
+  title: Words
   /** The column that holds an entry's content. */
   column: string
   most: number
   megabytes: number
-  advice: string
+  advice: Words
 }
 
 /** Refuses content for which there is no room beside the `others`: a table with its condition. */
@@ -32,7 +32,7 @@ export function checkQuota(db: Db, quota: Quota, content: string, others: Sql): 
 interface Allowance {
   most: number
   megabytes: number
-  refusal: string
+  refusal: Words
 }
 
 /** Counts what a person adds, in bytes, and refuses what is too much for a day. */
@@ -59,5 +59,5 @@ export function dailyAllowance({ most, megabytes, refusal }: Allowance): CountAd
 export const writtenDaily = { most: 10_000, megabytes: 100 }
 export const countWritten = dailyAllowance({
   ...writtenDaily,
-  refusal: '您今天发表、标记和发送的内容太多，请明天再继续，图片和长文请作为附件上传',
+  refusal: say`您今天发表、标记和发送的内容太多，请明天再继续，图片和长文请作为附件上传`,
 })

@@ -41,8 +41,10 @@ function refuseUnseen(db: Db, { stamp, saved, saver }: ReturnType<typeof lastSav
   const time = saved && timeOf(saved)
   // Nobody saves what follows its file.
   const changed: LaterSave = { stamp, person: personName(db, saver || (saved && companyFiles)), time }
-  const event = changed.person ? `由${changed.person}于 ${time} 保存过` : '被删除'
-  return refuse(say`打开后，该内容已${event}。您的修改还在本页`, { changed })
+  const event = changed.person
+    ? say`打开后，该内容已由${changed.person}于 ${time} 保存过。您的修改还在本页`
+    : say`打开后，该内容已被删除。您的修改还在本页`
+  return refuse(event, { changed })
 }
 
 /** Before something is deleted or published as it is stored: another page may have saved since the stamp that was sent. */

@@ -93,7 +93,7 @@ function checkLimit(db: Db, definition: DataSetDefinition): void {
     const stranger = unknownField(readLimit(definition.clocksql), fields)
     if (stranger !== undefined) refuse(say`限定条件中的字段[${stranger}]不存在`)
   } catch (error) {
-    if (error instanceof ConditionFault) refuse(say`限定条件有误：${error.message}`)
+    if (error instanceof ConditionFault) refuse(say`限定条件有误：${error.reason}`)
     throw error
   }
 }

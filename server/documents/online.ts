@@ -1,7 +1,7 @@
 import { createReadStream } from 'node:fs'
 import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
-import { operation, refuse, reply, required, text } from '../core/operation'
+import { operation, refuse, refuseUnknown, reply, required, text } from '../core/operation'
 import { storeOf } from '../files'
 import { readRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
@@ -42,8 +42,7 @@ export const onlineDocumentOperations = [
     { fields: { keyid: required, tempid: required, path: text }, right: 'user', changesUnnamed: true },
     async ({ keyid, tempid, path }, context) => {
       const { db, settings } = context
-      const template =
-        companyOf(db).documentTemplates.get(tempid) ?? refuse(say`文档模板[${tempid.slice(0, 100)}]不存在`)
+      const template = companyOf(db).documentTemplates.get(tempid) ?? refuseUnknown('文档模板', tempid)
       const model = allowedRecord(template.model, keyid, context)
       const record = readRecord(db, model, keyid) ?? refuse(say`这张${model.title}已被删除`)
       const built = documentPath(path || builtFolder, builtName(tempid, keyid))

@@ -286,7 +286,7 @@ function changeOf(columns: WashedColumns, rule: WashRule): Change | undefined {
   if (!change) return refuse(say`流程测试不能运行${title}`)
   try {
     const fault = numberFault(rule)
-    if (fault) refuse(fault.join(''))
+    if (fault) refuse(fault)
     const found = change(columns, rule)
     for (const column of columns.all) column.type = typeAfter(rule, column.name, column.type)
     return found

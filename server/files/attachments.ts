@@ -4,6 +4,7 @@ import type { Db } from '../core/database'
 import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
 import { callOff } from '../core/kept-answers'
 import { eachInPieces } from '../core/pace'
+import { translationsOf } from '../core/translations'
 import { downloadHeaders } from './download'
 import { dropStored, inTurn, requestOf, sentFile, storeOf, uploaded } from './index'
 import { fileNamed } from './holders'
@@ -79,9 +80,9 @@ export const attachmentOperations = [
 
   operation(
     'batchattachmentdownload',
-    { ...zipOf, fields: { keyid: required, classcode: text, class: text } },
-    ({ keyid, classcode, class: attachmentClass }, context) =>
-      sendAll(recordOf(keyid, context), classcode || attachmentClass, context),
+    { ...zipOf, fields: { keyid: required, classcode: text, class: text, lang: text } },
+    ({ keyid, classcode, class: other, lang }, context) =>
+      sendAll(recordOf(keyid, context), { attachmentClass: classcode || other, lang }, context),
   ),
 ]
 
@@ -105,7 +106,11 @@ function recordOf(key: string, { db, user }: CallContext): string {
   return keys.find((current) => current !== key) ?? key
 }
 
-async function sendAll(key: string, attachmentClass: string, context: CallContext): Promise<RawReply> {
+async function sendAll(
+  key: string,
+  { attachmentClass, lang }: { attachmentClass: string; lang: string },
+  context: CallContext,
+): Promise<RawReply> {
   const { db, user } = context
   const filed = db.all<FileRow>(
     'select * from files where record_key = ? and class = ? order by created',
@@ -123,9 +128,11 @@ async function sendAll(key: string, attachmentClass: string, context: CallContex
     size,
     changed: new Date(created),
   }))
+  const title = '附件.zip'
+  const named = translationsOf(db, [title]).get(title)?.get(lang) || title
   const size = zipSize(entries) ?? refuse('附件太大，请逐个下载')
   return new RawReply(Readable.from(zip(entries)), {
-    ...downloadHeaders('附件.zip', 'attachment'),
+    ...downloadHeaders(named, 'attachment'),
     'content-length': size,
   })
 }

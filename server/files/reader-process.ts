@@ -7,11 +7,12 @@ import { once } from 'node:events'
 import { resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { fileURLToPath } from 'node:url'
+import { readWords } from '../../common/sentence'
 import { refuse, Refused } from '../core/refusal'
 import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from './json-lines'
 
-type Message<Value> = { value: Value } | { refused: string } | { done: true }
+type Message<Value> = { value: Value } | { refused: unknown } | { done: true }
 
 export const tooComplex = '文件内容过多或过于复杂，无法读取'
 
@@ -49,7 +50,7 @@ async function run<Value>({ script, paths, seconds }: Reading, take: (value: Val
   try {
     for await (const message of fromJsonLines<Message<Value>>(child.stdout)) {
       if ('done' in message) return
-      if ('refused' in message) refuse(message.refused)
+      if ('refused' in message) refuse(readWords(message.refused))
       take(message.value)
     }
     const [code] = (await ended) as [number | null]
@@ -71,7 +72,7 @@ export async function answerReading<Value>(
       yield { done: true }
     } catch (error) {
       if (!(error instanceof Refused)) throw error
-      yield { refused: error.message }
+      yield { refused: error.reason }
     }
   }
   await pipeline(toJsonLines(messages()), process.stdout)

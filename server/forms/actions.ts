@@ -1,11 +1,10 @@
-import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
-import { operation, rawText, refuse, required, text } from '../core/operation'
+import { operation, rawText, refuseUnknown, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
 import { checkAccess, opensFormOf } from '../rights/access'
 
 function runAction(code: string, context: CallContext): unknown {
-  const action = companyOf(context.db).actions.get(code) ?? refuse(say`服务器动作[${code}]不存在`)
+  const action = companyOf(context.db).actions.get(code) ?? refuseUnknown('服务器动作', code)
   if (!action.forTasks || !opensFormOf(action.rights, context)) checkAccess(action.rights, context)
   return action.run(context.rest, context)
 }
@@ -33,7 +32,7 @@ export const actionOperations = [
     ({ classname, method, para }, { db }) => {
       const found =
         companyOf(db).methods.get(`${classname}.${method}`) ??
-        refuse(say`服务器方法[${classname}.${method}]不存在`)
+        refuseUnknown('服务器方法', `${classname}.${method}`)
       return found.run(para)
     },
   ),

@@ -242,7 +242,7 @@ export const designOperations = [
       const { unused } = dataSetsInUse(db, formid)
       if (unused.length)
         refuse(
-          say`只能存在一个数据模型，没有保存。请先在“数据集管理”中删除：${unused.map(({ cdscode }) => cdscode).join('、')}`,
+          say`只能存在一个数据模型，没有保存。请先在“数据集管理”中删除：${unused.map(({ cdscode }) => cdscode)}`,
         )
       const next = storeDesign(
         {

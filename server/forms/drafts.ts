@@ -25,14 +25,14 @@ import { allowedForm } from '../rights/forms'
 export const largestDraft = 10
 
 export const quota: Quota = {
-  title: '您在这张表单的暂存数据',
+  title: say`您在这张表单的暂存数据`,
   column: 'content',
   most: 500,
   megabytes: 40,
-  advice: '请先删除不用的暂存数据',
+  advice: say`请先删除不用的暂存数据`,
 }
 
-export const allDrafts: Quota = { ...quota, title: '您的暂存数据', most: 2000, megabytes: 200 }
+export const allDrafts: Quota = { ...quota, title: say`您的暂存数据`, most: 2000, megabytes: 200 }
 
 /** A record as JSON text. A long one is strict JSON already, and writing it anew would keep others waiting. */
 const recordText: Field<string> = async (value, name) => {

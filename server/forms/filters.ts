@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { say } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { madeOnce, making } from '../core/made-once'
 import { bare, isRecordList, operation, record, records, refuse, required, text } from '../core/operation'
@@ -40,27 +41,27 @@ const isOwner = (db: Db, person: string, id: string): boolean =>
   db.one('select 1 from filter_solutions where id = ? and person = ?', id, person) !== undefined
 
 export const quota: Quota = {
-  title: '您在这个列表的查询方案',
+  title: say`您在这个列表的查询方案`,
   column: 'solution',
   most: 200,
   megabytes: 1,
-  advice: '请减少条件，或删除不用的方案',
+  advice: say`请减少条件，或删除不用的方案`,
 }
 
 export const allSolutions: Quota = {
-  title: '您的查询方案',
+  title: say`您的查询方案`,
   column: 'solution',
   most: 2000,
   megabytes: 20,
-  advice: '请删除不用的方案',
+  advice: say`请删除不用的方案`,
 }
 
 export const allSets: Quota = {
-  title: '您的常用条件',
+  title: say`您的常用条件`,
   column: 'sets',
   most: 2000,
   megabytes: 20,
-  advice: '请删除不用的条件',
+  advice: say`请删除不用的条件`,
 }
 
 const notYours = '这个查询方案已不存在，或属于其他人'

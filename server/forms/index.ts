@@ -27,11 +27,11 @@ export const mostHidden = 1000
 
 /** On all forms together. */
 export const allHidden: Quota = {
-  title: '您隐藏的字段',
+  title: say`您隐藏的字段`,
   column: 'field',
   most: 10_000,
   megabytes: 5,
-  advice: '请在不用的表单中恢复显示',
+  advice: say`请在不用的表单中恢复显示`,
 }
 
 function buttonsOf(form: Form, { db, user }: Caller<User | undefined>): { cbtnid: string; bauth: string }[] {

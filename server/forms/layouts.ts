@@ -1,4 +1,5 @@
 import { isOn } from '../../common/design'
+import { say } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { bare, operation, records, required, text } from '../core/operation'
 import { mapInPieces } from '../core/pace'
@@ -42,11 +43,11 @@ function withWidth(layout: string, sent: Layout, name: string): Layout {
 }
 
 export const quota: Quota = {
-  title: '您保存的列表格式',
+  title: say`您保存的列表格式`,
   column: 'layout',
   most: 3000,
   megabytes: 50,
-  advice: '请在不用的列表中清除格式',
+  advice: say`请在不用的列表中清除格式`,
 }
 
 export const layoutOperations = [

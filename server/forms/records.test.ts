@@ -128,7 +128,7 @@ it.each([
     { keyid: 'gone' },
     '这张销售订单已被删除，不能保存。您填写的内容还在本页，如仍需要，请另开一页新增',
   ],
-  ['an approved record', { keyid: 'order-1' }, '这张销售订单的审批状态是“通过”，不能修改或删除'],
+  ['an approved record', { keyid: 'order-1' }, '这张销售订单已通过审批，不能修改或删除'],
 ])('refuses %s and stores nothing', async (_, head, reason) => {
   const count = () => db.one('select count(*) as n from vb_order_lines')
   const before = count()
@@ -325,7 +325,7 @@ it('knows a save that comes again when its writer has handed the record to someb
 })
 
 it('wants lines where the model does', async () => {
-  expect(await save({ ccode: '' })).toMatchObject({ bsuc: false, msg: '订单明细不能为空' })
+  expect(await save({ ccode: '' })).toMatchObject({ bsuc: false, msg: '“订单明细”不能为空' })
 })
 
 it('lets nobody save or delete whom the form does not let use the button', async () => {

@@ -3,7 +3,7 @@ import { dateOfCell, isCellError, noResult, type CellContent } from '../../commo
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { readNumber } from '../../common/read-number'
 import { shownNumber, storedNumber } from '../../common/rounding'
-import { say } from '../../common/sentence'
+import { readWords, say, Sentence, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { ImportRemarks } from '../../common/wire/import-remarks'
 import { isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
@@ -23,9 +23,23 @@ import { leftEmpty, rowComputer } from './formulas'
 /** A row of an import, with values by the names of its fields. */
 export interface ImportRow {
   link_id: string
-  /** What is wrong with it. */
-  cerror_msg: string
+  /** What is wrong with it, or an empty text. */
+  cerror_msg: Words
   [field: string]: unknown
+}
+
+/** Rows as clients get them, each with its fault as a text, and beside them the pieces of these texts. */
+export async function rowsToClient(
+  rows: readonly ImportRow[],
+): Promise<{ result: Record<string, unknown>[]; said: Sentence[] }> {
+  const said = new Map<string, Sentence>()
+  const result = await mapInPieces(rows, (row) => {
+    const fault = readWords(row.cerror_msg)
+    const text = String(fault)
+    if (fault instanceof Sentence) said.set(text, fault)
+    return { ...row, cerror_msg: text }
+  })
+  return { result, said: [...said.values()] }
 }
 
 /** More of the same tell nothing new. */
@@ -86,10 +100,10 @@ export async function checkRows(
         const fault = faults.get(field)
         if (fault) addFault(row, fault)
         if (!body && first !== row && String(first[name] ?? '') !== String(row[name]))
-          addFault(row, `“${title}”与同一单据的第一行不同`)
+          addFault(row, say`“${title}”与同一单据的第一行不同`)
       } else if (isEmptyText(computed(field))) {
         const isMissing = required || dependents.get(name)?.some((other) => !isEmptyText(row[other.name]))
-        if (isMissing && (body ? hasBody(row, body) : first === row)) addFault(row, `“${title}”不能为空`)
+        if (isMissing && (body ? hasBody(row, body) : first === row)) addFault(row, say`“${title}”不能为空`)
         continue
       }
       filled.add(name)
@@ -99,7 +113,7 @@ export async function checkRows(
     if (!required) continue
     const lacking = new Set(heads.values())
     await eachInPieces(rows, (row) => hasBody(row, name) && lacking.delete(heads.get(row.link_id) ?? row))
-    await eachInPieces(lacking, (row) => addFault(row, `“${title}”不能为空`))
+    await eachInPieces(lacking, (row) => addFault(row, say`“${title}”不能为空`))
   }
   await checkTwins(db, model, heads.values())
   const left = leftEmpty(db, model, fields, filled).map(({ title }) => title)
@@ -116,22 +130,22 @@ function ownLink(index: number, others: ReadonlySet<string>): string {
 }
 
 /** Puts a value into the form in which it is saved, or tells what is wrong with it. */
-function takeValue(row: ImportRow, field: ImportField): string | undefined {
+function takeValue(row: ImportRow, field: ImportField): Words | undefined {
   const { name } = field
   if (isCellError(row[name])) return errorFault(field, row[name])
   try {
     row[name] = readValue(field, row[name])
     return limitFault(field, row[name])
   } catch (error) {
-    if (error instanceof Refused) return error.message
+    if (error instanceof Refused) return error.reason
     throw error
   }
 }
 
 const errorFault = ({ title }: Pick<ImportField, 'title'>, value: unknown) =>
   value === noResult
-    ? `“${title}”单元格的公式没有计算结果，请用表格软件打开并保存后再导入`
-    : `“${title}”的单元格是错误值[${String(value)}]`
+    ? say`“${title}”单元格的公式没有计算结果，请用表格软件打开并保存后再导入`
+    : say`“${title}”的单元格是错误值[${String(value)}]`
 
 /** People who fill in 2.5 don't expect to find 3. */
 function isRounded(field: ImportField, given: unknown, kept: unknown): boolean {
@@ -139,8 +153,8 @@ function isRounded(field: ImportField, given: unknown, kept: unknown): boolean {
   return number !== undefined && storedNumber(number) !== Number(kept)
 }
 
-function addFault(row: ImportRow, fault: string): void {
-  row.cerror_msg += row.cerror_msg ? `；${fault}` : fault
+function addFault(row: ImportRow, fault: Words): void {
+  row.cerror_msg = row.cerror_msg ? say`${row.cerror_msg}；${fault}` : fault
 }
 
 /** The rows that have something in a column, as many at a time as one query can look up without keeping others waiting. */
@@ -185,7 +199,7 @@ async function fillReferences(
     for await (const batch of batchesOf(meant, field.name)) {
       const found = await offeredRows(caller, field, targets, batch)
       for (const row of batch) {
-        if (typeof found === 'string') addFault(row, `“${field.title}”：${found}`)
+        if (!(found instanceof Map)) addFault(row, say`“${field.title}”：${found}`)
         else
           fillRow(row, found.get(textIn(row, field)) ?? [], {
             field,
@@ -207,31 +221,32 @@ function fillRow(
 ): void {
   if (!found.length) {
     const isFreeText = field.filled.by === field.name && field.filled.takesOthers && !others.length
-    if (!isFreeText) addFault(row, `“${field.title}”[${shortened(textIn(row, field))}]不存在`)
+    if (!isFreeText) addFault(row, say`“${field.title}”[${shortened(textIn(row, field))}]不存在`)
     return
   }
   const isFitting = (other: FilledField, match: Row) => isSame(other, row[other.name], match[other.name])
   const [match, ...more] = found.filter((one) => others.every((other) => isFitting(other, one)))
   if (!match) {
-    const wrong = others.find((other) => !found.some((one) => isFitting(other, one))) ?? others[0]
+    const { title = '', name = '' } =
+      others.find((other) => !found.some((one) => isFitting(other, one))) ?? others[0] ?? {}
     addFault(
       row,
-      `“${wrong?.title}”[${shortened(String(row[wrong?.name ?? '']))}]与“${field.title}”[${shortened(textIn(row, field))}]不符`,
+      say`“${title}”[${shortened(textIn(row, { name }))}]与“${field.title}”[${shortened(textIn(row, field))}]不符`,
     )
   } else if (more.length) {
-    addFault(row, `“${field.title}”[${shortened(textIn(row, field))}]不唯一`)
+    addFault(row, say`“${field.title}”[${shortened(textIn(row, field))}]不唯一`)
   } else {
     for (const { name } of targets) if (isEmptyText(row[name])) row[name] = match[name] ?? ''
   }
 }
 
-/** The rows that the reference offers for the values of a field, by field names; a text when it can't be asked. */
+/** The rows that the reference offers for the values of a field, by field names; a fault when it can't be asked. */
 async function offeredRows(
   caller: Caller,
   { name, filled }: FilledField,
   targets: readonly FilledField[],
   rows: readonly ImportRow[],
-): Promise<Map<string, Row[]> | string> {
+): Promise<Map<string, Row[]> | Words> {
   try {
     const source = findSource('refers', filled.type, caller)
     const columns = targets.map(
@@ -254,7 +269,7 @@ async function offeredRows(
     }
     return new Map([...found].map(([value, same]) => [value, [...same.values()]]))
   } catch (error) {
-    if (error instanceof Refused) return error.message
+    if (error instanceof Refused) return error.reason
     throw error
   }
 }
@@ -270,20 +285,20 @@ function isSame(field: ImportField, given: unknown, held: unknown): boolean {
 }
 
 /** A value is fine when one of the forms takes it. */
-function limitFault({ title, limits }: ImportField, value: unknown): string | undefined {
-  const faults = limits.map((limit) => limit && faultOf(limit, value))
-  return faults.every(Boolean) && faults[0] ? `“${title}”${faults[0]}` : undefined
+function limitFault({ title, limits }: ImportField, value: unknown): Words | undefined {
+  const faults = limits.map((limit) => limit && faultOf(title, limit, value))
+  return faults.every(Boolean) ? faults[0] : undefined
 }
 
-function faultOf(limits: InputLimits, value: unknown): string | undefined {
+function faultOf(title: string, limits: InputLimits, value: unknown): Words | undefined {
   if (limits.kind === 'text') {
     const { length = Infinity } = limits
-    return String(value).length > length ? `不能超过 ${length} 个字` : undefined
+    return String(value).length > length ? say`“${title}”不能超过 ${length} 个字` : undefined
   }
   const number = Number(value)
   const kept = withinBounds(number, limits)
   if (Number.isNaN(number) || kept === number) return undefined
-  return kept > number ? `不能小于 ${kept}` : `不能大于 ${kept}`
+  return kept > number ? say`“${title}”不能小于 ${kept}` : say`“${title}”不能大于 ${kept}`
 }
 
 /** No number or date is longer. */
@@ -337,7 +352,7 @@ async function checkTwins(
     for (const { name } of stored) taken.add(name)
     for (const row of batch) {
       const name = String(row[key])
-      if (taken.has(name)) addFault(row, `${title}“${shortened(name)}”已经存在`)
+      if (taken.has(name)) addFault(row, say`${title}“${shortened(name)}”已经存在`)
       taken.add(name)
     }
   }

@@ -22,7 +22,7 @@ import { receiveFile } from '../files'
 import { downloadHeaders } from '../files/download'
 import { storeFor } from '../files/store'
 import { allowedForm, allowedModel } from '../rights/forms'
-import { checkRows } from './check'
+import { checkRows, rowsToClient } from './check'
 import { columnsOf } from './columns'
 import { importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
@@ -107,7 +107,7 @@ export const importOperations = [
           return { ...table, ...(await checkRows(context, model, table.rows)) }
         })
         return reply({
-          result: rows,
+          ...(await rowsToClient(rows)),
           remarks,
           comp: '1',
           // Its save may come again.
@@ -137,7 +137,7 @@ export const importOperations = [
       const { rows, remarks } = await checkTurns.during(user.code, async () =>
         checkRows({ db, user }, model, await readRows(data)),
       )
-      return reply({ result: rows, remarks })
+      return reply({ ...(await rowsToClient(rows)), remarks })
     },
   ),
 
@@ -181,7 +181,7 @@ export const importOperations = [
         readRows: () => readRows(data),
         defaults,
       })
-      return reply({ result: failed, result1: { saved } })
+      return reply({ ...(await rowsToClient(failed)), result1: { saved } })
     },
   ),
 

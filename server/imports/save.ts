@@ -3,6 +3,7 @@ import { appendFileSync, createReadStream } from 'node:fs'
 import { mkdir, stat, truncate, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isEmptyText } from '../../common/blank'
+import type { Words } from '../../common/sentence'
 import { lostFieldsOf } from '../company/lost-fields'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
@@ -298,13 +299,13 @@ async function* batchesOf(
   if (batch.length) yield batch
 }
 
-/** The refusal's text; undefined when there is none. */
-function problemOf(work: () => unknown): string | undefined {
+/** Why the work was refused; undefined when it wasn't. */
+function problemOf(work: () => unknown): Words | undefined {
   try {
     work()
     return undefined
   } catch (error) {
-    if (error instanceof Refused) return error.message
+    if (error instanceof Refused) return error.reason
     throw error
   }
 }

@@ -5,7 +5,7 @@ import type { Access } from '../company/access'
 import { isQuery } from '../company/data-sets'
 import { parameterNames, type Parameters, type StoredQuery } from '../company/parameters'
 import { count, sortEntries } from '../core/fields'
-import { bare, operation, record, refuse, required } from '../core/operation'
+import { bare, operation, record, refuse, refuseUnknown, required } from '../core/operation'
 import { checkAccess } from '../rights/access'
 import { allowedForm, checkInUse, type Caller } from '../rights/forms'
 import { windowedRows } from './row-window'
@@ -23,7 +23,7 @@ export function allowedDataSource(code: string, caller: Caller, kind = '数据�
     caller.db.one<StoredDefinition>(
       'select csql, cparams, crights, cform from vo_json_definition where ccode = ?',
       code,
-    ) ?? refuse(say`${kind}[${code.slice(0, 100)}]不存在`)
+    ) ?? refuseUnknown(kind, code)
   const access: Access = cform ? { form: cform } : crights
   checkAccess(access, caller)
   return { sql: csql, params: readParameters(kind, code, cparams) }
@@ -33,7 +33,7 @@ export function allowedDataSource(code: string, caller: Caller, kind = '数据�
 function queryOf(definitions: DataSetDefinition[], code: string): StoredQuery {
   return storedQuery(
     definitions.find((definition) => definition.cdscode === code && isQuery(definition)) ??
-      refuse(say`数据源[${code.slice(0, 100)}]不存在`),
+      refuseUnknown('数据源', code),
   )
 }
 

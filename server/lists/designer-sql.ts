@@ -1,4 +1,4 @@
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
 import { bodyTableOf, tableOf } from '../company/model'
@@ -62,12 +62,12 @@ async function readOrRefuse({ db, user }: Caller, query: Query, within: typeof l
 }
 
 /** For who names a data model or body by its code where its table is meant. */
-export function tableHint(db: Db, name: string): string {
+export function tableHint(db: Db, name: string): Words {
   const { models } = companyOf(db)
   const model = models.get(name)
   const body = [...models.values()].flatMap(({ bodies = [] }) => bodies).find((each) => each.name === name)
   const table = model ? tableOf(model) : body && bodyTableOf(body)
-  return table ? `（数据模型[${name}]的表名是 ${table}）` : ''
+  return table ? say`（数据模型[${name}]的表名是 ${table}）` : ''
 }
 
 const refuseStatement = () => refuse('查询语句只能是一条 select 语句')

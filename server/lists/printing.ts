@@ -16,7 +16,7 @@ import {
   type CallContext,
   type RawReply,
 } from '../core/operation'
-import { markup, page } from '../core/page'
+import { markup, page, paragraph } from '../core/page'
 import { eachInPieces, mapInPieces } from '../core/pace'
 import { readRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
@@ -108,7 +108,7 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
     checkLength(row)
   })
   const total = rows.length < mostRows ? rows.length : await countRows(context, selection)
-  const left = total > rows.length ? `<p>共 ${total} 行，只打印前 ${rows.length} 行</p>` : ''
+  const left = total > rows.length ? paragraph(say`共 ${total} 行，只打印前 ${rows.length} 行`) : ''
   const { title } = selection.source
   const head = `<h1 data-text>${markup(title)}</h1>${filter && `<p class="filter">${markup(filter)}</p>`}`
   return { title, content: `<article>${head}${await table(fields, rows)}${left}</article>` }

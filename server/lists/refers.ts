@@ -1,13 +1,12 @@
 import { cutMark } from '../../common/cut-text'
 import { longestName } from '../../common/input-limits'
-import { say } from '../../common/sentence'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { recordLimit } from '../company/model'
 import { bindParameters } from '../company/parameters'
 import { knownField, readCondition } from '../company/where'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
-import { bare, longText, operation, rawText, refuse, required, text } from '../core/operation'
+import { bare, longText, operation, rawText, refuseUnknown, required, text } from '../core/operation'
 import { quoteName } from '../core/quote-name'
 import type { Row } from '../core/database'
 import type { Caller } from '../rights/forms'
@@ -43,8 +42,7 @@ export function referRows(
   column: string,
   { values, shown }: { values: readonly string[]; shown: readonly string[] },
 ): Map<string, Row> {
-  const source =
-    companyOf(db).refers.get(type.toLowerCase()) ?? refuse(say`参照类型[${type.slice(0, 100)}]不存在`)
+  const source = companyOf(db).refers.get(type.toLowerCase()) ?? refuseUnknown('参照类型', type)
   const { name } = knownField(source.fields, column)
   const fields = fieldsOf(source, [name, ...shown].join(','))
   const longest = Math.max(longestName, Math.ceil(mostShown / (values.length * fields.length || 1)))

@@ -12,7 +12,7 @@ import type { Source } from '../company/source'
 import { columnOf, findField, holdsText, knownField, sharingOf, whereOf } from '../company/where'
 import type { Db, Row, Sql } from '../core/database'
 import type { SortEntry } from '../core/fields'
-import { refuse, type User } from '../core/operation'
+import { refuse, refuseUnknown, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import { valueToClient } from '../records/values'
@@ -58,9 +58,7 @@ const usualRoom = 8_000_000
 const kinds = { lists: '列表', refers: '参照类型' }
 
 export function findSource(kind: keyof typeof kinds, name: string, caller: Caller): Source {
-  const source =
-    companyOf(caller.db)[kind].get(name.toLowerCase()) ??
-    refuse(say`${kinds[kind]}[${name.slice(0, 100)}]不存在`)
+  const source = companyOf(caller.db)[kind].get(name.toLowerCase()) ?? refuseUnknown(kinds[kind], name)
   return mayUseSource(source, caller) ? source : refuse('没有使用这项功能的权限')
 }
 

@@ -1,3 +1,4 @@
+import { say } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { madeOnce, making } from '../core/made-once'
@@ -96,11 +97,11 @@ function findComment(db: Db, id: string, user: User): CommentRow {
 
 /** For each writer, so that nobody uses up the others' room. */
 export const quota: Quota = {
-  title: '您对这张单据的评论',
+  title: say`您对这张单据的评论`,
   column: 'content',
   most: 500,
   megabytes: 20,
-  advice: '图片和长文请作为附件上传',
+  advice: say`图片和长文请作为附件上传`,
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? `${value}` : '')

@@ -1,4 +1,5 @@
 import dayjs from 'dayjs'
+import { say } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { dayOf } from '../core/dates'
 import { sendMessage } from '../core/messages'
@@ -18,11 +19,11 @@ interface Reminder {
 
 /** All of them are looked through each time that their person's pages ask for news. */
 export const quota: Quota = {
-  title: '您的订阅',
+  title: say`您的订阅`,
   column: 'title',
   most: 200,
   megabytes: 1,
-  advice: '请先取消不用的订阅',
+  advice: say`请先取消不用的订阅`,
 }
 
 const numbers = (value: unknown, most: number) =>

@@ -1,16 +1,16 @@
 import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
-import { operation, record, refuse, required, text } from '../core/operation'
+import { operation, record, refuse, refuseUnknown, required, text } from '../core/operation'
 import { checkQuota, countWritten, type Quota } from '../core/quota'
 import { checkTarget, targetFields } from './target'
 
 /** Of all people: everybody sees them, and may delete them. */
 export const quota: Quota = {
-  title: '这里的标签',
+  title: say`这里的标签`,
   column: 'name',
   most: 200,
   megabytes: 1,
-  advice: '请先删除不用的标签',
+  advice: say`请先删除不用的标签`,
 }
 
 /** They keep no answer for a repeat: it does no harm, and somebody else may have undone the first meanwhile. */
@@ -31,7 +31,7 @@ export const tagOperations = [
   operation(
     'sysrun_getdataitems',
     { fields: { classcode: required }, right: 'user' },
-    ({ classcode }, { db }) => companyOf(db).tags.get(classcode) ?? refuse(say`标签分类“${classcode}”不存在`),
+    ({ classcode }, { db }) => companyOf(db).tags.get(classcode) ?? refuseUnknown('标签分类', classcode),
   ),
   operation(
     'sysrun_savedatatag',

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { awaitsNumber } from '../../common/awaits-number'
 import { isEmptyText } from '../../common/blank'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { lostFieldsOf } from '../company/lost-fields'
@@ -93,7 +93,7 @@ export function saveRecord(db: Db, model: DataModel, received: RecordFromClient,
       dropRows(db, body, key, received.deleted[body.name] ?? [])
       mergeRows(db, body, key, received.bodies[body.name] ?? [])
       const { length } = rowKeysOf(db, body, key)
-      if (body.required && !length) refuse(say`${body.title}不能为空`)
+      if (body.required && !length) refuse(say`“${body.title}”不能为空`)
       count += length
     }
     checkRowCount(count)
@@ -180,9 +180,9 @@ export function neighbourOf(
 export function checkStamp(db: Db, stored: Row, received: unknown): void {
   const change = changeSince(db, stored, received)
   if (!change) return
-  const draft = received === '' ? '这份暂存数据已经保存为单据，' : ''
+  const fault = say`${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`
   // The form of a new record whose save was not answered doesn't know where it is.
-  refuse(say`${draft}${change}，不能覆盖。您填写的内容还在本页：请记下改动，放弃后在最新的内容上重新修改`, {
+  refuse(received === '' ? say`这份暂存数据已经保存为单据，${fault}` : fault, {
     result: { KeyID: stored.keyid },
   })
 }
@@ -194,12 +194,12 @@ export function checkShown(db: Db, stored: Row, received: string): void {
 }
 
 /** Who has changed the record since it had the stamp that was sent. */
-function changeSince(db: Db, stored: Row, received: unknown): string | undefined {
+function changeSince(db: Db, stored: Row, received: unknown): Words | undefined {
   // Scripts that save without a stamp mean to write in any case.
   if (received === undefined || received === null || String(received) === stored.zolva_timstamp)
     return undefined
   const [, time] = String(stored.zolva_timstamp).split(' ')
-  return time ? `数据已由${personName(db, personIn(stored))}于 ${timeOf(time)} 修改` : '数据已被修改'
+  return time ? say`数据已由${personName(db, personIn(stored))}于 ${timeOf(time)} 修改` : say`数据已被修改`
 }
 
 const personIn = ({ zolva_timstamp: stamp }: Row): string => String(stamp).split(' ')[2] ?? ''
@@ -216,11 +216,10 @@ export const settledStates = ['提交', '审批中', '通过']
 export function checkOpen(model: DataModel, stored: Row): void {
   if (model.audit && stored.cvery) refuse(say`这张${model.title}已审核，不能修改或删除`)
   if (model.flow && settledStates.includes(String(stored.cstate))) {
-    const state = String(stored.cstate)
     refuse(
-      state === '通过'
-        ? say`这张${model.title}的审批状态是“${state}”，不能修改或删除`
-        : say`这张${model.title}的审批状态是“${state}”，不能修改或删除。请提交人撤销后再试`,
+      stored.cstate === '通过'
+        ? say`这张${model.title}已通过审批，不能修改或删除`
+        : say`这张${model.title}正在审批，不能修改或删除。请提交人撤销后再试`,
     )
   }
 }

@@ -31,7 +31,7 @@ export function storedValue(field: ModelField, received: unknown): SqlValue {
     case 'datetime':
       return readTime(localText(text)) ?? refuse(say`“${title}”不是有效的时间`)
     default:
-      checkText(text, `“${title}”`)
+      checkText(text, title)
       checkLength(field, text)
       return text
   }

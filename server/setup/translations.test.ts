@@ -11,7 +11,7 @@ interface Language {
 
 /** Texts that are looked up as they stand in the code, and sentences with parts. */
 const written = [
-  /\b(?:getLang|refuse|new Refused|alertBox|confirm|confirmRisk|(?:toast|notice)\.\w+)\(\s*(['"])(?<text>.+?)\1(?:, '(?<context>\w+)')?/g,
+  /\b(?:getLang|refuse|refuseUnknown|new Refused|alertBox|confirm|confirmRisk|(?:toast|notice)\.\w+)\(\s*(['"])(?<text>.+?)\1(?:, '(?<context>\w+)')?/g,
   /\bsay`(?<text>(?:[^`$]|\$\{(?:[^{}`]|`[^`]*`|\{[^{}]*\})*\})*)`/g,
 ]
 

@@ -5,10 +5,10 @@ import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
 import { confirm, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
+import { languageQuery } from '@/lib/files/addresses'
 import { server } from '@/lib/server'
-import { store } from '@/lib/store'
 import { tellFailure } from '@/lib/tell-failure'
-import { getLang, isChinese } from '@/lib/translation'
+import { getLang } from '@/lib/translation'
 import { shownField } from './column-words'
 import type { Host, HostFeature, Row } from './host'
 import type { ListResult } from './lists'
@@ -56,15 +56,14 @@ export function exportedFields(columns: readonly GridColumn[]): string[] {
 /** Empty when the reply names no file. */
 function downloadAddress({ datasource, guid }: TableDescriptor, columns: string, reply: unknown): string {
   const { baseUrl, edition } = server()
-  const language = isChinese() ? '' : `&lang=${addressPart(store.get('zolva_lang'))}`
   if (edition === 'framework') {
     const list = `id=${addressPart(listName(datasource))}&listkey=${addressPart(guid)}`
-    return `${baseUrl}sysplat/Download.aspx?type=list&pdf=0&${list}&cols=${encodeURIComponent(encode(columns))}${language}`
+    return `${baseUrl}sysplat/Download.aspx?type=list&pdf=0&${list}&cols=${encodeURIComponent(encode(columns))}${languageQuery()}`
   }
   const { fname, datename, guidname } = parseRecord<Row>(reply)
   if (!guidname) return ''
   const file = `filename=${addressPart(fname)}&date=${addressPart(datename)}&guid=${addressPart(guidname)}`
-  return `${baseUrl}file/DownList?${file}${language}`
+  return `${baseUrl}file/DownList?${file}${languageQuery()}`
 }
 
 /** After a long wait browsers block new windows until the user clicks again. */

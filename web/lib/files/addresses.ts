@@ -2,6 +2,8 @@ import { addressPart } from '@common/address-part'
 import { frameworkHandler } from '@common/addresses'
 import { encode } from '../encoding'
 import { server } from '../server'
+import { store } from '../store'
+import { isChinese } from '../translation'
 
 /** What an upload belongs to. All values travel encoded but the folder. */
 export interface UploadPlace {
@@ -99,13 +101,17 @@ export function downloadAddress(fileid: string): string {
   return `${baseUrl}${operation}key=${addressPart(fileid)}`
 }
 
+/** In which language the server names what it makes. */
+export const languageQuery = (): string =>
+  isChinese() ? '' : `&lang=${addressPart(store.get('zolva_lang'))}`
+
 /** All files of a key and class in one archive. */
 export function archiveAddress(key: string, classCode: string, route: string): string {
   const { baseUrl, edition } = server()
   const [id, code] = [addressPart(key), addressPart(classCode)]
   return edition === 'framework'
     ? `${baseUrl}${frameworkHandler}?type=batchattachmentdownload&keyid=${id}&class=${code}`
-    : `${baseUrl}file/batchattachmentdownload${routePart(route)}?keyid=${id}&classcode=${code}`
+    : `${baseUrl}file/batchattachmentdownload${routePart(route)}?keyid=${id}&classcode=${code}${languageQuery()}`
 }
 
 const pathPart = (value: string) => addressPart(value).replace(/[/?]/g, encodeURIComponent)

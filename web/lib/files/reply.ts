@@ -1,3 +1,4 @@
+import { hear } from '@common/heard'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { failureText } from '../request/failure'
@@ -24,7 +25,7 @@ export class UnfinishedUpload extends Error {}
 
 /** An upload is stored only when the server says so; an absent status is a refusal too. */
 export function storedReply<Reply extends OpReply = UploadReply>(reply: unknown): Reply {
-  const body = (typeof reply === 'object' && reply !== null ? reply : {}) as Reply
+  const body = hear(typeof reply === 'object' && reply !== null ? reply : {}) as Reply
   if (!body.bsuc || isRefused(body)) throw new Refusal(body.msg ? body : { msg: '文件上传失败' })
   return body
 }

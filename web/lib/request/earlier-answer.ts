@@ -1,7 +1,7 @@
 import type { OpReply } from '@common/reply'
 import { requestHeader, type NamedRequest } from '@common/request-names'
 import { getLang } from '../translation'
-import { TransportError } from './failure'
+import { TransportError } from './transport-error'
 import { accepted, callOperation } from './operation'
 
 /** Nobody can say whether something was done. With a `request` the server can be asked about it later. */

@@ -3,7 +3,7 @@ import { travelsPlain, type HttpMethod, type Params } from '@common/operations'
 import { isRefused, type OpReply } from '@common/reply'
 import { encode } from '../encoding'
 import { server } from '../server'
-import { lost, TransportError } from './failure'
+import { lost, TransportError } from './transport-error'
 import { send } from './http'
 import { readReply } from './read-reply'
 

@@ -1,5 +1,5 @@
 import { hear } from '@common/heard'
-import { TransportError } from './failure'
+import { TransportError } from './transport-error'
 
 /** Operations that answer without an envelope, or with something that nobody reads. */
 const bareAnswers = new Set(

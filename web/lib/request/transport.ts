@@ -4,7 +4,7 @@ import { createRequestNames, type NamedRequest } from '@common/request-names'
 import { getToken } from '../encoding'
 import { isInApp } from '../phone-around'
 import { doubtSession } from '../session-doubt'
-import { lost, TransportError } from './failure'
+import { lost, TransportError } from './transport-error'
 import { tracked } from './tracking'
 import { beginWaiting, noteProgress } from './waiting'
 

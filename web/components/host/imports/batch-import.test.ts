@@ -1,11 +1,15 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { hear } from '@common/heard'
+import { say } from '@common/sentence'
 import { uploadFile } from '@/lib/files'
 import { confirm, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
+import { store } from '@/lib/store'
+import { keepTable } from '@/lib/translation'
 import { batchImport } from './batch-import'
 import { edits } from '../edits'
 import { references } from '../references'
@@ -78,6 +82,19 @@ test('the other edition gets all rows at once, and rows that failed stay', async
   await host.saveBatchImport()
   expect(toast.failure).toHaveBeenLastCalledWith('存在不合法数据，请检查')
   expect(callOperation).toHaveBeenCalledTimes(1)
+})
+
+test('what is wrong with a row is read in the language of the user', async () => {
+  store.set('zolva_lang', 'clang1')
+  keepTable({ langinfo: [{ cdes: '“{0}”不能为空', clang1: '"{0}" is required' }] })
+  const said = say`“${'Weight'}”不能为空`
+  const { host } = openHost(1)
+  vi.mocked(callOperation).mockResolvedValue(
+    hear({ bsuc: true, result: [{ cerror_msg: String(said) }], said: [said] }),
+  )
+  await host.doRechek()
+  store.set('zolva_lang', '')
+  expect(host.batchimportdata).toEqual([{ cerror_msg: '"Weight" is required' }])
 })
 
 test.each(['core', 'framework'] as const)(

@@ -5,13 +5,13 @@ import type { OpReply } from '@common/reply'
 import type { ImportRemarks } from '@common/wire/import-remarks'
 import { withBusy } from '@/lib/busy'
 import { uploadFile } from '@/lib/files'
+import { languageQuery } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { server } from '@/lib/server'
-import { store } from '@/lib/store'
-import { getLang, isChinese } from '@/lib/translation'
+import { getLang } from '@/lib/translation'
 import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
 import type { FormFeature, Row } from '../host'
@@ -104,6 +104,10 @@ const largestFile = 31_457_280
 const largestWhole = 10_485_760
 const chunkOfRows = 20_000
 
+/** Each with what is wrong with it, in the user's language. */
+const readRows = (rows: Row[] = []): Row[] =>
+  rows.map((row) => (row.cerror_msg ? { ...row, cerror_msg: getLang(String(row.cerror_msg)) } : row))
+
 /** The server says that it won't go on with the import. */
 const isOver = (error: unknown) =>
   error instanceof Refusal && Boolean((error.reply as { isover?: boolean }).isover)
@@ -166,7 +170,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     if (!reply) return
     drop(asked)
     const rows = host.batchimportdata
-    const failed = reply.result ?? []
+    const failed = readRows(reply.result)
     host.batchimportdata = failed
     host.importedCount = reply.result1?.saved
     if (failed.length) toast.warning('导入完毕，部分单据导入失败')
@@ -235,7 +239,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       earlier = reply.earlier
       host.modelfields = result2 ?? []
       host.tableschama = result1 ?? {}
-      host.batchimportdata = result ?? []
+      host.batchimportdata = readRows(result)
       host.importremarks = reply.remarks ?? noRemarks
       host.importedCount = undefined
       host.tablekey = uuid()
@@ -266,7 +270,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
         callOperation<CheckedRows>('uploadimportdatacheck', request),
       )
       if (!reply) return
-      host.batchimportdata = reply.result ?? []
+      host.batchimportdata = readRows(reply.result)
       host.importremarks = reply.remarks ?? noRemarks
     },
 
@@ -319,8 +323,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
         edition === 'framework'
           ? 'sysplat/download.aspx?type=voexcelimportall1&vo='
           : 'plat/Sysrun_UploadImportData?vo='
-      const language = isChinese() ? '' : `&lang=${addressPart(store.get('zolva_lang'))}`
-      window.open(baseUrl + address + addressPart(voucherType()) + language)
+      window.open(baseUrl + address + addressPart(voucherType()) + languageQuery())
     },
 
     setColRefer() {

@@ -46,7 +46,7 @@ function tellRemoved(before: readonly FieldRecord[], now: readonly FieldRecord[]
 }
 
 export const fieldDialogs: HostFeature<FieldDialogs, EtlPage> = (page) => {
-  const tell = ({ text, tone }: LinkFault) => toast[tone](asMarkup(text))
+  const tell = ({ text, tone }: LinkFault) => toast[tone](asMarkup(getLang(text)))
 
   return {
     ...allClosed,

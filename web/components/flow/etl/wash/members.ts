@@ -7,7 +7,6 @@ import type { HostFeature } from '@/components/host/host'
 import { uuid } from '@/lib/format/keys'
 import { copyObject } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
-import { getPhrase } from '@/lib/translation'
 import type { EtlPage } from '../page'
 
 /** The rules by which a node cleans its rows. */
@@ -96,7 +95,7 @@ export const wash: HostFeature<Wash, EtlPage> = (page) => {
     },
     saveRuleset() {
       const fault = numberFault(page.washitemdata as WashRule)
-      if (fault) return toast.warning(getPhrase(...fault))
+      if (fault) return toast.warning(fault)
       // A field that was chosen is meant, also without "添加".
       if (page.washitemdata.cols) page.addDelFields()
       const rule = copyObject(page.washitemdata) as WashRule
