@@ -25,7 +25,13 @@ const measured = new WeakMap<Host, ComputedRef<Widths>>()
 
 /** Of the labels of a form: they all stand at one width, so that its inputs do. */
 function widthsIn(host: Host): Widths {
-  const known = measured.get(host) ?? computed(() => measure(host.controls.list))
+  const known =
+    measured.get(host) ??
+    computed<Widths>((before) => {
+      const widths = measure(host.controls.list)
+      // Else one changed title would draw all fields anew.
+      return before?.whole === widths.whole && before.narrow === widths.narrow ? before : widths
+    })
   measured.set(host, known)
   return known.value
 }
