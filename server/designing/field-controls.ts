@@ -134,7 +134,7 @@ function usualText(field: ModelField, isCode: boolean): string {
   if (isNumber(field)) return `1,234,567${digitsOf(field) ? `.${'0'.repeat(digitsOf(field))}` : ''}`
   if (type === 'flag') return '是'
   if (type === 'date' || type === 'datetime') return viewFormats[type] ?? ''
-  return '0'.repeat(isCode ? (field.numberLength ?? 12) : length > longestName ? 28 : Math.min(length, 16))
+  return '0'.repeat(isCode ? (field.numberLength ?? 12) : length > longestName ? 24 : Math.min(length, 13))
 }
 
 /**
