@@ -227,7 +227,9 @@ it('gives grids the room that their fields need', async () => {
   await save('wide')
   const { result } = await call('design_datamodel', { formid: 'wide' })
   const grid = (JSON.parse(result) as { list: DataModelEntry[] }).list[0]?.list[0]?.fields[0]
-  const widths = Object.fromEntries((grid?.cols ?? []).map(({ field = '', width }) => [field, Number(width)]))
+  const widths = Object.fromEntries(
+    (grid?.cols ?? []).map(({ field = '', width }) => [field, parseFloat(String(width))]),
+  )
   const order = ['burgent', 'ddate', 'itotal', 'ccode', 'ccustomername'].map((name) => widths[name] ?? 0)
   expect(order).toEqual([...order].sort((a, b) => a - b))
   expect(widths.itotal).toBeGreaterThan(110)

@@ -7,6 +7,7 @@ import {
 } from '../../common/control-options'
 import type { ControlDescriptor, EditType, GridColumn } from '../../common/design'
 import { longestName } from '../../common/input-limits'
+import { twoLineWidth } from '../../common/two-lines'
 import type { DataModelField } from '../../common/wire/data-model'
 import { columnFor, flagChoices, isNumber, type ModelField } from '../company/model'
 import type { Sources } from '../company/source'
@@ -111,25 +112,40 @@ const viewFormats: Partial<Record<InputType, string>> = {
   datetime: 'YYYY-MM-DD HH:mm:ss',
 }
 
-/** Of a digit or letter, of a Chinese character, and beside a cell's text: in pixels, on the generous side. */
-const narrow = 8
-const wide = 14
-const beside = 24
+/** Of a text, in pixels, on the generous side: a Chinese character takes the room of two others. */
+const textRoom = (text: string) => text.replace(/[^\x20-\u2e7f]/g, '..').length * 7.5
 
-/** The room that values of the field mostly take, in characters. */
-function roomOf(field: ModelField, isCode: boolean): number {
-  const { type, length = 11, choices } = field
-  if (choices) return wide * Math.max(...choices.map(({ name }) => name.length)) * (type === 'list' ? 2 : 1)
-  if (isNumber(field)) return narrow * ('1,234,567'.length + (digitsOf(field) && digitsOf(field) + 1))
-  if (type === 'flag') return wide * 2
-  if (type === 'date') return narrow * 'YYYY-MM-DD'.length
-  if (type === 'datetime') return narrow * 'YYYY-MM-DD HH:mm:ss'.length
-  return isCode ? narrow * (field.numberLength ?? 12) : wide * Math.min(length, 14)
+/** Beside the text of a cell, and beside a title, which may have a star and the arrows for sorting. */
+const besideText = 24
+const besideTitle = 36
+
+const longestChoice = 20
+
+/** An example of what the field mostly holds. */
+function usualText(field: ModelField, isCode: boolean): string {
+  const { type, choices, length = longestName } = field
+  if (choices) {
+    const names = choices.map(({ name }) => name).sort((a, b) => textRoom(b) - textRoom(a))
+    return names
+      .slice(0, type === 'list' ? 2 : 1)
+      .join('、')
+      .slice(0, longestChoice)
+  }
+  if (isNumber(field)) return `1,234,567${digitsOf(field) ? `.${'0'.repeat(digitsOf(field))}` : ''}`
+  if (type === 'flag') return '是'
+  if (type === 'date' || type === 'datetime') return viewFormats[type] ?? ''
+  return '0'.repeat(isCode ? (field.numberLength ?? 12) : length > longestName ? 24 : Math.min(length, 13))
 }
 
-/** Wide enough for the values and for the title, which may have a sign beside it. */
-const widthOf = (field: ModelField, isCode: boolean): number =>
-  10 * Math.ceil((beside + Math.max(roomOf(field, isCode), wide * (field.title.length + 1))) / 10)
+/**
+ * The room of a column, for its title in two lines and for what the field mostly holds. All columns of a grid share what
+ * is left, so that none is much wider than its neighbours.
+ */
+function widthOf(field: ModelField, isCode: boolean): string {
+  const title = twoLineWidth(field.title, textRoom) + besideTitle
+  const width = Math.max(title, textRoom(usualText(field, isCode)) + besideText)
+  return `${10 * Math.ceil(width / 10)}%`
+}
 
 /** Ten rows, with their header, their sums and the toolbar. */
 const gridHeight = '480px'

@@ -57,17 +57,37 @@ const loan: DataModel = {
 
 it('keeps a reference and what it fills in one row, each field once, and locks what nobody types', () => {
   const controls = controlsOf(recordForm(loan))
-  const rows = controls
+  const grids = controls
     .filter(({ type }) => type === 'layout')
     .map(({ cols = [] }) => cols.flatMap(({ items }) => fieldsOf(items)))
-  expect(rows).toEqual([
+  // On tablets, where two fields stand in a row, the full rows flow on.
+  expect(grids).toEqual([
     ['number', 'k1'],
-    ['book', 'bookname', 'shelf'],
-    ['remark'],
-    ['other', 'cstate', 'cvery'],
+    ['book', 'bookname', 'shelf', 'remark', 'other', 'cstate', 'cvery'],
   ])
   const locked = controls.filter(({ options }) => options?.breadonly)
   expect(fieldsOf(locked)).toEqual(['number', 'bookname', 'shelf', 'cstate', 'cvery'])
+})
+
+it('gives each column the room of its words, and no note more than a line', () => {
+  const fields: ModelField[] = [
+    { ...text, name: 'number', title: 'Number' },
+    { ...text, name: 'state', title: 'Condition when handed over', choices: [{ code: 'new', name: 'New' }] },
+    { name: 'due', title: 'Return by', type: 'date' },
+    { ...text, name: 'note', title: 'Note' },
+  ]
+  const source = sourceOf(
+    'loans',
+    { title: 'Loans', model: 'loan' },
+    new Map([['loan', { ...loan, fields }]]),
+  )
+  const { cols = [] } = controlsOf(listForm(source)).find(({ type }) => type === 'table') ?? {}
+  const column = (name: string) => cols.find(({ field, visible }) => field === name && visible !== false)
+  const widths = fields.map(({ name }) => parseFloat(String(column(name)?.width)))
+  expect(Math.max(...widths)).toBeLessThan(2 * Math.min(...widths))
+  // "Condition when" takes more than the dates, whose column once was as wide.
+  expect(widths[1]).toBeGreaterThan(widths[2] ?? 0)
+  expect([column('number')?.showoverflow, column('note')?.showoverflow]).toEqual([false, true])
 })
 
 it('keeps the keys of grids and columns when fields come, go or move, and gives each control one of its own', () => {

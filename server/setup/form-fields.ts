@@ -2,7 +2,7 @@
 import type { ControlDescriptor, GridColumn } from '../../common/design'
 import { longestName } from '../../common/input-limits'
 import type { DataModel, ModelField } from '../company/model'
-import { shownStates, stateTitles } from '../company/tables'
+import { shownStates } from '../company/tables'
 import { gridFor, inputFor, shownLength, type GridSource } from '../designing/field-controls'
 
 const perRow = 3
@@ -13,7 +13,7 @@ const dialogwidth = '860px'
 const isLong = ({ type, choices, length = 0 }: ModelField) =>
   type === 'text' && !choices && length > longestName
 
-/** The rows of a record's head. */
+/** The head of a record: grids whose fields flow on where a row has room for two. */
 export function headRows(model: DataModel): ControlDescriptor[] {
   const states = shownStates(model)
   // Of what a reference fills, numbers are only a proposal.
@@ -24,7 +24,14 @@ export function headRows(model: DataModel): ControlDescriptor[] {
     const isLocked = locked.has(field) || (isKey && model.numbering)
     return headInput(field, model.code, isLocked ? { breadonly: true } : isKey ? { required: true } : {})
   }
-  return rowsOf([...referenceGroups(model.fields), ...states.map((field) => [field])]).map((fields) => ({
+  const grids: ModelField[][] = []
+  let isFull = false
+  for (const row of rowsOf([...referenceGroups(model.fields), ...states.map((field) => [field])])) {
+    if (isFull) grids.at(-1)?.push(...row)
+    else grids.push([...row])
+    isFull = row.length === perRow || row.some(isLong)
+  }
+  return grids.map((fields) => ({
     type: 'layout',
     gutter: 16,
     cols: fields.map((field) => ({
@@ -96,10 +103,9 @@ export function columnsFor(source: GridSource): GridColumn[] {
     const { options, ...column } = cols[place] as GridColumn
     return {
       ...column,
-      width: widthOf(field),
       ...(['date', 'datetime', 'flag'].includes(field.type) && { align: 'center' }),
       // One line, or a remark would push the other rows off the page.
-      ...(isLong(field) && { showoverflow: true }),
+      ...(mayBeLong(field, source) && { showoverflow: true }),
       options: {
         ...options,
         options: { ...(options?.options as object), ...(field.refer && { dialogwidth }) },
@@ -108,14 +114,9 @@ export function columnsFor(source: GridSource): GridColumn[] {
   })
 }
 
-/** In pixels, or as a share of what the others leave. */
-function widthOf(field: ModelField): number | string {
-  const { name, type, choices } = field
-  if (isLong(field)) return '200%'
-  if (type === 'datetime') return 180
-  if (type === 'flag') return 80
-  return type === 'text' && !choices && !(name in stateTitles) ? '110%' : 110
-}
+/** A free text that may be longer than its column. Codes are never cut. */
+const mayBeLong = ({ name, type, choices, refer, length = longestName }: ModelField, { key }: GridSource) =>
+  type === 'text' && !choices && !refer && name !== key && length > 20
 
 /** A sum of prices says nothing, and prices are what references bring. */
 export function withTotals(columns: GridColumn[], fields: readonly ModelField[]): GridColumn[] {

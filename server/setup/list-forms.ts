@@ -149,8 +149,8 @@ const shownFields = ({ fields, identity }: Source) =>
 
 /** Those of the fields `drawn` are hidden: designers can show them as what they are. */
 function columnsOf(source: Source, drawn: ReadonlySet<string>): GridColumn[] {
-  const { title, name } = source
-  const columnsFrom = (fields: ModelField[]) => columnsFor({ title, datasource: name, fields })
+  const { title, name, key } = source
+  const columnsFrom = (fields: ModelField[]) => columnsFor({ title, datasource: name, fields, key })
   const fields = shownFields(source)
   return [
     ...withTitle(columnsFrom(fields.filter((field) => !drawn.has(field.name))), source),
@@ -187,7 +187,7 @@ function withTitle(columns: GridColumn[], source: Source): GridColumn[] {
     sortable: true,
     ...((place < 6 || column === title || column.field === 'cstate') && { bmobileshow: 1 }),
     ...(column === title && { btitle: 1 }),
-    ...(column === name && { width: '200%' }),
+    ...(column === name && { width: '200%', showoverflow: false }),
   }))
 }
 

@@ -1,5 +1,5 @@
 import type { ControlDescriptor } from '../../common/design'
-import type { DataModel, ModelBody, ModelField } from '../company/model'
+import type { DataModel, ModelBody } from '../company/model'
 import type { FormFile } from './form-files'
 import { columnsFor, headRows, withTotals } from './form-fields'
 import { button, card, grid, keyed, numberColumn, selectionColumn, toolbar } from './form-parts'
@@ -22,7 +22,7 @@ export function recordForm(model: DataModel): FormFile {
     design: {
       form: {
         checklogin: 1,
-        labelWidth: labelWidth(model.fields),
+        labelWidth: '100px',
         padding: '0 16px 12px',
         btempsave: 1,
         watchs: [{ field: 'vostate', code: `if (newvalue === 'add' && this.oldkeyid) ${nameRecord}` }],
@@ -115,10 +115,4 @@ function linesGrid(model: DataModel, { name, title, fields }: ModelBody): Contro
     addrow: 1,
     copyrow: 1,
   }
-}
-
-/** As wide as the longest title, within reason; a Chinese character takes the room of two others. */
-function labelWidth(fields: readonly ModelField[]): string {
-  const widths = fields.map(({ title }) => title.replace(/[^\x20-\xff]/g, '..').length * 7 + 30)
-  return `${Math.min(Math.max(100, ...widths), 140)}px`
 }

@@ -415,3 +415,22 @@ test.each([
   page.querySelector('button')?.click()
   await vi.waitFor(() => expect(host.data.found).toBe(expected))
 })
+
+test('the labels of a form stand at one width, which long titles widen and their own settings end', () => {
+  const field = (title: string, more = {}) => ({ type: 'text', title, field: title, ...more })
+  const list = [field('City'), field('Delivery date'), field('Fixed', { labelwidth: 60 })]
+  const widthsOf = (config: ControlDescriptor, controls = list) => {
+    const { find } = draw(config, { controls: { form: { labelWidth: '100px' }, list: controls } })
+    const { style } = find<HTMLElement>('.field') ?? expect.unreachable()
+    return ['--label-width', '--label-narrow'].map((name) => {
+      const lengths = style.getPropertyValue(name).match(/\d+/g) ?? []
+      return Math.max(...lengths.map(Number))
+    })
+  }
+  const [city, address, fixed] = list.map((config) => widthsOf(config))
+  expect(city).toEqual(address)
+  expect(city?.[0]).toBeGreaterThan(110)
+  expect(city?.[1]).toBe(100)
+  expect(fixed).toEqual([60, 60])
+  expect(widthsOf(field('City'), [field('City')])).toEqual([100, 100])
+})

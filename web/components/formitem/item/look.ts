@@ -62,11 +62,3 @@ export function labelStyle(item: FormItem): Record<string, string> | undefined {
 export function isLabelLink({ labelclickevent, options }: ControlDescriptor): boolean {
   return !isBlank(labelclickevent) || Boolean(options?.linkinto)
 }
-
-/** Width of the label column; absent where the form's own holds. */
-export function labelWidth(item: FormItem): string | undefined {
-  const { labelPosition, labelwidth, title } = item.config
-  if (labelPosition === 'top') return 'auto'
-  if (!title) return '0px'
-  return withUnit(labelwidth) || withUnit(item.form.controls.form.labelWidth) || undefined
-}

@@ -17,9 +17,11 @@ export const boldWords = 1.2
 export const figureRoom = (text: string) =>
   Math.max(0, ...figuresIn(text.slice(0, 200)).map(({ figure }) => figureLength(figure) ?? 0))
 
+const words = /(?<![\w\p{Script=Latin}])\p{Script=Latin}{4,20}(?![\w\p{Script=Latin}])/gu
+
 /** The same for its words, unless they are as long as only addresses and codes are. */
 export const wordRoom = (text: string) =>
-  Math.max(0, ...(text.slice(0, 200).match(/\b[a-z]{4,16}\b/gi) ?? []).map((word) => textWidth(word)))
+  Math.max(0, ...(text.slice(0, 200).match(words) ?? []).map((word) => textWidth(word)))
 
 /**
  * How long a figure is, in units of its font size: that of its longest word. Nothing for other texts, which may break

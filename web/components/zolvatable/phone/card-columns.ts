@@ -1,4 +1,7 @@
 import { isOff, isOn, type GridColumn } from '@common/design'
+import { twoLineWidth } from '@common/two-lines'
+import { textWidth } from '@/kit/text-width'
+import { getLang } from '@/lib/translation'
 import { editorOptions, isTicked } from '../core/cell-text'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
@@ -29,6 +32,13 @@ export function cardColumns(cols: readonly GridColumn[]): CardColumns {
       (column) => column.coltype === 'custom' || (column.coltype === 'link' && column !== title),
     ),
   }
+}
+
+/** One width for the captions of these columns, at which none takes more than two lines. */
+export function captionWidth(columns: readonly GridColumn[]): string {
+  const widths = columns.map(({ label }) => twoLineWidth(getLang(textOf(label)), textWidth))
+  // A colon or a star may stand beside them.
+  return `${(Math.max(0, ...widths) + 0.4).toFixed(1)}em`
 }
 
 /** Check boxes are texts on a card. */

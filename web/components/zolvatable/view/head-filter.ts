@@ -1,4 +1,5 @@
 import { isOn, type GridColumn } from '@common/design'
+import { twoLineWidth } from '@common/two-lines'
 import { textWidth } from '@/kit/text-width'
 import { textOf } from '@/lib/format/text'
 import { getLang, isChinese } from '@/lib/translation'
@@ -34,11 +35,16 @@ const sortWidth = 14
 /** Longer names go on in a second line. */
 const longestLine = 6
 
-/** What a header needs so that no word breaks, and its sign covers neither the name nor the arrows for sorting. */
+/** Names that are longer still take more lines. */
+const longestHalf = 10
+
+/** What a header needs so that its name takes two lines at most and no word breaks, and its sign covers neither the name nor the arrows for sorting. */
 export function headWidth(grid: Grid, column: GridColumn, fontSize: number): number {
   const label = getLang(textOf(column.label))
   const hasSign = keepsFilterSign(grid, column)
-  const word = isChinese() ? 0 : wordRoom(label)
+  const word = isChinese()
+    ? 0
+    : Math.max(wordRoom(label), Math.min(twoLineWidth(label, textWidth), longestHalf))
   if (!hasSign && !word) return 0
   const star = isOn(column.editable) ? 0.5 : 0
   const line = hasSign ? Math.min(textWidth(label) + Number(isOn(column.editable)), longestLine) : 0

@@ -1,0 +1,68 @@
+import { computed, type ComputedRef, type CSSProperties } from 'vue'
+import { twoLineWidth } from '@common/two-lines'
+import { isOff, walkControls, type ControlDescriptor } from '@common/design'
+import { withUnit } from '@/kit/design-values'
+import { textWidth } from '@/kit/text-width'
+import { getLang } from '@/lib/translation'
+import type { Host } from '@/components/host'
+import { isOn, optionsOf, type FormItem } from './item'
+
+/** What a label keeps free beside its words, and the room of its star and of the sign that tells more; in pixels. */
+const beside = 13
+const starWidth = 10
+const memoWidth = 18
+
+/** Longer titles go on in a second line; in units of the font size. */
+const longestLine = 10
+
+/** Where a row has room for whole titles, and where it hasn't. */
+interface Widths {
+  whole: number
+  narrow: number
+}
+
+const measured = new WeakMap<Host, ComputedRef<Widths>>()
+
+/** Of the labels of a form: they all stand at one width, so that its inputs do. */
+function widthsIn(host: Host): Widths {
+  const known =
+    measured.get(host) ??
+    computed<Widths>((before) => {
+      const widths = measure(host.controls.list)
+      // Else one changed title would draw all fields anew.
+      return before?.whole === widths.whole && before.narrow === widths.narrow ? before : widths
+    })
+  measured.set(host, known)
+  return known.value
+}
+
+function measure(controls: readonly ControlDescriptor[]): Widths {
+  const fontSize = Number.parseFloat(getComputedStyle(document.body).fontSize) || 14
+  const widths = { whole: 0, narrow: 0 }
+  for (const control of walkControls(controls)) {
+    const { field, title, labelwidth, labelPosition, visible, memo } = control
+    if (!field || !title || labelwidth || labelPosition === 'top' || isOff(visible)) continue
+    const text = getLang(title).replace(/<[^>]*>/g, '')
+    const signs = beside + (isOn(optionsOf(control).required) ? starWidth : 0) + (memo ? memoWidth : 0)
+    const roomFor = (width: number) => Math.ceil(width * fontSize) + signs
+    const line = textWidth(text)
+    if (line <= longestLine) widths.whole = Math.max(widths.whole, roomFor(line))
+    const half = Math.min(twoLineWidth(text, textWidth), longestLine)
+    widths.narrow = Math.max(widths.narrow, roomFor(half))
+  }
+  return { ...widths, whole: Math.max(widths.whole, widths.narrow) }
+}
+
+/** The width of the label column as style properties; absent where the page's own holds. */
+export function labelWidths(item: FormItem): CSSProperties {
+  const { labelPosition, labelwidth, title } = item.config
+  const all = (width: string) => ({ '--label-width': width, '--label-narrow': width })
+  if (labelPosition === 'top') return all('auto')
+  if (!title) return all('0px')
+  const own = withUnit(labelwidth)
+  if (own) return all(own)
+  const least = withUnit(item.form.controls.form.labelWidth) || '90px'
+  if (!/\d/.test(least)) return all(least)
+  const { whole, narrow } = widthsIn(item.form)
+  return { '--label-width': `max(${least}, ${whole}px)`, '--label-narrow': `max(${least}, ${narrow}px)` }
+}
