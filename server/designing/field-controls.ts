@@ -8,6 +8,7 @@ import {
 import type { ControlDescriptor, EditType, GridColumn } from '../../common/design'
 import { longestName } from '../../common/input-limits'
 import type { DataModelField } from '../../common/wire/data-model'
+import { writtenDates } from '../../common/written'
 import { columnFor, flagChoices, isNumber, type ModelField } from '../company/model'
 import type { Sources } from '../company/source'
 
@@ -106,10 +107,10 @@ const editTypes: Record<InputType, EditType> = {
   refer: 'refer',
 }
 
-const viewFormats: Partial<Record<InputType, string>> = {
-  date: 'YYYY-MM-DD',
-  datetime: 'YYYY-MM-DD HH:mm:ss',
-}
+const viewFormat = (type: InputType, digits: number) =>
+  type === 'date' || type === 'datetime'
+    ? writtenDates[type]
+    : `#,###${digits ? `.${'0'.repeat(digits)}` : ''}`
 
 /** Of a digit or letter, of a Chinese character, and beside a cell's text: in pixels, on the generous side. */
 const narrow = 8
@@ -122,8 +123,8 @@ function roomOf(field: ModelField, isCode: boolean): number {
   if (choices) return wide * Math.max(...choices.map(({ name }) => name.length)) * (type === 'list' ? 2 : 1)
   if (isNumber(field)) return narrow * ('1,234,567'.length + (digitsOf(field) && digitsOf(field) + 1))
   if (type === 'flag') return wide * 2
-  if (type === 'date') return narrow * 'YYYY-MM-DD'.length
-  if (type === 'datetime') return narrow * 'YYYY-MM-DD HH:mm:ss'.length
+  if (type === 'date') return narrow * writtenDates.date.length
+  if (type === 'datetime') return narrow * writtenDates.datetime.length
   return isCode ? narrow * (field.numberLength ?? 12) : wide * Math.min(length, 14)
 }
 
@@ -190,9 +191,7 @@ function columnOf(
     viewtype: isText ? 'text' : type,
     align: isText ? 'left' : 'right',
     textlength: shownLength(field),
-    ...(!isText && {
-      viewformatter: viewFormats[type] ?? `#,###${digits ? `.${'0'.repeat(digits)}` : ''}`,
-    }),
+    ...(!isText && { viewformatter: viewFormat(type, digits) }),
     // Without it 260.00 is shown as 260.
     ...(type === 'number' && digits > 0 && { zeroshow: true }),
     enumarr: field.choices ?? (type === 'switch' ? flagChoices : []),
