@@ -128,7 +128,7 @@ test('the manager finds it among his messages, reads its lines and sends it back
   await cards(manager).getByText(number).tap()
   const order = manager.getByRole('dialog').first()
   await expect.poll(() => cards(order).count()).toBe(30)
-  expect(await field(order, '订单金额').inputValue()).toBe('6864.00')
+  expect(await field(order, '订单金额').inputValue()).toBe('6,864.00')
   await button(order, '下载 合同.txt').waitFor()
   // Its text, because a card that is jumped to is empty for a frame.
   await cards(order).nth(26).getByText('办公椅').tap()

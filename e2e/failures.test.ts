@@ -31,7 +31,7 @@ async function pasteLines(): Promise<void> {
   await rows().first().locator('td').nth(2).click()
   await page.evaluate(() => navigator.clipboard.writeText('P0201\t\t\t\t4\t400\r\nP0202\t\t\t\t5\t500'))
   await page.keyboard.press('Control+V')
-  await expect.poll(() => field(page, '订单金额').inputValue()).toBe('4100.00')
+  await expect.poll(() => field(page, '订单金额').inputValue()).toBe('4,100.00')
 }
 
 async function writeOrder(): Promise<void> {

@@ -125,7 +125,7 @@ test('number and date boxes show what the record holds, whichever keys were pres
   await press('End', '1', 'Backspace', 'Tab')
   expect(await held('ddelivery')).toBe('2027/01/05')
   await page.evaluate('activehost.data.ddelivery = "2027/02/06"')
-  await expect.poll(() => delivery.inputValue()).toBe('2027/02/06')
+  await expect.poll(() => delivery.inputValue()).toBe('2027-02-06')
 
   // A key may save before the box is left.
   await discount.fill('0.8')

@@ -9,6 +9,7 @@ import type { ControlDescriptor, EditType, GridColumn } from '../../common/desig
 import { longestName } from '../../common/input-limits'
 import { twoLineWidth } from '../../common/two-lines'
 import type { DataModelField } from '../../common/wire/data-model'
+import { writtenDates } from '../../common/written'
 import { columnFor, flagChoices, isNumber, type ModelField } from '../company/model'
 import type { Sources } from '../company/source'
 
@@ -107,10 +108,10 @@ const editTypes: Record<InputType, EditType> = {
   refer: 'refer',
 }
 
-const viewFormats: Partial<Record<InputType, string>> = {
-  date: 'YYYY-MM-DD',
-  datetime: 'YYYY-MM-DD HH:mm:ss',
-}
+const viewFormat = (type: InputType, digits: number) =>
+  type === 'date' || type === 'datetime'
+    ? writtenDates[type]
+    : `#,###${digits ? `.${'0'.repeat(digits)}` : ''}`
 
 /** Of a text, in pixels, on the generous side: a Chinese character takes the room of two others. */
 const textRoom = (text: string) => text.replace(/[^\x20-\u2e7f]/g, '..').length * 7.5
@@ -133,7 +134,7 @@ function usualText(field: ModelField, isCode: boolean): string {
   }
   if (isNumber(field)) return `1,234,567${digitsOf(field) ? `.${'0'.repeat(digitsOf(field))}` : ''}`
   if (type === 'flag') return '是'
-  if (type === 'date' || type === 'datetime') return viewFormats[type] ?? ''
+  if (type === 'date' || type === 'datetime') return writtenDates[type]
   return '0'.repeat(isCode ? (field.numberLength ?? 12) : length > longestName ? 24 : Math.min(length, 13))
 }
 
@@ -206,9 +207,7 @@ function columnOf(
     viewtype: isText ? 'text' : type,
     align: isText ? 'left' : 'right',
     textlength: shownLength(field),
-    ...(!isText && {
-      viewformatter: viewFormats[type] ?? `#,###${digits ? `.${'0'.repeat(digits)}` : ''}`,
-    }),
+    ...(!isText && { viewformatter: viewFormat(type, digits) }),
     // Without it 260.00 is shown as 260.
     ...(type === 'number' && digits > 0 && { zeroshow: true }),
     enumarr: field.choices ?? (type === 'switch' ? flagChoices : []),

@@ -619,7 +619,7 @@ it('the inbox shows what waits, and what was agreed can be taken back until some
     return result.children.filter(({ keyid }) => keyid === key)
   }
   expect(await inbox('huangbo')).toMatchObject([
-    { cvoucherno: 'request', cnodeid: 'n1', cdescription: '预计金额：12000.00', bsign: '0' },
+    { cvoucherno: 'request', cnodeid: 'n1', cdescription: '预计金额：12,000.00', bsign: '0' },
   ])
   await agree('huangbo', 'n1')
   const done = await call<Record<string, string>[]>('huangbo', 'sysrun_jwspdata', {

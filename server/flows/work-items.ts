@@ -1,5 +1,5 @@
-import { fixedText } from '../../common/rounding'
 import { shortened } from '../../common/shortened'
+import { writtenNumber } from '../../common/written'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel, type ModelField } from '../company/model'
@@ -43,7 +43,8 @@ export function describeRecord(
     .map(({ name, title, choices, precision }) => {
       const stored = record[name]
       const chosen = choices?.find(({ code }) => code === String(stored))
-      const value = precision && typeof stored === 'number' ? fixedText(stored, precision) : String(stored)
+      const value =
+        precision && typeof stored === 'number' ? writtenNumber(stored, precision) : String(stored)
       return `${title}：${chosen?.name ?? shortened(value, longestPart)}`
     })
     .join('，')

@@ -153,9 +153,7 @@ const whole = ' class="whole"'
 async function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>): Promise<string> {
   const fields = [...model.fields, ...shownStates(model)]
   const values = fields.map((field) => {
-    const stored = head[field.name] ?? null
-    // Forms write dates otherwise than lists do.
-    const value = /^date/.test(field.type) && stored ? String(stored).replaceAll('-', '/') : stored
+    const value = head[field.name] ?? null
     return `<div><dt data-text>${markup(field.title)}</dt><dd${longMark(shownText(field, value))}>${valueMarkup(field, value)}</dd></div>`
   })
   let tables = ''

@@ -1,6 +1,7 @@
 import { Readable } from 'node:stream'
 import { dayNumberOf } from '../../common/cell-content'
 import { fixedText, groupedText } from '../../common/rounding'
+import { writtenDates } from '../../common/written'
 import { pixelsOfCharacter, writeSheet, type SheetHead, type SheetValue } from '../../common/sheet'
 import { flagChoices, type ModelField } from '../company/model'
 import type { Row, SqlValue } from '../core/database'
@@ -8,7 +9,7 @@ import { yieldToOthers } from '../core/pace'
 
 const formats: Partial<Record<ModelField['type'], string>> = {
   date: 'yyyy-mm-dd',
-  datetime: 'yyyy-mm-dd hh:mm:ss',
+  datetime: 'yyyy-mm-dd hh:mm',
 }
 
 const rowsAtOnce = 100
@@ -79,8 +80,9 @@ export function shownTexts(field: ModelField, value: SqlValue): string[] {
   if (type === 'number' && precision !== undefined && !choices) {
     return [groupedText(fixedText(Number(value), precision))]
   }
-  if (!choices) return [String(value)]
   const text = String(value)
+  // Without the seconds, as everywhere.
+  if (!choices) return [type === 'datetime' ? text.slice(0, writtenDates.datetime.length) : text]
   const names = new Map(choices.map(({ code, name }) => [code, name]))
   const codes = names.has(text) ? [text] : text.split(',')
   // Other texts may hold commas of their own.

@@ -3,6 +3,13 @@ export type Point = [latitude: number, longitude: number]
 const radius = 6_378_137
 const radians = (degrees: number) => (degrees * Math.PI) / 180
 
+/** "350 m" or "9,201 km", for people. */
+export function shownDistance(metres: number): string {
+  const [length, unit] = metres < 1000 ? [metres, 'm'] : [metres / 1000, 'km']
+  const digits = { maximumFractionDigits: length < 10 && unit === 'km' ? 1 : 0 }
+  return `${length.toLocaleString('en-US', digits)} ${unit}`
+}
+
 /** Metres along the earth's surface, with two decimals. */
 export function calcDistance(from: Point, to: Point): string {
   const [latitude1, latitude2] = [radians(from[0]), radians(to[0])]

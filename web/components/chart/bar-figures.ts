@@ -1,4 +1,5 @@
-import { fixedText, plainText } from '@common/rounding'
+import { fixedText } from '@common/rounding'
+import { amountText } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { isTiny } from './frame'
 import { keptWhole, type PlacedLabel, type Room } from './labels'
@@ -113,7 +114,7 @@ function widthAfterBars(series: readonly Options[]): number {
     const { show, position } = label as Settings
     return markPoint || (show && position === 'right')
   })
-  return Math.max(0, ...labelled.flatMap(numbersOf).map((value) => textWidth(plainText(value), 12)))
+  return Math.max(0, ...labelled.flatMap(numbersOf).map((value) => textWidth(amountText(value), 12)))
 }
 
 /** Between the texts of the axes. */
@@ -133,7 +134,7 @@ function markPointIn(room: Room, series: Options) {
     data: data.map((mark) => {
       const value = mark.type === 'max' ? Math.max(...known) : Math.min(...known)
       const middle = room.from + ((values.indexOf(value) + 0.5) / values.length) * (room.to - room.from)
-      const width = textWidth(plainText(value), 12)
+      const width = textWidth(amountText(value), 12)
       const labelRect = { x: middle - width / 2, width }
       const { dx, fontSize } = keptWhole({ align: 'center', labelRect }, room)
       return { ...mark, label: { offset: [Number.isFinite(dx) ? dx : 0, 0], fontSize } }

@@ -1,6 +1,6 @@
 import { barParts } from '@/kit/chart/parts/bar'
 import type { ChartOption } from '@/kit/chart/option'
-import { formatNumber } from '@/lib/format/numbers'
+import { amountText, formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { withRoom } from './bar-figures'
 import { exampleFields, exampleRows } from './bar-example'
@@ -232,6 +232,7 @@ function look(settings: Settings, own: Settings): Series {
       position: labelPlace(label.position, isOn(settings.xtoy) ? 'right' : 'top'),
       fontSize: number(own.fontsize) ?? 12,
       fontWeight: text(own.fontweight) ?? 'normal',
+      formatter: ({ value }: { value: unknown }) => amountText(value),
       minMargin: 4,
     }),
     markPoint: marks.length ? { data: marks } : undefined,

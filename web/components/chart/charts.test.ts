@@ -144,7 +144,7 @@ test('names make way for figures in labels', () => {
   const { option } = drawFunnel({ config, rows, bdev: false, width: 345 })
   const [funnel] = option?.series as unknown as [{ label: { formatter: (point: object) => string } }]
   expect(funnel.label.formatter({ name: rows[0]?.name, value: rows[0]?.amount })).toMatch(
-    /^很长的名称.*…:99999999999\.99$/,
+    /^很长的名称.*…:99,999,999,999\.99$/,
   )
 })
 

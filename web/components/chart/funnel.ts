@@ -1,6 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { funnelParts } from '@/kit/chart/parts/funnel'
-import { shownFigure } from '@/lib/format/numbers'
+import { amountText, shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
@@ -89,7 +89,7 @@ function widthBeside(
   if (!isOn(show) || position !== 'outside' || isTiny(chartWidth)) return 0
   const pattern = text(formatter) ?? '{b}'
   const widths = stages.map(({ name, value }) => {
-    const label = pattern.replace('{b}', () => name).replace('{c}', () => textOf(value))
+    const label = pattern.replace('{b}', () => name).replace('{c}', () => amountText(value))
     return textWidth(label, 12)
   })
   return Math.min(Math.ceil(Math.max(0, ...widths)) + 4, chartWidth * 0.4)

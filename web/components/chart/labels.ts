@@ -1,4 +1,4 @@
-import { plainText } from '@common/rounding'
+import { amountText } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { given, group, isOn, number, text, type Settings } from './settings'
 import { shortened, textWidth } from './texts'
@@ -55,8 +55,7 @@ interface Labelled extends Point {
 /** Writes labels by a pattern. A long name leaves their figures the room. */
 function labelText(pattern: string, width: number) {
   return ({ name, value, seriesName, percent }: Labelled): string => {
-    const figure = typeof value === 'number' ? plainText(value) : textOf(value)
-    const values: Record<string, string> = { a: textOf(seriesName), c: figure, d: textOf(percent) }
+    const values: Record<string, string> = { a: textOf(seriesName), c: amountText(value), d: textOf(percent) }
     const fill = (line: string, b: string) =>
       line.replace(/\{([a-d])\}/g, (_, key: string) => (key === 'b' ? b : (values[key] ?? '')))
     return pattern

@@ -23,7 +23,8 @@ const columns: Record<string, GridColumn> = {
   price: { field: 'f', viewtype: 'number' },
   day: { field: 'f', viewtype: 'date', viewformatter: 'DD.MM.YYYY' },
   month: { field: 'f', viewtype: 'date', viewformatter: 'YYYY年MM月' },
-  at: { field: 'f', viewtype: 'datetime' },
+  at: { field: 'f', viewtype: 'datetime', viewformatter: 'YYYY-MM-DD HH:mm:ss' },
+  moment: { field: 'f', viewtype: 'datetime' },
   minute: { field: 'f', viewtype: 'date', viewformatter: 'YYYY-MM-DD HH:mm' },
   rate: { field: 'f', viewtype: 'number', viewformatter: '#,###.00' },
   total: { field: 'total', viewtype: 'number', viewformatter: '#,###.00' },
@@ -94,6 +95,9 @@ test.each<[string, string, unknown, string, Partial<Question>?]>([
   ['day', has, '05-0', "f like N'%05-0%'"],
   ['day', has, '下午3点', "f like N'%下午3点%'"],
   ['at', has, '2026/5/3 下午9点', "f like N'%2026-05-03 21:00%'"],
+  // Seconds that no cell shows.
+  ['moment', has, '21:00', "f like N'%21:00%:__'"],
+  ['moment', "like '%*'", '2026/5/3 21:00', "f like N'%2026-05-03 21:00:__'"],
   ['minute', ">N'*'", '2026-05-03 21:00', "f >N'2026/05/03 21:00:59'"],
   // Editors add the seconds.
   ['minute', "=N'*'", '2026/05/03 21:00:00', "f between N'2026/05/03 21:00:00' and N'2026/05/03 21:00:59'"],

@@ -69,7 +69,7 @@ function answerTo(question: Question): Answer {
     return choiceAnswer(text, comparison, question)
   const isPart = comparison.comparison === 'like'
   if (kind !== 'number') {
-    if (isPart) return datePartAnswer(text, column)
+    if (isPart) return shownPart(datePartAnswer(text, column), comparison, column)
     if (isTimeAlone(text)) return timeAnswer(text, comparison, column)
     const date = typeof value === 'string' ? readDate(text, datePattern(column)) : dateIn(value)
     return dateAnswer(text, date, comparison, column)
@@ -113,6 +113,14 @@ function timeAnswer(text: string, comparison: ComparisonChoice, column: FilterCo
   const unit = shownUnit(unitIn(text), column)
   if (!time || !isClockUnit(unit) || /[<>]/.test(comparison.comparison)) return { fault: 'date' }
   const value = `% ${time.slice(0, storedEnds[unit] - storedEnds.day - 1)}%`
+  return conditionAnswer({ kind: 'compare', field: column.field, comparison: 'like', value }, comparison)
+}
+
+/** Where a column of moments ends with the minutes, the stored seconds answer to nothing. */
+function shownPart(part: Answer, comparison: ComparisonChoice, column: FilterColumn): Answer {
+  const endsWithMinutes = column.viewtype === 'datetime' && shownUnit('second', column) === 'minute'
+  if (!endsWithMinutes || !('text' in part) || !/^[-\d: ]+$/.test(part.text)) return part
+  const value = `${comparison.pattern.replace('*', part.text)}:__`
   return conditionAnswer({ kind: 'compare', field: column.field, comparison: 'like', value }, comparison)
 }
 

@@ -1,12 +1,16 @@
-import { plainText, shownFigure } from '@common/rounding'
+import { shownFigure } from '@common/rounding'
 import { textWidth as widthOf } from '@/kit/text-width'
+import { amountText } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 
-/** A value as widgets write it. */
+/** A value as widgets write it. Whole numbers may be years or codes. */
 export function figureText(value: unknown): string {
   const shown = shownFigure(value)
-  return typeof shown === 'number' ? plainText(shown) : textOf(shown)
+  return typeof shown === 'number' && !Number.isInteger(shown) ? amountText(shown) : textOf(shown)
 }
+
+/** The same for what is a measure, because its widget draws it as one. */
+export const measureText = (value: unknown): string => amountText(shownFigure(value))
 
 /** How wide a text is at most, in parts of its font's size. */
 export const textWidth = (text: string) => widthOf(text, 'bold')

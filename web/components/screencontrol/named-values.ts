@@ -1,7 +1,7 @@
 import { textOf } from '@/lib/format/text'
 import { rowsOf, type Widget } from '@/components/widgets/widget'
 import { getLang } from '@/lib/translation'
-import { figureText } from './figures'
+import { measureText } from './figures'
 
 export interface NamedValue {
   name: string
@@ -18,7 +18,7 @@ export function namedValues(widget: Widget): NamedValue[] {
     return {
       name: getLang(textOf(row[textOf(namefield)])),
       value: Number(value) || 0,
-      shown: figureText(value),
+      shown: measureText(value),
     }
   })
 }

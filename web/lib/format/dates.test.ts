@@ -19,27 +19,8 @@ test.each([
   ['getTime', '2024/03/05 08:07:09', '08:07:09'],
   ['getTime', '', ''],
   ['getTime1', '2024/03/05 08:07:09', '08:07'],
-  ['getDateDes', '2024-03-07 08:07:00', '上午08:07'],
-  ['getDateDes', '2024-03-06 21:30:00', '昨天晚上21:30'],
-  ['getDateDes', '2024-03-05 00:10:00', '前天凌晨00:10'],
-  ['getDateDes', '2024-03-04 08:07:00', '3月4号 08:07'],
-  ['getDateDes', '2024-03-08 08:07:00', '3月8号 08:07'],
-  ['getDateDes', '2023-12-25 21:30:00', '2023年12月25号 21:30'],
-  ['getDateDes', '', ''],
 ] as const)('%s of %s is "%s"', (format, value, text) => {
   expect(dates[format](value)).toBe(text)
-})
-
-test('the words for the time of day', () => {
-  expect([20, 19, 13, 12, 8, 7, 0].map(dates.getTimeDes)).toEqual([
-    '晚上',
-    '下午',
-    '下午',
-    '上午',
-    '上午',
-    '凌晨',
-    '凌晨',
-  ])
 })
 
 test.each([

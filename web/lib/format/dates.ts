@@ -1,4 +1,5 @@
 import dayjs, { type Dayjs, type ManipulateType } from 'dayjs'
+import { writtenDates } from '@common/written'
 import { formatWithWeek } from '@/kit/weeks'
 
 export type DateValue = string | number | Date | null | undefined
@@ -31,6 +32,8 @@ function formatter(pattern: Pattern): (value?: DateValue) => string {
 export const getDate = formatter('YYYY/MM/DD')
 export const getDateTime = formatter('YYYY/MM/DD HH:mm:ss')
 export const get_Date = formatter('YYYY-MM-DD')
+/** When something happened, as every page writes it. */
+export const shownMoment = formatter(writtenDates.datetime)
 export const getTime = formatter('HH:mm:ss')
 export const getTime1 = formatter('HH:mm')
 
@@ -52,25 +55,6 @@ export const getDateTime1 = formatter((date) => {
   if (!date.hour()) return 'MM-DD'
   return date.minute() ? 'MM-DD HH:mm' : 'MM-DD HH'
 })
-
-export function getTimeDes(hour: number): string {
-  if (hour > 19) return '晚上'
-  if (hour > 12) return '下午'
-  return hour > 7 ? '上午' : '凌晨'
-}
-
-const nearDays = ['', '昨天', '前天']
-
-/** When something happened, as chats write it. */
-export function getDateDes(value?: DateValue): string {
-  if (!value) return ''
-  const date = read(value)
-  if (!date.isValid()) return date.format()
-  const today = dayjs()
-  const nearDay = nearDays[today.startOf('day').diff(date.startOf('day'), 'day')]
-  if (nearDay !== undefined) return nearDay + getTimeDes(date.hour()) + date.format('HH:mm')
-  return date.format(date.year() === today.year() ? 'M月D号 HH:mm' : 'YYYY年M月D号 HH:mm')
-}
 
 /** The local time in ms of a date text such as "2024/3/5 8:07"; missing parts count as 0. */
 export function stringToTime(text: string): number {

@@ -1,6 +1,7 @@
 import { decimalText, fixedText, groupedText, plainText } from '@common/rounding'
 import { Sum } from '@common/sum'
 import { countsAsLine } from '../lines'
+import { textOf } from './text'
 
 export { fixedText, shownFigure, shownNumber } from '@common/rounding'
 
@@ -29,6 +30,10 @@ export function formatMoney(value: unknown, digits = 0, fixed = false): string |
   const rounded = Number(fixedText(number, digits))
   return groupedText(fixed ? fixedText(rounded, digits) : plainText(rounded))
 }
+
+/** A measure as charts and cards write it, with all its decimals. */
+export const amountText = (value: unknown): string =>
+  typeof value === 'number' ? groupedText(plainText(value)) : textOf(value)
 
 const numerals = '零壹贰叁肆伍陆柒捌玖'
 const placeUnits = ['仟', '佰', '拾', '']

@@ -39,12 +39,10 @@ export {
   dateAdd,
   dateDiff,
   getDate,
-  getDateDes,
   getDateTime,
   getDateTime1,
   getTime,
   getTime1,
-  getTimeDes,
   get_Date,
   get_DateTime,
   isDate,
@@ -54,6 +52,7 @@ export { md5 as $md5 } from '../format/digest'
 export { getFileType } from '../format/files'
 export { setKeys, uuid } from '../format/keys'
 export { unique } from '../format/lists'
+export { getDateDes, getTimeDes } from '../format/near-dates'
 export { doSum, formatMoney, formatNumber, upDigit } from '../format/numbers'
 export { commonRules } from '../format/rules'
 export {

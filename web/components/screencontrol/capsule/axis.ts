@@ -1,4 +1,4 @@
-import { figureText } from '../figures'
+import { measureText } from '../figures'
 
 export interface AxisFigure {
   text: string
@@ -18,7 +18,7 @@ export function axisOf(largest: number): AxisFigure[] {
   const step = power * ([0.2, 0.5, 1, 2].find((part) => largest / (part * power) <= 7) ?? 2)
   const distance = (step / largest) * 100
   return Array.from({ length: Math.floor(largest / step + 1e-9) + 1 }, (_, at) => ({
-    text: figureText(at * step),
+    text: measureText(at * step),
     place: at * distance,
     // The largest power of two that divides its number. The first one always stays.
     free: at ? (at & -at) * distance : 1000,

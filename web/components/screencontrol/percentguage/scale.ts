@@ -1,5 +1,5 @@
 import { isOn, type ControlDescriptor } from '@common/design'
-import { figureText } from '../figures'
+import { measureText } from '../figures'
 
 const numberOr = (stored: unknown, standard: number) => {
   const number = Number.parseFloat(String(stored))
@@ -19,7 +19,7 @@ export function scaleOf(config: ControlDescriptor) {
   const [from, to] = [Math.min(start, end), Math.max(start, end)]
   const parts = [0, 1, 2, 3, 4]
     .map((part) => min + ((max - min) * part) / 4)
-    .map((value) => ({ text: figureText(value), angle: angleOf(value) }))
+    .map((value) => ({ text: measureText(value), angle: angleOf(value) }))
   return {
     start,
     end,

@@ -53,7 +53,7 @@ test.each<[GridColumn, unknown, unknown, number?]>([
   [{ viewtype: 'date' }, Date.UTC(2024, 2, 5, 12), '2024-03-05'],
   [{ viewtype: 'time' }, '2024/03/05 08:07:06', '08:07:06'],
   [{ viewtype: 'time', viewformatter: '' }, '08:07', '08:07:00'],
-  [{ viewtype: 'datetime', viewformatter: '' }, '2024/03/05 08:07:06', '2024-03-05 08:07:06'],
+  [{ viewtype: 'datetime', viewformatter: '' }, '2024/03/05 08:07:06', '2024-03-05 08:07'],
   [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a ', 'Alpha'],
   [{ enumarr: [{ code: '1', name: 'One' }] }, 1, 'One'],
   [

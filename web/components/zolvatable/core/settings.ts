@@ -1,4 +1,5 @@
 import type { GridColumn } from '@common/design'
+import { writtenDates } from '@common/written'
 import { textOf } from '@/lib/format/text'
 
 /** A script or an outside handler says no with false, 0, "0" or the empty text. No answer is no refusal. */
@@ -7,13 +8,13 @@ export function refuses(answer: unknown): boolean {
 }
 
 const datePatterns: Partial<Record<string, string>> = {
-  datetime: 'YYYY-MM-DD HH:mm:ss',
+  datetime: writtenDates.datetime,
   time: 'HH:mm:ss',
 }
 
 /** How a column shows its dates or times. */
 export const datePattern = ({ viewtype, viewformatter }: GridColumn): string =>
-  textOf(viewformatter) || (datePatterns[textOf(viewtype)] ?? 'YYYY-MM-DD')
+  textOf(viewformatter) || (datePatterns[textOf(viewtype)] ?? writtenDates.date)
 
 /** The fraction digits of a pattern like "#,###.00". */
 export function patternDigits(pattern: unknown): number {

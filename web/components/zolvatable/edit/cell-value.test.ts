@@ -3,9 +3,9 @@ import { readValue } from '@/lib/read-value'
 import { dateFormOf, defaultDateForms, shownDate } from './cell-value'
 
 test.each([
-  ['month', '2026/05', '2026/05/01'],
+  ['month', '2026-05', '2026/05/01'],
   ['year', '2026', '2026/01/01'],
-  ['date', '2026/05/17', '2026/05/17'],
+  ['date', '2026-05-17', '2026/05/17'],
 ])(
   'a column that picks by the %s shows %s for its value, and stores %s for that text',
   (viewtype, text, stored) => {

@@ -1,5 +1,6 @@
 import type { GridColumn } from '@common/design'
 import type { DateKind } from '@common/read-date'
+import { writtenDates } from '@common/written'
 import { choiceRows, choicesOf, type Choice } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
 import { editorOptions } from '../core/cell-text'
@@ -16,12 +17,10 @@ export interface DateForm {
 }
 
 export const defaultDateForms: Record<string, DateForm> = {
-  date: { kind: 'date', pattern: 'YYYY/MM/DD' },
-  datetime: { kind: 'datetime', pattern: 'YYYY/MM/DD HH:mm:ss' },
+  date: { kind: 'date', pattern: writtenDates.date },
+  datetime: { kind: 'datetime', pattern: writtenDates.datetime },
   time: { kind: 'time', pattern: 'HH:mm:ss' },
 }
-
-const periods: Partial<Record<DateKind, string>> = { month: 'YYYY/MM', year: 'YYYY' }
 
 /** The form of a column's editor, which its design may vary. */
 export function dateFormOf(column: GridColumn): DateForm | undefined {
@@ -29,7 +28,7 @@ export function dateFormOf(column: GridColumn): DateForm | undefined {
   const form = defaultDateForms[column.edittype ?? '']
   if (form?.kind === 'date') {
     const kind = (viewtype || 'date') as DateKind
-    return { kind, pattern: periods[kind] ?? form.pattern }
+    return { kind, pattern: writtenDates[kind] ?? form.pattern }
   }
   return form?.kind === 'time' ? { ...form, pattern: timeformat || form.pattern } : form
 }

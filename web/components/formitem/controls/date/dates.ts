@@ -1,18 +1,13 @@
-import { readDate } from '@common/read-date'
+import { readDate, type DateKind } from '@common/read-date'
+import { writtenDates } from '@common/written'
 import { datePattern } from '@/kit/design-values'
 import { formatDate } from '@/lib/format/dates'
 import { getLang } from '@/lib/translation'
 import { textOf } from '../../item/item'
 
-const patterns: Record<string, string> = {
-  datetime: 'yyyy/MM/dd HH:mm:ss',
-  month: 'yyyy/MM',
-  year: 'yyyy',
-}
-
 /** The list of formats holds some for numbers, which say nothing about a date. */
-export function patternOf(kind: string, formatter: string): string {
-  return (formatter.includes('#') ? '' : formatter) || patterns[kind] || 'yyyy/MM/dd'
+export function patternOf(kind: DateKind, formatter: string): string {
+  return (formatter.includes('#') ? '' : formatter) || writtenDates[kind]
 }
 
 export function shownDate(value: unknown, pattern: string): string {

@@ -14,9 +14,10 @@ export function numberMembers(
 ): NumberMembers & Pick<FormItem, 'valueForm'> & ThisType<NumberItem> {
   return {
     get rule() {
-      const { min, max, step } = optionsOf(item.config)
+      const { min, max, step, formatter } = optionsOf(item.config)
       // What is looked for may have more decimals than what the form writes.
-      return { min, max, step, precision: item.filtering ? 'any' : item.zolva_precision }
+      if (item.filtering) return { min, max, step, precision: 'any' }
+      return { min, max, step, precision: item.zolva_precision, pattern: formatter }
     },
     get valueForm() {
       return numberForm(this.rule)

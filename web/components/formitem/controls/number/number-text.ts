@@ -1,3 +1,4 @@
+import { writtenNumber } from '@common/written'
 import { patternDigits } from '@/components/zolvatable/core/settings'
 import { fixedText, formatMoney, formatNumber } from '@/lib/format/numbers'
 import { readValue, type ValueForm } from '@/lib/read-value'
@@ -24,15 +25,22 @@ export function numberForm({ min, max, precision }: NumberRule): ValueForm {
   return { kind: 'number', digits: precision === 'any' ? mostDecimals : numberOr(precision, 0), min, max }
 }
 
-/** A stored number as it stands in its input. */
-export function writtenNumber(value: unknown, { precision, pattern }: NumberRule): string {
+/** A stored number as it is typed. */
+export function typedText(value: unknown, { precision }: NumberRule): string {
   if (isBlank(value)) return ''
-  const number = Number(value)
-  if (!Number.isNaN(number) && textOf(pattern).startsWith('#'))
-    return formatMoney(number, patternDigits(pattern), true) ?? ''
-  return Number.isNaN(number) || isBlank(precision) || precision === 'any'
+  return Number.isNaN(Number(value)) || isBlank(precision) || precision === 'any'
     ? textOf(typeof value === 'number' ? formatNumber(value, mostDecimals) : value)
-    : fixedText(number, numberOr(precision, 0))
+    : fixedText(Number(value), numberOr(precision, 0))
+}
+
+/** The same as its input shows it while the cursor is elsewhere. */
+export function shownText(value: unknown, rule: NumberRule): string {
+  const { precision, pattern } = rule
+  if (isBlank(value) || Number.isNaN(Number(value))) return typedText(value, rule)
+  if (textOf(pattern).startsWith('#')) return formatMoney(value, patternDigits(pattern), true) ?? ''
+  return isBlank(precision) || precision === 'any'
+    ? typedText(value, rule)
+    : writtenNumber(Number(value), numberOr(precision, 0))
 }
 
 export function moved(value: unknown, direction: 1 | -1, rule: NumberRule): number {
