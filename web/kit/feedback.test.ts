@@ -53,6 +53,9 @@ test('what was told of a fault goes when its reader has gone on', async () => {
   await toast('部分没有保存', 'warning', 3000)
   closePastFaults()
   await vi.waitFor(() => expect(shown('.el-message')).toEqual(['页面已更新', '部分没有保存']))
+  window.dispatchEvent(new Event('keydown'))
+  closePastFaults()
+  await vi.waitFor(() => expect(shown('.el-message')).toEqual(['页面已更新']))
 })
 
 test('boxes come one after another, as plain text', async () => {

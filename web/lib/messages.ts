@@ -33,14 +33,14 @@ export const toast = {
   ),
 
   /** It is brief, for people work on in what lies below it. What was told of a failure before is true no more. */
-  done(this: void, text: unknown, duration = 1500): void {
+  done: (text: unknown, duration = 1500) => {
     kit.closePastFaults()
     void kit.notification(plainHead('操作提示'), read(text), 'success', duration)
   },
 }
 
-/** Takes away what was told of faults before the user went on, to another record for example. */
-export const forgetFaults = (): void => kit.closePastFaults()
+/** For who goes on without a success to tell, to another record for example. */
+export { closePastFaults as forgetFaults } from '@/kit/feedback'
 
 /** Shows a note with a title in the corner of the page. */
 export const notice = inEachTone((type) => (title: string, message: string, duration = 4500) => {

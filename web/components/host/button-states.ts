@@ -39,7 +39,10 @@ interface Situation extends Pick<HostState, 'vostate' | 'formlock'> {
 }
 
 /** What the record allows, whatever the designer decided. */
-export function recordSteps({ vostate, formlock, data, approveset, isapproving }: Situation, name: string): ButtonStep[] {
+export function recordSteps(
+  { vostate, formlock, data, approveset, isapproving }: Situation,
+  name: string,
+): ButtonStep[] {
   const steps: ButtonStep[] = []
   if (vostate === 'browse') {
     steps.push(lock('commit', 'uncommit', 'very', 'unvery', 'edit', 'del', 'giveup', 'save'))

@@ -226,7 +226,9 @@ test('what is written beside a record is asked about before another one comes, a
   vi.mocked(messages.confirm).mockResolvedValue(false)
   const ways = [() => host.toVoucher('next'), () => host.addVoucher(), () => host.loadVoucherData('8')]
   for (const way of ways) await way()
-  expect(vi.mocked(messages.confirm).mock.calls).toEqual(ways.map(() => ['当前数据未保存,确认要离开吗', '离开']))
+  expect(vi.mocked(messages.confirm).mock.calls).toEqual(
+    ways.map(() => ['当前数据未保存,确认要离开吗', '离开']),
+  )
   expect([host.data.keyid, host.vostate]).toEqual(['7', 'browse'])
 
   // It stays where its record does.

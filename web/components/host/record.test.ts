@@ -73,7 +73,8 @@ const order = (name: string) =>
 const ready: Row = { sys_zolvaflag: '' }
 beginLines({}, [ready])
 const requests = () => vi.mocked(callOperation).mock.calls as [string, Record<string, string>][]
-const shown = () => toasts().map(([, text]) => text)
+/** But for what went well. */
+const shown = () => toasts().flatMap(([tone, text]) => (tone === 'done' ? [] : [text]))
 
 beforeEach(() => {
   vi.useFakeTimers()

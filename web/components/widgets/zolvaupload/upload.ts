@@ -117,9 +117,14 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     voucherno: computed(() => (isDesigned() ? '' : given.myvoucherno || host.voucherinfo.voucherno)),
     isReadOnly: computed(() => isDesigned() || isLocked(host, given, upload.settings)),
     // Approvers add files to those of the record, and take back their own.
-    mayRemove: ({ maker }) =>
+    mayRemove: ({ maker }: FileEntry) =>
       !upload.isReadOnly &&
-      !(host.isapproving && upload.isOfRecord && upload.settings.isClass && maker !== host.loginInfo.loginName),
+      !(
+        host.isapproving &&
+        upload.isOfRecord &&
+        upload.settings.isClass &&
+        maker !== host.loginInfo.loginName
+      ),
     isFull: computed(() => {
       const { settings, fileList, sending, loading, fault } = upload
       return !settings.isClass && (fileList.length + sending.length > 0 || loading || fault !== '')
