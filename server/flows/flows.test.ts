@@ -153,6 +153,8 @@ it.each([
 
 it('is taken back by its submitter alone', async () => {
   await commit('dengtao', '1')
+  const offered = await Promise.all(['dengtao', 'huangbo'].map(load))
+  expect(offered.map(({ result }) => 'bwithdraw' in result.approveset)).toEqual([false, true])
   expect((await commit('huangbo', '0')).msg).toBe('只有提交人可以撤销')
   expect(await commit('dengtao', '0')).toMatchObject({ bsuc: true })
   expect(state()).toMatchObject({ cstate: '' })

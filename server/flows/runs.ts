@@ -105,15 +105,24 @@ export function beginRun(
   return findRun(db, String(id))
 }
 
+/** A submission is its submitter's to take back, or the administrator's. */
+const mayWithdraw = ({ submitter }: Pick<Run, 'submitter'>, person: string, isAdmin: boolean): boolean =>
+  submitter === person || isAdmin
+
+const openRun = (db: Db, model: DataModel, key: string): Run | undefined =>
+  db.one<Run>('select * from flow_runs where model = ? and record_key = ? and running = 1', model.code, key)
+
+/** Whether a record is on its way and somebody else's to take back. */
+export function isHeld(db: Db, model: DataModel, key: string, person: string, isAdmin: boolean): boolean {
+  const run = model.flow && key ? openRun(db, model, key) : undefined
+  return run !== undefined && !mayWithdraw(run, person, isAdmin)
+}
+
 export function withdraw(db: Db, model: DataModel, key: string, actor: Actor, isAdmin = false): void {
   db.transaction(() => {
-    const run = db.one<Run>(
-      'select * from flow_runs where model = ? and record_key = ? and running = 1',
-      model.code,
-      key,
-    )
+    const run = openRun(db, model, key)
     if (!run) return refuse(say`这张${model.title}不在审批中，不能撤销`)
-    if (run.submitter !== actor.person && !isAdmin) refuse('只有提交人可以撤销')
+    if (!mayWithdraw(run, actor.person, isAdmin)) refuse('只有提交人可以撤销')
     checkUnasked(run)
     change(db, run, actor, '撤销提交', (instance) => {
       engine.withdraw(instance)

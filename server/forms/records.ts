@@ -17,8 +17,10 @@ import {
   text,
   type Field,
 } from '../core/operation'
+import { mayUse } from '../core/rights'
 import { claimFiles, dropFileKeys, letGoOfRecord, noteNames, removeFiles } from '../files/record-files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
+import { isHeld } from '../flows/runs'
 import { removeRecordData } from '../record-data/removal'
 import { lastAction, noteAction, noteView } from '../records/log'
 import { saveOnce } from '../records/repeats'
@@ -152,6 +154,8 @@ export const recordOperations = [
       const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
       const data = dataOf({ db, user }, model, key, bodyf)
       if (data.head.length) noteView(db, model.code, key, user.code, now)
+      // Nobody is offered what the submitter alone may do.
+      if (isHeld(db, model, key, user.code, mayUse(user, 'admin'))) approval.approveset.bwithdraw = '0'
       return reply({ result: { data, ...approval }, result1: task })
     },
   ),

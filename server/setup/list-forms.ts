@@ -81,37 +81,30 @@ export function referenceForm(refer: Source, drawn: ReadonlySet<string> = new Se
         headChange: `if (field === '${searchField}') ${load('value')}`,
       },
       list: keyed([
-        page({
-          header: [
-            {
-              type: 'layout',
-              gutter: 12,
-              margin_mobile: '0 0 8px',
-              padding_mobile: '12px',
-              radius: '10px',
-              cols: [
-                { span: 16, span1: 14, span2: 24, items: [searchInput] },
-                {
-                  span: 8,
-                  span1: 10,
-                  span2: 24,
-                  items: [
-                    toolbar([
-                      button('confirm', '确定', 'await this.form.referConfirm()', { btntype: 'primary' }),
-                      button('close', '取消', 'this.form.close()'),
-                    ]),
-                  ],
-                },
-              ],
+        withFoot(
+          page({
+            header: [
+              {
+                type: 'layout',
+                gutter: 12,
+                margin_mobile: '0 0 8px',
+                padding_mobile: '12px',
+                radius: '10px',
+                cols: [{ span: 16, span1: 14, span2: 24, items: [searchInput] }],
+              },
+            ],
+            main: {
+              ...rowsGrid(title, name, [selectionColumn, ...columns]),
+              isrefer: 1,
+              rowclick: pickRow,
+              rowdblclick: 'await this.form.referConfirm(row)',
             },
+          }),
+          [
+            button('close', '取消', 'this.form.close()'),
+            button('confirm', '确定', 'await this.form.referConfirm()', { btntype: 'primary' }),
           ],
-          main: {
-            ...rowsGrid(title, name, [selectionColumn, ...columns]),
-            isrefer: 1,
-            rowclick: pickRow,
-            rowdblclick: 'await this.form.referConfirm(row)',
-          },
-        }),
+        ),
       ]),
     },
   }
@@ -205,6 +198,19 @@ const rowsGrid = (title: string, name: string, cols: GridColumn[]): ControlDescr
   pagesize: 50,
   pagetype: 'remote',
   sorttype: 'remote',
+})
+
+/** A page in a dialog, with its buttons where all dialogs have them. */
+const withFoot = (content: ControlDescriptor, buttons: ControlDescriptor[]): ControlDescriptor => ({
+  type: 'container',
+  layout: 'du',
+  visible: true,
+  height: '100%',
+  header: { auto: 1, topcss: 'display:flex;justify-content:flex-end;padding:12px 0 0' },
+  headeritems: [toolbar(buttons)],
+  main: { key: 'content' },
+  maincss: 'padding:0',
+  mainitems: [content],
 })
 
 /** A header of its own height over what fills the rest of the page. */

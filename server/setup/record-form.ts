@@ -68,7 +68,8 @@ function recordButtons({ flow, audit, bodies }: DataModel): ControlDescriptor[] 
       ? [button('decide', '审批', toDecision, { ...primary, visibleformula: 'return this.form.isapproving' })]
       : []),
     button('add', '新增', 'await this.form.addVoucher()', {
-      ...primary,
+      // One button leads on from a stored record.
+      ...(flow ? {} : primary),
       btnfun: 'add',
       visibleformula: 'return !this.ismobile || !this.form.data.keyid',
       ...(bodies && { newrowcount: 3 }),

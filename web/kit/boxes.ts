@@ -35,24 +35,29 @@ export async function tell(text: string, ok: string): Promise<void> {
   }).catch(() => undefined)
 }
 
-export function note(
-  title: string,
-  message: string,
-  type: MessageType,
-  duration: number,
-  look: string,
-): void {
+/** What stands in the corner, by its text: it is not said twice. */
+const notes = new Map<string, () => void>()
+
+export function note(options: {
+  title: string
+  message: string
+  dangerouslyUseHTMLString: boolean
+  type: MessageType
+  duration: number
+  customClass: string
+}): void {
   // Away from the header, whose menus people use while notes come in. Phones have their buttons at the foot.
   const place = matchMedia('(width < 768px)').matches
     ? ({ position: 'top-right', offset: 96 } as const)
     : ({ position: 'bottom-right' } as const)
-  ElNotification({
-    title,
-    message,
-    type,
-    duration,
+  const text = `${options.title}\n${options.message}`
+  notes.get(text)?.()
+  const { close } = ElNotification({
+    ...options,
     showClose: false,
-    customClass: `${customClass} ${look}`,
+    customClass: `${customClass} ${options.customClass}`,
+    onClose: () => notes.get(text) === close && notes.delete(text),
     ...place,
   })
+  notes.set(text, close)
 }

@@ -16,29 +16,44 @@ const lookOf = (text: string) => (text.length > 400 || text.split(/<br|\n/).leng
 const timeToRead = (text: string, duration: number) =>
   duration && Math.max(duration, Math.min(text.length * 80, 8000))
 
-const closers = new Map<string, () => void>()
+/** Warnings and failures that are still to be seen, with whether their reader has gone on since. */
+const faults = new Map<string, { close: () => void; isPast: boolean }>()
+const ways = ['pointerdown', 'keydown'] as const
+
+function goOn(): void {
+  for (const fault of faults.values()) fault.isPast = true
+}
+
+/** Takes away what was told of a fault before the last press: the user has mended it, or turned to something else. */
+export function closePastFaults(): void {
+  for (const { close, isPast } of [...faults.values()]) if (isPast) close()
+}
 
 /** A short message at the top of the page. Line breaks and plain formatting in it are drawn. */
 export async function toast(markup: string, type: MessageType, duration: number): Promise<void> {
-  const isPlain = !/<(?!br\s*\/?>)/i.test(markup)
-  const message = isPlain ? markup : await cleaned(markup)
-  // One lost connection fails many requests: what stands there already is not said again.
-  const onClose = () => closers.delete(markup)
-  const shown = ElMessage({
-    message,
-    // eslint-disable-next-line no-restricted-syntax -- cleaned above
-    dangerouslyUseHTMLString: true,
+  const isFault = type === 'warning' || type === 'error'
+  const message = isPlain(markup) ? markup : await cleaned(markup)
+  const { close } = ElMessage({
+    ...asDrawn(message),
     type,
     duration: timeToRead(markup, duration),
+    // One lost connection fails many requests: what stands there already is not said again.
     grouping: true,
     customClass: lookOf(markup),
-    onClose,
+    onClose() {
+      if (faults.delete(markup) && !faults.size) for (const way of ways) removeEventListener(way, goOn, true)
+    },
   })
-  closers.set(markup, shown.close)
+  // What stays until it is closed tells of more than one act.
+  if (!isFault || !duration) return
+  faults.set(markup, { close, isPast: false })
+  for (const way of ways) addEventListener(way, goOn, true)
 }
 
-/** Takes a message away whose time is not over. */
-export const closeToast = (markup: string): void => closers.get(markup)?.()
+const isPlain = (markup: string) => !/<(?!br\s*\/?>)/i.test(markup)
+
+// eslint-disable-next-line no-restricted-syntax -- cleaned by those who call it
+const asDrawn = (message: string) => ({ message, dangerouslyUseHTMLString: true })
 
 /** Few texts hold other markup, so its cleaner loads on first use; without a connection they are shown as text. */
 async function cleaned(markup: string): Promise<string> {
@@ -85,16 +100,17 @@ export function alertBox(text: string, ok: string): Promise<void> {
   return shown
 }
 
-/** A note in the corner of the page, as plain text. */
+/** A note in the corner of the page, with or without a title. */
 export async function notification(
   title: string,
-  message: string,
+  markup: string,
   type: MessageType,
   duration: number,
 ): Promise<void> {
   const boxes = await loadBoxes()
-  if (boxes) boxes.note(title, message, type, timeToRead(message, duration), lookOf(message))
-  else await toast(withBreaks(`${title}\n${message}`), type, duration)
+  if (!boxes) return toast(title ? `${asMarkup(title)}<br>${markup}` : markup, type, duration)
+  const look = { type, duration: timeToRead(markup, duration), customClass: lookOf(markup) }
+  boxes.note({ title, ...asDrawn(isPlain(markup) ? markup : await cleaned(markup)), ...look })
 }
 
 /** Shows pictures over the whole page, beginning with one of them, and gives what closes them. */

@@ -3,30 +3,19 @@ import { expect, test, vi } from 'vitest'
 import * as kit from '@/kit/feedback'
 import { backEntry } from './back-entry'
 import * as messages from './messages'
+import { isChinese } from './translation'
 
 vi.mock('@/kit/feedback')
 vi.mock('./back-entry')
-vi.mock('./translation', () => ({ getLang: (text: string) => `${text}!` }))
+vi.mock('./translation', () => ({ getLang: (text: string) => `${text}!`, isChinese: vi.fn() }))
 
-test('a question calls back with its answer', async () => {
-  vi.mocked(kit.confirmBox).mockResolvedValueOnce(true).mockResolvedValue(false)
-  const answers: string[] = []
-  const ask = () =>
-    messages.confirm(
-      '删除?',
-      () => answers.push('yes'),
-      () => answers.push('no'),
-    )
-  await ask()
-  await ask()
-  await messages.confirm('删除?')
-  expect(answers).toEqual(['yes', 'no'])
-  expect(kit.confirmBox).toHaveBeenCalledWith({
-    text: '删除?!',
-    title: '提示!',
-    ok: '确定!',
-    cancel: '取消!',
-  })
+test.each([
+  ['as its readers know it', true, { title: '提示', ok: '确定!' }],
+  ['by the act alone', false, { title: '', ok: '删除!' }],
+])('a question is named %s', async (_how, chinese, names) => {
+  vi.mocked(isChinese).mockReturnValue(chinese)
+  await messages.confirm('删除?', '删除')
+  expect(kit.confirmBox).toHaveBeenLastCalledWith({ text: '删除?!', cancel: '取消!', ...names })
 })
 
 test('the HTML window of a host keeps what is not given', () => {

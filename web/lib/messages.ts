@@ -4,7 +4,7 @@ import * as kit from '@/kit/feedback'
 import { backEntry } from './back-entry'
 import { failureText } from './request/failure'
 import { tracked } from './request/tracking'
-import { getLang } from './translation'
+import { getLang, isChinese } from './translation'
 
 /** What a message tells. `note` and `hint` are both neutral: a note has the main colour, a hint is grey. */
 export type Tone = 'done' | 'note' | 'hint' | 'warning' | 'failure'
@@ -17,45 +17,51 @@ const inEachTone = <Show>(make: (type: kit.MessageType) => Show): Record<Tone, S
   failure: make('error'),
 })
 
-/** Shows a toast. Words are translated, any other value is shown as its JSON text. */
-export const toast = inEachTone((type) => (text: unknown, duration = type === 'success' ? 1500 : 3000) => {
-  const isWords = typeof text === 'string' || text instanceof Sentence
-  const shown = isWords ? getLang(text) : asMarkup(JSON.stringify(text) ?? '')
-  void kit.toast(shown, type, duration)
-})
+/** Words are translated, any other value is shown as its JSON text. */
+const read = (text: unknown): string =>
+  typeof text === 'string' || text instanceof Sentence ? getLang(text) : asMarkup(JSON.stringify(text) ?? '')
 
-/** For a toast whose text is true no more. */
-export const takeBack = (text: Words): void => kit.closeToast(getLang(text))
+/** Heads that only say that there is something to read are for Chinese eyes, which look for them. */
+const plainHead = (head: string): string => (isChinese() ? head : '')
 
-/** Shows a note in the corner of the page. */
+/** Shows a short message: what went well in the corner of the page, anything else at its top. */
+export const toast = {
+  ...inEachTone(
+    (type) =>
+      (text: unknown, duration = 3000) =>
+        void kit.toast(read(text), type, duration),
+  ),
+
+  /** It is brief, for people work on in what lies below it. What was told of a failure before is true no more. */
+  done: (text: unknown, duration = 1500) => {
+    kit.closePastFaults()
+    void kit.notification(plainHead('操作提示'), read(text), 'success', duration)
+  },
+}
+
+/** For who goes on without a success to tell, to another record for example. */
+export { closePastFaults as forgetFaults } from '@/kit/feedback'
+
+/** Shows a note with a title in the corner of the page. */
 export const notice = inEachTone((type) => (title: string, message: string, duration = 4500) => {
-  void kit.notification(title, message, type, duration)
+  void kit.notification(title, asMarkup(message).replaceAll('\n', '<br>'), type, duration)
 })
 
 /*
  * Boxes count as requests, which the user answers: whoever waits for the work that asks waits for the answer, too.
  */
 
-/** Asks the user and calls one of the two; the promise ends with the answer. */
-export function confirm(text: Words, onConfirm?: () => unknown, onCancel?: () => unknown): Promise<boolean> {
-  const answer = kit.confirmBox(question(text))
-  let called: unknown
-  const told = answer.then((isConfirmed) => {
-    called = (isConfirmed ? onConfirm : onCancel)?.()
-    // Nobody else hears of its failure.
-    if (called instanceof Promise) void called.then()
-    return isConfirmed
-  })
-  void tracked(answer.then(() => called))
-  return told
-}
+/** Asks the user whether to do it. The button names the act, as "删除"; Chinese boxes all say "确定". */
+export const confirm = (text: Words, act?: string): Promise<boolean> =>
+  tracked(kit.confirmBox(question(text, act)))
 
 /** A question that somebody else may want to see confirmed unread. */
-export const confirmRisk = (text: Words): Promise<boolean> =>
-  tracked(kit.confirmBox({ ...question(text), isRisky: true }))
+export const confirmRisk = (text: Words, act?: string): Promise<boolean> =>
+  tracked(kit.confirmBox({ ...question(text, act), isRisky: true }))
 
-function question(text: Words): kit.Question {
-  return { text: getLang(text), title: getLang('提示'), ok: getLang('确定'), cancel: getLang('取消') }
+function question(text: Words, act = '确定'): kit.Question {
+  const ok = getLang(isChinese() ? '确定' : act)
+  return { text: getLang(text), title: plainHead('提示'), ok, cancel: getLang('取消') }
 }
 
 /** A box that the user has to close. */

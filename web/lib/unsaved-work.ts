@@ -60,7 +60,7 @@ export async function mayLose(isUnsaved: () => boolean, text = '数据未保存�
   if (!isUnsaved()) return true
   const ask = async () => {
     await workDone(window)
-    return !isUnsaved() || confirm(text)
+    return !isUnsaved() || confirm(text, '关闭')
   }
   question ??= ask().finally(() => (question = undefined))
   return question

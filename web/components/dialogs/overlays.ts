@@ -106,7 +106,7 @@ export function createOverlays(host: object, rules: OverlayRules) {
     }
 
     async function mayDrop(entry: Entry): Promise<boolean> {
-      return !holdsData(entry) || confirm('数据未保存，确认关闭吗？')
+      return !holdsData(entry) || confirm('数据未保存，确认关闭吗？', '关闭')
     }
 
     /** Asks about unsaved data first and its opener then. */

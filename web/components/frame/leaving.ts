@@ -26,7 +26,7 @@ export const leaving =
 
     async function signOut(): Promise<void> {
       // One question is enough: that about unsaved data, when there is any.
-      if (!(await (frame.holdsUnsaved() ? frame.mayDrop() : confirm('确认要退出系统吗?')))) return
+      if (!(await (frame.holdsUnsaved() ? frame.mayDrop() : confirm('确认要退出系统吗?', '退出')))) return
       const reply = await withBusy('正在退出...', async () =>
         accepted(await callOperation('sysrun_loginout')),
       )

@@ -9,6 +9,8 @@ import type { Frame } from './frame'
 import { modulesShown, navigation, pathsTo } from './navigation'
 import { standardFrame } from './standard'
 
+vi.mock('@/lib/messages')
+
 const order = { ccode: '100101', cname: '订单', cpage: '#/show' }
 const sales = { ccode: '1001', cname: '销售', items: [order] }
 const stock = { ccode: '1002', cname: '库存', items: [{ ccode: '100201', cname: '入库' }] }

@@ -64,6 +64,8 @@ export interface NodeSettings {
   sign?: string
   battch?: string
   bcheckjoin?: string
+  /** "0": the record is somebody else's to take back. */
+  bwithdraw?: string
 }
 
 export type UrgencyLevel = 'l' | 'm' | 'h'

@@ -1,4 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
+import type { NodeSettings } from './approval'
 import type { FormRecord, HostState, Row } from './host'
 
 /** Buttons by their names, and whether they are to be locked. Later steps win. */
@@ -33,11 +34,15 @@ export function rowOf(table: readonly Row[], name: string, meant?: string): Row 
 
 interface Situation extends Pick<HostState, 'vostate' | 'formlock'> {
   data: FormRecord
+  approveset?: NodeSettings
   isapproving: boolean
 }
 
 /** What the record allows, whatever the designer decided. */
-export function recordSteps({ vostate, formlock, data, isapproving }: Situation, name: string): ButtonStep[] {
+export function recordSteps(
+  { vostate, formlock, data, approveset, isapproving }: Situation,
+  name: string,
+): ButtonStep[] {
   const steps: ButtonStep[] = []
   if (vostate === 'browse') {
     steps.push(lock('commit', 'uncommit', 'very', 'unvery', 'edit', 'del', 'giveup', 'save'))
@@ -49,6 +54,7 @@ export function recordSteps({ vostate, formlock, data, isapproving }: Situation,
   }
   if ('cversion' in data) steps.push(...flowSteps(data.cstate))
   if (isapproving) steps.push(lock('add', 'uncommit', 'del'))
+  if (approveset?.bwithdraw === '0') steps.push(lock('uncommit'))
   if (data.cvery) steps.push(lock('very', 'edit', 'del', 'giveup'), free('unvery'))
   else if ('cvery' in data && !flowStates.includes(String(data.cstate))) {
     steps.push(free('very'), lock('unvery'))

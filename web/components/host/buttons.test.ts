@@ -31,6 +31,12 @@ test.each<[string, object, Partial<FormHost>, string]>([
   ['a record without flow', { keyid: '1' }, {}, 'giveup save commit uncommit very unvery'],
   ['not submitted', { ...flow, cstate: '' }, {}, 'giveup save uncommit unvery'],
   ['submitted', { ...flow, cstate: '提交' }, {}, 'edit giveup del save commit very unvery'],
+  [
+    'submitted by somebody else',
+    { ...flow, cstate: '提交' },
+    { approveset: { bwithdraw: '0' } },
+    'edit giveup del save commit uncommit very unvery',
+  ],
   ['passed', { ...flow, cstate: '通过' }, {}, 'edit giveup del save commit uncommit very unvery'],
   [
     'being approved',

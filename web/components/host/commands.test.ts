@@ -214,7 +214,7 @@ test('paging asks before it leaves unsaved data, and keeps it when there is no n
   host.data.name = '输入'
   refuse('已经是最后一条')
   await host.toVoucher('next')
-  expect(messages.confirm).toHaveBeenCalledWith('当前数据未保存,确认要离开吗')
+  expect(messages.confirm).toHaveBeenCalledWith('当前数据未保存,确认要离开吗', '离开')
   expect(messages.alertBox).toHaveBeenCalledWith('已经是最后一条')
   expect([host.data.name, host.vostate, host.formlock]).toEqual(['输入', 'edit', false])
 })
@@ -226,7 +226,9 @@ test('what is written beside a record is asked about before another one comes, a
   vi.mocked(messages.confirm).mockResolvedValue(false)
   const ways = [() => host.toVoucher('next'), () => host.addVoucher(), () => host.loadVoucherData('8')]
   for (const way of ways) await way()
-  expect(vi.mocked(messages.confirm).mock.calls).toEqual(ways.map(() => ['当前数据未保存,确认要离开吗']))
+  expect(vi.mocked(messages.confirm).mock.calls).toEqual(
+    ways.map(() => ['当前数据未保存,确认要离开吗', '离开']),
+  )
   expect([host.data.keyid, host.vostate]).toEqual(['7', 'browse'])
 
   // It stays where its record does.
@@ -252,7 +254,7 @@ test.each<[command: string, run: (host: FormHost) => unknown]>([
   host.editVoucher()
   vi.mocked(messages.confirm).mockResolvedValueOnce(false)
   await run(host)
-  expect(vi.mocked(messages.confirm).mock.calls).toEqual([['当前数据未保存,确认要离开吗']])
+  expect(vi.mocked(messages.confirm).mock.calls).toEqual([['当前数据未保存,确认要离开吗', '离开']])
   expect([host.data.name, host.oldkeyid]).toEqual(['0', '7'])
 
   vi.mocked(messages.confirm).mockClear()

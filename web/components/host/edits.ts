@@ -293,7 +293,7 @@ let question: Promise<boolean> | undefined
 
 /** Whether the record may give way to another one. Commands that meet get the same answer. */
 export function confirmLeaving(host: FormHost): Promise<boolean> {
-  question ??= confirmLoss(host, '当前数据未保存,确认要离开吗').finally(() => (question = undefined))
+  question ??= confirmLoss(host, '当前数据未保存,确认要离开吗', '离开').finally(() => (question = undefined))
   return question
 }
 

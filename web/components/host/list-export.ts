@@ -68,5 +68,5 @@ function downloadAddress({ datasource, guid }: TableDescriptor, columns: string,
 
 /** After a long wait browsers block new windows until the user clicks again. */
 async function openDownload(address: string): Promise<void> {
-  if (!window.open(address) && (await confirm('导出完成，是否下载？'))) window.open(address)
+  if (!window.open(address) && (await confirm('导出完成，是否下载？', '下载'))) window.open(address)
 }

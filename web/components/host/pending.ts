@@ -203,7 +203,7 @@ export function createPending(host?: Host): Pending {
   async function hasQuieted(): Promise<boolean> {
     const quiet = () => until(() => !isBusy() || fileOnItsWay() !== undefined, patience)
     if (!isBusy() || (await withBusy('数据处理中', quiet, maskDelay))) return true
-    if (!(await confirm('还有操作没有完成，数据可能不完整。仍要继续吗'))) return false
+    if (!(await confirm('还有操作没有完成，数据可能不完整。仍要继续吗', '继续'))) return false
     for (const run of runs) run.isGivenUp ||= isAwaited(run) && !files.has(run)
     return true
   }

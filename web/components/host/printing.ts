@@ -187,7 +187,7 @@ async function mayPrintStored(host: FormHost, keys: string): Promise<boolean> {
   const isOther = keys && !String(keys).split(',').includes(own)
   if (isOther || !host.voucherinfo.voucherno) return true
   if (!isEditing(host)) return (await host.pending.settled()) === 'whole'
-  if (own) return confirm('正在编辑，打印的是上次保存的内容。仍要打印吗？')
+  if (own) return confirm('正在编辑，打印的是上次保存的内容。仍要打印吗？', '打印')
   toast.warning('单据还没有保存，请先保存再打印')
   return false
 }

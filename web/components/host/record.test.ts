@@ -73,7 +73,8 @@ const order = (name: string) =>
 const ready: Row = { sys_zolvaflag: '' }
 beginLines({}, [ready])
 const requests = () => vi.mocked(callOperation).mock.calls as [string, Record<string, string>][]
-const shown = () => toasts().map(([, text]) => text)
+/** But for what went well. */
+const shown = () => toasts().flatMap(([tone, text]) => (tone === 'done' ? [] : [text]))
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -211,10 +212,10 @@ test('what was said of a save that failed goes with its record', async () => {
   const host = editing()
   vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
   await host.saveVoucher()
-  const [[, failure] = []] = toasts()
+  expect(messages.forgetFaults).not.toHaveBeenCalled()
   host.beginEdit('add')
   await nextTick()
-  expect(messages.takeBack).toHaveBeenCalledExactlyOnceWith(failure)
+  expect(messages.forgetFaults).toHaveBeenCalledOnce()
 })
 
 test.each([
@@ -262,7 +263,7 @@ test('changes and deletions are sent, then the stored record is shown', async ()
   expect(JSON.parse(sent.bodydel ?? '')).toEqual({ lines: [{ id: '9' }] })
   expect([host.vostate, host.formlock, host.saving, host.data.name]).toEqual(['browse', true, false, '乙'])
   expect(onSaved).toHaveBeenCalledWith('1')
-  expect(messages.notice.done).not.toHaveBeenCalled()
+  expect(messages.toast.done).not.toHaveBeenCalled()
 
   vi.advanceTimersByTime(500)
   host.vostate = 'edit'
@@ -273,7 +274,7 @@ test('changes and deletions are sent, then the stored record is shown', async ()
   Object.assign(host, { approveediting: true, setapproveHeadEditable: vi.fn() })
   await host.saveVoucher()
   expect(host.setapproveHeadEditable).toHaveBeenCalledExactlyOnceWith(false)
-  expect(messages.notice.done).toHaveBeenCalledOnce()
+  expect(messages.toast.done).toHaveBeenCalledOnce()
   expect(host.setButtonStatus).toHaveBeenCalledOnce()
   expect([host.vostate, host.outdated]).toEqual(['browse', true])
 })
@@ -356,7 +357,7 @@ test('a saved record that the form may not show any more leaves the page without
     .mockResolvedValueOnce({ bsuc: false, msg: '没有处理这张订单的权限' })
   const onSaved = vi.fn()
   await host.saveVoucher(onSaved)
-  expect(messages.notice.done).toHaveBeenCalledOnce()
+  expect(messages.toast.done).toHaveBeenCalledOnce()
   expect(shown()).toEqual([])
   expect(host.data).toMatchObject({ keyid: '', name: '', lines: [] })
   expect([host.vostate, host.outdated]).toEqual(['browse', false])

@@ -63,7 +63,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     if (host.isapproving) {
       host.setButtonDisabled(['button_add'], true)
       host.setApproveFieldVisible()
-      if (host.approveedit) host.setButtonDisabled(['button_edit'], false)
+      if (opensFields(host)) host.setButtonDisabled(['button_edit'], false)
     }
     later(() => showDocuments(host), 500)
     // The record may bring up controls of its own.
@@ -101,6 +101,10 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     afterVoucherLoad: () => undefined,
   }
 }
+
+/** A step may also say nothing but what its approver doesn't see. */
+const opensFields = ({ approveedit, approvehead, apporvebodys }: FormHost): boolean =>
+  approveedit && [approvehead, ...apporvebodys].some(({ editable }) => editable?.length)
 
 async function askForRecord(host: FormHost, key: string): Promise<RecordReply> {
   const reply = await callOperation<RecordReply>('sysrun_voucherdata', {

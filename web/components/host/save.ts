@@ -4,7 +4,7 @@ import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
-import { loading, notice, takeBack, toast } from '@/lib/messages'
+import { forgetFaults, loading, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
@@ -48,29 +48,18 @@ export const save: FormFeature<Save> = (host) => {
   /** The script that began it: each press of a button runs one of its own. */
   let saver: Run | undefined
 
-  /** What the user has read of saves that failed. */
-  const failures = new Set<string>()
-  function tell(text: string): void {
-    failures.add(text)
-    toast.failure(text, 8000)
-  }
-  function takeBackFailures(): void {
-    for (const text of failures) takeBack(text)
-    failures.clear()
-  }
-  // They say nothing of the next record.
-  watch(() => host.editkey, takeBackFailures)
+  // What was told of them says nothing of the next record.
+  watch(() => host.editkey, forgetFaults)
 
   async function saveAndShow(isQuiet: boolean, onSaved?: OnKey): Promise<string | undefined> {
     host.saving = true
-    const key = await checkAndSave(host, tell).finally(() => (host.saving = false))
+    const key = await checkAndSave(host).finally(() => (host.saving = false))
     if (key === undefined) return undefined
-    takeBackFailures()
     // The page may be gone by now.
     forgetLeft(host)
     host.showStored(key)
-    // Briefly: people work on in what lies below it.
-    if (!isQuiet) notice.done(getLang('操作提示'), getLang('保存成功'), 1500)
+    if (isQuiet) forgetFaults()
+    else toast.done('保存成功')
     await saveDocuments(host)
     const { zolva_approve_urgent: urgent } = host.data
     const goOn = () => {
@@ -124,7 +113,7 @@ export const save: FormFeature<Save> = (host) => {
 let attempts = 0
 
 /** The key of the saved record, or nothing when the user has read why it was not saved. */
-async function checkAndSave(host: FormHost, tell: (failure: string) => void): Promise<string | undefined> {
+async function checkAndSave(host: FormHost): Promise<string | undefined> {
   try {
     if ((await host.pending.settled()) !== 'whole') return undefined
     const bodies = bodiesToSave(host)
@@ -141,7 +130,7 @@ async function checkAndSave(host: FormHost, tell: (failure: string) => void): Pr
       throw error
     })
   } catch (error) {
-    tell(saveFailure(host, error))
+    toast.failure(saveFailure(host, error), 8000)
     return undefined
   }
 }

@@ -64,11 +64,13 @@ export function withSave(host: FormHost, { editkey, attempt, head, bodies }: Sen
 export const confirmLoss = (
   host: Pick<FormHost, 'unanswered' | 'editkey'>,
   question: string,
+  act: string,
 ): Promise<boolean> =>
   confirm(
     isUnanswered(host)
       ? '上次保存没有收到答复，数据可能已经保存。离开后请先核对，不要重复填写。确认离开吗？'
       : question,
+    isUnanswered(host) ? '离开' : act,
   )
 
 const noteKey = ({ formid }: FormHost) => `unanswered_${formid}`

@@ -201,7 +201,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
     },
 
     async delSolution() {
-      if (!(await confirm('确认要删除吗'))) return
+      if (!(await confirm('确认要删除吗', '删除'))) return
       const { cursolution } = filter
       if (!cursolution) return
       if (!cursolution.id) {

@@ -143,7 +143,7 @@ export function createAccounts() {
     },
 
     async remove({ id }: MailAccount): Promise<void> {
-      if (!(await confirm('确定要删除吗'))) return
+      if (!(await confirm('确定要删除吗', '删除'))) return
       try {
         accepted(await callOperation('sysrun_deletemailaccount', { mailid: id }))
         await accounts.load()

@@ -115,7 +115,7 @@ const mailList =
       async remove() {
         if (!host.selection.length) return toast.warning('请选择删除邮件')
         const ids = host.selection.join(',')
-        if (!(await confirm('确定要删除吗'))) return
+        if (!(await confirm('确定要删除吗', '删除'))) return
         const { operation, field } = folder.removal
         try {
           accepted(await callMail(operation, { [field]: ids }))

@@ -1,4 +1,5 @@
-import { notice, toast, type Tone } from '../messages'
+import { confirm as ask, notice, toast, type Tone } from '../messages'
+import { tracked } from '../request/tracking'
 
 /** Stored scripts know these functions with their levels; the client's own code says `toast.warning(…)` instead. */
 type Level = string | number
@@ -40,4 +41,17 @@ const noticeLevels: Record<string, Tone> = {
 /** A note in the corner of the page; its levels differ from those of `msg`. */
 export function notify(title: string, message: string, level?: Level): void {
   notice[noticeLevels[String(level)] ?? 'hint'](title, message)
+}
+
+/** Asks the user and calls one of the two; the promise ends with the answer. */
+export function confirm(text: string, onConfirm?: () => unknown, onCancel?: () => unknown): Promise<boolean> {
+  let called: unknown
+  const answer = ask(text).then((isConfirmed) => {
+    called = (isConfirmed ? onConfirm : onCancel)?.()
+    // Nobody else hears of its failure.
+    if (called instanceof Promise) void called.then()
+    return isConfirmed
+  })
+  void tracked(answer.then(() => called))
+  return answer
 }

@@ -77,9 +77,10 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
     async setRead() {
       const keys = host.tickedItems.map((notice) => notice.bs_flowdetail_autoid).join(',')
       if (!keys) return toast.hint('请选择知会事项')
-      const question = '已选 {0} 项，其中 {1} 项不在当前搜索结果中，确定都置为已读吗'
+      const text = '已选 {0} 项，其中 {1} 项不在当前搜索结果中，确定都置为已读吗'
       const { tickedItems, hiddenTicks } = host
-      if (hiddenTicks && !(await confirm(countText(question, tickedItems.length, hiddenTicks)))) return
+      const question = countText(text, tickedItems.length, hiddenTicks)
+      if (hiddenTicks && !(await confirm(question, '置为已读'))) return
       const isSettled = await host.settle('已读处理中...', keys, {
         name: '已读',
         send: () => callOperation('sysrun_approveread', { keys }),

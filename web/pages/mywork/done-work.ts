@@ -107,7 +107,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
     },
 
     async getBack(item) {
-      if (!(await confirm('确定要取回吗'))) return
+      if (!(await confirm('确定要取回吗', '取回'))) return
       const isDone = await host.settle('数据加载...', item.version, {
         name: '取回',
         send: () => callOperation('sysrun_flowgetback', { ver: item.version }),

@@ -25,7 +25,7 @@ test('what others save is replaced only when confirmed, also when an answer gets
     return saves
   }
   const [mine, theirs] = [open(), open()]
-  const questions = () => vi.mocked(confirmRisk).mock.calls.flat()
+  const questions = () => vi.mocked(confirmRisk).mock.calls.map(([question]) => question)
 
   // The server knows the page whose save had arrived.
   server.losesAnswer = true

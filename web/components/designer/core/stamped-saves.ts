@@ -120,7 +120,7 @@ export async function sendSeen<Reply extends StampedReply>(
   while (reply?.changed) {
     const { person, time, stamp: later } = reply.changed
     const question = '{0} 在 {1} 保存过该内容，您看到的不是最新的内容，确认继续吗？'
-    if (!(await confirmRisk(named(question, person, time)))) return undefined
+    if (!(await confirmRisk(named(question, person, time), '继续'))) return undefined
     reply = await send(later === undefined ? {} : { stamp: later })
   }
   if (reply && !isRefused(reply)) tellLists()
@@ -143,5 +143,5 @@ function mayReplace({ person, time }: LaterSave): Promise<boolean> {
   const question = person
     ? '{0} 在 {1} 保存过该内容，继续保存会覆盖其修改，确认覆盖吗？'
     : '打开后，该内容已被他人修改或删除。继续保存会覆盖，确认覆盖吗？'
-  return confirmRisk(named(question, person, time))
+  return confirmRisk(named(question, person, time), '替换')
 }

@@ -36,7 +36,7 @@ interface DocumentStore {
 }
 
 export const confirmOverwrite = (): Promise<boolean> =>
-  confirmRisk('原有内容加载失败，保存会覆盖服务器上的内容，确认保存吗？')
+  confirmRisk('原有内容加载失败，保存会覆盖服务器上的内容，确认保存吗？', '替换')
 
 export function createStoredDocument({ read, take, write }: DocumentStore): StoredDocument {
   const saves = stampedSaves({ read, write, comparesTexts: true })

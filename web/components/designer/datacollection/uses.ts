@@ -103,5 +103,5 @@ export async function mayRename(
     getLang(outsideAdvice),
     getLang('确定要改名吗？'),
   ]
-  return confirmRisk(risks.join('<br/>'))
+  return confirmRisk(risks.join('<br/>'), '重命名')
 }

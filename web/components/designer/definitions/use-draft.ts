@@ -34,7 +34,7 @@ export function useDraft<Definition extends object>(result?: keyof Definition): 
       draft.isOpen = true
     },
     async beforeClose(close: () => void) {
-      if (!draft.isChanged || (await confirm('内容尚未保存，确定要放弃吗？'))) close()
+      if (!draft.isChanged || (await confirm('内容尚未保存，确定要放弃吗？', '放弃'))) close()
     },
   }) as Draft<Definition>
 

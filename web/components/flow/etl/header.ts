@@ -40,7 +40,10 @@ export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => 
     if (isRefused(reply) || !reply.result) return { stamp: '0' }
     const question = getLang('编号已被流程“{0}”使用，继续保存会覆盖其名称和说明，确认覆盖吗？')
     const { cproname = '' } = reply.result
-    return (await confirmRisk(question.replace('{0}', () => cproname)))
+    return (await confirmRisk(
+      question.replace('{0}', () => cproname),
+      '替换',
+    ))
       ? { stamp: reply.headerstamp }
       : undefined
   }

@@ -54,7 +54,7 @@ export const parameters: HostFeature<Parameters, StoredProcess> = (page) => ({
   async removePara() {
     if (!page.rowselection.length) return toast.note('请选择删除行')
     const { paraDraft } = page
-    if (!(await confirm('确定要删除吗')) || !paraDraft) return
+    if (!(await confirm('确定要删除吗', '删除')) || !paraDraft) return
     const { settings } = paraDraft
     settings.paramlist = settings.paramlist.filter((entry) => !page.rowselection.includes(entry))
     page.rowselection = []

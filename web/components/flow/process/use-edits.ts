@@ -12,5 +12,5 @@ export function useEdits(began: () => unknown, settings: () => object | undefine
   watch(began, () => (before.value = settingsText(settings())), { immediate: true, flush: 'sync' })
   const isEdited = () => settingsText(settings()) !== before.value
   guardDraft(isEdited)
-  return async () => !isEdited() || confirm('数据未保存，确认关闭吗？')
+  return async () => !isEdited() || confirm('数据未保存，确认关闭吗？', '关闭')
 }

@@ -9,11 +9,15 @@ import ForwardDialog from './ForwardDialog.vue'
 
 vi.mock('@/lib/messages')
 vi.mock('@/components/dialogs/PageDialog.vue', () => ({
-  default: (_props: object, { slots }: SetupContext) => slots.footer?.(),
+  default: (_props: object, { slots, emit }: SetupContext) => [
+    slots.default?.(),
+    h('button', { onClick: () => emit('act') }),
+  ],
 }))
 vi.mock('@/components/widgets/zolvapersonsel', () => ({
   createPersonPicker: () => ({ getSelPerson: () => [{ copercode: 'a' }] }),
-  PersonPicker: () => undefined,
+  NotedPeople: (_props: object, { emit }: SetupContext) =>
+    h('textarea', { onInput: () => emit('update:note', 'look') }),
 }))
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original<object>()),
@@ -30,9 +34,7 @@ test('what is forwarded after the dialog was closed takes back nothing', async (
   const place = document.createElement('div')
   createApp(() => h(ForwardDialog, { host: formHost(), open: open.value })).mount(place)
   const press = async () => {
-    const memo = place.querySelector('textarea')
-    if (memo) memo.value = 'look'
-    memo?.dispatchEvent(new Event('input'))
+    place.querySelector('textarea')?.dispatchEvent(new Event('input'))
     const count = sent.length
     place.querySelector('button')?.click()
     await vi.waitUntil(() => sent.length > count)

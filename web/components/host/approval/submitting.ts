@@ -59,7 +59,7 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
       if ((await host.pending.settled()) !== 'whole') return
       await alone(async () => {
         const question = submit ? '确定要进行提交操作吗' : '确定要进行撤销操作吗'
-        if (!(await confirm(question))) return toast.hint('操作已取消')
+        if (!(await confirm(question, submit ? '提交' : '撤回'))) return toast.hint('操作已取消')
         const { voucherno: vo } = host.voucherinfo
         const submission = { vo, formid: host.formid, key, submit, urgent, ...shownContent(host) }
         const act = commission(submission, () => {

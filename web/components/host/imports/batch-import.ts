@@ -145,7 +145,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
 
   function mayRepeat({ time, saved }: EarlierImport): Promise<boolean> {
     const question = getLang('这个文件已于 {0} 导入过 {1} 张单据，再次导入会使它们重复。确认继续吗？')
-    return confirm(question.replace('{0}', time).replace('{1}', String(saved)))
+    return confirm(question.replace('{0}', time).replace('{1}', String(saved)), '导入')
   }
 
   /** Asks for the save of an import, for the first time or once more. */
@@ -279,7 +279,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       if (host.unfinishedImport) return toast.warning('上次导入没有完成，请先继续导入或放弃')
       if (!rows.length) return toast.failure('无数据')
       const isLarge = new Set(rows.map(({ link_id }) => link_id)).size > chunkOfRows
-      if (isLarge && !(await confirm('当前单据数量超过2万条，导入可能比较慢，是否继续？'))) return
+      if (isLarge && !(await confirm('当前单据数量超过2万条，导入可能比较慢，是否继续？', '导入'))) return
       const bfast = host.batchimport_fast ? '1' : '0'
       if (rows.some(({ cerror_msg }) => cerror_msg)) return toast.failure('存在不合法数据，请检查')
       if (earlier && !(await mayRepeat(earlier))) return
@@ -313,7 +313,8 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
 
     async giveUpImport() {
       const asked = host.unfinishedImport
-      if (!asked || !(await confirm('部分单据可能已经保存，重新导入会使它们重复。确认放弃吗？'))) return
+      if (!asked || !(await confirm('部分单据可能已经保存，重新导入会使它们重复。确认放弃吗？', '放弃')))
+        return
       drop(asked)
     },
 
@@ -346,7 +347,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     async batchColaliasDel() {
       const { selection } = host.batchimportinfo
       if (!selection.length) return toast.warning('未选择任何行')
-      if (!(await confirm('确定要删除吗'))) return
+      if (!(await confirm('确定要删除吗', '删除'))) return
       const ids = selection.map(({ id }) => id).join(',')
       const isDeleted = await withBusy('正在删除...', async () =>
         accepted(await callOperation('sysrun_delbatchcolalias', { ids })),

@@ -170,7 +170,7 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
 
     async deleteFilter(index) {
       const deleted = filter.userdeffilter[index]?.name
-      if (!(await confirm('确认要删除吗'))) return
+      if (!(await confirm('确认要删除吗', '删除'))) return
       await changeSets(
         (sets) => sets.filter(({ name }) => name !== deleted),
         () => toast.done('删除成功'),

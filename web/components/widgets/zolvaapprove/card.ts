@@ -251,7 +251,7 @@ export function createApprovalCard(
       card.redirectvisible = false
     },
     async removePer(person) {
-      if (!(await confirm('确定要删除吗'))) return
+      if (!(await confirm('确定要删除吗', '删除'))) return
       card.personsel = card.personsel.filter(({ copercode }) => copercode !== person.copercode)
       card.copyPicker.removePer(person)
     },

@@ -121,9 +121,9 @@ export function listing(
       const upload = self()
       const { isClass, classCode, look, atttype, isPictureText } = upload.settings
       const { isOfRecord, edits } = upload
-      if (upload.isReadOnly) return
+      if (!upload.mayRemove(entry)) return
       const asks = look !== 'names' || (isClass && !upload.path)
-      if (asks && !(await confirm('此操作将永久删除该文件, 是否继续?'))) return toast.note('删除取消')
+      if (asks && !(await confirm('此操作将永久删除该文件, 是否继续?', '删除'))) return toast.note('删除取消')
       if (upload.beforedelete?.(entry, upload.fileList, classCode) === false) return
       const { fileid } = entry
       if (!isPictureText) {

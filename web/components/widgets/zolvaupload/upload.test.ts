@@ -381,6 +381,16 @@ test.each<[string, Partial<UploadProps>, Partial<FormHost>, boolean]>([
   expect(store.mock.calls.length).toBe(isReadOnly ? 0 : 1)
 })
 
+test('an approver takes back only files of their own', async () => {
+  call.mockResolvedValueOnce({
+    bsuc: true,
+    result: ['李四', '张三'].map((maker) => ({ fileid: maker, filename: maker, maker })),
+  })
+  const members = { isapproving: true, vostate: 'edit', loginInfo: { loginName: '张三' } }
+  const { upload } = await controlOf({}, { modelValue: 'one' }, members as Partial<FormHost>)
+  expect(upload.fileList.map(upload.mayRemove)).toEqual([false, true])
+})
+
 test('the phone app hands over what it has uploaded', async () => {
   vi.mocked(environment.uploadtype).mockReturnValue('app')
   const { upload } = await controlOf({}, {}, { ismobile: true })

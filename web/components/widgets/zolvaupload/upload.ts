@@ -48,6 +48,7 @@ export interface Upload extends UploadHooks, Listing, SendingFiles {
   /** What the files belong to; empty in a designer, where nothing reaches the server. */
   readonly voucherno: string
   readonly isReadOnly: boolean
+  mayRemove(entry: FileEntry): boolean
   /** A single file is there, or on its way, or the server has not told yet whether there is one. */
   readonly isFull: boolean
   /** It takes another file. */
@@ -115,6 +116,15 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     field: computed(() => given.field ?? ''),
     voucherno: computed(() => (isDesigned() ? '' : given.myvoucherno || host.voucherinfo.voucherno)),
     isReadOnly: computed(() => isDesigned() || isLocked(host, given, upload.settings)),
+    // Approvers add files to those of the record, and take back their own.
+    mayRemove: ({ maker }: FileEntry) =>
+      !upload.isReadOnly &&
+      !(
+        host.isapproving &&
+        upload.isOfRecord &&
+        upload.settings.isClass &&
+        maker !== host.loginInfo.loginName
+      ),
     isFull: computed(() => {
       const { settings, fileList, sending, loading, fault } = upload
       return !settings.isClass && (fileList.length + sending.length > 0 || loading || fault !== '')

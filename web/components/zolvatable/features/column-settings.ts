@@ -116,7 +116,7 @@ export const columnSettings: GridFeature<ColumnSettings> = (grid) => {
       grid.addVisible = false
     },
     async delCol(entry) {
-      if (!(await confirm('确定要删除吗'))) return
+      if (!(await confirm('确定要删除吗', '删除'))) return
       grid.mycols = grid.mycols.filter((column) => !isSame(column, entry))
       grid.delcols.push({ ...entry })
       grid.colstoset = grid.colstoset?.filter((column) => !isSame(column, entry))

@@ -175,7 +175,7 @@ test('dragging a border stores one width and reloads nothing', async () => {
   expect(shown()).toEqual(['A 120 ', 'B 50% left'])
   expect(host.loadListData).not.toHaveBeenCalled()
   await grid.clearDefCols()
-  expect(confirm).toHaveBeenCalledWith('确定要清除格式吗')
+  expect(confirm).toHaveBeenCalledWith('确定要清除格式吗', '清除格式')
   expect(shown()).toEqual(['A 100 ', 'B 50% left'])
   expect(host.griddefconfig.key_g).toBe('[]')
 })

@@ -202,7 +202,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       done?.()
     },
     async clearDefCols() {
-      if (!(await confirm('确定要清除格式吗')) || !(await ask('clearuserdefcolumndata'))) return
+      if (!(await confirm('确定要清除格式吗', '清除格式')) || !(await ask('clearuserdefcolumndata'))) return
       grid.commitCell()
       take([])
       grid.loadFormat()

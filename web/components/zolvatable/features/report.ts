@@ -97,7 +97,7 @@ export const report: GridFeature<Report> = (grid) => {
       if (!found) return
       const address = reportAddress(listName(grid.config.datasource), found)
       // After a long wait browsers block new windows until the user clicks again.
-      if (!window.open(address) && (await confirm('分析已准备好，是否打开？'))) window.open(address)
+      if (!window.open(address) && (await confirm('分析已准备好，是否打开？', '打开'))) window.open(address)
     },
   }
 }

@@ -160,7 +160,7 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
         (field) => field !== 'sys_zolvaflag' && textOf(row[field]) !== textOf(before[field]),
       )
       if (!changed.length) return true
-      if (!(await confirm('确定要放弃当前操作吗'))) return false
+      if (!(await confirm('确定要放弃当前操作吗', '放弃'))) return false
       await putBack(row, before, changed)
       return true
     },

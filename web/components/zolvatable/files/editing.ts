@@ -141,7 +141,7 @@ export async function removeFile(edited: EditedFile): Promise<void> {
   const { grid, column, row } = edited
   const field = column.field ?? ''
   const fileid = textOf(row[field])
-  if (!(await confirm('此操作将永久删除该文件, 是否继续?'))) return toast.note('删除取消')
+  if (!(await confirm('此操作将永久删除该文件, 是否继续?', '删除'))) return toast.note('删除取消')
   dropComing(edited)
   // A copied row has the file of its first one.
   const isShared = grid.boundRows.some((other) => other !== toRaw(row) && other[field] === fileid)
