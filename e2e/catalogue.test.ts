@@ -1,10 +1,15 @@
 // @vitest-environment happy-dom
 // @vitest-environment-options { "settings": { "fetch": { "disableSameOriginPolicy": true } } }
 import type { BrowserContext } from 'playwright-core'
+import { readFileSync } from 'node:fs'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { childLists, type ControlDescriptor } from '@common/design'
 import type { DataModelEntry } from '@common/wire/data-model'
 import { eventsOf } from '@/components/controlset/panel-kind'
+import { freshControl } from '@/components/designer/palette/fresh-control'
+import { store } from '@/lib/store'
+import { inLanguage } from '@/lib/translated-data'
+import { keepTable } from '@/lib/translation'
 import { dataSetsAt } from './catalogue/data-sets'
 import { catalogues, dropAll } from './catalogue/designers'
 import { draw, type Case } from './catalogue/pages'
@@ -137,6 +142,22 @@ test.each<[Designer, number]>([
   },
   300_000,
 )
+
+test('what designers drop and insert is written in their language', () => {
+  const read = (path: string) => readFileSync(`server/company/standard/company/${path}`, 'utf8')
+  const [english] = JSON.parse(read('translations.json')) as [{ texts: Record<string, string> }]
+  const langinfo = Object.entries(english.texts).map(([cdes, clang1]) => ({ cdes, clang1 }))
+  keepTable({ langset: [{ clangdef1: 'English' }], langinfo })
+  store.set('zolva_lang', 'clang1')
+  const palettes = Object.values(catalogues).flatMap(({ palette }) => palette.groups)
+  const dropped = palettes.flatMap(({ entries }) =>
+    typeof entries === 'function' ? [] : entries.map(freshControl),
+  )
+  const snippets = inLanguage(JSON.parse(read('snippets.json')))
+  store.set('zolva_lang', '')
+  const texts = JSON.stringify([dropped, snippets]).match(/"[^"]*\p{Script=Han}[^"]*"/gu)
+  expect([dropped.length > 200, texts]).toEqual([true, null])
+})
 
 /** The control with five inputs in each of its lists, and an input behind it. */
 function filled(control: ControlDescriptor, height: string): Case[] {

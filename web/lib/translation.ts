@@ -1,6 +1,7 @@
 import { heardSentence } from '@common/heard'
 import { isRefused, type OpReply } from '@common/reply'
 import type { Words } from '@common/sentence'
+import { words as kitWords } from '@/kit/words'
 import { callOperation } from './request/operation'
 import { store } from './store'
 
@@ -38,6 +39,8 @@ export function getLang(words: Words, context = ''): string {
   const text = String(words)
   return (context && translationOf(`${text}@${context}`)) || translationOf(text) || text
 }
+
+Object.assign(kitWords, { isChinese, translate: (text: string) => getLang(text) })
 
 function translationOf(text: string): string | undefined {
   rows ??= readStoredTable()

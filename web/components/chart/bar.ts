@@ -2,6 +2,8 @@ import { barParts } from '@/kit/chart/parts/bar'
 import type { ChartOption } from '@/kit/chart/option'
 import { amountText, formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { inLanguage } from '@/lib/translated-data'
+import { getLang } from '@/lib/translation'
 import { withRoom } from './bar-figures'
 import { exampleFields, exampleRows } from './bar-example'
 import { chartView } from './chart-view'
@@ -219,8 +221,8 @@ const radius = ({ barborderradius }: Settings) => given({ borderRadius: number(b
 function look(settings: Settings, own: Settings): Series {
   const label = group(group(settings, 'series'), 'label')
   const marks = [
-    isOn(own.showmax) && { type: 'max', name: '最大值' },
-    isOn(own.showmin) && { type: 'min', name: '最小值' },
+    isOn(own.showmax) && { type: 'max', name: getLang('最大值') },
+    isOn(own.showmin) && { type: 'min', name: getLang('最小值') },
   ].filter(Boolean)
   return given({
     barWidth: Number(own.barwidth) === 0 ? undefined : place(own.barwidth),
@@ -236,7 +238,7 @@ function look(settings: Settings, own: Settings): Series {
       minMargin: 4,
     }),
     markPoint: marks.length ? { data: marks } : undefined,
-    markLine: isOn(own.showavg) ? { data: [{ type: 'average', name: '平均值' }] } : undefined,
+    markLine: isOn(own.showavg) ? { data: [{ type: 'average', name: getLang('平均值') }] } : undefined,
   })
 }
 
@@ -274,12 +276,13 @@ function example(settings: Settings): Content {
     ? []
     : entries(settings, 'seriesvalue').map((item, index) => {
         const field = exampleFields[index % exampleFields.length]
-        return { ...item, title: text(item.title) ?? text(item.field) ?? field, field }
+        return { ...item, title: text(item.title) ?? text(item.field) ?? getLang(field ?? ''), field }
       })
-  const listed = manual({ ...settings, xfield: 'month', yaxis, seriesvalue }, exampleRows)
+  const rows = inLanguage(exampleRows)
+  const listed = manual({ ...settings, xfield: 'month', yaxis, seriesvalue }, rows)
   const water = {
     type: 'value',
-    name: (isAutomatic && text(own.ytitle)) || '水量',
+    name: (isAutomatic && text(own.ytitle)) || getLang('水量'),
     min: 0,
     max: 250,
     axisLabel: { formatter: '{value} ml' },
@@ -290,7 +293,7 @@ function example(settings: Settings): Content {
     categories: listed.categories,
     axes,
     series: exampleFields.map((name) => ({
-      name,
+      name: getLang(name),
       type: isAutomatic && own.chartshap === 'line' ? 'line' : 'bar',
       ...look(settings, isAutomatic ? own : {}),
       itemStyle: { ...radius(own), color: gradient('#1CD8A8', '#2FAEF2') },

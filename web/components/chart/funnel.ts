@@ -2,6 +2,7 @@ import type { ChartOption } from '@/kit/chart/option'
 import { funnelParts } from '@/kit/chart/parts/funnel'
 import { amountText, shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { inLanguage } from '@/lib/translated-data'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { colours, fitted, freeArea, heightOf, isTiny, legend, title } from './frame'
@@ -38,9 +39,11 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
   const name = textOf(stored.xfield)
   const value = textOf(stored.yfield)
   const stages = bdev
-    ? examples
+    ? inLanguage(examples)
     : list.map((row) => ({ value: shownFigure(row[value]), name: textOf(row[name]) }))
-  const names = bdev ? ['展现', '点击', '访问', '咨询', '订单'] : stages.map((stage) => stage.name)
+  const names = bdev
+    ? inLanguage(['展现', '点击', '访问', '咨询', '订单'])
+    : stages.map((stage) => stage.name)
   const settings = fitted(stored, names, width)
   const own = group(settings, 'series')
   const area = freeArea(settings, names, { width })

@@ -3,6 +3,7 @@ import { gaugeParts } from '@/kit/chart/parts/gauge'
 import { plainText } from '@common/rounding'
 import { shownFigure } from '@/lib/format/numbers'
 import { stringFormat, textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { heightOf, onDark, title } from './frame'
@@ -36,7 +37,7 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
   const { min, max } = scale(settings, first)
   const value = bdev ? (min + max) / 2 : first?.[textOf(settings.yfield)]
   const shown = number(shownFigure(value))
-  const name = text(settings.seriesname) ?? (bdev ? '完成率' : '')
+  const name = text(settings.seriesname) ?? (bdev ? getLang('完成率') : '')
   const radius = Math.min(chartWidth ?? Infinity, heightOf(settings)) * 0.4
   const width = Math.min(numberNot0(settings.circlewidth) ?? 30, radius * 0.4)
   const ticks = tickText(Math.max(Math.abs(min), Math.abs(max)), radius * 0.3)
@@ -61,7 +62,7 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
     series: [
       {
         type: 'gauge',
-        name: '业务指标',
+        name: getLang('业务指标'),
         center: ['50%', '56%'],
         radius: '80%',
         min,

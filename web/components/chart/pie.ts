@@ -2,6 +2,7 @@ import type { ChartOption } from '@/kit/chart/option'
 import { pieParts } from '@/kit/chart/parts/pie'
 import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { inLanguage } from '@/lib/translated-data'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { colours, fitted, freeArea, heightOf, isTiny, legend, onDark, title } from './frame'
@@ -41,7 +42,7 @@ export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): D
   const name = textOf(stored.xfield)
   const value = textOf(stored.yfield)
   const slices = bdev
-    ? examples
+    ? inLanguage(examples)
     : list.map((row) => ({ name: textOf(row[name]), value: shownFigure(row[value]) }))
   const names = slices.map((slice) => slice.name)
   const label = group(group(stored, 'series'), 'label')

@@ -2,6 +2,7 @@ import type { ChartOption } from '@/kit/chart/option'
 import { radarParts } from '@/kit/chart/parts/radar'
 import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { freeArea, heightOf, legendLine, title } from './frame'
@@ -112,7 +113,7 @@ export function drawRadar({ config, rows, bdev, width }: ChartSource): Drawing {
     },
     series: shapes.map(({ name, value }) => ({
       type: 'radar',
-      name: bdev ? '浏览器（数据纯属虚构）' : '数据',
+      name: getLang(bdev ? '浏览器（数据纯属虚构）' : '数据'),
       symbol: 'none',
       lineStyle: { width: 1 },
       ...((!bdev || isSet(settings.datacolor)) && {
@@ -141,7 +142,7 @@ function exampleFor(own: Indicator[]): Indicator[] {
     field: '',
     ...own[index],
     max: 400,
-    name: own[index]?.name || (exampleAxes[index % exampleAxes.length] ?? ''),
+    name: own[index]?.name || getLang(exampleAxes[index % exampleAxes.length] ?? ''),
   }))
 }
 

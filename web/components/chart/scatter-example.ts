@@ -1,18 +1,20 @@
+import { say } from '@common/sentence'
+import { getLang } from '@/lib/translation'
+
 /** Years of invented countries: value per head, age, people, name, year. */
 type Example = [x: number, y: number, people: number, name: string, year: number]
 
 const years = [1990, 2015]
 const letters = 'ABCDEFGHIJKLMNOPQRS'
 
-const examples = years.map((year, later) =>
+const examplesOf = (year: number, later: number) =>
   [...letters].map<Example>((letter, index) => [
     Math.round(1500 + ((index * 7919) % 19) * 1650 * (1 + later * 0.5)),
     Math.round(12 + ((index * 7) % 19) * 3.6 + later * 14),
     Math.round(4e6 + ((index * 104729) % 23) ** 2 * 9e5),
-    `地区${letter}`,
+    getLang(say`地区${letter}`),
     year,
-  ]),
-)
+  ])
 
 const later = {
   shadowBlur: 10,
@@ -30,9 +32,10 @@ const later = {
   },
 }
 
-export const exampleSeries = examples.map((data, index) => ({
-  name: String(years[index]),
-  data,
-  size: ([, , people]: Example) => Math.sqrt(people) / 500,
-  ...(index && { itemStyle: later }),
-}))
+export const exampleSeries = () =>
+  years.map((year, index) => ({
+    name: String(year),
+    data: examplesOf(year, index),
+    size: ([, , people]: Example) => Math.sqrt(people) / 500,
+    ...(index && { itemStyle: later }),
+  }))

@@ -38,7 +38,7 @@ export function drawScatter({ config, rows, bdev, isOnDark = false, width }: Cha
   const shown = positionOf(fields, settings.displayfield)
   const colours = entries(settings, 'rangecolor')
   const series = bdev
-    ? exampleSeries.map(({ size, ...one }, index) => ({
+    ? exampleSeries().map(({ size, ...one }, index) => ({
         ...template(settings, 3),
         ...one,
         ...(colours[index] && bubbles(colours[index])),

@@ -1,6 +1,7 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { sunburstParts } from '@/kit/chart/parts/sunburst'
 import { textOf } from '@/lib/format/text'
+import { inLanguage } from '@/lib/translated-data'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { freeArea, heightOf, title } from './frame'
@@ -13,7 +14,7 @@ const defaultColours = ['#2F93C8', '#AEC48F', '#FFDB5C', '#F98862']
 /** Nested nodes as rings around each other. */
 export function drawSunburst({ config, rows, bdev, width = Infinity }: ChartSource): Drawing {
   const settings = settingsOf(config)
-  const data = bdev ? examples : rootNodes(rows)
+  const data = bdev ? inLanguage(examples) : rootNodes(rows)
   if (!data.length) return {}
 
   const colours = entries(settings, 'mapcolor').map(({ color }) => textOf(color))

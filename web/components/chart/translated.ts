@@ -1,19 +1,10 @@
 import type { ControlDescriptor } from '@common/design'
+import { withTexts } from '@/lib/translated-data'
 import { getLang, isChinese } from '@/lib/translation'
 import type { ChartSource, Draw, Drawing } from './drawing'
 
 /** The settings whose texts a chart shows; others name fields, colours and places. */
 const shownSettings = new Set(['text', 'subtext', 'title', 'name', 'seriesname', 'xtitle', 'ytitle'])
-
-/** A copy of plain data with other texts. */
-function withTexts(data: unknown, change: (text: string, key: string) => string, key = ''): unknown {
-  if (typeof data === 'string') return change(data, key)
-  if (Array.isArray(data)) return data.map((entry) => withTexts(entry, change, key))
-  if (typeof data !== 'object' || data === null) return data
-  return Object.fromEntries(
-    Object.entries(data).map(([name, value]) => [name, withTexts(value, change, name)]),
-  )
-}
 
 export interface TranslatedDrawing extends Drawing {
   /** What scripts know for a name or a row of the chart. */

@@ -3,6 +3,7 @@ import { treeParts } from '@/kit/chart/parts/tree'
 import { uuid } from '@/lib/format/keys'
 import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { inLanguage } from '@/lib/translated-data'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { belowTitle, title } from './frame'
@@ -13,7 +14,7 @@ import { given, group, number, place, settingsOf, text, type Settings } from './
 /** Nested nodes with lines between them; several roots stand side by side. */
 export function drawTree({ config, rows, bdev }: ChartSource): Drawing {
   const settings = settingsOf(config)
-  const roots = bdev ? [example] : rootNodes(rows)
+  const roots = bdev ? [inLanguage(example)] : rootNodes(rows)
   if (!roots.length) return {}
 
   const own = template(group(settings, 'series'))

@@ -25,4 +25,4 @@ export function namedValues(widget: Widget): NamedValue[] {
 
 /** What designers see. */
 export const exampleValues = (values: Readonly<Record<string, number>>): NamedValue[] =>
-  Object.entries(values).map(([name, value]) => ({ name, value, shown: String(value) }))
+  Object.entries(values).map(([name, value]) => ({ name: getLang(name), value, shown: String(value) }))

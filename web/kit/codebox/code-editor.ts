@@ -1,8 +1,9 @@
 import type { editor } from 'monaco-editor/editor/editor.api'
+import { words } from '../words'
 
 /** Loads the code editor. It takes its texts while it starts, so these have to be there before. */
 export async function loadCodeEditor(): Promise<typeof import('./editor')> {
-  await import('monaco-editor/nls/lang/zh-cn')
+  if (words.isChinese()) await import('monaco-editor/nls/lang/zh-cn')
   return import('./editor')
 }
 

@@ -20,7 +20,7 @@ function editWatch(watch: Target, _index: number, panel: Panel): void {
     isCopy: true,
     rows: settings,
     component: WatchCode,
-    hasCode: true,
+    growing: true,
     fault: faultIn,
     keep: ({ field, code, deep }) => Object.assign(watch, { field, code, deep }),
   })

@@ -1,4 +1,6 @@
 import type { DataModelEntry, DataModelField, DataModelTable } from '@common/wire/data-model'
+import { say } from '@common/sentence'
+import { getLang } from '@/lib/translation'
 import type { DataSource, DataSourceField } from './data-source'
 
 /** What controls can be bound to: a node for each data set, body and list of filter fields. */
@@ -15,7 +17,7 @@ function nodesOf(entry: DataModelEntry, before: readonly DataSource[]): DataSour
     label: string,
     cols: readonly DataSourceField[] = [],
     sourcecode = source,
-  ) => [{ type, sourcecode, dscode: modelcode, title: `${label}:${modelcode}`, cols }]
+  ) => [{ type, sourcecode, dscode: modelcode, title: getLang(say`${label}:${modelcode}`), cols }]
   switch (entry.modeltype) {
     case 'datalist':
       return listNodes(entry, before)
@@ -45,12 +47,18 @@ function listNodes(entry: DataModelEntry, before: readonly DataSource[]): DataSo
   const binding = { sourcecode: listcode, dscode: modelcode }
 
   const nodes: DataSource[] = [
-    { type: 'datalist', ...binding, title: `列表:${title}`, cols: columnsOf(grid) },
+    { type: 'datalist', ...binding, title: getLang(say`列表:${title}`), cols: columnsOf(grid) },
   ]
   if (filters.length) {
     let shared = before.find(({ sourcecode, type }) => type === 'filter' && sourcecode === 'filter')
     if (!shared) {
-      shared = { type: 'filter', sourcecode: 'filter', dscode: 'filter', title: '过滤条件', cols: [] }
+      shared = {
+        type: 'filter',
+        sourcecode: 'filter',
+        dscode: 'filter',
+        title: getLang('过滤条件'),
+        cols: [],
+      }
       nodes.push(shared)
     }
     const fields = shared.cols as DataSourceField[]
@@ -58,7 +66,7 @@ function listNodes(entry: DataModelEntry, before: readonly DataSource[]): DataSo
       if (!fields.some((known) => known.field === field)) fields.push({ field, title: `${title}.${name}` })
     }
   }
-  nodes.push({ type: 'filter', ...binding, title: `过滤条件:${title}`, cols: filters })
+  nodes.push({ type: 'filter', ...binding, title: getLang(say`过滤条件:${title}`), cols: filters })
   return nodes
 }
 
@@ -70,7 +78,7 @@ function recordNode(
   const common = {
     sourcecode: table,
     dscode: modelcode,
-    title: `单据${voucherno}:${first?.title ?? ''}`,
+    title: getLang(say`单据${voucherno}:${first?.title ?? ''}`),
   }
   if (String(bhead) === '-1') return [{ type: 'vobody', ...common, cols: columnsOf(first) }]
   if (String(bhead) === '1') return [{ type: 'vohead', ...common, cols: fields }]

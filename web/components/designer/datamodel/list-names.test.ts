@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import type { DataModelEntry } from '@common/wire/data-model'

@@ -1,3 +1,5 @@
+import { getLang } from '@/lib/translation'
+
 /** A class of named code examples. The library is one document: the list of its classes. */
 export interface SnippetClass {
   classname: string
@@ -26,6 +28,9 @@ export const newSnippet = (): Snippet => ({ funname: '', example: '', editable: 
 export function withMatches(classes: readonly SnippetClass[], text: string): SnippetClass[] {
   return classes.map((owner) => ({
     ...owner,
-    items: owner.items.filter(({ funname }) => funname.includes(text)),
+    items: owner.items.filter(({ funname }) => {
+      const translated = getLang(funname).toLowerCase()
+      return funname.includes(text) || translated.includes(text.toLowerCase())
+    }),
   }))
 }

@@ -3,7 +3,7 @@ import type { ControlDescriptor } from '@common/design'
 /** What one designer offers to be dragged onto its canvas. */
 export interface Palette {
   groups: readonly PaletteGroup[]
-  /** The search tells capitals from small letters. */
+  /** The search tells capitals from small letters, in the language that the titles are written in. */
   mindsCapitals?: boolean
 }
 

@@ -48,8 +48,6 @@ export interface EntryDialog {
   isCopy?: boolean
   /** A double-click on the title makes it as large as the window. */
   growing?: boolean
-  /** It holds a code editor, which Escape belongs to. */
-  hasCode?: boolean
 }
 
 /** Edits one text in the code editor. It is kept only by "确 定", and lost neither by Escape nor by a click beside it. */

@@ -1,6 +1,7 @@
 import type { Panel } from './panel'
 import { action, type Editor, type Target } from './rows'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 
 /** Edits the markup that shows a row. */
 export function openRowTemplate(target: Target, path: string, panel: Panel, example?: string): void {
@@ -10,7 +11,7 @@ export function openRowTemplate(target: Target, path: string, panel: Panel, exam
     language: 'html',
     text: textOf(target[path]),
     note: `示例：<el-link>{{row['cinvcode']}}</el-link>`,
-    example,
+    example: example && getLang(example),
     keep: (text) => panel.edit(target, path, text),
   })
 }

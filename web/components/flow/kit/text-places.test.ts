@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { Crowd, type Rect } from './crowd'
 import { lanes } from './drawn-links'
 import { linkPath } from './link-path'
-import { pointAt, type Line } from './lines'
+import { arrowOf, pointAt, type Line } from './lines'
 import { cut, placeTexts } from './text-places'
 import { chooseWays } from './tracks'
 
@@ -45,4 +45,17 @@ test.each([
   )
   // Where there is little room, links cross in front of the branches.
   expect(covered.length).toBeLessThanOrEqual(gap > 200 ? 0 : branches)
+})
+
+test('a long text leaves the arrow of a short link free', () => {
+  const [start, end] = [box(0, 100), box(250, 100)]
+  const nodes = new Crowd()
+  for (const node of [start, end]) nodes.add(node)
+  const path = linkPath(start, end, { nodes, page })
+  const { tracks } = chooseWays([{ ways: [{ value: path }] }])
+  const text = { ...cut('Customer orders ✓'), path: { value: path } }
+  const arrow = arrowOf(path)
+  const [{ at } = { at: [0, 0] }] = placeTexts([text], [start, end, arrow], tracks, page).values()
+  const { width } = text
+  expect(meet([at[0] - width / 2, at[1] - 12, at[0] + width / 2, at[1] + 12], arrow)).toBe(false)
 })

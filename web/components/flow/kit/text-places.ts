@@ -32,7 +32,7 @@ export function cut(text: string): { shown: string; width: number } {
 interface Choice {
   /** The share of the link's way after which the text stands. */
   along: number
-  /** Where in the text its link passes: 0 is the middle, 1 the right or lower edge. */
+  /** Where in the text its link passes: 0 is the middle, 1 the right or lower edge, 2 as far beside it. */
   held: Point
   cost: number
 }
@@ -44,6 +44,11 @@ const holds: readonly Point[] = [
   [-1, 0],
   [1, 0],
 ]
+/** Beside a short link, where a long text would cover the arrow. */
+const beside: readonly Point[] = [
+  [0, 2],
+  [0, -2],
+]
 
 /** The best come first: the middles of both. */
 const choices = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8, 0.1, 0.9]
@@ -54,6 +59,7 @@ const choices = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8, 0.1, 0.9]
       cost: 4 * Math.abs(along - 0.5) + 2 * Math.hypot(...held),
     })),
   )
+  .concat(beside.map((held) => ({ along: 0.5, held, cost: 10 })))
   .sort((one, other) => one.cost - other.cost)
 
 export interface Place {
@@ -66,7 +72,7 @@ export interface Place {
 const doubtful = 30
 
 /**
- * Finds a place for each text, always on its own link: where it covers as little as can be, and where other links are far,
+ * Finds a place for each text on its own link, or close beside it: where it covers as little as can be, and where other links are far,
  * as they are after branches have parted. Texts with an earlier place keep it while it is no worse.
  */
 export function placeTexts<Text extends LinkText>(

@@ -1,6 +1,7 @@
 import { isOn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { stringFormat, textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import type { Widget } from '@/components/widgets/widget'
 import { figureText } from '../figures'
 import { firstRow } from '../screen-widget'
@@ -9,7 +10,7 @@ import { firstRow } from '../screen-widget'
 export function ornamentText({ config, bdev, rows }: Pick<Widget, 'config' | 'bdev' | 'rows'>): string {
   const { isbind, text, field, formatter } = config
   if (!isOn(isbind)) return textOf(text)
-  if (bdev) return '绑定'
+  if (bdev) return getLang('绑定')
   const row = firstRow(rows)
   if (!row) return ''
   return stringFormat(textOf(formatter) || '{value}', asMarkup(figureText(row[textOf(field)])))

@@ -1,7 +1,9 @@
 import { isOn, type ControlDescriptor } from '@common/design'
+import { say } from '@common/sentence'
 import { inPixels } from '@/kit/design-values'
 import { wordsOf } from '@/kit/markup-text'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host'
 import { figureText, textWidth } from '../figures'
 
@@ -18,7 +20,9 @@ export const columnsOf = ({ header }: ControlDescriptor) =>
 export function cellsOf(config: ControlDescriptor, rows: readonly Row[], bdev: boolean): string[][] {
   const columns = columnsOf(config)
   const lines = bdev
-    ? Array.from({ length: 10 }, (_, line) => columns.map(({ label }) => `行${line + 1}${textOf(label)}`))
+    ? Array.from({ length: 10 }, (_, line) =>
+        columns.map(({ label }) => getLang(say`行${line + 1}${textOf(label)}`)),
+      )
     : rows.map((row) => columns.map(({ field }) => figureText(row[textOf(field)])))
   return isOn(config.index) ? lines.map((line, at) => [String(at + 1), ...line]) : lines
 }

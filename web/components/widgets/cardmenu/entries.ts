@@ -1,5 +1,7 @@
 import { isOn } from '@common/design'
 import { textOf } from '@/lib/format/text'
+import { inLanguage } from '@/lib/translated-data'
+import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host'
 import { callMember, rowsOf, type Widget } from '../widget'
 
@@ -8,7 +10,7 @@ const examples = ['项目立项', '项目规划', '项目开发', '项目测试'
 export function entriesOf(widget: Widget): Row[] {
   const { config, bdev, formdata } = widget
   if (bdev) {
-    return examples.map((title) => ({
+    return inLanguage(examples).map((title) => ({
       [textOf(config.valuefield)]: '01',
       [textOf(config.titlefield)]: title,
     }))
@@ -22,5 +24,5 @@ export function entriesOf(widget: Widget): Row[] {
 export function titleOf({ config, formdata, bdev }: Widget): string {
   if (!isOn(config.containerbind)) return textOf(config.title)
   const field = textOf(config.menutitlefield)
-  return formdata && field && !bdev ? textOf(formdata[field]) : '数据绑定'
+  return formdata && field && !bdev ? textOf(formdata[field]) : getLang('数据绑定')
 }

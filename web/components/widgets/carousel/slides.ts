@@ -1,5 +1,6 @@
 import { pictureAddress } from '@/lib/files/picture-address'
 import { textOf } from '@/lib/format/text'
+import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
 import { rowsOf, type Widget } from '../widget'
 
@@ -17,7 +18,7 @@ const samples: Slide[] = ['图片1', '图片2'].map((caption) => ({ picture: 'im
 export function slidesOf(widget: Widget): Slide[] {
   const { options = {} } = widget.config
   const entries = Array.isArray(options.options) && !options.fromdatasource ? (options.options as Row[]) : []
-  if (widget.bdev && !entries.length) return samples
+  if (widget.bdev && !entries.length) return inLanguage(samples)
   if (!options.fromdatasource) {
     return entries.map((item) => ({
       picture: pictureAddress(item.imgurl),

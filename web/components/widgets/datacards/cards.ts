@@ -1,5 +1,6 @@
 import { formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
 import { rowsOf, type Widget } from '../widget'
 
@@ -29,7 +30,7 @@ const exampleStatistics: readonly StatisticEntry[] = [
 ]
 
 export function statisticsOf(widget: Widget): readonly StatisticEntry[] {
-  if (widget.bdev) return exampleStatistics
+  if (widget.bdev) return inLanguage(exampleStatistics)
   const { title, number, iconfield, decimals } = widget.config.options ?? {}
   return rowsOf(widget).map((row) => {
     const value = row[textOf(number)]
@@ -70,7 +71,7 @@ const exampleBlocks: readonly BlockEntry[] = [
 ]
 
 export function blocksOf(widget: Widget): readonly BlockEntry[] {
-  if (widget.bdev) return exampleBlocks
+  if (widget.bdev) return inLanguage(exampleBlocks)
   const { title, content, note, icon, color } = widget.config.options ?? {}
   return rowsOf(widget).map((row, at) => ({
     title: row[textOf(title)],

@@ -1,5 +1,6 @@
 import { bMobile } from '@/lib/environment'
 import { textOf } from '@/lib/format/text'
+import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
 import { callMember, rowsOf, type Widget } from '../widget'
 import { cardKinds, type CardEntry, type CardOption } from './exampledata'
@@ -11,7 +12,7 @@ export function cardOption(widget: Widget): CardOption {
   const { animation, decimals } = options
   if (widget.bdev && kind) {
     const { example } = kind
-    return { animation, span: options.span || example.span, decimals, data: example.data }
+    return { animation, span: options.span || example.span, decimals, data: inLanguage(example.data) }
   }
 
   const span1 = Number(options.span1) || 24

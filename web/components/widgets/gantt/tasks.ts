@@ -2,6 +2,7 @@ import type { ControlDescriptor } from '@common/design'
 import type { Row } from '@/components/host'
 import { timestampOf, type DateValue } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 
 /** A task as scripts get it: the row, with what the chart made of it. */
 export interface GanttTask extends Row {
@@ -71,7 +72,8 @@ function barStyle({ options = {} }: ControlDescriptor, colour?: unknown): GanttT
 /** What designers see. */
 export function exampleTasks(config: ControlDescriptor, now: number): GanttTask[] {
   const start = new Date(now).setHours(0, 0, 0, 0) - 5 * DAY
-  const user = `<a href="https://search.example/?q=${encodeURIComponent('王小明')}" target="_blank" rel="noopener">王小明</a>`
+  const name = getLang('王小明')
+  const user = `<a href="https://search.example/?q=${encodeURIComponent(name)}" target="_blank" rel="noopener">${name}</a>`
   const example = { user, start, percent: 85, type: 'project' as const, style: barStyle(config) }
   return [
     { ...example, id: 1, label: 'Make some noise', duration: 15 * DAY },

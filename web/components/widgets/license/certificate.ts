@@ -1,6 +1,7 @@
 import { isOn, type ControlDescriptor } from '@common/design'
 import { inPixels } from '@/kit/design-values'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host'
 
 /** A text on a certificate's picture. */
@@ -26,7 +27,7 @@ export function certificateTexts({ options }: ControlDescriptor, row: Row | unde
       left: place(left),
       top: place(top),
       // Without a row, designers see which texts come from one.
-      text: isOn(bind) ? (row ? textOf(row[textOf(field)]) : '数据绑定') : textOf(text),
+      text: isOn(bind) ? (row ? textOf(row[textOf(field)]) : getLang('数据绑定')) : textOf(text),
       color: textOf(color) || '#000',
       size: inPixels(size) || 16,
       bold: isOn(bold),

@@ -1,5 +1,6 @@
 import { isOn } from '@common/design'
 import { textOf } from '@/lib/format/text'
+import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
 import { drawnColour } from '../datacards/cards'
 import { rowsOf, type Widget } from '../widget'
@@ -25,7 +26,7 @@ export function boxesOf(widget: Widget): readonly Box[] {
   const isRemote = isOn(options.bremote)
   const field = (setting: string) => (isRemote ? textOf(options[`${setting}field`]) : setting)
   const stored = Array.isArray(options.options) ? (options.options as Row[]) : []
-  if (widget.bdev && (isRemote || !stored.length)) return examples
+  if (widget.bdev && (isRemote || !stored.length)) return inLanguage(examples)
   return (isRemote ? rowsOf(widget) : stored).map((item, at) => ({
     label: item[field('label')],
     icon: textOf(item[field('icon')]),

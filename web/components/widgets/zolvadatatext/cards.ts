@@ -1,5 +1,6 @@
 import { formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
 import { rowsOf, type Widget } from '../widget'
 
@@ -19,7 +20,7 @@ const examples: readonly TextCard[] = [
 ]
 
 export function textCardsOf(widget: Widget): readonly TextCard[] {
-  if (widget.bdev) return examples
+  if (widget.bdev) return inLanguage(examples)
   const { title, number, note, decimals } = widget.config.options ?? {}
   return rowsOf(widget).map((row) => {
     const value = row[textOf(number)]

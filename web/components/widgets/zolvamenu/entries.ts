@@ -1,3 +1,5 @@
+import { inLanguage } from '@/lib/translated-data'
+
 /** An entry of a menu, as designs store it. */
 export interface MenuEntry {
   code?: string
@@ -25,7 +27,7 @@ const examples: readonly MenuEntry[] = [
 
 /** The entries of a menu. There are two levels. */
 export function placedEntries(stored: unknown): PlacedEntry[] {
-  const entries = Array.isArray(stored) && stored.length ? (stored as MenuEntry[]) : examples
+  const entries = Array.isArray(stored) && stored.length ? (stored as MenuEntry[]) : inLanguage(examples)
   return entries.map((entry, place) => {
     const below = Array.isArray(entry.options) ? entry.options : []
     const children = below.map((child, at) => ({ index: `${place}${at}`, entry: child, children: [] }))

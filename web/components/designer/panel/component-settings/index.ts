@@ -6,5 +6,5 @@ const ComponentSettings = lazyView(() => import('./ComponentSettings.vue'))
 
 /** "配置组件" of a template component: its template and scripts, each stored as it is typed. */
 export function openComponentSettings(target: Target, panel: Panel): void {
-  panel.openEntry({ title: '组件设置', entry: target, component: ComponentSettings, hasCode: true })
+  panel.openEntry({ title: '组件设置', entry: target, component: ComponentSettings, growing: true })
 }

@@ -22,7 +22,7 @@ export function showFormula(column: Target, panel: Panel): void {
       scriptdata: '',
     },
     component: ColumnFormula,
-    hasCode: true,
+    growing: true,
     fault: formulaFault,
     keep: ({ value }) => panel.edit(column, 'displayFormula', value),
   })
