@@ -3,11 +3,13 @@ import { readSentence, type Sentence } from './sentence'
 /** What the server has said in pieces, by the finished text: so its reader gets it translated, whoever passes it on. */
 const sentences = new Map<string, Sentence>()
 
-/** Remembers how the server's message is made, and gives the reply back. */
+/** Remembers how the sentences of a reply are made, those of its rows as well as its message, and gives the reply back. */
 export function hear<Reply>(reply: Reply): Reply {
-  const { msg, said } = (reply ?? {}) as { msg?: unknown; said?: unknown }
-  const sentence = readSentence(said)
-  if (sentence && typeof msg === 'string') sentences.set(msg, sentence)
+  const { said } = (reply ?? {}) as { said?: unknown }
+  for (const one of [said].flat()) {
+    const sentence = readSentence(one)
+    if (sentence) sentences.set(String(sentence), sentence)
+  }
   return reply
 }
 

@@ -2,7 +2,7 @@
 export interface OpReply<Result = unknown> {
   bsuc?: boolean | number | string
   msg?: string
-  /** The same as `msg`, in pieces that can be translated (`readSentence`). */
+  /** The same as `msg`, or as texts in the result, in pieces that can be translated (`hear`). */
   said?: unknown
   result?: Result
   result1?: unknown

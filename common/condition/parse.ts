@@ -1,3 +1,6 @@
+import { Fault } from '../fault'
+import { say, type Words } from '../sentence'
+
 export type Comparison = '=' | '!=' | '<' | '<=' | '>' | '>=' | 'like'
 
 /** Constants are texts: the field's type says whether a number or a date is meant. */
@@ -12,15 +15,19 @@ export type Condition =
   | { kind: 'nothing' }
 
 /** Says where a condition can't be read, and why. */
-export class ConditionFault extends Error {
+export class ConditionFault extends Fault {
   constructor(
-    reason: string,
+    reason: Words,
     readonly text: string,
     /** Counted from 0. */
     readonly at: number,
   ) {
     const near = text.slice(at, at + 20)
-    super(`条件第 ${at + 1} 个字符${near ? `“${near}”` : ''}处有误：${reason}`)
+    super(
+      near
+        ? say`条件第 ${at + 1} 个字符“${near}”处有误：${reason}`
+        : say`条件第 ${at + 1} 个字符处有误：${reason}`,
+    )
   }
 }
 
@@ -66,7 +73,7 @@ export function parseCondition(text: string, mostTokens = Infinity): Condition |
 
   const ahead = (): Token => tokens[position] as Token
   const next = (): Token => tokens[position++] as Token
-  const fail = (reason: string, token = ahead()): never => {
+  const fail = (reason: Words, token = ahead()): never => {
     throw new ConditionFault(reason, text, token.at)
   }
   const isWord = (word: string): boolean => ahead().kind === 'word' && ahead().text.toLowerCase() === word
@@ -76,7 +83,7 @@ export function parseCondition(text: string, mostTokens = Infinity): Condition |
     return found
   }
   const expect = (found: boolean, wanted: string): void => {
-    if (!took(found)) fail(`缺少 ${wanted}`)
+    if (!took(found)) fail(say`缺少 ${wanted}`)
   }
 
   function chain(word: 'and' | 'or', part: () => Condition): Condition {
@@ -86,7 +93,7 @@ export function parseCondition(text: string, mostTokens = Infinity): Condition |
   }
 
   function group(): Condition {
-    if (++depth > deepest) fail('括号太多')
+    if (++depth > deepest) fail(say`括号太多`)
     if (!took(isWord('and'))) took(isWord('or'))
     const found = chain('or', () => chain('and', term))
     depth--
@@ -102,7 +109,7 @@ export function parseCondition(text: string, mostTokens = Infinity): Condition |
 
   function bracket(): Condition {
     const found = group()
-    expect(isSign(')'), '右括号')
+    expect(isSign(')'), ')')
     return found
   }
 
@@ -110,7 +117,7 @@ export function parseCondition(text: string, mostTokens = Infinity): Condition |
     const token = next()
     const isField =
       token.kind === 'field' || (token.kind === 'word' && !reserved.has(token.text.toLowerCase()))
-    if (!isField) fail('这里应该是字段名', token)
+    if (!isField) fail(say`这里应该是字段名`, token)
     const field = token.text.trim()
     if (took(isWord('is'))) {
       const negated = took(isWord('not'))
@@ -118,7 +125,7 @@ export function parseCondition(text: string, mostTokens = Infinity): Condition |
       return negated ? { kind: 'not', part: { kind: 'null', field } } : { kind: 'null', field }
     }
     if (took(isWord('not'))) {
-      return { kind: 'not', part: test(field) ?? fail('这里应该是 like、between 或 in') }
+      return { kind: 'not', part: test(field) ?? fail(say`这里应该是 like、between 或 in`) }
     }
     const sign = ahead().kind === 'sign' ? signs.get(ahead().text) : undefined
     if (sign) {
@@ -128,7 +135,7 @@ export function parseCondition(text: string, mostTokens = Infinity): Condition |
     const found = test(field)
     if (found) return found
     if (token.kind === 'word' && token.text.toLowerCase() === 'false') return { kind: 'nothing' }
-    return fail('这里应该是比较方式')
+    return fail(say`这里应该是比较方式`)
   }
 
   function test(field: string): Condition | undefined {
@@ -139,10 +146,10 @@ export function parseCondition(text: string, mostTokens = Infinity): Condition |
       return { kind: 'between', field, from, to: constant() }
     }
     if (!took(isWord('in'))) return undefined
-    expect(isSign('('), '左括号')
+    expect(isSign('('), '(')
     const values = [constant()]
     while (took(isSign(','))) values.push(constant())
-    expect(isSign(')'), '右括号')
+    expect(isSign(')'), ')')
     return { kind: 'in', field, values }
   }
 
@@ -150,12 +157,12 @@ export function parseCondition(text: string, mostTokens = Infinity): Condition |
     const token = next()
     return token.kind === 'constant' || token.kind === 'number'
       ? token.text
-      : fail('这里应该是数字或带引号的值', token)
+      : fail(say`这里应该是数字或带引号的值`, token)
   }
 
   if (ahead().kind === 'end') return undefined
   const found = group()
-  if (ahead().kind !== 'end') fail('这里应该是 and 或 or')
+  if (ahead().kind !== 'end') fail(say`这里应该是 and 或 or`)
   return found
 }
 
@@ -166,7 +173,7 @@ function readTokens(text: string, mostTokens: number): Token[] {
     blanks.lastIndex = at
     at += blanks.exec(text)?.[0].length ?? 0
     if (at >= text.length) return [...tokens, { kind: 'end', text: '', at }]
-    if (tokens.length >= mostTokens) throw new ConditionFault('条件太长', text, at)
+    if (tokens.length >= mostTokens) throw new ConditionFault(say`条件太长`, text, at)
     const start = at
     for (const [kind, pattern] of patterns) {
       pattern.lastIndex = start
@@ -178,7 +185,7 @@ function readTokens(text: string, mostTokens: number): Token[] {
       break
     }
     if (at === start) {
-      throw new ConditionFault(text[at] === "'" ? '引号没有结束' : '无法识别的字符', text, at)
+      throw new ConditionFault(text[at] === "'" ? say`引号没有结束` : say`无法识别的字符`, text, at)
     }
   }
 }

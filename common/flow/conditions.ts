@@ -1,3 +1,5 @@
+import { Fault } from '../fault'
+import { say } from '../sentence'
 import { findComparison, type ComparisonChoice } from '../condition/comparisons'
 import type { Condition } from '../condition/parse'
 import { literal } from '../condition/print'
@@ -24,9 +26,9 @@ export interface ConditionRow {
 export const bodyOfLine = ({ head, table = '' }: ConditionRow): string => (head === '0' ? table : '')
 
 /** Says why lines can't be read as a condition. */
-export class RowsFault extends Error {}
+export class RowsFault extends Fault {}
 
-const unmatched = '左右括号不匹配'
+const unmatched = say`左右括号不匹配`
 
 /** Lines without a field or a comparison say nothing, not even by their brackets. */
 const written = (rows: readonly ConditionRow[]) => rows.filter(({ field, compare }) => field && compare)
@@ -78,7 +80,7 @@ export function conditionOfRows(rows: readonly ConditionRow[]): Condition | unde
     const text = String(value ?? '').trim()
     if (text) {
       const found = findComparison(compare)
-      if (!found) throw new RowsFault(`比较方式“${compare}”无法识别`)
+      if (!found) throw new RowsFault(say`比较方式“${compare}”无法识别`)
       const constant = constantOf(found, String(value))
       const part: Condition = { kind: 'compare', field, comparison: found.comparison, value: constant }
       inner().parts.push({ word: isGroup ? 'and' : and, part })

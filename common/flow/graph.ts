@@ -1,4 +1,5 @@
 import { parseRecord } from '../record-text'
+import { say, type Words } from '../sentence'
 
 /** What flow designers store: nodes and links, with what each designer says of them in `meta`. Unknown keys stay. */
 export interface FlowGraph<NodeMeta = unknown, LinkMeta = unknown> {
@@ -50,9 +51,9 @@ export const largest = { nodes: 1000, links: 2000 }
 export function sizeFault(
   { nodeList, linkList }: Record<'nodeList' | 'linkList', unknown[]>,
   { nodes, links } = largest,
-): string | undefined {
+): Words | undefined {
   const isSmall = nodeList.length <= nodes && linkList.length <= links
-  return isSmall ? undefined : `流程最多 ${nodes} 个节点和 ${links} 条连线，请分成几个流程`
+  return isSmall ? undefined : say`流程最多 ${nodes} 个节点和 ${links} 条连线，请分成几个流程`
 }
 
 /** Where the links from each node lead, in their order. */

@@ -1,16 +1,20 @@
-import type { Words } from '../../common/sentence'
+import { Fault } from '../../common/fault'
+import { say, type Words } from '../../common/sentence'
 
 /** A "no" that the caller reads in `msg`; the rest joins it in the envelope. */
-export class Refused extends Error {
+export class Refused extends Fault {
   constructor(
-    /** Whoever quotes the reason in a sentence of their own takes this: `message` can't be translated any more. */
-    readonly reason: Words,
+    reason: Words,
     readonly rest: Record<string, unknown> = {},
   ) {
-    super(String(reason))
+    super(reason)
   }
 }
 
 export function refuse(reason: Words, rest?: Record<string, unknown>): never {
   throw new Refused(reason, rest)
 }
+
+/** For a code that names nothing. The kind is what the caller takes it for, such as “列表”. */
+export const refuseUnknown = (kind: string, code: string): never =>
+  refuse(say`${kind}[${code.slice(0, 100)}]不存在`)

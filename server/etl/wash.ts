@@ -281,17 +281,17 @@ function typed(value: SqlValue, type: Column['type']): SqlValue {
 }
 
 function changeOf(columns: WashedColumns, rule: WashRule): Change | undefined {
-  const title = `清洗规则“${String(rule.des || rule.name).slice(0, 100)}”`
+  const title = say`清洗规则“${String(rule.des || rule.name).slice(0, 100)}”`
   const change = Object.hasOwn(rules, rule.name) ? rules[rule.name] : undefined
   if (!change) return refuse(say`流程测试不能运行${title}`)
   try {
     const fault = numberFault(rule)
-    if (fault) refuse(fault.join(''))
+    if (fault) refuse(fault[0] === '没有填写' ? say`没有填写${fault[1]}` : say`请填写有效的${fault[1]}`)
     const found = change(columns, rule)
     for (const column of columns.all) column.type = typeAfter(rule, column.name, column.type)
     return found
   } catch (error) {
     if (!(error instanceof Refused)) throw error
-    return refuse(say`${title}：${error.message}`)
+    return refuse(say`${title}：${error.reason}`)
   }
 }

@@ -39,6 +39,9 @@ export function getLang(words: Words, context = ''): string {
   return (context && translationOf(`${text}@${context}`)) || translationOf(text) || text
 }
 
+/** A text that somebody may have typed. It is only translated when the server has written it, and told its pieces. */
+export const getSaid = (text: string): string => (heardSentence(text) ? getLang(text) : text)
+
 function translationOf(text: string): string | undefined {
   rows ??= readStoredTable()
   // On a first visit the table is still on its way: there is no answer to keep yet.

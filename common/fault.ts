@@ -1,0 +1,11 @@
+import type { Words } from './sentence'
+
+/** Why something can't be done, as people read it. */
+export class Fault extends Error {
+  constructor(
+    /** Whoever quotes the reason in a sentence of their own takes this: `message` can't be translated any more. */
+    readonly reason: Words,
+  ) {
+    super(String(reason))
+  }
+}
