@@ -89,6 +89,9 @@ export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db
 
 type Step = Pick<ReturnType<typeof approvalRecords>[number], 'cstate' | 'copername' | 'cmemo'>
 
+/** Whoever decides without a word of their own leaves the name of what they did. */
+const ownTexts = [mergedMemo, changedNote, '同意', '驳回', '退回']
+
 /** What the server has written among people's opinions and notes, in pieces. */
 export function stepSentences(steps: readonly Step[]): Sentence[] {
   const found = steps.flatMap(({ cstate, copername, cmemo }) => {
@@ -96,5 +99,5 @@ export function stepSentences(steps: readonly Step[]): Sentence[] {
     const person = cstate === '转发' && /已离职，由(.+)转审$/.exec(cmemo)?.[1]
     return person ? leaverMemo(copername, person) : []
   })
-  return [new Sentence(mergedMemo, []), new Sentence(changedNote, []), ...found]
+  return [...ownTexts.map((text) => new Sentence(text, [])), ...found]
 }

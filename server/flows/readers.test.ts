@@ -38,7 +38,7 @@ it('tells everybody of an approval in their language, and of earlier ones as the
 
   await call('dengtao', 'sysrun_flowcommit', { vo: 'request', key, comtype: '1', formid: 'request' })
   const chinese = `邓涛提交了采购申请 ${number}，等待你审批`
-  const translated = `邓涛 submitted ${english.get('采购申请')} ${number}. It waits for your approval`
+  const translated = `邓涛 submitted ${english.get('采购申请')} ${number} for your approval`
   const notices = (await call('huangbo', 'sysrun_getwebmsg')).result.msg
   const onPhone = (await call('huangbo', 'sysrun_getappmsg', { code: 'huangbo', page: '1' })).result
   const listed = (
