@@ -118,6 +118,7 @@ create table web_messages (
   person text not null references people,
   title text not null,
   body text not null,
+  said text not null default '', -- title and body in pieces: see core/said.ts
   address text not null default '', -- what the message is about, as a page of the client
   created text not null, -- empty: arrives when its person has been signed in for a minute
   shown integer not null default 0, -- as a notification
@@ -443,6 +444,7 @@ create table flow_runs (
   model text not null,
   record_key text not null,
   title text not null, -- names the record to people
+  said text not null default '', -- the same in pieces
   form text not null, -- in which the record was submitted
   submitter text not null references people,
   submitted text not null,
@@ -509,7 +511,8 @@ create table flow_log (
   id integer primary key,
   run integer not null references flow_runs,
   time text not null,
-  text text not null
+  text text not null,
+  said text not null default '' -- the same in pieces
 );
 
 create index flow_log_of_run on flow_log (run);
@@ -582,6 +585,7 @@ create table record_log (
   time text not null,
   kind text not null, -- "add", "edit", "view" or "flow"
   text text not null,
+  said text not null default '', -- the same in pieces
   person text not null references people
 );
 

@@ -66,6 +66,7 @@ export const sourceFile = record(
     identity: filled,
     condition: text,
     sort: listOf(record({ property: filled, direction: oneOf('asc', 'desc') })),
+    said: filled,
     rights: access,
   },
 )

@@ -18,6 +18,8 @@ export interface SourceFile {
   condition?: string
   /** The order in which rows come unless another one is asked for. */
   sort?: SortEntry[]
+  /** The query's column with the pieces of the sentences in its rows: each reader gets those in their language. */
+  said?: string
   /** Who may read it. Without it, a form that shows the list must be open to them, or the window of the reference. */
   rights?: Access
 }
@@ -41,6 +43,7 @@ export interface Source extends StoredQuery {
   fields: ReadonlyMap<string, ModelField>
   condition?: Condition
   sort: SortEntry[]
+  said?: string
   rights?: Access
   params: Parameters
 }
@@ -65,7 +68,7 @@ export function sourceOf(
   models: ReadonlyMap<string, DataModel>,
 ): Source {
   if (name !== name.toLowerCase()) throw new Error(`"${name}" is no valid name: write it in small letters`)
-  const { title, model: code, sql, params = {}, condition = '', sort = [], rights } = definition
+  const { title, model: code, sql, params = {}, condition = '', sort = [], said, rights } = definition
   const { identity = 'keyid' } = definition
   const model = code === undefined ? undefined : models.get(code)
   if (code !== undefined && !model) throw new Error(`there is no data model "${code}" in models/`)
@@ -89,6 +92,7 @@ export function sourceOf(
     fields,
     condition: parseCondition(condition),
     sort,
+    said,
     rights,
     params,
     sql: rows,

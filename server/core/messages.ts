@@ -1,10 +1,14 @@
+import { Sentence, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Db } from './database'
+import { piecesOf } from './said'
 
 export interface Message {
   person: string
-  title: string
-  body: string
+  /** The system's own words. */
+  title: Words
+  /** A text that somebody has typed, or a sentence of the system. */
+  body: Words
   /** Opens what the message is about, if anything. */
   address?: string
 }
@@ -18,15 +22,20 @@ export const longestMessage = 10_000
  */
 export function sendMessage(db: Db, now: Date, { person, title, body, address = '' }: Message): number {
   const { id } = db.run(
-    'insert into web_messages (person, title, body, address, created) values (?, ?, ?, ?, ?)',
+    'insert into web_messages (person, title, body, said, address, created) values (?, ?, ?, ?, ?, ?)',
     person,
-    shortened(title, 1000),
-    shortened(body, longestMessage),
+    shortened(String(title), 1000),
+    shortened(String(body), longestMessage),
+    messagePieces(title, body),
     address,
     now.toISOString(),
   )
   return id
 }
+
+/** What stands in `said` of a message. */
+export const messagePieces = (title: Words, body: Words): string =>
+  piecesOf(typeof title === 'string' ? new Sentence(title, []) : title, body)
 
 /** The unread messages about a record, by an index over the same expression. */
 const aboutRecord = `person = ? and read = 0

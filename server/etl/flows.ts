@@ -1,6 +1,6 @@
 import type { ProcessParameter } from '../../common/etl/process'
 import { parseRecord } from '../../common/record-text'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { isRecordList, parseSent, refuse, type CallContext } from '../core/operation'
 import { checkSeen, saveShared, type SentSave, type SharedRow } from '../core/stamps'
@@ -25,9 +25,9 @@ export type FlowKind = 'process' | 'task'
 const titles: Record<FlowKind, string> = { process: '数据处理流程', task: '任务流' }
 
 /** For a page that was opened without a code, or was never given one. */
-const advice: Record<FlowKind, string> = {
-  process: '请先在工具栏的“属性”中填写编号和名称并确定',
-  task: '请在“表单设计”中新建或打开',
+const withAdvice: Record<FlowKind, (fault: Words) => Words> = {
+  process: (fault) => say`${fault}，请先在工具栏的“属性”中填写编号和名称并确定`,
+  task: (fault) => say`${fault}，请在“表单设计”中新建或打开`,
 }
 
 const table = 'processing_flows'
@@ -41,10 +41,10 @@ export const headerRow = (code: string): SharedRow => ({
 })
 
 export function findProcessing(db: Db, kind: FlowKind, code: string): ProcessingFlow {
-  if (!code) refuse(say`没有指明${titles[kind]}的编号，${advice[kind]}`)
+  if (!code) refuse(withAdvice[kind](say`没有指明${titles[kind]}的编号`))
   return (
     db.one<ProcessingFlow>('select * from processing_flows where kind = ? and code = ?', kind, code) ??
-    refuse(say`${titles[kind]}[${code.slice(0, 100)}]不存在，${advice[kind]}`)
+    refuse(withAdvice[kind](say`${titles[kind]}[${code.slice(0, 100)}]不存在`))
   )
 }
 

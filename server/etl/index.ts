@@ -86,12 +86,15 @@ export const etlOperations = [
         ret_version: keepTrial(context.user.code, results),
         nodeList: results.map(({ node, query, rows, fault }) => ({
           meta: { id: node.meta.id },
-          ret_querysql: query,
+          ret_querysql: String(query),
           have_ret_data: Number(rows.length > 0),
-          ret_error: fault,
+          ret_error: String(fault),
         })),
       }
-      return reply({ DcProcessMeta: trial })
+      const said = results
+        .flatMap(({ query, fault }) => [query, fault])
+        .filter((text) => typeof text !== 'string')
+      return reply({ DcProcessMeta: trial, said })
     },
   ),
 

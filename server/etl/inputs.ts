@@ -1,6 +1,6 @@
 import type { EtlMeta, EtlNode, FieldRecord } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
 import { numberText } from '../company/where'
 import type { Sql } from '../core/database'
@@ -24,7 +24,7 @@ interface Offer {
   columns: Column[]
   /** Behind "from". */
   from: Sql
-  owner: string
+  owner: Words
 }
 
 async function tableOffer({ conncode, tablename }: EtlMeta, { reader, aliases }: Source): Promise<Offer> {
@@ -33,7 +33,7 @@ async function tableOffer({ conncode, tablename }: EtlMeta, { reader, aliases }:
   const columns = await reader.columnsOf({ ...tableQuery(table), file: reader.fileOf(connection) })
   // A node may be called like the table.
   const text = aliases.has(table.toLowerCase()) ? `main.${identifier(table)}` : identifier(table)
-  return { connection, columns, from: { text, values: [] }, owner: `表[${table}]` }
+  return { connection, columns, from: { text, values: [] }, owner: say`表[${table}]` }
 }
 
 async function queryOffer({ conncode, sql = '' }: EtlMeta, { reader, bind }: Source): Promise<Offer> {

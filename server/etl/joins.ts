@@ -42,7 +42,7 @@ function joinOf(
   const conditions = linkfield.map(({ leftfield, rightfield }, at) => {
     if (!leftfield || !rightfield) refuse(say`表[${tablename}]关联条件第${at + 1}行设置不完整`)
     const left = referTo(main, columnOf(main, leftfield, '主表'))
-    return `${left} = ${referTo(input, columnOf(input, rightfield, `表[${tablename}]`))}`
+    return `${left} = ${referTo(input, columnOf(input, rightfield, say`表[${tablename}]`))}`
   })
   return `${joint} ${input.name} on ${conditions.join(' and ')}`
 }

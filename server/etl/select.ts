@@ -2,7 +2,7 @@ import { isEmptyText } from '../../common/blank'
 import type { FieldRecord } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { foldCase } from '../../common/fold-case'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { columnOf, identifier, type Column, type Columns } from './columns'
@@ -19,9 +19,9 @@ export interface NodeQuery {
   /** What becomes of the rows that the query reads. */
   change?: RowChange
   /** What the designer should know of the query. */
-  note?: string
+  note?: Words
   /** What is wrong with the node's settings, though its rows can be shown. */
-  warning?: string | undefined
+  warning?: Words | undefined
 }
 
 export function selectQuery(
@@ -56,7 +56,7 @@ export function checkNames(selected: readonly Column[]): void {
 export function selectFields(
   fields: readonly FieldRecord[] | undefined,
   from: Columns,
-  owner: string,
+  owner: Words,
   convert = (_field: FieldRecord, selected: Selected) => selected,
 ): Selected[] {
   if (!fields?.length) return from.columns.map(plain)

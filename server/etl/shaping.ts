@@ -157,7 +157,7 @@ export function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): 
   const fieldsori = input.columns.map(({ name }) => ({ fieldname: name }))
   const warnings = washitems.flatMap((item) => {
     const lost = overwrittenFields({ washitems, fieldsori }, item)
-    return lost.length ? `清洗规则“${item.rulename}”覆盖了已有的字段：${lost.join('、')}` : []
+    return lost.length ? say`清洗规则“${item.rulename}”覆盖了已有的字段：${lost}` : []
   })
   checkNames(columns)
   const { sql } = selectQuery(input.columns.map(plain), `from ${input.name}`)
@@ -166,6 +166,6 @@ export function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): 
     sql,
     change: washing(settings),
     note: '以下是清洗之前的数据，清洗规则不是查询语句',
-    warning: warnings.join('\n'),
+    ...(warnings.length && { warning: warnings.reduce((before, next) => say`${before}\n${next}`) }),
   }
 }

@@ -1,4 +1,5 @@
 import type { EtlMeta } from '../../common/etl/process'
+import { say, type Words } from '../../common/sentence'
 import { Refused } from '../core/refusal'
 import { findColumn, type Columns } from './columns'
 import { offeredColumns, type Source } from './inputs'
@@ -8,15 +9,15 @@ export async function targetFault(
   meta: EtlMeta,
   { columns: written }: Columns,
   source: Source,
-): Promise<string> {
+): Promise<Words> {
   try {
     const columns = await offeredColumns(meta, source)
     const missing = written.filter(({ name }) => !findColumn({ columns }, name))
     if (missing.length)
-      return `表[${meta.tablename}]中没有字段：${missing.map(({ name }) => name).join('、')}，请修改字段映射`
+      return say`表[${meta.tablename ?? ''}]中没有字段：${missing.map(({ name }) => name)}，请修改字段映射`
   } catch (error) {
     if (!(error instanceof Refused)) throw error
-    return error.message
+    return error.reason
   }
   const isUpdate = meta.addtype === 'normal' || meta.addtype === 'update'
   return isUpdate && !meta.fields?.some(({ bkey }) => bkey === '1')

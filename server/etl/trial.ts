@@ -1,7 +1,7 @@
 import { mostShown, type EtlGraph, type EtlMeta, type EtlNode, type LinkMeta } from '../../common/etl/process'
 import { inputsOf } from '../../common/etl/sources'
 import { nodesOnCycles, readGraph } from '../../common/flow/graph'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import type { Connection } from '../company/company'
 import { allConnections } from '../company/connections'
 import type { Row } from '../core/database'
@@ -15,10 +15,10 @@ import { storedMeta, unreadableMeta } from './stored'
 
 export interface NodeResult {
   node: EtlNode
-  query: string
+  query: Words
   rows: Row[]
   /** Why it didn't run, or what else is wrong with it. */
-  fault: string
+  fault: Words
 }
 
 /** A node that has had its turn. */
@@ -71,7 +71,7 @@ export async function runTrial(
       const before: Run[] = []
       for (const input of inputsOf(graph, node)) before.push(await run(input))
       const broken = before.find((each) => each.broken)?.broken
-      if (broken) return { result: { ...result, fault: `前面的${titleOf(broken)}没有运行` }, broken }
+      if (broken) return { result: { ...result, fault: say`前面的${titleOf(broken)}没有运行` }, broken }
 
       const inputs = before.map(
         (each) => each.delivers ?? refuse(say`前面的${titleOf(each.result.node)}没有数据`),
@@ -82,7 +82,7 @@ export async function runTrial(
       return { result, delivers: passesOn(node) ? inputs[0] : set }
     } catch (error) {
       if (!(error instanceof Refused)) throw error
-      return { result: { ...result, fault: error.message }, broken: node }
+      return { result: { ...result, fault: error.reason }, broken: node }
     }
   }
 
@@ -95,7 +95,7 @@ export async function runTrial(
       rows: found.slice(0, mostShown).map(shown),
       fault: set.warning ?? '',
     }
-    const size = produced.query.length + sizeOf(produced.rows)
+    const size = String(produced.query).length + sizeOf(produced.rows)
     if (size > room) refuse('流程的节点和数据太多，不能全部测试')
     room -= size
     return produced
@@ -125,17 +125,17 @@ const shown = (row: Row): Row =>
   )
 
 /** The graph, and the nodes whose settings can't be read, with the reason. */
-function storedGraph(flow: ProcessingFlow): { graph: EtlGraph; unreadable: Map<EtlNode, string> } {
+function storedGraph(flow: ProcessingFlow): { graph: EtlGraph; unreadable: Map<EtlNode, Words> } {
   const graph = readGraph<EtlMeta, LinkMeta>(flow.graph)
   if (!graph.nodeList.length) refuse('流程中没有节点')
   if (Math.max(graph.nodeList.length, graph.linkList.length) > mostNodes) refuse('流程的节点太多，不能测试')
-  const unreadable = new Map<EtlNode, string>()
+  const unreadable = new Map<EtlNode, Words>()
   for (const node of graph.nodeList) {
     try {
       node.meta = storedMeta(node.meta)
     } catch (error) {
       if (!(error instanceof Refused)) throw error
-      unreadable.set(node, error.message)
+      unreadable.set(node, error.reason)
       node.meta = unreadableMeta(node.meta)
     }
   }
@@ -143,17 +143,16 @@ function storedGraph(flow: ProcessingFlow): { graph: EtlGraph; unreadable: Map<E
 }
 
 const titleOf = ({ meta: { desc, alias, label, name } }: EtlNode) =>
-  `节点[${String(desc || alias || label || name).slice(0, 100)}]`
+  say`节点[${String(desc || alias || label || name).slice(0, 100)}]`
 
 /** What the designer reads on the node. */
-function queryText(set: NodeSet, count: number, connections: Connection[]): string {
-  const notes = set.note ? [set.note] : []
-  if (count > mostShown) notes.push(`数据较多，只显示前 ${mostShown} 行；后面的节点使用全部数据`)
+function queryText(set: NodeSet, count: number, connections: Connection[]): Words {
+  const notes: Words[] = set.note ? [set.note] : []
+  if (count > mostShown) notes.push(say`数据较多，只显示前 ${mostShown} 行；后面的节点使用全部数据`)
   const codes = connectionsOf(set)
   const names = connections.filter(({ code }) => codes.has(code)).map(({ name }) => name)
-  if (names.length > 1) notes.push(`数据来自${names.join('、')}，在内存中合并`)
+  if (names.length > 1) notes.push(say`数据来自${names}，在内存中合并`)
   const changed = [...waysTo(set)].filter((each) => each.change && each !== set).map(({ name }) => name)
-  if (changed.length)
-    notes.push(`${changed.join('、')}的数据在查询后又经过清洗或转换为数字，不全在查询语句中`)
-  return [...notes.map((note) => `-- ${note}`), printedQuery(wholeQuery(set))].join('\n')
+  if (changed.length) notes.push(say`${changed}的数据在查询后又经过清洗或转换为数字，不全在查询语句中`)
+  return notes.reduceRight<Words>((rest, note) => say`-- ${note}\n${rest}`, printedQuery(wholeQuery(set)))
 }

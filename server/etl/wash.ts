@@ -281,7 +281,7 @@ function typed(value: SqlValue, type: Column['type']): SqlValue {
 }
 
 function changeOf(columns: WashedColumns, rule: WashRule): Change | undefined {
-  const title = `清洗规则“${String(rule.des || rule.name).slice(0, 100)}”`
+  const title = say`清洗规则“${String(rule.des || rule.name).slice(0, 100)}”`
   const change = Object.hasOwn(rules, rule.name) ? rules[rule.name] : undefined
   if (!change) return refuse(say`流程测试不能运行${title}`)
   try {
@@ -292,6 +292,6 @@ function changeOf(columns: WashedColumns, rule: WashRule): Change | undefined {
     return found
   } catch (error) {
     if (!(error instanceof Refused)) throw error
-    return refuse(say`${title}：${error.message}`)
+    return refuse(say`${title}：${error.reason}`)
   }
 }

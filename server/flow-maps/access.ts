@@ -1,6 +1,6 @@
 import { isOn } from '../../common/design'
 import type { MapNodeData } from '../../common/flow/map'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import type { DataModel } from '../company/model'
 import type { Db, Sql } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
@@ -35,7 +35,7 @@ const menuRights = (db: Db, code: string): string =>
   refuse(say`菜单[${code}]不存在`)
 
 /** What is wrong with the rights that a designer wrote for a node. */
-export function rightsFault(db: Db, data: MapNodeData, model: DataModel): string | undefined {
+export function rightsFault(db: Db, data: MapNodeData, model: DataModel): Words | undefined {
   if (!isOn(data.bauth)) return undefined
   const { menucode = '', authsql = '' } = data
   return faultIn(() => {

@@ -1,6 +1,6 @@
 import { nodesOnCycles, sizeFault } from '../../common/flow/graph'
 import type { FlowMap, MapNode } from '../../common/flow/map'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
@@ -19,8 +19,8 @@ export async function checkMap(db: Db, map: FlowMap): Promise<void> {
   const onCycles = nodesOnCycles(map)
   await eachInPieces(map.nodeList, (node) => {
     const fault = nodeFault(db, node)
-    if (fault) refuse(say`节点[${titleOf(node)}]${fault}`)
-    if (onCycles.has(node.id)) refuse(say`节点[${titleOf(node)}]存在重复连线`)
+    if (fault) refuse(fault)
+    if (onCycles.has(node.id)) refuse(say`${say`节点[${titleOf(node)}]`}存在重复连线`)
   })
   await eachInPieces(map.linkList, (link) => {
     const [start, end] = [nodes.get(link.startId), nodes.get(link.endId)]
@@ -38,17 +38,19 @@ function endOf(db: Db, { meta }: MapNode): LinkEnd | undefined {
   return model && { model, keys: { text: "''", values: [] } }
 }
 
-function nodeFault(db: Db, { meta }: MapNode): string | undefined {
+function nodeFault(db: Db, node: MapNode): Words | undefined {
+  const { meta } = node
   const { prop, data = {} } = meta
+  const at = say`节点[${titleOf(node)}]`
   if (prop === 'start' || prop === 'end') return undefined
   const { voucherno = '', formid = '', defscript } = data
-  if (!voucherno) return '没有选择数据模型'
+  if (!voucherno) return say`${at}没有选择数据模型`
   const fault = faultIn(() => findModel(db, voucherno))
-  if (fault) return `：${fault}`
-  if (!formid && !(defscript && meta.linkscript)) return '没有选择窗体'
+  if (fault) return say`${at}：${fault}`
+  if (!formid && !(defscript && meta.linkscript)) return say`${at}没有选择窗体`
   if (formid && !formsWithModel(db, voucherno).some(({ id }) => id === formid)) {
-    return `的窗体[${formid}]不存在，或不使用这个数据模型`
+    return say`${at}的窗体[${formid}]不存在，或不使用这个数据模型`
   }
   const right = rightsFault(db, data, findModel(db, voucherno))
-  return right && `：${right}`
+  return right && say`${at}：${right}`
 }

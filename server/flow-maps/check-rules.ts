@@ -9,7 +9,7 @@ import type {
   RuleNode,
   RuleParameter,
 } from '../../common/flow/rules'
-import { say } from '../../common/sentence'
+import { say, type Sentence, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { isNumber, type DataModel } from '../company/model'
 import { recordFields } from '../company/tables'
@@ -24,28 +24,36 @@ export async function checkRules(db: Db, flow: RuleFlow, model: DataModel): Prom
   if (tooLarge) refuse(tooLarge)
   const onCycles = nodesOnCycles(flow)
   await eachInPieces(flow.nodeList, (node) => {
-    const name = node.meta.title ?? node.meta.name ?? ''
-    const fault = nodeFault(db, node, model)
-    if (fault) refuse(say`节点[${name}]${fault}`)
-    if (onCycles.has(node.id)) refuse(say`节点[${name}]存在重复连线`)
+    const at = say`节点[${node.meta.title ?? node.meta.name ?? ''}]`
+    const fault = nodeFault(at, db, node, model)
+    if (fault) refuse(fault)
+    if (onCycles.has(node.id)) refuse(say`${at}存在重复连线`)
   })
 }
 
-function nodeFault(db: Db, { meta: { prop, data = {} } }: RuleNode, model: DataModel): string | undefined {
+/** A node, as its faults name it. */
+type At = Sentence
+
+function nodeFault(
+  at: At,
+  db: Db,
+  { meta: { prop, data = {} } }: RuleNode,
+  model: DataModel,
+): Words | undefined {
   const { params = [], rules = [] } = data
   if (prop === 'vovalidate') {
     return (
-      first(params, (param) => parameterFault(param, model)) ??
-      first(rules, (rule) => ruleFault(rule, params))
+      first(params, (param) => parameterFault(at, param, model)) ??
+      first(rules, (rule) => ruleFault(at, rule, params))
     )
   }
-  if (prop === 'sqlvalidate') return first(rules, (rule) => queryFault(db, rule))
+  if (prop === 'sqlvalidate') return first(rules, (rule) => queryFault(at, db, rule))
   return ['sqlexec', 'voupdate', 'for', 'webapi', 'start', 'end'].includes(prop)
     ? undefined
-    : '的类型无法识别'
+    : say`${at}的类型无法识别`
 }
 
-function first<Entry>(entries: Entry[], faultOf: (entry: Entry) => string | undefined): string | undefined {
+function first<Entry>(entries: Entry[], faultOf: (entry: Entry) => Words | undefined): Words | undefined {
   for (const entry of entries) {
     const fault = faultOf(entry)
     if (fault) return fault
@@ -53,52 +61,58 @@ function first<Entry>(entries: Entry[], faultOf: (entry: Entry) => string | unde
   return undefined
 }
 
-function parameterFault(param: RuleParameter, model: DataModel): string | undefined {
+function parameterFault(at: At, param: RuleParameter, model: DataModel): Words | undefined {
   const { paraname = '', paratype = '', tabtext = '', field = '', paravalue = '' } = param
-  if (!paraname.trim()) return '有参数没有名称'
-  const name = `的参数[${paraname}]`
+  if (!paraname.trim()) return say`${at}有参数没有名称`
+  const parameter = say`${at}的参数[${paraname}]`
   switch (paratype) {
     case '':
       return undefined
     case 'expression':
-      return paravalue.trim() ? undefined : `${name}没有表达式`
+      return paravalue.trim() ? undefined : say`${parameter}没有表达式`
     case 'head':
-      return headFields(model).has(field) ? undefined : `${name}没有选择表头字段`
+      return headFields(model).has(field) ? undefined : say`${parameter}没有选择表头字段`
     default: {
       const body = model.bodies?.find(({ title }) => title === tabtext)
       const found = body?.fields.find((each) => each.name === field)
-      if (!found) return `${name}没有选择表体字段`
-      return ['sum', 'avg'].includes(paratype) && !isNumber(found) ? `${name}的字段不是数字` : undefined
+      if (!found) return say`${parameter}没有选择表体字段`
+      return ['sum', 'avg'].includes(paratype) && !isNumber(found)
+        ? say`${parameter}的字段不是数字`
+        : undefined
     }
   }
 }
 
 function ruleFault(
+  at: At,
   { conditions = [], validates = [] }: RecordRule,
   params: RuleParameter[],
-): string | undefined {
+): Words | undefined {
   const names = new Set(params.map(({ paraname }) => paraname))
-  if (!bracketsMatch(conditions)) return '的判断条件左右括号不匹配'
-  if (!validates.length) return '没有结论'
+  if (!bracketsMatch(conditions)) return say`${at}的判断条件左右括号不匹配`
+  if (!validates.length) return say`${at}没有结论`
   return first([...conditions, ...validates], (line) => {
-    if (!line.field || !names.has(line.field)) return `的规则中，参数[${line.field ?? ''}]不存在`
-    return comparisonFault(line)
+    if (!line.field || !names.has(line.field)) return say`${at}的规则中，参数[${line.field ?? ''}]不存在`
+    return comparisonFault(at, line)
   })
 }
 
-const comparisonFault = ({ compare = '' }: RuleLine) =>
-  compare === '=' || findComparison(compare) ? undefined : `的规则中，比较方式[${compare}]无法识别`
+const comparisonFault = (at: At, { compare = '' }: RuleLine) =>
+  compare === '=' || findComparison(compare) ? undefined : say`${at}的规则中，比较方式[${compare}]无法识别`
 
 function queryFault(
+  at: At,
   db: Db,
   { linktype, sql = '', voucherno = '', conditions = [] }: QueryRule,
-): string | undefined {
-  if (linktype === 'sql') return sql.trim() ? undefined : '没有填写SQL语句'
+): Words | undefined {
+  if (linktype === 'sql') return sql.trim() ? undefined : say`${at}没有填写SQL语句`
   const model = companyOf(db).models.get(voucherno)
-  if (!model) return `的数据模型[${voucherno}]不存在`
+  if (!model) return say`${at}的数据模型[${voucherno}]不存在`
   const known = allFields(model)
   return first(conditions, (line) =>
-    line.field && known.has(line.field) ? comparisonFault(line) : `的条件中，字段[${line.field ?? ''}]不存在`,
+    line.field && known.has(line.field)
+      ? comparisonFault(at, line)
+      : say`${at}的条件中，字段[${line.field ?? ''}]不存在`,
   )
 }
 

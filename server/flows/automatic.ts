@@ -7,7 +7,7 @@ import { refuse } from '../core/operation'
 import { isDone, noteDone, type Action } from './done-actions'
 import { nodeName, type FlowNode, type NodeSettings } from './flow'
 import { nowhere, type Outside } from './outside'
-import { log, type Run } from './runs'
+import { log, titleOf, type Run } from './runs'
 
 /** The server's own part in a flow, by the names that the designer gave. Nothing is loaded by them. */
 export const componentOf = (db: Db, { assmname = '', classname = '' }: NodeSettings) =>
@@ -42,7 +42,7 @@ export function act(db: Db, node: FlowNode, run: Run, { outside, now, stored, la
   })
   if (isDone(db, actionFor(stored))) return false
   const call = {
-    record: run.title,
+    record: titleOf(run),
     node: nodeName(node),
     address,
     fields: { nodeid: node.id, voucherno: run.model, keyid: run.record_key, version: String(run.id) },

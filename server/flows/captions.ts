@@ -11,7 +11,7 @@ import {
   type ConditionPlace,
 } from '../../common/flow/condition-places'
 import { bodyOfLine, constantOf, type ConditionRow } from '../../common/flow/conditions'
-import { say } from '../../common/sentence'
+import { say, type Sentence, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { DataModel } from '../company/model'
 import { refuse } from '../core/operation'
@@ -51,7 +51,8 @@ export function readCaptions(caller: Caller, flow: Flow, model: DataModel, looku
   for (const node of flow.nodeList) {
     for (const [title, ...where] of conditionsOf(node, { record, people, departments })) {
       const fault = faultIn(() => readPlace(lookups, ...where))
-      if (fault) refuse(say`审批流程“${model.title}”：节点“${nodeName(node)}”的${title}无效：${fault}`)
+      if (fault)
+        refuse(say`审批流程“${model.title}”：${say`${say`节点“${nodeName(node)}”`}的${title}无效：${fault}`}`)
     }
   }
   return flow
@@ -151,7 +152,7 @@ function storedValue(db: Lookups, { body, field, value }: Constant, subject: Sub
   const stored = storedConstant(db, held, value)
   if (stored !== undefined || !held.isClosed) return stored ?? value
   const title = subject.titleOf(body, field)
-  return refuse(say`“${title}”的值不会是“${shortened(value)}”${offered(db, held)}`)
+  return refuse(withOffer(say`“${title}”的值不会是“${shortened(value)}”`, db, held))
 }
 
 /** Refuses a part of a text that is in none of those that the field can hold. */
@@ -160,10 +161,11 @@ function checkPart(db: Lookups, { body, field, value }: Constant, subject: Subje
   if (!held?.isClosed || holdsPlaceholder(value) || holdsPart(db, held, value)) return
   const title = subject.titleOf(body, field)
   const part = withoutBrackets(value.replace(/^%|%$/g, ''))
-  refuse(say`“${title}”的值都不含“${shortened(part)}”${offered(db, held, held.shown[0])}`)
+  refuse(withOffer(say`“${title}”的值都不含“${shortened(part)}”`, db, held, held.shown[0]))
 }
 
-function offered(db: Lookups, { rows }: HeldValues, column: HeldColumn = 'name'): string {
+/** With the values that there are, if they are few. */
+function withOffer(fault: Sentence, db: Lookups, { rows }: HeldValues, column: HeldColumn = 'name'): Words {
   const texts = db.all<{ text: string }>(`select ${column} as text from ${rows.text} limit 9`, ...rows.values)
-  return texts.length < 9 ? `，可以是：${texts.map(({ text }) => text).join('、')}` : ''
+  return texts.length < 9 ? say`${fault}，可以是：${texts.map(({ text }) => text)}` : fault
 }

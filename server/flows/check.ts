@@ -4,7 +4,7 @@ import { bodyOf } from '../../common/flow/approval'
 import { sizeFault } from '../../common/flow/graph'
 import { fieldPath, followingFields, isAmong } from '../../common/following-fields'
 import { safeUrl } from '../../common/safe-url'
-import { say } from '../../common/sentence'
+import { say, type Sentence, type Words } from '../../common/sentence'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
@@ -40,7 +40,7 @@ export function checkSize(flow: Flow, model: DataModel): void {
 
 /** Finds what would stop a record on its way, or let it pass unasked, before the flow is published. */
 export function checkFlow(db: Db, flow: Flow, model: DataModel, lookups = rememberedLookups(db)): Flow {
-  const fail = (text: string): never => refuse(say`审批流程“${model.title}”：${text}`)
+  const fail = (text: Words): never => refuse(say`审批流程“${model.title}”：${text}`)
   checkSize(flow, model)
   const starts = flow.nodeList.filter((node) => node.meta.prop === 'start')
   const [start] = starts
@@ -54,18 +54,18 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel, lookups = rememb
 
   /** The nodes to go on with. */
   function enter(node: FlowNode): FlowNode[] {
-    const name = nodeName(node)
-    if (path.has(node.id)) fail(`节点“${name}”在一个循环中`)
+    const at = say`节点“${nodeName(node)}”`
+    if (path.has(node.id)) fail(say`${at}在一个循环中`)
     if (checked.has(node)) return []
     checked.add(node)
     if (node.meta.prop === 'end') return []
     const next = nodesAfter(flow, node.id)
-    if (!next.length) fail(`节点“${name}”没有下一个节点`)
+    if (!next.length) fail(say`${at}没有下一个节点`)
     if (next.length > 1 && next.some(({ meta }) => meta.prop !== 'condition' && meta.prop !== 'end')) {
-      fail(`节点“${name}”之后的分支只能是条件节点或结束节点`)
+      fail(say`${at}之后的分支只能是条件节点或结束节点`)
     }
-    const fault = node === start ? undefined : nodeFault(node, model, known)
-    if (fault) fail(`节点“${name}”${fault}`)
+    const fault = node === start ? undefined : nodeFault(at, node, model, known)
+    if (fault) fail(fault)
     return next
   }
 
@@ -78,7 +78,7 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel, lookups = rememb
 
   follow(start)
   const lost = flow.nodeList.find((node) => !checked.has(node))
-  if (lost) fail(`从开始节点不能到达节点“${nodeName(lost)}”`)
+  if (lost) fail(say`从开始节点不能到达${say`节点“${nodeName(lost)}”`}`)
   return flow
 }
 
@@ -117,20 +117,23 @@ const nouns: Record<Missing['kind'], string> = {
   value: '值',
 }
 
+/** A node, as its faults name it. */
+type At = Sentence
+
 /** What the node asks for and the server can't do, or doesn't understand. */
-function nodeFault(node: FlowNode, model: DataModel, known: Facts): string | undefined {
+function nodeFault(at: At, node: FlowNode, model: DataModel, known: Facts): Words | undefined {
   const { meta } = node
   const { prop, data = {} } = meta
   const [missing] = missingAt(node, model, known)
-  if (missing) return `的${missing.setting}中，${nouns[missing.kind]}[${missing.name}]不存在`
-  if (prop === 'auto') return automaticFault(data)
+  if (missing) return say`${at}的${missing.setting}中，${nouns[missing.kind]}[${missing.name}]不存在`
+  if (prop === 'auto') return automaticFault(at, data)
   return (
-    approverFault(data, model) ??
-    crowdFault(meta, certainApprovers(known.lookups, data)) ??
-    conditionFault(() => entryCondition(data), '入口条件', model) ??
-    (prop === 'condition' ? branchFault(data, model) : undefined) ??
-    (prop === 'cc' ? undefined : decisionFault(known.lookups, prop, data)) ??
-    rightsFault(data, known)
+    approverFault(at, data, model) ??
+    crowdFault(at, meta, certainApprovers(known.lookups, data)) ??
+    conditionFault(at, () => entryCondition(data), '入口条件', model) ??
+    (prop === 'condition' ? branchFault(at, data, model) : undefined) ??
+    (prop === 'cc' ? undefined : decisionFault(at, known.lookups, prop, data)) ??
+    rightsFault(at, data, known)
   )
 }
 
@@ -142,104 +145,120 @@ function certainApprovers(db: Lookups, data: NodeSettings): number {
   return isCertain && entries.length ? (mostApprovers(db, data) ?? 0) : 0
 }
 
-function automaticFault(data: NodeSettings): string | undefined {
+function automaticFault(at: At, data: NodeSettings): Words | undefined {
   switch (data.eventtype) {
     case 'callapi':
       return /^https?:/i.test(data.weburl ?? '') && safeUrl(data.weburl ?? '')
         ? undefined
-        : '的WebAPI地址无效'
+        : say`${at}的WebAPI地址无效`
     case 'calldll':
       return undefined
     default:
-      return '的自动处理方式不能执行'
+      return say`${at}的自动处理方式不能执行`
   }
 }
 
-function decisionFault(db: Lookups, prop: FlowNode['meta']['prop'], data: NodeSettings): string | undefined {
+function decisionFault(
+  at: At,
+  db: Lookups,
+  prop: FlowNode['meta']['prop'],
+  data: NodeSettings,
+): Words | undefined {
   const { passtype = 'count', ipasscount = 1, ipassrate } = data
   if (isVote(data)) {
-    if (prop === 'work') return '是会办节点，不能表决'
-    if (!['all', 'count', 'rate'].includes(passtype)) return '的表决方式无法识别'
+    if (prop === 'work') return say`${at}是会办节点，不能表决`
+    if (!['all', 'count', 'rate'].includes(passtype)) return say`${at}的表决方式无法识别`
     if (passtype === 'rate' && !(Number(ipassrate) >= 1 && Number(ipassrate) <= 100))
-      return '的通过比例必须在 1 到 100 之间'
+      return say`${at}的通过比例必须在 1 到 100 之间`
     if (passtype !== 'count') return undefined
   }
-  if (!(Number(ipasscount) >= 1)) return '的通过人数必须大于 0'
+  if (!(Number(ipasscount) >= 1)) return say`${at}的通过人数必须大于 0`
   const most = mostApprovers(db, data) ?? Infinity
-  return Number(ipasscount) > most ? `的通过人数是 ${ipasscount}，审批人却只有 ${most} 人` : undefined
+  return Number(ipasscount) > most ? say`${at}的通过人数是 ${ipasscount}，审批人却只有 ${most} 人` : undefined
 }
 
 /** Without a value the branch would always be taken. */
-function branchFault(data: NodeSettings, model: DataModel): string | undefined {
-  const fault = conditionFault(() => branchCondition(data), '转入条件', model)
-  return fault ?? (branchCondition(data).tests.length ? undefined : '没有设置转入条件')
+function branchFault(at: At, data: NodeSettings, model: DataModel): Words | undefined {
+  const fault = conditionFault(at, () => branchCondition(data), '转入条件', model)
+  return fault ?? (branchCondition(data).tests.length ? undefined : say`${at}没有设置转入条件`)
 }
 
-function conditionFault(read: () => RecordCondition, title: string, model: DataModel): string | undefined {
+function conditionFault(
+  at: At,
+  read: () => RecordCondition,
+  title: string,
+  model: DataModel,
+): Words | undefined {
   const fault = faultIn(() => {
     for (const { body, condition } of read().tests) {
       checkCondition(condition, fieldsOf(model, body) ?? refuse(say`没有表体[${body}]`), model)
     }
   })
-  return fault && `的${title}无效：${fault}`
+  return fault && say`${at}的${title}无效：${fault}`
 }
 
-function approverFault(data: NodeSettings, model: DataModel): string | undefined {
+function approverFault(at: At, data: NodeSettings, model: DataModel): Words | undefined {
   switch (data.pertype) {
     case '1':
       return undefined
     case '2':
-      return entriesFault(data.veryperson, '人员', model)
+      return entriesFault(at, data.veryperson, '人员', model)
     case '3':
-      return entriesFault(data.veryrole, '职位', model)
+      return entriesFault(at, data.veryrole, '职位', model)
     case '8':
-      return entriesFault(data.verygroup, '角色', model)
+      return entriesFault(at, data.verygroup, '角色', model)
     case '4':
-      return levelFault(data.depzg, data.depzgcond, model)
+      return levelFault(at, data.depzg, data.depzgcond, model)
     case '7':
-      return levelFault(data.depfg, data.depfgcond, model)
+      return levelFault(at, data.depfg, data.depfgcond, model)
     case '5':
-      if (!(Number(data.depdeep) >= 1)) return '的主管级别必须是数字'
-      return data.depdeepcond?.trim() ? departmentFault(data.depdeepcond, model) : undefined
+      if (!(Number(data.depdeep) >= 1)) return say`${at}的主管级别必须是数字`
+      return data.depdeepcond?.trim() ? departmentFault(at, data.depdeepcond, model) : undefined
     case '6':
-      return searchFault(() => personCondition(data), '人员条件', 'people', model)
+      return searchFault(at, () => personCondition(data), '人员条件', 'people', model)
     default:
-      return '没有选择审批人'
+      return say`${at}没有选择审批人`
   }
 }
 
-function levelFault(level: unknown, text: string | undefined, model: DataModel): string | undefined {
-  if (String(level) === '-1') return departmentFault(text, model)
-  return Number(level) >= 1 ? undefined : '的主管级别必须是数字'
+function levelFault(at: At, level: unknown, text: string | undefined, model: DataModel): Words | undefined {
+  if (String(level) === '-1') return departmentFault(at, text, model)
+  return Number(level) >= 1 ? undefined : say`${at}的主管级别必须是数字`
 }
 
-const departmentFault = (text = '', model: DataModel) =>
-  searchFault(() => readFlowCondition(text), '部门条件', 'departments', model)
+const departmentFault = (at: At, text = '', model: DataModel) =>
+  searchFault(at, () => readFlowCondition(text), '部门条件', 'departments', model)
 
 function searchFault(
+  at: At,
   read: () => Condition | undefined,
   title: string,
   subject: Subject,
   model: DataModel,
-): string | undefined {
+): Words | undefined {
   const fault = faultIn(() => checkCondition(read() ?? refuse('没有设置'), subject, model))
-  return fault && `的${title}无效：${fault}`
+  return fault && say`${at}的${title}无效：${fault}`
 }
 
 function entriesFault(
+  at: At,
   entries: NodeSettings['veryperson'] = [],
   title: string,
   model: DataModel,
-): string | undefined {
-  if (!entries.length) return `没有选择${title}`
+): Words | undefined {
+  if (!entries.length) return say`${at}没有选择${title}`
   for (const entry of entries) {
-    const fault = conditionFault(() => approverCondition(entry), `${title}条件`, model)
+    const fault = conditionFault(at, () => approverCondition(entry), `${title}条件`, model)
     if (fault) return fault
   }
   return undefined
 }
 
-function rightsFault({ editinfo = [] }: NodeSettings, { inputs, followersOf }: Facts): string | undefined {
+function rightsFault(
+  at: At,
+  { editinfo = [] }: NodeSettings,
+  { inputs, followersOf }: Facts,
+): Words | undefined {
   const isOpen = (path: string) =>
     inputs()
       .get(path)
@@ -251,13 +270,12 @@ function rightsFault({ editinfo = [] }: NodeSettings, { inputs, followersOf }: F
   for (const right of editinfo) {
     const path = pathOf(right)
     // Nobody could agree any more.
-    const fault =
-      isOn(right.Notnull) &&
-      ((!isOn(right.Editable) && '是必填项，审批人却不能修改') ||
-        (isOn(right.Hidden) && '是必填项，审批人却看不到') ||
-        (!inputs().has(path) && '是必填项，窗体上却没有该字段') ||
-        (!isOpen(path) && !isFilled(path) && '是必填项，窗体上却不能填写'))
-    if (fault) return `的修改设定中，字段[${right.FieldTitle ?? right.FieldName}]${fault}`
+    if (!isOn(right.Notnull)) continue
+    const field = say`${at}的修改设定中，字段[${right.FieldTitle ?? right.FieldName}]`
+    if (!isOn(right.Editable)) return say`${field}是必填项，审批人却不能修改`
+    if (isOn(right.Hidden)) return say`${field}是必填项，审批人却看不到`
+    if (!inputs().has(path)) return say`${field}是必填项，窗体上却没有该字段`
+    if (!isOpen(path) && !isFilled(path)) return say`${field}是必填项，窗体上却不能填写`
   }
   return undefined
 }

@@ -1,5 +1,5 @@
 import { isOn } from '../../common/design'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { colleagues, hasLeft } from '../company/colleagues'
 import { findModel } from '../company/company'
 import type { Db } from '../core/database'
@@ -15,7 +15,18 @@ import { nodeOf, type FieldRight } from './flow'
 import { missingField } from './matching'
 import { checkUnasked } from './outside'
 import { mostDeciding } from './route'
-import { change, findRun, findTask, keepReadable, log, type Actor, type Result, type Run } from './runs'
+import {
+  change,
+  findRun,
+  findTask,
+  keepReadable,
+  log,
+  titleOf,
+  type Actor,
+  type Deed,
+  type Result,
+  type Run,
+} from './runs'
 import type { FlowInstance, Opinion } from './steps'
 import type { Task } from './task'
 
@@ -40,19 +51,23 @@ export interface Decision extends Opinion {
   notice?: string
 }
 
-const actionNames: Record<Decision['action'], string> = {
-  agree: '同意',
-  reject: '驳回',
-  back: '退回给提交人',
-  return: '退回',
+const actionDeeds: Record<Decision['action'], Deed> = {
+  agree: { name: '同意', by: (person) => say`${person}同意` },
+  reject: { name: '驳回', by: (person) => say`${person}驳回` },
+  back: { name: '退回给提交人', by: (person) => say`${person}退回给提交人` },
+  return: { name: '退回', by: (person) => say`${person}退回` },
 }
+
+/** With what the person has written about it. */
+const withMemo = ({ name, by }: Deed, memo: string): Deed =>
+  memo ? { name: say`${name}：${memo}`, by: (person) => say`${by(person)}：${memo}` } : { name, by }
 
 /** Runs something that a person does with a task, after a look whether the task is theirs, or the approver's, now. */
 function act(
   db: Db,
   name: TaskName,
   actor: Actor,
-  event: string,
+  deed: Deed,
   happen: (instance: FlowInstance, task: Task, run: Run) => Result,
   approver = actor.person,
 ): void {
@@ -60,8 +75,8 @@ function act(
     const run = findRun(db, name.version)
     const found = findTask(db, run, name.node, approver)
     if (name.task && isOver(db, run, name.task))
-      refuse(say`${run.title}已经回到你这里，请重新打开单据后再处理`)
-    change(db, run, actor, event, (instance) => happen(instance, taskIn(instance, found.id), run))
+      refuse(say`${titleOf(run)}已经回到你这里，请重新打开单据后再处理`)
+    change(db, run, actor, deed, (instance) => happen(instance, taskIn(instance, found.id), run))
   })
 }
 
@@ -75,11 +90,11 @@ const taskIn = ({ tasks }: FlowInstance, id: number | undefined): Task =>
 
 export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor): void {
   const { action, backNode = '', backGrade, memo, stamp = '', notify = [], notice = '' } = decision
-  act(db, name, actor, `${actionNames[action]}${memo && `：${memo}`}`, (instance, task, run) => {
+  act(db, name, actor, withMemo(actionDeeds[action], memo), (instance, task, run) => {
     const stored = readHead(db, findModel(db, run.model), run.record_key)
     if (stored) checkShown(db, stored, stamp)
     if (isOn(nodeOf(instance.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
-      refuse(say`${run.title}的这一步需要签名，${inRecord(db, run, '审批')}`)
+      refuse(inRecord(db, run, say`${titleOf(run)}的这一步需要签名`, '审批'))
     }
     if (action !== 'agree') checkUnasked(run)
     else checkRequired(db, run, nodeOf(instance.flow, task.node)?.meta.data?.editinfo)
@@ -107,12 +122,17 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
 function checkRequired(db: Db, run: Run, rights: FieldRight[] = []): void {
   const required = rights.filter(({ Notnull }) => isOn(Notnull))
   const missing = missingField(db, findModel(db, run.model), run.record_key, required)
-  if (missing) refuse(say`${run.title}的[${missing}]不能为空，${inRecord(db, run, '填写')}`)
+  if (missing) refuse(inRecord(db, run, say`${titleOf(run)}的[${missing}]不能为空`, '填写'))
 }
 
-/** The way on for what the inbox can't take. In a suspended form nobody opens records. */
-const inRecord = (db: Db, { form }: Run, deed: string): string =>
-  `${formsOf(db).get(form)?.isSuspended ? '表单暂停使用，请等恢复使用后再' : '请'}打开单据${deed}`
+/** With the way on for what the inbox can't take. In a suspended form nobody opens records. */
+function inRecord(db: Db, { form }: Run, fault: Words, deed: '审批' | '填写'): Words {
+  if (!formsOf(db).get(form)?.isSuspended)
+    return deed === '审批' ? say`${fault}，请打开单据审批` : say`${fault}，请打开单据填写`
+  return deed === '审批'
+    ? say`${fault}，表单暂停使用，请等恢复使用后再打开单据审批`
+    : say`${fault}，表单暂停使用，请等恢复使用后再打开单据填写`
+}
 
 /** Gives a task to others: the actor's own, or that of an approver who has left. */
 export function handOver(
@@ -125,15 +145,18 @@ export function handOver(
 ): void {
   const chosen = chosenPeople(db, people)
   const isOwn = approver === actor.person
-  const whose = isOwn ? '' : `把${personName(db, approver)}的审批`
-  const memo = isOwn ? '' : `${personName(db, approver)}已离职，由${personName(db, actor.person)}转审`
-  const event = `${whose}转审给${namesOf(db, chosen)}${note && `：${note}`}`
+  const from = personName(db, approver)
+  const to = chosen.map((person) => personName(db, person))
+  const deed: Deed = isOwn
+    ? { name: say`转审给${to}`, by: (person) => say`${person}转审给${to}` }
+    : { name: say`把${from}的审批转审给${to}`, by: (person) => say`${person}把${from}的审批转审给${to}` }
+  const memo = isOwn ? '' : String(engine.leaverMemo(from, personName(db, actor.person)))
   const happen = (instance: FlowInstance, task: Task, run: Run): Result => {
     checkUnasked(run)
     engine.handOver(instance, task, chosen, { note, memo })
     return 'running'
   }
-  act(db, name, actor, event, happen, approver)
+  act(db, name, actor, withMemo(deed, note), happen, approver)
 }
 
 export function addSigners(
@@ -144,12 +167,17 @@ export function addSigners(
   actor: Actor,
 ): void {
   const chosen = chosenPeople(db, people)
-  act(db, name, actor, `加签${namesOf(db, chosen)}${how.note && `：${how.note}`}`, (instance, task, run) => {
+  const signers = chosen.map((person) => personName(db, person))
+  const deed: Deed = { name: say`加签${signers}`, by: (person) => say`${person}加签${signers}` }
+  act(db, name, actor, withMemo(deed, how.note), (instance, task, run) => {
     checkUnasked(run)
     engine.addSigners(instance, task, chosen, how)
     return 'running'
   })
 }
+
+const tookBack: Deed = { name: '取回审批', by: (person) => say`${person}取回审批` }
+const heldUp: Deed = { name: '挂起', by: (person) => say`${person}挂起` }
 
 /** Takes back what somebody has agreed to, as long as nothing has come of it. */
 export function takeBack(db: Db, id: string, actor: Actor): void {
@@ -161,9 +189,9 @@ export function takeBack(db: Db, id: string, actor: Actor): void {
         actor.person,
       ) ?? refuse('没有这项审批记录')
     const run = findRun(db, String(found.run))
-    if (!run.running) refuse(say`${run.title}的审批已经结束，不能取回`)
+    if (!run.running) refuse(say`${titleOf(run)}的审批已经结束，不能取回`)
     checkUnasked(run)
-    change(db, run, actor, '取回审批', (instance) => {
+    change(db, run, actor, tookBack, (instance) => {
       engine.takeBack(instance, taskIn(instance, found.id))
       return 'running'
     })
@@ -171,7 +199,7 @@ export function takeBack(db: Db, id: string, actor: Actor): void {
 }
 
 export function holdUp(db: Db, name: TaskName, actor: Actor): void {
-  act(db, name, actor, '挂起', (instance, task) => {
+  act(db, name, actor, heldUp, (instance, task) => {
     engine.holdUp(instance, task)
     return 'running'
   })
@@ -190,7 +218,7 @@ export function urge(
   keepReadable(db, run, () => {
     db.run('update flow_tasks set urged = ?, urge_memo = ? where id = ?', level, memo, task.id ?? 0)
   })
-  log(db, run, timeOf(now), `${personName(db, person)}催办${personName(db, approver)}：${memo}`)
+  log(db, run, timeOf(now), say`${personName(db, person)}催办${personName(db, approver)}：${memo}`)
   return task
 }
 
@@ -209,5 +237,3 @@ function chosenPeople(db: Db, codes: string[]): string[] {
   if (people.length > mostDeciding) refuse(say`最多选择 ${mostDeciding} 人`)
   return people.length ? people : refuse('请选择人员')
 }
-
-const namesOf = (db: Db, people: string[]) => people.map((person) => personName(db, person)).join('、')

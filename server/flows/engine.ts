@@ -1,4 +1,4 @@
-import { say } from '../../common/sentence'
+import { say, type Sentence } from '../../common/sentence'
 import { refuse } from '../core/operation'
 import { isVote, nodeOf } from './flow'
 import { wayAfter, wayBackTo } from './route'
@@ -106,11 +106,19 @@ export function returnTo(
   const steps = way.steps.slice(Math.min(below, hasOwn(chosen) ? own - 1 : own))
   plan(instance, next + Number(signers.length > 0), { ...way, steps })
   instance.tasks.push(...signers.map((other) => askedAnew(other, next)))
-  const reason = `${instance.world.nameOf(task.person)}退回${opinion.memo && `：${opinion.memo}`}`
+  const reason = String(returnNote(instance.world.nameOf(task.person), opinion.memo))
   const asked = [...stepOf(instance, next), ...(signers.length ? stepOf(instance, next + 1) : [])]
   for (const other of asked) if (other.node === id) other.note = reason
   return enter(instance, next)
 }
+
+/** Tells the people of an earlier step why they are asked again. */
+export const returnNote = (person: string, memo: string): Sentence =>
+  memo ? say`${person}退回：${memo}` : say`${person}退回`
+
+/** Stands for the word of somebody who has left the company. */
+export const leaverMemo = (approver: string, person: string): Sentence =>
+  say`${approver}已离职，由${person}转审`
 
 /** Agreements in front of a task's step to which the record can go back from there. */
 export const passedBy = (tasks: Task[], { grade }: Task): Task[] =>
@@ -277,8 +285,7 @@ function newcomers(
   if (!looksBehind) {
     const judges = peopleOf(stepOf(instance, grade).filter(hasDecided))
     const again = people.filter((person) => judges.has(person))
-    if (again.length)
-      refuse(say`${again.map(instance.world.nameOf).join('、')}已在这一步表达过意见，不能再次审批`)
+    if (again.length) refuse(say`${again.map(instance.world.nameOf)}已在这一步表达过意见，不能再次审批`)
   }
   const asked = peopleOf(
     instance.tasks.filter(

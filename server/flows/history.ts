@@ -1,7 +1,9 @@
+import { Sentence } from '../../common/sentence'
 import type { Db } from '../core/database'
-import { passedBy } from './engine'
+import { leaverMemo, passedBy, returnNote } from './engine'
 import { isVote, nodeOf } from './flow'
 import { flowOf, tasksOf, type Run, type ToldTask } from './runs'
+import { changedNote, mergedMemo } from './steps'
 import { isWaiting, readTask } from './task'
 
 const urgencies: Record<string, string> = { l: '一般', m: '紧急', h: '特急' }
@@ -83,4 +85,19 @@ export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db
       cvoucherno: run.model,
     }
   })
+}
+
+type Step = Pick<ReturnType<typeof approvalRecords>[number], 'cstate' | 'copername' | 'cmemo'>
+
+/** Whoever decides without a word of their own leaves the name of what they did. */
+const ownTexts = [mergedMemo, changedNote, '同意', '驳回', '退回']
+
+/** What the server has written among people's opinions and notes, in pieces. */
+export function stepSentences(steps: readonly Step[]): Sentence[] {
+  const found = steps.flatMap(({ cstate, copername, cmemo }) => {
+    if (cstate === '退回') return returnNote(copername, cmemo)
+    const person = cstate === '转发' && /已离职，由(.+)转审$/.exec(cmemo)?.[1]
+    return person ? leaverMemo(copername, person) : []
+  })
+  return [...ownTexts.map((text) => new Sentence(text, [])), ...found]
 }

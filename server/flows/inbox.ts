@@ -1,3 +1,4 @@
+import { Sentence, type Part } from '../../common/sentence'
 import { workPages, type Urgency, type WorkTotals } from '../../common/wire/inbox'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -5,6 +6,7 @@ import { timeOf } from '../core/dates'
 import { count, day } from '../core/fields'
 import { commaList, flag, operation, refuse, reply, required, text, type Field } from '../core/operation'
 import { eachInPieces, mapInPieces } from '../core/pace'
+import { piecesOf, takeSaid, wordsOf } from '../core/said'
 import { takeBack } from './decisions'
 import { withOutside } from './outside'
 import type { Task } from './task'
@@ -19,9 +21,18 @@ const kinds = new Map<string, Task['kind']>([
 
 const taskKind: Field<Task['kind']> = (value) => kinds.get(value) ?? refuse('参数 verytype 无效')
 
-/** What a record is about, as markup. */
-const summaryOf = (db: Db, item: WorkItem): string =>
-  (describeRecord(db, item)?.summary ?? '').replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+/** What a record is about, as markup, with the pieces of its name and of this. */
+function summaryOf(db: Db, item: WorkItem, title = ''): { summary: string; said: string } {
+  const summary = asMarkup(describeRecord(db, item)?.summary ?? '')
+  return { summary: String(summary), said: piecesOf(wordsOf(title, item.said ?? ''), summary) }
+}
+
+function asMarkup<Found extends Part>(part: Found): Found
+function asMarkup(part: Part): Part {
+  if (typeof part === 'number') return part
+  if (typeof part === 'string') return part.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+  return part instanceof Sentence ? new Sentence(part.text, part.parts.map(asMarkup)) : part.map(asMarkup)
+}
 
 /** What clients get that don't say how many they want. */
 const pageOfTasks = 1000
@@ -95,7 +106,8 @@ export const inboxOperations = [
       )
       const found: Waiting[] = []
       await eachInPieces(waiting, (item) => {
-        if (item.ctitle?.includes(memo) || describeRecord(db, item)?.summary.includes(memo)) found.push(item)
+        if (item.ctitle?.includes(memo) || String(describeRecord(db, item)?.summary ?? '').includes(memo))
+          found.push(item)
       })
       const { chosen, totals } = firstOfEach(found, pagesize || pageOfTasks)
       const kept = new Set(keys)
@@ -104,11 +116,12 @@ export const inboxOperations = [
         db,
         sent.map(({ flow }) => flow),
       )
-      const children = await mapInPieces(sent, ({ flow, ...item }) => ({
-        ...item,
-        cdescription: summaryOf(db, item),
-        bsign: signed.has(`${flow} ${item.cnodeid}`) ? '1' : '0',
-      }))
+      const children = await mapInPieces(sent, ({ flow, ...item }) => {
+        const { summary, said } = summaryOf(db, item, item.ctitle)
+        const bsign = signed.has(`${flow} ${item.cnodeid}`) ? '1' : '0'
+        return { ...item, cdescription: summary, bsign, said }
+      })
+      const said = takeSaid(children)
       const { models } = companyOf(db)
       // The first one opens by itself: it shows what was looked for.
       const groups = [...new Set([...chosen, ...children].map(({ cvoucherno }) => cvoucherno))]
@@ -116,7 +129,7 @@ export const inboxOperations = [
         cvoucherno,
         ctitle: models.get(cvoucherno)?.title ?? cvoucherno,
       }))
-      return reply({ result: { main, children }, result1: totals })
+      return reply({ result: { main, children }, result1: totals, said })
     },
   ),
 
@@ -145,10 +158,12 @@ export const inboxOperations = [
             `select count(*) as "all" from ${memo ? tasks : 'flow_tasks t'} ${where}`,
             ...values,
           ) ?? {}
-        return reply({
-          result: found.map((item) => ({ ...item, des: summaryOf(db, item) })),
-          result1: { pagecount: Math.ceil(all / size) },
+        const result = found.map((item) => {
+          const { summary, said } = summaryOf(db, item, item.title)
+          return { ...item, des: summary, said }
         })
+        const said = takeSaid(result)
+        return reply({ result, result1: { pagecount: Math.ceil(all / size) }, said })
       },
     ),
   ),

@@ -15,6 +15,7 @@ import {
 import type { Db } from '../core/database'
 import type { CallContext, Field } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { oneAfterAnother, takeSaid } from '../core/said'
 import { newestLines, noteAction } from '../records/log'
 import { checkShown, readHead, readRecord, setState } from '../records/store'
 import { allowedModel, allowedRecord, checkButton, ownForm } from '../rights/forms'
@@ -22,14 +23,14 @@ import { hasTask } from '../rights/task-access'
 import type { SignerPlace, SignerRule } from './engine'
 import { addSigners, decide, handOver, holdUp, urge, type Decision, type TaskName } from './decisions'
 import { definitionOperations, trialOf } from './definitions'
-import { approvalRecords } from './history'
+import { approvalRecords, stepSentences } from './history'
 import { inboxOperations } from './inbox'
 import { addressOf } from './notifications'
 import { Unanswered, withOutside, type Question } from './outside'
 import { personOperations } from './people'
 import { faultIn } from './matching'
 import { mostTasks } from './route'
-import { findRun, submit, withdraw, type Run } from './runs'
+import { findRun, submit, titleOf, withdraw, type Run } from './runs'
 import { checkHandOver, withHandOver } from './stranded'
 
 function oneOf<Choice extends string>(choices: readonly Choice[]): Field<Choice> {
@@ -86,16 +87,17 @@ function allOrNone<Task extends TaskName>(db: Db, tasks: Task[], decideOn: (task
     try {
       const fault = faultIn(() => decideOn(task))
       if (!fault) return []
-      const { title } = findRun(db, task.version)
-      return tasks.length === 1 || fault.includes(title) ? fault : `${title}：${fault}`
+      const run = findRun(db, task.version)
+      return tasks.length === 1 || String(fault).includes(run.title) ? fault : say`${titleOf(run)}：${fault}`
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       questions.push(...error.questions)
       return []
     }
   })
-  const more = faults.length > mostFaults ? `；另外还有 ${faults.length - mostFaults} 项` : ''
-  if (faults.length) refuse(faults.slice(0, mostFaults).join('；') + more)
+  if (faults.length > mostFaults)
+    faults.splice(mostFaults, Infinity, say`另外还有 ${faults.length - mostFaults} 项`)
+  if (faults.length) refuse(oneAfterAnother(faults))
   // Others are asked when nothing here stands in the way.
   if (questions.length) throw new Unanswered(questions)
 }
@@ -284,11 +286,13 @@ export const flowOperations = [
     ({ vo, version }, context) => {
       const { db } = context
       const run = allowedRun(vo, version, context)
+      const steps = approvalRecords(db, run)
+      const lines = newestLines(db, 'flow_log', run.id)
+      const said = [...stepSentences(steps), ...(takeSaid(lines) ?? [])]
       return reply({
-        result: withHandOver(approvalRecords(db, run), run, context),
-        result1: newestLines(db, 'flow_log', run.id)
-          .map(({ ddate, cmemo }) => ({ ddate, cmemo }))
-          .reverse(),
+        result: withHandOver(steps, run, context),
+        result1: lines.map(({ ddate, cmemo }) => ({ ddate, cmemo })).reverse(),
+        said,
       })
     },
   ),
@@ -296,7 +300,10 @@ export const flowOperations = [
   operation(
     'sysrun_getflowlog',
     { fields: { vo: required, version: required }, right: 'user' },
-    ({ vo, version }, context) => approvalRecords(context.db, allowedRun(vo, version, context)),
+    ({ vo, version }, context) => {
+      const steps = approvalRecords(context.db, allowedRun(vo, version, context))
+      return reply({ result: steps, said: stepSentences(steps) })
+    },
   ),
 
   operation(
@@ -336,7 +343,7 @@ export const flowOperations = [
       sendMessage(db, now, {
         person: veryoper,
         title: '催办',
-        body: `${user.name}催办${run.title}：${memo}`,
+        body: say`${user.name}催办${titleOf(run)}：${memo}`,
         address: addressOf(run, task),
       })
     },

@@ -2,15 +2,16 @@ import { isBlank, isEmptyText } from '../../common/blank'
 import { userMacros } from '../../common/condition/macros'
 import { constantsOf, mapTests, testsOf, withConstants, type Test } from '../../common/condition/tests'
 import { personFields } from '../../common/flow/approval'
-import { ConditionFault, type Condition } from '../../common/condition/parse'
+import type { Condition } from '../../common/condition/parse'
 import { literal } from '../../common/condition/print'
-import { placeholder, RowsFault } from '../../common/flow/conditions'
-import { say } from '../../common/sentence'
+import { Fault } from '../../common/fault'
+import { placeholder } from '../../common/flow/conditions'
+import { say, type Words } from '../../common/sentence'
 import { colleagues } from '../company/colleagues'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import { whereOf, type Fields } from '../company/where'
 import type { Db, Sql, SqlValue } from '../core/database'
-import { guest, refuse, Refused } from '../core/operation'
+import { guest, refuse } from '../core/operation'
 import { quoteName } from '../core/quote-name'
 import type { RecordCondition } from './conditions'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
@@ -184,14 +185,12 @@ export function checkCondition(condition: Condition, subject: Subject, model: Da
 }
 
 /** Runs what reads a condition, and tells why it can't be read. */
-export function faultIn(read: () => unknown): string | undefined {
+export function faultIn(read: () => unknown): Words | undefined {
   try {
     read()
     return undefined
   } catch (error) {
-    if (error instanceof ConditionFault || error instanceof RowsFault || error instanceof Refused) {
-      return error.message
-    }
+    if (error instanceof Fault) return error.reason
     throw error
   }
 }

@@ -1,11 +1,13 @@
+import { say, type Words } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { sendMessage } from '../core/messages'
 import { personName } from '../core/person-name'
 import { isOn } from '../../common/design'
 import { nodeOf, type Flow } from './flow'
+import { returnNote } from './engine'
 import { once } from './once'
 import type { Outside } from './outside'
-import type { Result, Run } from './runs'
+import { titleOf, type Result, type Run } from './runs'
 import type { Task } from './task'
 
 interface FlowEvent {
@@ -22,13 +24,13 @@ interface FlowEvent {
   outside: Outside | undefined
 }
 
-const endings: Partial<Record<Result, string>> = {
-  passed: '审批通过',
-  rejected: '被驳回',
-  returned: '被退回',
+const endings: Partial<Record<Result, (title: Words) => Words>> = {
+  passed: (title) => say`${title} 审批通过`,
+  rejected: (title) => say`${title} 被驳回`,
+  returned: (title) => say`${title} 被退回`,
 }
 
-/** Tells approvers what waits for them, and the submitter how it ended. */
+/** Tells approvers what waits for them, and the submitter how it ended. Nobody writes to people who have left. */
 export function sendNotifications(db: Db, event: FlowEvent): void {
   const { run, result, newTasks, now, person, said } = event
   const submitter = personName(db, run.submitter)
@@ -38,40 +40,46 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
       newTasks.map((task) => task.person),
     ),
   )
-  const stranded = leftAmong(db, newTasks)
+  const title = titleOf(run)
+  const sentBack = said && returnNote(personName(db, said.person), said.memo)
+  const left = leavers(db)
+  // Whoever brought the record before them can hand it over.
+  const stranded = newTasks.filter((task) => task.kind !== 'notice' && left.has(task.person))
   if (stranded.length) {
-    const names = [...new Set(stranded.map((task) => personName(db, task.person)))].join('、')
-    const body = `${run.title}等待${names}审批，但此人已离职，请在单据的审批进度中转审给其他人`
+    const names = [...new Set(stranded.map((task) => personName(db, task.person)))]
+    const body = say`${title}等待${names}审批，但此人已离职，请在单据的审批进度中转审给其他人`
     sendMessage(db, now, { person, title: '待办审批', body, address: addressOf(run) })
   }
   for (const task of newTasks) {
-    if (stranded.includes(task)) continue
-    const wanted = task.kind === 'notice' ? '请查看' : '等待你审批'
-    const body = `${submitter}提交了${run.title}，${wanted}${task.note && `。${task.note}`}`
+    if (left.has(task.person)) continue
+    const news =
+      task.kind === 'notice'
+        ? say`${submitter}提交了${title}，请查看`
+        : say`${submitter}提交了${title}，等待你审批`
+    const body = task.note
+      ? say`${news}。${sentBack && task.note === String(sentBack) ? sentBack : task.note}`
+      : news
     sendMessage(db, now, {
       person: task.person,
       title: task.kind === 'notice' ? '知会事项' : run.urgent ? '加急审批' : '待办审批',
       body,
       address: addressOf(run, task),
     })
-    remind(event, task, body, (code) => contacts().get(code))
+    remind(event, task, String(body), (code) => contacts().get(code))
   }
-  const ending = endings[result]
-  if (!ending || run.submitter === person) return
+  const ending = endings[result]?.(title)
+  if (!ending || run.submitter === person || left.has(run.submitter)) return
+  const isExplained = said?.memo && result !== 'passed'
   sendMessage(db, now, {
     person: run.submitter,
     title: '审批结果',
-    body: `${run.title} ${ending}${said?.memo && result !== 'passed' ? `。${personName(db, said.person)}：${said.memo}` : ''}`,
+    body: isExplained ? say`${ending}。${personName(db, said.person)}：${said.memo}` : ending,
     address: addressOf(run),
   })
 }
 
-/** Those that wait for people who have left: whoever brought the record there can hand it over. */
-const leftAmong = (db: Db, tasks: Task[]): Task[] => {
-  const left = db.all<{ code: string }>("select code from people where kind = 'gone'")
-  const codes = new Set(left.map(({ code }) => code))
-  return tasks.filter(({ kind, person }) => kind !== 'notice' && codes.has(person))
-}
+const leavers = (db: Db): ReadonlySet<string> =>
+  new Set(db.all<{ code: string }>("select code from people where kind = 'gone'").map(({ code }) => code))
 
 /** Sends the message by the other ways, too, that the node asks for. */
 function remind(

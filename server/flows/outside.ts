@@ -1,6 +1,7 @@
 import { isOn } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
-import { say } from '../../common/sentence'
+import { Fault } from '../../common/fault'
+import { say, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { failureLine } from '../core/log'
 import { eachInPieces, yieldToOthers } from '../core/pace'
@@ -8,15 +9,16 @@ import type { ServerSettings } from '../core/settings'
 import { fetchOutside } from '../outside/fetch'
 import { writeOutbox, type Outbox } from '../outside/outbox'
 import { refuse, Refused, type CallContext } from '../core/operation'
+import { oneAfterAnother } from '../core/said'
 import { pushIdsOf } from '../core/sessions'
 import { noteAsked, noteDone, type Action } from './done-actions'
 import { Pause, rememberedLookups } from './lookups'
-import type { Actor, Run } from './runs'
+import { titleOf, type Actor, type Run } from './runs'
 
 /** What an automatic node asks another server. */
 interface WebCall {
   /** The record's name, for whoever is told of a failure. */
-  record: string
+  record: Words
   node: string
   address: string
   fields: Record<string, string>
@@ -32,7 +34,7 @@ export interface Outside {
   /** Undoes the work, and begins it anew once the other server has agreed; its refusal is one here. */
   ask(question: Question): void
   /** Goes on at once, and tells later what has come of it. */
-  send(call: WebCall, end: { done: () => void; failed: (reason: string) => void }): void
+  send(call: WebCall, end: { done: () => void; failed: (reason: Words) => void }): void
   remind(outbox: Outbox, to: string, text: string): void
 }
 
@@ -52,9 +54,9 @@ const longestWait = 20_000
 const questions = new Map<string, Promise<void>>()
 
 /** What others are about to agree to is neither withdrawn nor refused meanwhile. */
-export function checkUnasked({ record_key: key, title }: Pick<Run, 'record_key' | 'title'>): void {
+export function checkUnasked({ record_key: key, ...run }: Pick<Run, 'record_key' | 'title' | 'said'>): void {
   const isAsked = [...questions.keys()].some((name) => (JSON.parse(name) as Action).record_key === key)
-  if (isAsked) refuse(say`${title}正在等待外部服务的答复，请稍后再试`)
+  if (isAsked) refuse(say`${titleOf(run)}正在等待外部服务的答复，请稍后再试`)
 }
 
 /**
@@ -75,7 +77,9 @@ export async function withOutside<Result>(
       },
       send(call, { done, failed }) {
         later.push(() =>
-          post(settings, call).then(done, (error: unknown) => failed((error as Error).message)),
+          post(settings, call).then(done, (error: unknown) =>
+            failed(error instanceof Fault ? error.reason : (error as Error).message),
+          ),
         )
       },
       remind(outbox, to, text) {
@@ -124,9 +128,12 @@ async function agreements(asker: Asker, questions: Question[]): Promise<void> {
   for (let first = 0; first < questions.length; first += askedAtOnce) {
     const asked = questions.slice(first, first + askedAtOnce)
     const answers = await Promise.allSettled(asked.map((question) => agreement(asker, question)))
-    const faults = answers.flatMap((answer) => (answer.status === 'rejected' ? [answer.reason as Error] : []))
-    for (const fault of faults) if (!(fault instanceof Refused)) throw fault
-    if (faults.length) refuse(faults.map(({ message }) => message).join('；'))
+    const faults = answers.flatMap((answer) => {
+      if (answer.status === 'fulfilled') return []
+      if (answer.reason instanceof Refused) return answer.reason.reason
+      throw answer.reason
+    })
+    if (faults.length) refuse(oneAfterAnother(faults))
   }
 }
 
@@ -148,7 +155,7 @@ async function post(settings: ServerSettings, call: WebCall): Promise<void> {
     await ask(settings, call)
   } catch (error) {
     if (!(error instanceof Refused)) throw error
-    refuse(say`${call.record}的节点“${call.node}”调用外部服务失败：${error.message}`)
+    refuse(say`${call.record}的节点“${call.node}”调用外部服务失败：${error.reason}`)
   }
 }
 

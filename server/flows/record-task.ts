@@ -8,7 +8,7 @@ import {
   writtenAnytime,
   type FieldLink,
 } from '../../common/following-fields'
-import { say } from '../../common/sentence'
+import { say, type Sentence } from '../../common/sentence'
 import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
 import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { lostFieldsOf } from '../company/lost-fields'
@@ -203,21 +203,26 @@ function refuseRest(
     fields
       .filter((field) => !free.has(fieldPath(body, field.name)) && isChanged(field, now, before))
       .map(({ title }) => title)
-  const titles = changed(model.fields, received.head, stored.head).map((title) => `“${title}”`)
-  const others: string[] = []
+  const titles = changed(model.fields, received.head, stored.head).map((title) => say`“${title}”`)
+  const others: Sentence[] = []
   for (const { name, title, fields } of model.bodies ?? []) {
     const rows = new Map(stored.bodies[name]?.map((row) => [row.linekey, row]))
     const rowOf = ({ linekey }: RowFromClient) => rows.get(Number(linekey))
     for (const row of received.bodies[name] ?? []) {
       const before = rowOf(row)
-      if (before) titles.push(...changed(fields, row, before, name).map((field) => `${title}的“${field}”`))
-      else if (!bodies.has(name)) others.push(`增加${title}的行`)
+      if (before) titles.push(...changed(fields, row, before, name).map((field) => say`${title}的“${field}”`))
+      else if (!bodies.has(name)) others.push(say`增加${title}的行`)
     }
-    if (!bodies.has(name) && received.deleted[name]?.some(rowOf)) others.push(`删除${title}的行`)
+    if (!bodies.has(name) && received.deleted[name]?.some(rowOf)) others.push(say`删除${title}的行`)
   }
-  const faults = [...(titles.length ? [`修改${[...new Set(titles)].join('、')}`] : []), ...new Set(others)]
-  if (faults.length) refuse(say`没有保存：这一步审批不能${faults.join('，也不能')}`)
+  const faults = [...(titles.length ? [say`修改${eachOnce(titles)}`] : []), ...eachOnce(others)]
+  if (!faults.length) return
+  refuse(say`没有保存：这一步审批不能${faults.reduce((before, next) => say`${before}，也不能${next}`)}`)
 }
+
+const eachOnce = (sentences: readonly Sentence[]): Sentence[] => [
+  ...new Map(sentences.map((sentence) => [String(sentence), sentence])).values(),
+]
 
 /** What was not sent is not changed, and neither is what only looks different: a number as a text, a day with "/". */
 function isChanged(field: ModelField, row: RowFromClient, stored: Row): boolean {

@@ -1,5 +1,5 @@
 import { isOn } from '../../common/design'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { refuse, Refused } from '../core/operation'
 import { followsRecord } from './approvers'
 import type { RecordCondition } from './conditions'
@@ -23,14 +23,14 @@ export interface Step {
 
 /** All that a record's way asks of people and tells them: every decision reads it. */
 export const mostTasks = 3000
-export const tooManyTasks = `一张单据的审批和知会合计最多 ${mostTasks} 人次`
+export const tooManyTasks = say`一张单据的审批和知会合计最多 ${mostTasks} 人次`
 /** How many people decide together; copies may go to all. */
 export const mostDeciding = 500
 
 /** Why so many people can't be asked or told in one step. */
-export function crowdFault({ prop }: FlowNode['meta'], people: number): string | undefined {
+export function crowdFault(node: Words, { prop }: FlowNode['meta'], people: number): Words | undefined {
   const most = prop === 'cc' ? mostTasks : mostDeciding
-  return people > most ? `有 ${people} 人，最多 ${most} 人` : undefined
+  return people > most ? say`${node}有 ${people} 人，最多 ${most} 人` : undefined
 }
 
 /** What a flow asks about the record and about people. */
@@ -112,13 +112,13 @@ function stepsAt(node: FlowNode, world: World, expected: Expected, isChosen = fa
   const isUndecided = !isChosen && followsRecord(node.meta.data ?? {})
   const lists = isNamed ? named : isUndecided ? [] : expected(node.id)
   if (!isNamed && !lists.length) {
-    const fault = `流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`
+    const fault = say`流程节点“${nodeName(node)}”没有审批人，请联系流程设计人员`
     if (isUndecided) throw new Undecided(fault)
     refuse(fault)
   }
   return lists.flatMap((people) => {
-    const crowded = crowdFault(node.meta, people.length)
-    if (crowded) refuse(say`流程节点“${nodeName(node)}”${crowded}`)
+    const crowded = crowdFault(say`流程节点“${nodeName(node)}”`, node.meta, people.length)
+    if (crowded) refuse(crowded)
     return people.length ? { node, people } : []
   })
 }
@@ -145,5 +145,7 @@ function nextNode(flow: Flow, id: string, { meets }: World): FlowNode {
   const next = choices.find(isOpen) ?? choices.find(({ meta }) => meta.prop !== 'condition')
   if (next) return next
   const from = nodeOf(flow, id)
-  throw new Undecided(`流程在“${from ? nodeName(from) : '开始'}”之后没有符合条件的分支，请联系流程设计人员`)
+  throw new Undecided(
+    say`流程在“${from ? nodeName(from) : '开始'}”之后没有符合条件的分支，请联系流程设计人员`,
+  )
 }

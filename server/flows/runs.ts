@@ -1,4 +1,4 @@
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { findModel } from '../company/company'
 import type { DataModel } from '../company/model'
@@ -8,6 +8,7 @@ import { settleMessages } from '../core/messages'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { dailyAllowance, megabyte } from '../core/quota'
+import { piecesOf, wordsOf } from '../core/said'
 import { noteAction } from '../records/log'
 import { checkShown, readHead, setState, settledStates } from '../records/store'
 import { noteTasks } from '../rights/task-access'
@@ -28,11 +29,23 @@ export interface Run {
   model: string
   record_key: string
   title: string
+  said: string
   form: string
   submitter: string
   submitted: string
   urgent: number
   running: number
+}
+
+/** What people call the record: the name of its model and its number. */
+export const titleOf = ({ title, said }: Pick<Run, 'title' | 'said'>): Words => wordsOf(title, said)
+
+/** What somebody does with a record on its way. */
+export interface Deed {
+  /** As the record's log names it. */
+  name: Words
+  /** As the approval's log tells it. */
+  by: (person: string) => Words
 }
 
 /** Who acts, and when. */
@@ -67,9 +80,12 @@ export function storeFlow(db: Db, model: DataModel, flow: Flow, now: Date, publi
   )
 }
 
+const submitted: Deed = { name: '提交', by: (person) => say`${person}提交` }
+const withdrawn: Deed = { name: '撤销提交', by: (person) => say`${person}撤销提交` }
+
 export function submit(db: Db, model: DataModel, submission: Submission, actor: Actor): void {
   db.transaction(() => {
-    change(db, beginRun(db, model, submission, actor), actor, '提交', engine.start)
+    change(db, beginRun(db, model, submission, actor), actor, submitted, engine.start)
   })
 }
 
@@ -89,14 +105,16 @@ export function beginRun(
   const flow =
     db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
     refuse(say`${model.title}还没有发布审批流程`)
+  const title = say`${model.title} ${shortened(String(stored[model.key]), 80)}`
   const { id } = db.run(
-    `insert into flow_runs (id, flow, model, record_key, title, form, submitter, submitted, urgent)
-     values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    `insert into flow_runs (id, flow, model, record_key, title, said, form, submitter, submitted, urgent)
+     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     runNumber(db, key),
     flow.id,
     model.code,
     key,
-    `${model.title} ${shortened(String(stored[model.key]), 80)}`,
+    String(title),
+    piecesOf(title),
     form,
     person,
     timeOf(now),
@@ -124,7 +142,7 @@ export function withdraw(db: Db, model: DataModel, key: string, actor: Actor, is
     if (!run) return refuse(say`这张${model.title}不在审批中，不能撤销`)
     if (!mayWithdraw(run, actor.person, isAdmin)) refuse('只有提交人可以撤销')
     checkUnasked(run)
-    change(db, run, actor, '撤销提交', (instance) => {
+    change(db, run, actor, withdrawn, (instance) => {
       engine.withdraw(instance)
       return 'withdrawn'
     })
@@ -156,7 +174,7 @@ export function findTask(db: Db, run: Run, node: string, person: string): Task {
 }
 
 /** Two people look at one task, or one person in two windows: the later one reads what they did, or who was first. */
-function missingText(db: Db, run: Run, node: string, person: string): string {
+function missingText(db: Db, run: Run, node: string, person: string): Words {
   const isAsked = db.one('select 1 from flow_tasks where run = ? and person = ?', run.id, person)
   const last = db.one<{ name: string; state: string }>(
     `select name, state from flow_tasks join people on code = person
@@ -166,9 +184,9 @@ function missingText(db: Db, run: Run, node: string, person: string): string {
     node,
     person,
   )
-  if (last?.state === '撤销') return `${run.title}的提交已被撤销`
-  if (isAsked && last) return `${run.title}的这一步已由${last.name}处理：${last.state}`
-  return `${run.title}没有等待你处理的任务`
+  if (last?.state === '撤销') return say`${titleOf(run)}的提交已被撤销`
+  if (isAsked && last) return say`${titleOf(run)}的这一步已由${last.name}处理：${last.state}`
+  return say`${titleOf(run)}没有等待你处理的任务`
 }
 
 export type Result = Outcome | 'returned' | 'withdrawn'
@@ -200,7 +218,7 @@ export function keepReadable(db: Db, run: Run, write: () => void): void {
     const before = writtenOn(db, run)
     write()
     if (writtenOn(db, run) > Math.max(before, mostWrittenMegabytes * megabyte))
-      refuse(say`${run.title}的审批意见和说明合计不能超过 ${mostWrittenMegabytes} MB，长文请作为附件上传`)
+      refuse(say`${titleOf(run)}的审批意见和说明合计不能超过 ${mostWrittenMegabytes} MB，长文请作为附件上传`)
   })
 }
 
@@ -209,7 +227,7 @@ export function change(
   db: Db,
   run: Run,
   { person, now, outside, lookups }: Actor,
-  event: string,
+  deed: Deed,
   happen: (instance: FlowInstance) => Result,
 ): Result {
   const stored = storedTasks(db, run)
@@ -227,12 +245,12 @@ export function change(
   if (result !== 'running') finish(instance)
   else if (!instance.tasks.some(isWaiting)) throw new Error(`run ${run.id} would wait for nobody`)
   if (instance.tasks.length > Math.max(mostTasks, before.size)) refuse(tooManyTasks)
-  countActed(person, now, Buffer.byteLength(event))
+  countActed(person, now, Buffer.byteLength(String(deed.name)))
   keepReadable(db, run, () => {
     storeTasks(db, run, instance.tasks, before)
   })
-  log(db, run, instance.time, `${personName(db, person)}${event}`)
-  noteAction(db, { model: run.model, key: run.record_key, kind: 'flow', text: event, person, now })
+  log(db, run, instance.time, deed.by(personName(db, person)))
+  noteAction(db, { model: run.model, key: run.record_key, kind: 'flow', text: deed.name, person, now })
   if (result === 'passed') log(db, run, instance.time, '审批通过')
   noteState(db, run, result, instance.tasks)
   if (result !== 'running') db.run('update flow_runs set running = 0 where id = ?', run.id)
@@ -351,6 +369,12 @@ function storeTasks(db: Db, run: Run, tasks: Task[], before: ReadonlyMap<Task['i
   noteTasks(db, run.id)
 }
 
-export function log(db: Db, { id }: Run, time: string, text: string): void {
-  db.run('insert into flow_log (run, time, text) values (?, ?, ?)', id, time, text)
+export function log(db: Db, { id }: Run, time: string, text: Words): void {
+  db.run(
+    'insert into flow_log (run, time, text, said) values (?, ?, ?, ?)',
+    id,
+    time,
+    String(text),
+    piecesOf(text),
+  )
 }

@@ -39,7 +39,7 @@ export interface Opinion {
 }
 
 export const mergedMemo = '已在前面的步骤同意'
-const changedNote = '单据已修改，请重新审批'
+export const changedNote = '单据已修改，请重新审批'
 
 /** Ends the instance with what has happened so far. */
 export function finish(instance: FlowInstance): void {

@@ -1,3 +1,4 @@
+import { say, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { writtenNumber } from '../../common/written'
 import { beginningOf } from '../company/beginnings'
@@ -14,7 +15,7 @@ export interface WorkItem {
 
 /** What all lists tell of a record on its way. */
 export const runColumns = `r.model as cvoucherno, r.record_key as cvoucherid, r.id || '' as cversion,
-  r.form as cformid, r.record_key as keyid, p.name as ccommit, r.submitted as dcommit`
+  r.form as cformid, r.said, r.record_key as keyid, p.name as ccommit, r.submitted as dcommit`
 export const submittedRuns = 'flow_runs r join people p on p.code = r.submitter'
 
 export const taskColumns = `${runColumns}, t.node as cnodeid`
@@ -27,7 +28,7 @@ const longestPart = 1000
 export function describeRecord(
   db: Db,
   { cvoucherno, cvoucherid }: Pick<WorkItem, 'cvoucherno' | 'cvoucherid'>,
-): { state: string; summary: string } | undefined {
+): { state: string; summary: Words } | undefined {
   const model = companyOf(db).models.get(cvoucherno)
   if (!model) return undefined
   const fields = summaryFields(model)
@@ -45,9 +46,9 @@ export function describeRecord(
       const chosen = choices?.find(({ code }) => code === String(stored))
       const value =
         precision && typeof stored === 'number' ? writtenNumber(stored, precision) : String(stored)
-      return `${title}：${chosen?.name ?? shortened(value, longestPart)}`
+      return say`${title}：${chosen?.name ?? shortened(value, longestPart)}`
     })
-    .join('，')
+    .reduce<Words>((before, next) => (before ? say`${before}，${next}` : next), '')
   return { state: String(record.cstate ?? ''), summary }
 }
 

@@ -1,6 +1,7 @@
 import type { Db } from '../core/database'
 import { countUnread } from '../core/messages'
-import { commaList, operation } from '../core/operation'
+import { commaList, operation, reply } from '../core/operation'
+import { takeSaid } from '../core/said'
 import { waitingMarks } from '../flows/waiting'
 import { remind } from '../record-data/reminders'
 
@@ -8,6 +9,7 @@ interface Message {
   id: number
   title: string
   msg: string
+  said?: string
 }
 
 /** Only the newest come as notifications: of the others the count tells, and the list of messages holds them. */
@@ -18,11 +20,12 @@ const longestNotification = 1000
 export const messageOperations = [
   operation('sysrun_getwebmsg', { right: 'user' }, (_, { db, user, now }) => {
     receiveMessages(db, user.code, now)
-    return {
-      icount: countUnread(db, user.code),
-      msg: notificationsFor(db, user.code),
-      waiting: waitingMarks(db, user.code),
-    }
+    const msg = notificationsFor(db, user.code)
+    const said = takeSaid(msg)
+    return reply({
+      result: { icount: countUnread(db, user.code), msg, waiting: waitingMarks(db, user.code) },
+      said,
+    })
   }),
   operation(
     'sysrun_hidwebmsg',
@@ -47,7 +50,7 @@ export function receiveMessages(db: Db, person: string, now: Date): void {
 /** The newest that have not been shown yet. Earlier ones count as shown: later they would pass for new. */
 function notificationsFor(db: Db, person: string): Message[] {
   const found = db.all<Message & { created: string }>(
-    `select id, title, substr(body, 1, ?) as msg, created from web_messages
+    `select id, title, substr(body, 1, ?) as msg, said, created from web_messages
      where person = ? and read = 0 and shown = 0 and created > '' order by created desc, id desc limit ?`,
     longestNotification,
     person,
@@ -63,7 +66,7 @@ function notificationsFor(db: Db, person: string): Message[] {
       earlier.id,
     )
   }
-  return found.reverse().map(({ id, title, msg }) => ({ id, title, msg }))
+  return found.reverse().map(({ id, title, msg, said }) => ({ id, title, msg, said }))
 }
 
 /** Messages without a date arrive once their person has been signed in for a minute. */

@@ -4,6 +4,7 @@ import { readCondition } from '../company/where'
 import { dayOf } from '../core/dates'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
+import { takeSaid } from '../core/said'
 import { allowedList, refuseFormerNames } from '../rights/forms'
 import { guestFields } from '../rights/guest-fields'
 import {
@@ -110,14 +111,16 @@ export const listOperations = [
       const limit = asked.limit || 50
       if (limit > mostOnPage) await context.takeTurn()
       const fields = new Set([...fieldsOf(readable, asked.selfields), ...fieldsOf(source, source.identity)])
-      const rows = await readPage(context, selection, { fields: [...fields], limit, start })
+      const pieces = source.said ? [{ name: source.said, title: '', type: 'text' } as const] : []
+      const rows = await readPage(context, selection, { fields: [...fields, ...pieces], limit, start })
       const summed =
         asked.summarytype === 'server' && asked.summarycols ? fieldsOf(readable, asked.summarycols) : []
       const isWhole = start === 0 && rows.length < limit && !summed.length
       const { count: total, sums } = isWhole
         ? { count: rows.length, sums: {} }
         : await totalsOf(context, selection, summed)
-      const answer = { summary: sums, totalCount: total, data: rows }
+      const said = source.said && takeSaid(rows, source.said)
+      const answer = { summary: sums, totalCount: total, data: rows, said }
       if (!asked.export || !user.code) return reply(answer)
 
       const guid = randomUUID()

@@ -1,5 +1,6 @@
 /** How the processes that talk to mail servers elsewhere reach them. */
 import { isIP } from 'node:net'
+import { say, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { permittedHost } from '../outside/guard'
 
@@ -42,7 +43,7 @@ const reasons: Record<string, string> = {
 }
 
 /** What a mail server said, or why it could not be asked. */
-export function reasonOf(error: unknown): string {
+export function reasonOf(error: unknown): Words {
   const { code = '', message, ...failure } = error as Failure
   const known = failure.authenticationFailed
     ? reasons.EAUTH
@@ -52,8 +53,8 @@ export function reasonOf(error: unknown): string {
         ? '端口和 SSL 设置不符'
         : (reasons[code] ?? reasons[/ECONN\w+/.exec(message)?.[0] ?? ''])
   const said = failure.responseText ?? (typeof failure.response === 'string' ? failure.response : '')
-  const texts = [known, said || (known ? '' : message)]
-  return shortened(texts.filter(Boolean).join('：').replace(/\s+/g, ' '), 300)
+  const answer = shortened((said || message).replace(/\s+/g, ' '), 300)
+  return known ? (said ? say`${known}：${answer}` : known) : answer
 }
 
 interface Failure {

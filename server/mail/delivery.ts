@@ -1,7 +1,7 @@
 /** Hands mails to servers elsewhere, by SMTP. This runs in a process of its own. */
 import { createReadStream } from 'node:fs'
 import { createTransport } from 'nodemailer'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { refuse } from '../core/refusal'
 import { optionsFor, reasonOf, type Connection } from './connection'
 import type { ComposedMail, Delivery } from './mail-server'
@@ -16,7 +16,7 @@ export async function deliver({
   path,
   from,
   to,
-}: Posting): Promise<Delivery | { unsure: string }> {
+}: Posting): Promise<Delivery | { unsure: Words }> {
   const transport = await transportFor(connection)
   const raw = createReadStream(path)
   try {

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { filesChanged, longestEntry, wentOn, type MailMessage } from '../../common/wire/mail'
 import { textOf } from '../core/call'
@@ -32,7 +32,7 @@ const longestLine = 1000
 const longestList = 100_000
 
 export function readMail(data: Record<string, unknown>): MailMessage {
-  const text = (name: string, longest: number, title = `参数 ${name} `) => {
+  const text = (name: string, longest: number, title: Words = say`参数 ${name} `) => {
     const value = textOf(data[name]).trim()
     return value.length > longest ? refuse(say`${title}太长，最多 ${longest} 个字符`) : value
   }
@@ -103,7 +103,7 @@ function checkFiles(written: WrittenMail, key: string, context: CallContext): vo
 }
 
 /** How the attachments under a key differ from those that the page shows. */
-export function fileChanges({ files, mail }: WrittenMail, key: string, { db, user }: CallContext): string {
+export function fileChanges({ files, mail }: WrittenMail, key: string, { db, user }: CallContext): Words {
   if (!files) return ''
   // Of a copy that was stored, a page that got no answer knows the names alone.
   const known = key === mail.id ? 'id' : 'name'
@@ -115,9 +115,9 @@ export function fileChanges({ files, mail }: WrittenMail, key: string, { db, use
     return shortened(names.join('、'), 1000)
   }
   const [gone, added] = [namesBut(shown, stored), namesBut(stored, shown)]
-  return [gone && `附件 ${gone} 已在另一个窗口中被删除`, added && `邮件中还有附件 ${added}`]
-    .filter(Boolean)
-    .join('，')
+  if (gone && added) return say`附件 ${gone} 已在另一个窗口中被删除，邮件中还有附件 ${added}`
+  if (gone) return say`附件 ${gone} 已在另一个窗口中被删除`
+  return added && say`邮件中还有附件 ${added}`
 }
 
 const threadOfCopy = (original: MailHead, { copytype }: WrittenMail) =>

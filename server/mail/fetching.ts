@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ImapFlow, type FetchMessageObject, type FetchQueryObject } from 'imapflow'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { megabyte } from '../core/quota'
 import { refuse, Refused } from '../core/refusal'
@@ -73,17 +73,17 @@ export interface Fetching {
 /** What has arrived stays when the connection breaks. */
 export async function fetchMails(fetching: Fetching): Promise<Fetched> {
   const mails: FetchedMail[] = []
-  const withheld: string[] = []
+  const withheld: Words[] = []
   try {
     for await (const mail of mailsOf(fetching, withheld)) mails.push(mail)
     return { mails, withheld }
   } catch (error) {
-    if (error instanceof Refused) return { mails, withheld, fault: error.message }
+    if (error instanceof Refused) return { mails, withheld, fault: error.reason }
     throw error
   }
 }
 
-async function* mailsOf({ mails, folder }: Fetching, withheld: string[]): AsyncGenerator<FetchedMail> {
+async function* mailsOf({ mails, folder }: Fetching, withheld: Words[]): AsyncGenerator<FetchedMail> {
   for (const mail of mails) if (mail.size > largestMail) yield { ...mail, head: await headOf(mail.uid) }
   const fitting = new Map(mails.filter(({ size }) => size <= largestMail).map((mail) => [mail.uid, mail]))
   if (!fitting.size) return
@@ -111,7 +111,7 @@ const mostWithheld = 10
  * Because of a single mail that is broken there, some servers refuse all that were asked for with it. So the others are
  * asked for in smaller groups.
  */
-async function* sourcesOf(uids: readonly number[], withheld: string[]): AsyncGenerator<MailSource> {
+async function* sourcesOf(uids: readonly number[], withheld: Words[]): AsyncGenerator<MailSource> {
   const missing = new Set(uids)
   const empty = new Set<number>()
   try {

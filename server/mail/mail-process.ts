@@ -5,7 +5,9 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
+import type { Words } from '../../common/sentence'
 import { refuse } from '../core/refusal'
+import { receivedWords } from '../core/said'
 import { createTurns } from '../core/turns'
 import type { Works } from './mail-worker'
 
@@ -22,7 +24,7 @@ export interface Task<Work extends keyof Works = keyof Works> {
 /** Without any of these, the work was more than the process could do. */
 export interface Answer<Value = unknown> {
   done?: { value: Value }
-  refused?: string
+  refused?: Words
   /** What went wrong in the script itself. */
   failed?: Error
 }
@@ -148,7 +150,7 @@ async function ask<Work extends keyof Works>(
     // Node ends with 1 when the script itself can't run; running out of time or memory ends it in other ways.
     if (answer === 1) throw new Error(`${script} failed`)
     if (typeof answer !== 'object' || !answer) return undefined
-    if (answer.refused) refuse(answer.refused)
+    if (answer.refused) refuse(receivedWords(answer.refused))
     if (answer.failed) throw answer.failed
     return answer.done
   } finally {

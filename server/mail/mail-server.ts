@@ -1,3 +1,5 @@
+import { Fault } from '../../common/fault'
+import type { Words } from '../../common/sentence'
 import type { CallContext } from '../core/operation'
 import type { AccountRow } from './accounts'
 
@@ -11,7 +13,7 @@ export interface ComposedMail {
 export interface Delivery {
   rejected: string[]
   /** Why nobody was accepted. */
-  reason?: string
+  reason?: Words
 }
 
 /** A mail as it lies in a mailbox. */
@@ -32,9 +34,9 @@ export interface FetchedMail extends WaitingMail {
 export interface Fetched {
   mails: FetchedMail[]
   /** What the server said about single mails that it didn't hand over. */
-  withheld?: string[]
+  withheld?: Words[]
   /** Why the rest is missing. */
-  fault?: string
+  fault?: Words
 }
 
 /** An open mailbox, which stays as it is. Whoever asks for mails asks for a bounded number at once. */
@@ -64,4 +66,4 @@ export const largestMail = 60 * 1024 * 1024
 export const largestMailbox = 300_000
 
 /** Nobody can say whether the mail went out. */
-export class Unsure extends Error {}
+export class Unsure extends Fault {}

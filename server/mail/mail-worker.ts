@@ -41,7 +41,7 @@ process.on('message', (task: Task) => {
       answer(task, { done: { value } })
     },
     (error: Error) => {
-      answer(task, error instanceof Refused ? { refused: error.message } : { failed: error })
+      answer(task, error instanceof Refused ? { refused: error.reason } : { failed: error })
     },
   )
 })

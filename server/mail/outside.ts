@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { domainToASCII } from 'node:url'
 import { foldCase } from '../../common/fold-case'
-import { say } from '../../common/sentence'
+import { say, type Part, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Db } from '../core/database'
 import { refuse, Refused, type CallContext } from '../core/operation'
@@ -43,10 +43,10 @@ export async function deliverOutside(mail: MailHead, context: CallContext): Prom
     // As if nothing had been tried, unless somebody may have it.
     let outcome = mail
     const failed = (error: unknown): never => {
-      if (error instanceof Refused) refuse(toOthers(before, error.message))
+      if (error instanceof Refused) refuse(toOthers(before, error.reason))
       if (!(error instanceof Unsure)) throw error
       outcome = next
-      return refuse(toOthers(before, unsure(`没有等到邮件服务器的答复（${error.message}）`)))
+      return refuse(toOthers(before, unsure(say`没有等到邮件服务器的答复（${error.reason}）`)))
     }
     try {
       const composed = { path, from: account.email, to: missing }
@@ -55,7 +55,7 @@ export async function deliverOutside(mail: MailHead, context: CallContext): Prom
         .catch(failed)
       const reached = [...before, ...missing.filter((address) => !rejected.includes(address))]
       if (reached.length) outcome = { ...next, delivered: JSON.stringify(reached) }
-      if (rejected.length) refuse(reached.length ? partly(reached, rejected) : `邮件没有发送：${reason}`)
+      if (rejected.length) refuse(reached.length ? partly(reached, rejected) : say`邮件没有发送：${reason}`)
     } finally {
       note(outcome, db)
       await storeOf(context).drop(path)
@@ -86,18 +86,21 @@ const newId = ({ email }: AccountRow) =>
 
 const isSameAddress = (one: string, other: string) => foldCase(one) === foldCase(other)
 
-const unsure = (reason: string) =>
-  `${reason}，不能确定邮件是否已经发出。请先向收件人确认；再次点击“发送”会重新发出这封邮件`
+const unsure = (reason: Words) =>
+  say`${reason}，不能确定邮件是否已经发出。请先向收件人确认；再次点击“发送”会重新发出这封邮件`
 
 /** Who has the mail from an earlier attempt is told each time: nobody may have heard the answer to that one. */
-const toOthers = (reached: readonly string[], message: string) =>
-  reached.length ? `${sentTo(reached)}。其他收件人：${message}` : message
-
-const sentTo = (addresses: readonly string[]) => `邮件已发送给 ${shortened(addresses.join('、'), 3000)}`
+const toOthers = (reached: readonly string[], message: Words): Words =>
+  reached.length ? say`邮件已发送给 ${named(reached)}。其他收件人：${message}` : message
 
 const partly = (reached: readonly string[], rejected: readonly string[]) =>
-  `${sentTo(reached)}，但邮件服务器拒绝了 ${shortened(rejected.join('、'), 3000)}。` +
-  '请更正或删除被拒绝的地址；再次发送时，已收到的人不会重复收到同样的内容'
+  say`邮件已发送给 ${named(reached)}，但邮件服务器拒绝了 ${named(rejected)}。请更正或删除被拒绝的地址；再次发送时，已收到的人不会重复收到同样的内容`
+
+/** Hundreds of them would hide what is said about them. */
+function named(addresses: readonly string[]): Part {
+  const text = addresses.join('、')
+  return text.length > 3000 ? shortened(text, 3000) : addresses
+}
 
 function recipientsOf({ recipients, copies }: MailHead): string[] {
   const entries = `${recipients},${copies}`.split(',').filter((entry) => entry.trim())

@@ -50,9 +50,9 @@ export function roomForFetching(db: Db, { owner, email }: AccountRow, isFirst: b
 
 export const isFull = ({ mails, bytes }: Room): boolean => mails <= 0 || bytes <= 0
 
-export const quotaText = `最多保存 ${mostMails} 封邮件，合计 ${mostMegabytes} MB`
+export const quotaText = say`最多保存 ${mostMails} 封邮件，合计 ${mostMegabytes} MB`
 
-export const keptForWriting = `其中 ${forWriting.mails} 封、${forWriting.megabytes} MB 留给写信`
+export const keptForWriting = say`其中 ${forWriting.mails} 封、${forWriting.megabytes} MB 留给写信`
 
 export function checkRoom(db: Db, person: string): void {
   if (isFull(roomOf(db, person))) refuse(say`邮箱已满：${quotaText}，请先彻底删除一些邮件`)

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { operation, refuse, Refused, type CallContext } from '../core/operation'
+import { oneAfterAnother, receivedWords } from '../core/said'
 import { eachInPieces } from '../core/pace'
 import { megabyte } from '../core/quota'
 import { storeOf } from '../files'
@@ -54,7 +55,7 @@ export function stopFetching(id: string): void {
 
 async function receiveAll(context: CallContext): Promise<void> {
   const { db, user } = context
-  const faults: string[] = []
+  const faults: Words[] = []
   for (const { id } of accountsOf(db, user)) {
     // The ones before it may have taken long.
     const account = accountsOf(db, user).find((each) => each.id === id)
@@ -69,14 +70,14 @@ async function receiveAll(context: CallContext): Promise<void> {
       await receive(account, context, closing.signal)
     } catch (error) {
       if (!(error instanceof Refused)) throw error
-      faults.push(`${account.email}：${error.message}`)
+      faults.push(say`${account.email}：${error.reason}`)
     } finally {
       clearTimeout(limit)
       fetches.delete(id)
       closing.abort()
     }
   }
-  if (faults.length) refuse(faults.join('；'))
+  if (faults.length) refuse(oneAfterAnother(faults))
 }
 
 /**
@@ -124,14 +125,14 @@ function countFitting(waiting: readonly WaitingMail[], room: Room): number {
 }
 
 /** Says how much has to go before the rest can come. */
-function tooLittleRoom(waiting: readonly WaitingMail[], room: Room): string {
+function tooLittleRoom(waiting: readonly WaitingMail[], room: Room): Words {
   const mails = Math.ceil(waiting.length - room.mails)
   const bytes = waiting.reduce((sum, mail) => sum + sizeHere(mail), 0) - room.bytes
-  const missing = [mails > 0 && `${mails} 封邮件`, bytes > 0 && `${Math.ceil(bytes / megabyte)} MB`]
-  return (
-    `邮箱已满，没有收取全部邮件。${quotaText}，${keptForWriting}：` +
-    `请先彻底删除 ${missing.filter(Boolean).join('、')}`
-  )
+  const missing = [
+    ...(mails > 0 ? [say`${mails} 封邮件`] : []),
+    ...(bytes > 0 ? [say`${Math.ceil(bytes / megabyte)} MB`] : []),
+  ]
+  return say`邮箱已满，没有收取全部邮件。${quotaText}，${keptForWriting}：请先彻底删除 ${missing}`
 }
 
 /** While some mails are read and stored, the next ones are fetched. Gives the reasons why some didn't come. */
@@ -141,8 +142,8 @@ async function fetchMails(
   account: AccountRow,
   notes: MailboxNotes,
   context: CallContext,
-): Promise<string[]> {
-  const missing: string[] = []
+): Promise<Words[]> {
+  const missing: Words[] = []
   if (!mails.length) return missing
   const store = storeOf(context)
   const folder = join(await store.openIncoming(), randomUUID())
@@ -166,8 +167,8 @@ async function fetchMails(
       // Awaited below, maybe long after it has failed.
       last.catch(() => undefined)
       await before
-      if (fault) refuse(fault)
-      missing.push(...withheld)
+      if (fault) refuse(receivedWords(fault))
+      missing.push(...withheld.map(receivedWords))
     }
     return missing
   } finally {

@@ -37,7 +37,7 @@ export const platformOperations = [
       if (!db.one(`select 1 from ${colleagues} where code = ?`, usercode))
         refuse(say`用户[${usercode}]不存在`)
       countWritten(user.code, now, Buffer.byteLength(msg))
-      sendMessage(db, now, { person: usercode, title: `来自${user.name}的消息`, body: msg })
+      sendMessage(db, now, { person: usercode, title: say`来自${user.name}的消息`, body: msg })
     },
   ),
 ]

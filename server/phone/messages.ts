@@ -2,6 +2,7 @@ import { timeOf } from '../core/dates'
 import { count } from '../core/fields'
 import { countUnread, longestMessage } from '../core/messages'
 import { commaList, flag, operation, remark, reply, required, text } from '../core/operation'
+import { takeSaid } from '../core/said'
 import { checkSelf } from '../core/self'
 import { receiveMessages } from '../frame/messages'
 import { behind, newestFirst, offsetOf, pageSize, placeColumn } from './places'
@@ -37,7 +38,7 @@ export const phoneMessageOperations = [
       ]
       const query = {
         // Messages of earlier days may be longer.
-        text: `select id || '' as id, title as ctitle, substr(body, 1, ${longestMessage}) as cmsg, created as ddate,
+        text: `select id || '' as id, title as ctitle, substr(body, 1, ${longestMessage}) as cmsg, said, created as ddate,
              address, read || '' as bread, ${placeColumn(order)}
            from web_messages where ${conditions.join(' and ')} ${newestFirst(order)} limit ? offset ?`,
         values: [
@@ -49,7 +50,9 @@ export const phoneMessageOperations = [
       const found = (cmsg
         ? await db.queries.read(user.code, query)
         : db.all(query.text, ...query.values)) as unknown as Message[]
+      const said = takeSaid(found)
       return reply({
+        said,
         result: found.slice(0, pageSize).map(({ address, ddate, ...message }) => ({
           ...message,
           ddate: timeOf(ddate),

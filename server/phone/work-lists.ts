@@ -3,6 +3,7 @@ import { count, day } from '../core/fields'
 import { hasNews } from '../core/messages'
 import { operation, record, reply, text as shortText, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
+import { piecesOf, takeSaid, wordsOf } from '../core/said'
 import { waitingMarks } from '../flows/waiting'
 import { describeRecord, runColumns, submittedRuns, taskColumns, tasks } from '../flows/work-items'
 import type { WorkItem } from '../flows/work-items'
@@ -86,8 +87,11 @@ export const workListOperations = [
       async ({ pagenum, filter, after }, { db, user }) => {
         const start = offsetOf(pagenum, after)
         const { items, total } = await findItems(db, user, list, { filter, after, start })
+        const rows = items.map((item) => itemRow(db, user, item))
+        const said = takeSaid(rows)
         return reply({
-          result: items.map((item) => itemRow(db, user, item)),
+          said,
+          result: rows,
           result1: {
             pagecount: Math.ceil(total / pageSize),
             notecount: list.waiting?.(waitingFor(db, user.code)) ?? 0,
@@ -150,7 +154,7 @@ async function findItems(
     if (readStates.length && !readStates.includes(isRead(db, user, item) ? '已读' : '未读')) return
     const record = states.length || part ? describeRecord(db, item) : undefined
     if (states.length && !states.includes(stateOf(record))) return
-    if (!part || record?.summary.includes(part)) items.push(item)
+    if (!part || String(record?.summary ?? '').includes(part)) items.push(item)
   })
   return { items: items.slice(start, start + pageSize), total: items.length }
 }
@@ -164,11 +168,23 @@ const stateOf = (record: ReturnType<typeof describeRecord>): string =>
 
 function itemRow(db: Db, user: User, item: WorkItem) {
   const record = describeRecord(db, item)
-  const { ctitle, date, place, cformid, cvoucherid, cvoucherno, cnodeid = '', cversion, kind } = item
+  const {
+    ctitle = '',
+    said = '',
+    date,
+    place,
+    cformid,
+    cvoucherid,
+    cvoucherno,
+    cnodeid = '',
+    cversion,
+    kind,
+  } = item
   return {
     ctitle,
     place,
-    cdescription: record?.summary ?? '',
+    cdescription: String(record?.summary ?? ''),
+    said: piecesOf(wordsOf(ctitle, said), record?.summary ?? ''),
     cstate: stateOf(record),
     ddate: date,
     dcompdate: date,

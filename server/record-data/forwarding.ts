@@ -1,9 +1,9 @@
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { madeOnce, making } from '../core/made-once'
-import { longestMessage, sendMessage, type Message } from '../core/messages'
+import { longestMessage, messagePieces, sendMessage, type Message } from '../core/messages'
 import {
   commaList,
   operation,
@@ -36,16 +36,19 @@ function userOf(db: Db, code: string, company: string): User {
   return { code, name, rights: rights.split(',') as Right[], company }
 }
 
+const title = '转发'
+
 /**
  * Sends people a message, each with an address that they can open, and gives the ids. Whoever has it by an earlier try gets
  * no second one, and what they have not read yet is replaced.
  */
 function sendOnce(
-  body: string,
+  sentence: Words,
   readers: readonly Pick<Required<Message>, 'person' | 'address'>[],
   earlier: readonly number[],
   { db, user, now }: CallContext,
 ): number[] {
+  const body = shortened(String(sentence), longestMessage)
   const placeOf = ({ person, address }: (typeof readers)[number]) => `${person} ${address}`
   const first = new Map(
     db
@@ -62,8 +65,9 @@ function sendOnce(
   countWritten(user.code, now, size, others.length)
   const sent = others.map((reader) => {
     const { id } = first.get(placeOf(reader)) ?? {}
-    if (id === undefined) return sendMessage(db, now, { ...reader, title: '转发', body })
-    db.run('update web_messages set body = ?, shown = 0 where id = ?', body, id)
+    if (id === undefined) return sendMessage(db, now, { ...reader, title, body: sentence })
+    const said = messagePieces(title, sentence)
+    db.run('update web_messages set body = ?, said = ?, shown = 0 where id = ?', body, said, id)
     return id
   })
   return [...new Set([...earlier, ...sent])]
@@ -106,8 +110,7 @@ export const forwardingOperations = [
       const barred = readers.filter(({ opened }) => !opened).map(({ reader }) => reader.name)
       if (barred.length) checkInUse(form)
       if (barred.length) refuse(say`${barred.join('、')}没有查看这张${model.title}的权限，未转发`)
-      const text = `${user.name}转发了${model.title} ${shortened(name, 80)}：${memo}`
-      const body = shortened(text, longestMessage)
+      const body = say`${user.name}转发了${say`${model.title} ${shortened(name, 80)}`}：${memo}`
       const addressed = readers.map(({ reader, opened = form }) => ({
         person: reader.code,
         address: `#/show?${new URLSearchParams({ formid: opened.id, key: keyid }).toString()}`,

@@ -1,14 +1,17 @@
+import type { Words } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { dayOf, timeOf } from '../core/dates'
-import { operation, required } from '../core/operation'
+import { operation, reply, required } from '../core/operation'
+import { personName } from '../core/person-name'
 import { megabyte } from '../core/quota'
+import { piecesOf, takeSaid } from '../core/said'
 import { allowedRecord } from '../rights/forms'
 
 export interface Action {
   model: string
   key: string
   kind: 'add' | 'edit' | 'view' | 'flow'
-  text: string
+  text: Words
   person: string
   now: Date
 }
@@ -17,6 +20,8 @@ export interface Action {
 interface LogLine {
   ddate: string
   cmemo: string
+  /** The same in pieces. */
+  said?: string
   ctype?: Action['kind']
   copercode?: string
   model?: string
@@ -41,7 +46,7 @@ export const shownLog = { most: 1000, megabytes: 1 }
 export function newestLines(db: Db, log: keyof typeof logs, key: string | number): LogLine[] {
   const { owner, columns, isLook } = logs[log]
   const lines = db.all<LogLine & { written: number }>(
-    `select time as ddate, text as cmemo${columns}, written
+    `select time as ddate, text as cmemo, said${columns}, written
      from (select id, written, size, sum(size) over (order by is_look, id desc) as total
            from (select id, octet_length(text) as size, ${isLook} as is_look, count(*) over () as written
                  from ${log} where ${owner} = ? order by is_look, id desc limit ?))
@@ -57,12 +62,13 @@ export function newestLines(db: Db, log: keyof typeof logs, key: string | number
 
 export function noteAction(db: Db, { model, key, kind, text, person, now }: Action): void {
   db.run(
-    'insert into record_log (model, record_key, time, kind, text, person) values (?, ?, ?, ?, ?, ?)',
+    'insert into record_log (model, record_key, time, kind, text, said, person) values (?, ?, ?, ?, ?, ?, ?)',
     model,
     key,
     timeOf(now),
     kind,
-    text,
+    String(text),
+    piecesOf(text),
     person,
   )
 }
@@ -91,6 +97,18 @@ export const logOperations = [
     const lines = newestLines(db, 'record_log', keyid)
     for (const model of new Set(lines.flatMap(({ model }) => model ?? [])))
       allowedRecord(model, keyid, { db, user })
-    return lines.map(({ ddate, cmemo, ctype, copercode }) => ({ ddate, cmemo, ctype, copercode }))
+    const said = takeSaid(lines)
+    const people = new Map(lines.map(({ copercode = '' }) => [copercode, '']))
+    for (const code of people.keys()) people.set(code, personName(db, code))
+    return reply({
+      result: lines.map(({ ddate, cmemo, ctype, copercode = '' }) => ({
+        ddate,
+        cmemo,
+        ctype,
+        copercode,
+        copername: people.get(copercode),
+      })),
+      said,
+    })
   }),
 ]

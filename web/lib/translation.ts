@@ -40,6 +40,9 @@ export function getLang(words: Words, context = ''): string {
   return (context && translationOf(`${text}@${context}`)) || translationOf(text) || text
 }
 
+/** A text that somebody may have typed. It is only translated when the server has written it, and told its pieces. */
+export const getSaid = (text: string): string => (heardSentence(text) ? getLang(text) : text)
+
 Object.assign(kitWords, { isChinese, translate: (text: string) => getLang(text) })
 
 function translationOf(text: string): string | undefined {

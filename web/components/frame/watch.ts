@@ -8,6 +8,7 @@ import { withoutNulls } from '@/lib/request/without-nulls'
 import { storedSession } from '@/lib/session'
 import { endDoubts, tellSessionIsBack } from '@/lib/session-doubt'
 import { store } from '@/lib/store'
+import { getLang, getSaid } from '@/lib/translation'
 import { waitingNews } from '@/lib/waiting'
 import { withBusy } from '@/lib/busy'
 import { resumeAs, signedInUser } from '@/components/login/resume'
@@ -126,7 +127,7 @@ export function watch(frame: Frame): Watch {
     if (messages.length > messagesAtOnce) {
       notice.done(text('未读提醒'), text('您有{0}条未读提醒').replace('{0}', String(count)))
     } else {
-      for (const message of messages) notice.done(message.title, message.msg)
+      for (const message of messages) notice.done(getLang(message.title), getSaid(message.msg))
     }
   }
 

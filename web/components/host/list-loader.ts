@@ -5,6 +5,7 @@ import { timedCall } from '@/lib/actions/data-sets'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { latestByName } from '@/lib/request/latest-by-name'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
+import { getSaid } from '@/lib/translation'
 import type { Host, Row } from './host'
 
 /** A page of rows. */
@@ -13,6 +14,8 @@ export interface ListPage {
   totalCount?: unknown
   /** Sums over all rows of a list. */
   summary?: Row
+  /** Some texts are sentences that the server has written: it tells their pieces. */
+  said?: unknown
 }
 
 /** How one kind of list is asked for its rows. */
@@ -83,6 +86,7 @@ export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader 
         // An empty list would tell the user that there is nothing.
         if (!isPage(page)) throw new TransportError('garbled')
         run.take()
+        if (page.said) translateSentences(page.data ?? [])
         return page
       } catch (error) {
         if (isStale()) return undefined
@@ -103,6 +107,12 @@ export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader 
       return text
     },
   }
+}
+
+/** Each reader gets them in their language, and everything else as it is stored. */
+function translateSentences(rows: Row[]): void {
+  for (const row of rows)
+    for (const [name, value] of Object.entries(row)) if (typeof value === 'string') row[name] = getSaid(value)
 }
 
 function isPage(page: ListPage | undefined): page is ListPage {

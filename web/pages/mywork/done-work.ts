@@ -5,6 +5,7 @@ import { withBusy } from '@/lib/busy'
 import { getDate } from '@/lib/format/dates'
 import { confirm, toast } from '@/lib/messages'
 import { callOperation, resultRows } from '@/lib/request/operation'
+import { getSaid } from '@/lib/translation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
 import type { WorkLists } from './lists'
@@ -43,6 +44,8 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
       page,
       pagesize: host.pageinfo3.pagesize,
     })
+  const rowsOf = (reply: OpReply<DoneItem[]>) =>
+    resultRows(reply).map((row) => ({ ...row, title: getSaid(row.title), des: getSaid(row.des) }))
   const pagesOf = ({ result1 }: OpReply) =>
     Number((result1 as { pagecount?: unknown } | undefined)?.pagecount) || 0
 
@@ -56,7 +59,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
     for (let next = 1; next <= Math.min(page, pagecount); next++) {
       const reply = await ask(next)
       if (run.isStale()) return
-      rows.push(...resultRows(reply))
+      rows.push(...rowsOf(reply))
       pagecount = pagesOf(reply)
     }
     // Another page has come meanwhile.
@@ -96,7 +99,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
       await withBusy('数据加载...', async () => {
         const reply = await newest(ask(page))
         if (!reply) return
-        const rows = resultRows(reply)
+        const rows = rowsOf(reply)
         // Since the last page others may have moved down into this one.
         const known = new Set(info.arrdata.map((item) => JSON.stringify(item)))
         info.arrdata.push(...rows.filter((row) => !known.has(JSON.stringify(row))))

@@ -6,6 +6,7 @@ import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { TransportError, failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
+import { getSaid } from '@/lib/translation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
 import { carryOut, type Act } from '@/components/host/acts'
@@ -97,7 +98,12 @@ export const workLists: HostFeature<WorkLists> = (host) => {
         const { bck = false, bexpand = false } = before.get(group.cvoucherno) ?? {}
         return { ...group, bck, bexpand: bexpand || place === 0 }
       })
-      host.arrdetail = result.children.map((item) => ({ ...item, bck: ticked.has(workKey(item)) }))
+      host.arrdetail = result.children.map((item) => ({
+        ...item,
+        ctitle: getSaid(item.ctitle),
+        cdescription: getSaid(item.cdescription),
+        bck: ticked.has(workKey(item)),
+      }))
     } catch (error) {
       host.listFault = failureText(error)
       throw error

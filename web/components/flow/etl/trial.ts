@@ -6,6 +6,7 @@ import type { HostFeature, Row } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
+import { getLang, getSaid } from '@/lib/translation'
 import type { StoredProcess } from '../process/page'
 
 /** Runs the stored process and shows what each node has read. */
@@ -50,9 +51,9 @@ export const trial: HostFeature<Trial, StoredProcess> = (page) => {
       if (faults) toast.warning(say`有${faults}个节点有问题，原因见节点上的标记`)
       else if (page.flow.isUnsaved) page.flow.tellDone('测试通过')
     },
-    getSql: (meta) => String(resultOf(meta)?.ret_querysql ?? '').trim(),
+    getSql: (meta) => getSaid(String(resultOf(meta)?.ret_querysql ?? '')).trim(),
     getHaveDate: (meta) => String(resultOf(meta)?.have_ret_data ?? ''),
-    trialFault: (meta) => resultOf(meta)?.ret_error ?? '',
+    trialFault: (meta) => getLang(resultOf(meta)?.ret_error ?? ''),
     async getMemo({ id }) {
       const node = page.prodata.nodeList.find(({ meta }) => meta.id === id)
       if (node) await page.getNodeData(node.id)

@@ -1,4 +1,4 @@
-import { getLang } from '@/lib/translation'
+import { getLang, getSaid } from '@/lib/translation'
 import type { ApprovalRecord } from '@/components/host/approval'
 import { isOutdated } from '@/components/host/approval/views'
 
@@ -23,7 +23,8 @@ const noteNames: Record<string, string> = { redirect: '转发说明', checkjoin:
 /** Why somebody was asked who is none of the step's own people, or was asked again. */
 export function stepNote({ ccheckmemo, cactiontype }: ApprovalRecord): string {
   const name = noteNames[cactiontype]
-  return ccheckmemo && name ? `${getLang(name)}：${ccheckmemo}` : ccheckmemo
+  const note = getSaid(ccheckmemo)
+  return note && name ? `${getLang(name)}：${note}` : note
 }
 
 /** Approval steps count from 0. */

@@ -1,0 +1,40 @@
+import { readSentence, say, Sentence, type Words } from '../../common/sentence'
+
+/**
+ * What tables keep in a column `said`, beside finished texts: the pieces of those that are sentences. Nobody knows who will
+ * read them, and in which language. Rows of earlier versions have none.
+ */
+export function piecesOf(...texts: Words[]): string {
+  const sentences = texts.filter((text) => text instanceof Sentence)
+  return sentences.length ? JSON.stringify(sentences) : ''
+}
+
+/** Takes the pieces out of rows that were read with them. They go into the reply beside its result, as `said`. */
+export function takeSaid(rows: readonly object[], column = 'said'): unknown[] | undefined {
+  const pieces = new Set<string>()
+  for (const row of rows as Record<string, unknown>[]) {
+    if (typeof row[column] === 'string') pieces.add(row[column])
+    delete row[column]
+  }
+  const said = [...pieces].flatMap(readPieces)
+  return said.length ? said : undefined
+}
+
+/** A stored text for a sentence of its own, in pieces where it was stored with them. */
+export const wordsOf = (text: string, said: string): Words => readSentence(readPieces(said)[0]) ?? text
+
+/** Words that another process has sent: on the way a sentence is a plain record. */
+export const receivedWords = (words: Words): Words => readSentence(words) ?? words
+
+/** Several sentences as one. */
+export const oneAfterAnother = (sentences: readonly Words[]): Words =>
+  sentences.reduce((before, next) => say`${before}；${next}`)
+
+function readPieces(stored: string): unknown[] {
+  try {
+    return JSON.parse(stored || '[]') as unknown[]
+  } catch {
+    // A page with very many long texts has only the beginnings of some.
+    return []
+  }
+}
