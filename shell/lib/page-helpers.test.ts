@@ -81,7 +81,7 @@ test('translations are fetched again until they have arrived', async () => {
   const table = { langset: [], langinfo: [{ cdes: '工作', en: 'Work' }, { cdes: '我的' }] }
   answer({ bsuc: 1, result: 7 }, { bsuc: 1, result3: table })
   await pageHelpers.getLangData()
-  expect(['工作', '我的', '别的'].map(pageHelpers.getLang)).toEqual(['Work', '我的', '别的'])
+  expect(['工作', '我的', '别的'].map((text) => pageHelpers.getLang(text))).toEqual(['Work', '我的', '别的'])
 })
 
 test('a relay reaches every other open form, until the last page of a form closes', () => {

@@ -1,3 +1,4 @@
+import { say } from '@common/sentence'
 import { getLang } from '@/lib/translation'
 import type { ApprovalRecord } from '@/components/host/approval'
 import { isOutdated } from '@/components/host/approval/views'
@@ -14,7 +15,7 @@ export function stepName({ cnodename, cactiontype }: ApprovalRecord): string {
 
 /** With a word for decisions that count no more. */
 export function stepState(step: ApprovalRecord): string {
-  const state = getLang(step.cstate)
+  const state = getLang(step.cstate, 'state')
   return isOutdated(step) ? `${state} (${getLang('已失效')})` : state
 }
 
@@ -23,7 +24,7 @@ const noteNames: Record<string, string> = { redirect: '转发说明', checkjoin:
 /** Why somebody was asked who is none of the step's own people, or was asked again. */
 export function stepNote({ ccheckmemo, cactiontype }: ApprovalRecord): string {
   const name = noteNames[cactiontype]
-  return ccheckmemo && name ? `${getLang(name)}：${ccheckmemo}` : ccheckmemo
+  return ccheckmemo && name ? getLang(say`${name}：${ccheckmemo}`) : ccheckmemo
 }
 
 /** Approval steps count from 0. */

@@ -73,6 +73,8 @@ export interface PickCommand {
   choices(frame: Frame): Choice[]
   current?(frame: Frame): string | undefined
   pick(frame: Frame, value: string): void
+  /** In which sense the names of its choices are meant. */
+  context?: string
   /** The text on the button beside the icon. */
   label?(frame: Frame): string
   press?(frame: Frame): void
@@ -116,6 +118,7 @@ export const pickCommands: Partial<Record<HeaderPart, PickCommand>> = {
     icon: User,
     label: ({ options, loginInfo }) =>
       options.config ? (loginInfo.loginName ?? '') : `${options.text('你好')},${loginInfo.loginName ?? ''}`,
+    context: 'user',
     choices: () => userChoices,
     pick: (frame, command) => void frame.doExit(command),
   },
