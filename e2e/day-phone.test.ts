@@ -85,7 +85,7 @@ test('the clerk enters a customer', async () => {
 })
 
 test('she writes an order of thirty lines, attaches a file and submits it', async () => {
-  await tap(clerk, '销售订单')
+  await tap(clerk, '销售订单列表')
   await tap(clerk, '新增销售订单')
   const order = dialog(clerk, '销售订单')
   await button(order, '选取').first().tap()
@@ -178,7 +178,7 @@ test('the manager approves it with his finger', async () => {
 
 test('the owner filters the month, sorts it, reads its sum and exports it', async () => {
   const owner = await signIn('chenhai')
-  await tap(owner, '销售订单')
+  await tap(owner, '销售订单列表')
   // While there is more than a page, the sum of the whole list stands behind that of the page.
   await owner.getByText(/^订单金额: [\d,.]+\/[\d,.]+$/).waitFor()
   await tap(owner, '筛选')

@@ -58,7 +58,7 @@ test('a new phone finds its server, and the buyer signs in', async () => {
 })
 
 test('she requests what she scans, with a photo of it', async () => {
-  await tap(phone, '采购申请')
+  await tap(phone, '采购申请列表')
   await tap(shown(), '新增采购申请')
   await tap(shown(), '扫码添加商品')
   await field(phone, '编码').fill('P0201')
@@ -84,7 +84,7 @@ test('she requests what she scans, with a photo of it', async () => {
 })
 
 test('a password that she has changed on another phone is asked for once, over what she has entered', async () => {
-  await tap(phone, '采购申请')
+  await tap(phone, '采购申请列表')
   await tap(shown(), '新增采购申请')
   await field(shown(), '申请原因').fill('再要一个')
 
@@ -200,7 +200,7 @@ test('for the main frame in the same browser the app changes nothing', async () 
   await phone.goto(`${server.origin}/shell/`)
   await tap(phone, '确定')
   await signIn('zhaolei')
-  await tap(phone, '采购申请')
+  await tap(phone, '采购申请列表')
   await button(shown(), '新增采购申请').waitFor()
   expect(await kept()).toEqual(before)
 })

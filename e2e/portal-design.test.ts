@@ -64,11 +64,11 @@ test('a page is drawn on an empty canvas, and shows live figures that follow its
   await button(data, '过滤条件').click()
   await dragTo(button(data, '订单号'), column(0))
   await button(data, 'order_list').click()
-  await dragTo(button(data, '销售订单'), canvas)
+  await dragTo(button(data, '销售订单列表'), canvas)
   await save(page)
 
   const reader = await openAs('zhangwei', '/pshow?formid=walk')
-  const rows = reader.getByRole('group', { name: '销售订单' }).locator('tbody tr:not(.gap)')
+  const rows = reader.getByRole('group', { name: '销售订单列表' }).locator('tbody tr:not(.gap)')
   await rows.nth(3).waitFor()
   const [number = '', , , , customer = ''] = await rows.nth(2).locator('td').allInnerTexts()
   await field(reader, '订单号').fill(number)

@@ -47,7 +47,10 @@ export function writeTemplate(
 
 function noteOf(field: ImportField, word: (text: string) => string): string {
   const names = choicesOf(field)?.map(({ name }) => word(name))
-  return [field.required && word('必填'), names && word('可填：') + names.join(word('、'))]
+  return [
+    field.required && word('必填'),
+    names && word('可填：{0}').replace('{0}', () => names.join(word('、'))),
+  ]
     .filter(Boolean)
     .join('\n')
 }

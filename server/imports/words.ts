@@ -15,7 +15,7 @@ export interface Words {
 }
 
 /** What else a template says. */
-const notes = ['必填', '可填：', '、', '序号相同的行是同一张单据', '导入模板']
+const notes = ['必填', '可填：{0}', '、', '序号相同的行是同一张单据', '导入模板']
 
 export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly string[] = []): Words {
   const texts = [linkField, ...fields].flatMap(({ title }) => [title, ...title.split('.')])

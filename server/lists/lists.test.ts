@@ -294,7 +294,7 @@ it('exports what was seen last, to the one who saw it', async () => {
     expect((await server.app.inject({ url, headers: server.signIn('chenhai') })).statusCode).toBe(400)
 
     const translated = await server.app.inject({ url: `${url}&lang=clang1`, headers: salesman })
-    expect(translated.headers['content-disposition']).toContain('Customer.xlsx')
+    expect(translated.headers['content-disposition']).toContain('Customers.xlsx')
     await book.xlsx.load(Uint8Array.from(translated.rawPayload).buffer)
     expect(book.worksheets[0]?.getRow(1).values).toContain('Customer code')
     expect(book.worksheets[0]?.getRow(2).values).toContain('No')

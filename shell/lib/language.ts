@@ -23,9 +23,9 @@ const texts = computed(
 )
 
 /** The code of the language in use. Until somebody chooses one, the app speaks Chinese to Chinese phones, else English. */
-export const language = computed(
-  () => chosen.value || (/^zh\b/i.test(device.phone.language) ? 'zh' : english()),
-)
+export const language = computed(() => chosen.value || (speaksChinese() ? 'zh' : english()))
+
+const speaksChinese = () => /^zh\b/i.test(device.phone.language)
 
 /** Companies name their languages themselves, and may have no English. */
 function english(): string {
@@ -45,6 +45,16 @@ export function getLang(words: Words, context = ''): string {
 export const getSaid = (text: string): string => (heardSentence(text) ? getLang(text) : text)
 
 const translationOf = (text: string) => texts.value.get(text)?.[language.value]
+
+/** How long the first page waits for its texts before it shows itself without them. */
+const patience = 3000
+
+/** Whoever reads another language than Chinese waits for the table once, at the first start. */
+export async function firstTranslations(): Promise<void> {
+  const isChinese = chosen.value ? chosen.value === 'zh' : speaksChinese()
+  if (isChinese || table.value.langinfo.length) return
+  await Promise.race([getLangData(), new Promise<void>((given) => device.clock.after(patience, given))])
+}
 
 export function setLanguage(code: string): void {
   store('zolva_lang', code)

@@ -26,9 +26,9 @@ export const settings = {
   demoServer: '',
   invoiceUrl: '',
   invoiceToken: '',
-  // Pages that come with the app.
-  agreementUrl: 'agreement.html',
-  policyUrl: 'privacy.html',
+  // Without these the app shows pages that come with it.
+  agreementUrl: '',
+  policyUrl: '',
   pushChannel: '',
   trustedWebHosts: [] as string[],
   ...given.phone,

@@ -1,10 +1,10 @@
-import { createApp } from 'vue'
+import { createApp, watchEffect } from 'vue'
 import '@shell/kit/theme.css'
 import { device } from '@shell/device'
 import { tapWithKeys } from '@shell/kit/keyboard'
 import { startPages } from '@shell/kit/pages/stack'
 import { translateVant } from '@shell/kit/vant-texts'
-import { getLang } from '@shell/lib/language'
+import { firstTranslations, getLang, language } from '@shell/lib/language'
 import { followCheckIns } from '@shell/pages/attendance/outbox'
 import { followKeptFiles } from '@shell/pages/webshow/kept-files'
 import App from './App.vue'
@@ -16,6 +16,10 @@ if (!('ontouchstart' in window)) void import('@vant/touch-emulator')
 tapWithKeys()
 translateVant()
 device.translateBy(getLang)
+
+await firstTranslations()
+// What reads the page aloud has a voice for each language.
+watchEffect(() => (document.documentElement.lang = language.value === 'zh' ? 'zh-CN' : 'en'))
 
 startPages(pageTable, tabTable, 'pages/home')
 createApp(App).mount('#app')

@@ -30,7 +30,7 @@ export const dateLocale = (): string => (isChinese() ? 'zh-CN' : 'en')
 
 /**
  * A text in the current language, or the text itself when there is no translation. Where one Chinese text means several
- * things, `context` tells which: the table has "撤销@record" beside "撤销".
+ * things, `context` tells which: the table has "撤销@drawing" beside "撤销".
  */
 export function getLang(words: Words, context = ''): string {
   if (isChinese()) return String(words)
@@ -50,7 +50,8 @@ function translationOf(text: string): string | undefined {
   // On a first visit the table is still on its way: there is no answer to keep yet.
   if (!rows) return undefined
   if (!found.has(text)) found.set(text, rows.get(text) ?? rowWithStatus(text))
-  return found.get(text)?.[store.get('zolva_lang')]?.trim()
+  const translation = found.get(text)?.[store.get('zolva_lang')]
+  return translation?.trim() && translation
 }
 
 /** Failures end with the status that was answered: "… (502)". */
@@ -68,6 +69,9 @@ export function inEveryLanguage(text: string): string[] {
   const row = rows?.get(text)
   return [text, ...languages.map((lang) => row?.[lang]?.trim() || text)]
 }
+
+/** Several names in a row, "a、b" or "a, b", each as it is given. */
+export const listed = (names: readonly string[]): string => names.join(getLang('、'))
 
 /** Texts that make one phrase, with the spaces that other languages set between them. */
 export function getPhrase(...texts: string[]): string {

@@ -1,5 +1,6 @@
 import { showNotify } from 'vant'
 import { v4 as uuid } from 'uuid'
+import { say } from '@common/sentence'
 import { device, type Stop } from '@shell/device'
 import { createOutbox, keepSending } from '@shell/kit/outbox'
 import { isOurs } from '@shell/lib/addresses'
@@ -114,9 +115,9 @@ let news: { text: string; isRefusal: boolean; at: number }[] = []
 /** Several may arrive one after the other, and a notice takes the place of the one before. */
 function tell({ name }: KeptFile, refusal: string): void {
   const at = device.clock.now().getTime()
-  const text = getLang(refusal ? '{0} 未能上传' : '{0} 已上传').replace('{0}', () => name)
+  const text = getLang(refusal ? say`${name} 未能上传：${getLang(refusal)}` : say`${name} 已上传`)
   news = news.filter((earlier) => at - earlier.at < shownFor)
-  news.push({ text: refusal ? `${text}：${getLang(refusal)}` : text, isRefusal: Boolean(refusal), at })
+  news.push({ text, isRefusal: Boolean(refusal), at })
   showNotify({
     type: news.some(({ isRefusal }) => isRefusal) ? 'danger' : 'success',
     message: news.map((each) => each.text).join('\n'),

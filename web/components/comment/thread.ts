@@ -2,6 +2,7 @@ import { inject, provide, reactive, type InjectionKey } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import { toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
@@ -254,7 +255,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
 export function ageText(date: string, now = Date.now()): string {
   const hours = (now - new Date(date.replaceAll('-', '/')).getTime()) / 3_600_000
   if (!(hours <= 24)) return date
-  return hours < 1 ? getLang('刚刚') : `${Math.floor(hours)}${getLang('小时前')}`
+  return hours < 1 ? getLang('刚刚') : getLang(say`${Math.floor(hours)}小时前`)
 }
 
 const threadKey: InjectionKey<Thread> = Symbol('thread')

@@ -41,7 +41,12 @@ export const leaving =
 
     const commands: Record<string, () => void | Promise<void>> = {
       exit: signOut,
-      1: () => frame.openTab({ ccode: 'myinfo', cname: '基本信息', cpage: baseUrl() + 'me/profile.html' }),
+      1: () =>
+        frame.openTab({
+          ccode: 'myinfo',
+          cname: options.text('基本信息', 'user'),
+          cpage: baseUrl() + 'me/profile.html',
+        }),
       2: () => frame.openTab({ ccode: 'changpwd', cname: '修改密码', cpage: options.passwordPage() }),
     }
 

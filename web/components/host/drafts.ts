@@ -1,5 +1,6 @@
 import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import { draftGone, type Draft } from '@common/wire/form'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -149,7 +150,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
 
     getDocElement(name) {
       const control = host.docrefs[name]
-      if (!control) toast.warning(asMarkup(getLang('文档对象为空，名称:') + name))
+      if (!control) toast.warning(say`文档对象为空，名称:${asMarkup(name)}`)
       return control ?? null
     },
     saveDocument(name) {

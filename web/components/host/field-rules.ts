@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { ControlDescriptor } from '@common/design'
+import { say } from '@common/sentence'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
@@ -53,7 +54,7 @@ function matches({ regex, title = '' }: ControlDescriptor, value: unknown): bool
   try {
     return new RegExp(String(regex)).test(String(value))
   } catch (error) {
-    void alertBox(title + getLang('正则表达式不正确') + failureText(error))
+    void alertBox(say`${title}正则表达式不正确${failureText(error)}`)
     return true
   }
 }

@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { isBlank } from '@common/blank'
+import { say } from '@common/sentence'
 import { Sum } from '@common/sum'
 import { asMarkup } from '@/kit/escape'
 import { officeAddress, streamAddress, type Storage } from '@/lib/files/addresses'
@@ -11,7 +12,6 @@ import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { baseUrl } from '@/lib/server'
-import { getLang } from '@/lib/translation'
 import { keepsRows, sourceOf } from './bodies'
 import { orAlert } from './busy-or-alert'
 import type { StoredFile } from './drafts'
@@ -137,7 +137,7 @@ export const previews: HostFeature<Previews> = (host) => {
         // Scripts ask after each of many cells, and plain rows are read ten times as fast.
         return sum(host.massWrites ? toRaw(rows) : rows, field)
       } catch (error) {
-        void alertBox(getLang('列合计计算异常:') + failureText(error))
+        void alertBox(say`列合计计算异常:${failureText(error)}`)
         return 0
       }
     },

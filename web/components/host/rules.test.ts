@@ -85,7 +85,8 @@ test('a pattern that is none is told and blocks nobody', () => {
   Object.assign(host.inputControls[2] ?? {}, { regex: '(' })
   host.changeRule([])
   expect(host.checkValidate()).toBe(true)
-  expect(alertBox).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^邮编正则表达式不正确/))
+  expect(alertBox).toHaveBeenCalledOnce()
+  expect(String(vi.mocked(alertBox).mock.lastCall?.[0])).toMatch(/^邮编正则表达式不正确/)
 })
 
 test('fields are shown and locked by name, all but filters without one', () => {

@@ -3,6 +3,7 @@ import { latest } from '@common/latest'
 import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
@@ -11,7 +12,6 @@ import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { newTries } from '@/lib/request/tries'
 import { tellFailure } from '@/lib/tell-failure'
-import { getLang } from '@/lib/translation'
 import { listOf, readKept } from './kept'
 import type { FilterFeature } from './list-filter'
 import {
@@ -182,7 +182,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
       const repeated = repeatedField(cursolution.items)
       if (repeated) {
         const label = gridcols.find(({ field }) => field === repeated)?.label ?? repeated
-        return toast.note(asMarkup(`${getLang('字段')}[${label}]${getLang('重复选择')}`))
+        return toast.note(say`字段[${asMarkup(label)}]重复选择`)
       }
       const data = JSON.stringify(cursolution)
       const request = { data, name: cursolution.name, formid: filter.form.formid }

@@ -1,7 +1,7 @@
 import { shortened } from '@common/shortened'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
-import { getLang } from '@/lib/translation'
+import { getLang, listed } from '@/lib/translation'
 
 /** The texts of a paste, an import or a change in bulk that their cells didn't take as they are. */
 export interface CellFaults {
@@ -39,5 +39,5 @@ function warn(reason: string, texts: readonly string[]): void {
   if (!texts.length) return
   const first = [...new Set(texts)].slice(0, 3).map((text) => shortened(text, 20))
   const more = texts.length > first.length ? ` … (${texts.length})` : ''
-  toast.warning(asMarkup(`${getLang(reason)}: ${first.join('、')}${more}`), 6000)
+  toast.warning(asMarkup(`${getLang(reason)}: ${listed(first)}${more}`), 6000)
 }

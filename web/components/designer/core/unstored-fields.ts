@@ -4,7 +4,7 @@ import { shortened } from '@common/shortened'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
 import { commonFields } from '@/components/host/record-names'
-import { getLang } from '@/lib/translation'
+import { getLang, listed } from '@/lib/translation'
 import type { DataSource } from './data-source'
 
 /** The names that one place of a design can store; nothing where that is not known, or where no record is edited. */
@@ -59,7 +59,7 @@ function textAbout(text: string, controls: readonly ControlDescriptor[]): string
   if (!fields.length) return ''
   const first = fields.slice(0, 5).map((field) => shortened(field))
   const more = fields.length > first.length ? ` … (${fields.length})` : ''
-  return getLang(text).replace('{0}', () => first.join('、') + more)
+  return getLang(text).replace('{0}', () => listed(first) + more)
 }
 
 /**

@@ -4,7 +4,7 @@ import { shortened } from '@common/shortened'
 import type { DataSetDefinition } from '@common/wire/data-set'
 import { asMarkup } from '@/kit/escape'
 import { confirmRisk } from '@/lib/messages'
-import { getLang } from '@/lib/translation'
+import { getLang, listed } from '@/lib/translation'
 import type { DataSource } from '../core/data-source'
 import type { Designer } from '../core/designer'
 
@@ -55,7 +55,7 @@ function usersOf(sources: readonly DataSource[], list: readonly ControlDescripto
 function namesText(names: readonly string[]): string {
   const first = names.slice(0, 3).map((name) => shortened(name, 20))
   const more = names.length - first.length
-  return first.join('、') + (more ? ` … (+${more})` : '')
+  return listed(first) + (more ? ` … (+${more})` : '')
 }
 
 const titleOf = ({ title, name, type }: ControlDescriptor) => title || name || type || ''

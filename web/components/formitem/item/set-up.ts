@@ -1,8 +1,9 @@
 import { watch } from 'vue'
+import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { wordsOf } from '@/kit/markup-text'
 import { toast } from '@/lib/messages'
-import { getPhrase } from '@/lib/translation'
+import { getLang } from '@/lib/translation'
 import { enterFilter } from '@/components/host/load/filters'
 import type { ItemSteps } from '../renderers'
 import { labelClick, visibleFormula } from './events'
@@ -20,8 +21,10 @@ function prepare(item: FormItem): void {
 /** Phones say in an empty box what belongs there. */
 export function addPlaceholder({ config, control, ismobile }: FormItem): void {
   if (!control.asksFor || !ismobile || textOf(optionsOf(config).placeholder)) return
-  const asked = control.asksFor === 'choice' ? '请选择' : '请输入'
-  const placeholder = wordsOf(getPhrase(asked, textOf(config.title)))
+  const title = textOf(config.title)
+  const placeholder = wordsOf(
+    getLang(control.asksFor === 'choice' ? say`请选择${title}` : say`请输入${title}`),
+  )
   config.options = { ...config.options, placeholder }
 }
 

@@ -7,7 +7,7 @@ import { saveFile } from '@/lib/files/save'
 import { alertBox, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
-import { getLang, inEveryLanguage } from '@/lib/translation'
+import { getLang, inEveryLanguage, listed } from '@/lib/translation'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '@/lib/workbook'
 import type { BodyRow, FormHost } from '@/components/host'
 import { gridOf } from '@/components/host/bodies'
@@ -67,7 +67,7 @@ function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<st
     if (!best || found.has(best.source)) throw new Error(unreadable)
     if (others.length) {
       const names = [best, ...others].map((body) => getLang(body.names[0] ?? ''))
-      throw new Error(`${getLang('请把工作表改名为要导入的明细')}: ${names.join('、')}`)
+      throw new Error(`${getLang('请把工作表改名为要导入的明细')}: ${listed(names)}`)
     }
     found.set(best.source, { sheet, header: best.header })
   }

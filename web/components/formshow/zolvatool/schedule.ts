@@ -1,4 +1,5 @@
 import type { OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import { formatDate, get_Date } from '@/lib/format/dates'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
@@ -37,7 +38,7 @@ export function createSchedule(curl: string): Schedule {
       scheduletype: 'd',
       brepeat: true,
       dtime: null,
-      ctitle: `[${document.title}]${getLang('订阅提醒')}`,
+      ctitle: getLang(say`[${document.title}]订阅提醒`),
       weekdays: [],
       monthdays: [],
       id: '',

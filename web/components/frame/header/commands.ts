@@ -14,6 +14,8 @@ import {
   Theme,
   UnfoldMenu,
 } from '@/kit/icons'
+import { say } from '@common/sentence'
+import { getLang } from '@/lib/translation'
 import type { Choice } from '@/components/shared/dropdown'
 import type { Frame } from '../frame'
 import { fontSizes, themes, type HeaderPart } from '../layout'
@@ -73,6 +75,8 @@ export interface PickCommand {
   choices(frame: Frame): Choice[]
   current?(frame: Frame): string | undefined
   pick(frame: Frame, value: string): void
+  /** In which sense the names of its choices are meant. */
+  context?: string
   /** The text on the button beside the icon. */
   label?(frame: Frame): string
   press?(frame: Frame): void
@@ -115,7 +119,8 @@ export const pickCommands: Partial<Record<HeaderPart, PickCommand>> = {
     name: '用户',
     icon: User,
     label: ({ options, loginInfo }) =>
-      options.config ? (loginInfo.loginName ?? '') : `${options.text('你好')},${loginInfo.loginName ?? ''}`,
+      options.config ? (loginInfo.loginName ?? '') : getLang(say`你好,${loginInfo.loginName ?? ''}`),
+    context: 'user',
     choices: () => userChoices,
     pick: (frame, command) => void frame.doExit(command),
   },

@@ -7,7 +7,7 @@ import { asMarkup } from '@/kit/escape'
 import { reloadAppTasks } from '@/lib/bridge'
 import { alertBox, toast } from '@/lib/messages'
 import { callOperation, Refusal } from '@/lib/request/operation'
-import { getLang } from '@/lib/translation'
+import { getLang, listed } from '@/lib/translation'
 import { carryOut } from '../acts'
 import type { ApprovalState } from '../approval'
 import type { FormFeature, Row } from '../host'
@@ -32,7 +32,7 @@ export function watchTasks(
       const gone = before.filter((task) => !left.has(taskText(task)))
       if (!gone.length) return
       if (!now.length) host.spvisible = false
-      const names = gone.map(({ ctitle, cvoucherid }) => String(ctitle ?? cvoucherid)).join('、')
+      const names = listed(gone.map(({ ctitle, cvoucherid }) => String(ctitle ?? cvoucherid)))
       const told = getLang('以下单据已在别处审批或被撤回，不再需要审批：{0}')
       void alertBox(told.replace('{0}', () => asMarkup(shortened(names, 200))))
     },

@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { isOn } from '@common/design'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { getLang, listed } from '@/lib/translation'
 import type { ApprovalState } from '../approval'
 import type { HostFeature } from '../host'
 import { changeState } from './change-state'
@@ -42,13 +43,13 @@ export const handingOver: HostFeature<Pick<ApprovalState, Members>> = (host) => 
         percode: people.map(({ copercode }) => copercode).join(','),
         memo,
       }
-      await changeState(host, '转发中...', {
+      await changeState(host, getLang('转发中...', 'handover'), {
         name: '转审',
-        choice: people.map(({ copername }) => copername).join('、'),
+        choice: listed(people.map(({ copername }) => copername)),
         send: () => callOperation('sysrun_saveflowredirect', request),
         done() {
           host.handovershow = false
-          toast.done('转发成功')
+          toast.done(getLang('转发成功', 'handover'))
           // The task may be the user's own now.
           void host.loadVoucherData?.(host.data.keyid, undefined, true)
         },

@@ -1,9 +1,10 @@
 import { toRaw } from 'vue'
 import { isEmptyText } from '@common/blank'
 import { isOff, isOn, type ControlDescriptor, type GridColumn } from '@common/design'
+import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
-import { getLang } from '@/lib/translation'
+import { getLang, listed } from '@/lib/translation'
 import { editingGrids, keepsRows, lineInputsOf, rowsOf } from '../bodies'
 import type { FormHost, Row } from '../host'
 import { followParts, headInputsOf, withParts } from '../parts'
@@ -93,6 +94,6 @@ export function tellLostEntries(host: FormHost, draft: Row): void {
 
 function tell(text: string, names: readonly string[]): void {
   if (!names.length) return
-  const list = [...new Set(names)].map((name) => `“${getLang(name)}”`).join('、')
+  const list = listed([...new Set(names)].map((name) => getLang(say`“${name}”`)))
   toast.warning(asMarkup(getLang(text).replace('{0}', () => list)), 8000)
 }

@@ -1,3 +1,4 @@
+import { say } from '@common/sentence'
 import type { PasswordRule } from '@common/wire/password-rule'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
@@ -29,7 +30,7 @@ export function usedPasswordFault(password: string, rule: PasswordRule): string 
   const fault = lengthFault(password, rule)
   if (fault) return fault
   const needed = whole(rule.PassCount)
-  return level(password, rule, 'rule') < needed ? withNumber('密码复杂度不满足方案个数', needed) : ''
+  return level(password, rule, 'rule') < needed ? getLang(say`密码复杂度不满足方案个数${needed}`) : ''
 }
 
 /** What is wrong with a new password; empty when it may be saved. */
@@ -76,7 +77,7 @@ const others = /[^0-9A-Za-z]/
 function lengthFault(password: string, { PwdLen }: PasswordRule): string {
   if (!password) return '密码不能为空'
   const shortest = whole(PwdLen)
-  return password.length < shortest ? withNumber('密码长度不能小于', shortest) : ''
+  return password.length < shortest ? getLang(say`密码长度不能小于${shortest}`) : ''
 }
 
 /** How many kinds of characters a password shows. */
@@ -89,13 +90,6 @@ function level(password: string, rule: PasswordRule, kinds: CharacterKinds): num
   ]
   return count([digits, ...letters]) + (holdsAny(password, rule.PwdChar ?? '') ? 1 : 0)
 }
-
-/** Latin words need blanks beside them where Chinese runs on. */
-export function spaced(text: string): string {
-  return text.replace(/^(?=[a-z])|(?<=[a-z])$/gi, ' ')
-}
-
-const withNumber = (text: string, number: number) => spaced(getLang(text)).trimStart() + number
 
 const isSet = (flag: string | undefined) => String(flag) === 'true'
 

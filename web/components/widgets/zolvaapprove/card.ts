@@ -7,7 +7,7 @@ import { confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import { textOf } from '@/lib/format/text'
-import { getLang } from '@/lib/translation'
+import { getLang, listed } from '@/lib/translation'
 import type { Host } from '@/components/host'
 import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
 import { decided } from '@/components/host/approval/batch'
@@ -275,7 +275,7 @@ export function createApprovalCard(
       const request = { ...task(), percode, memo, ...(optype === 'add' && { cktype, verytype }) }
       async function done(): Promise<void> {
         card.personVisible = false
-        toast.done(told)
+        toast.done(getLang(told, 'handover'))
 
         const { voucherno } = host.voucherinfo
         if (optype === 'add') {
@@ -288,8 +288,13 @@ export function createApprovalCard(
         }
         await card.closeWindow('handedOver')
       }
-      const choice = persons.map(({ copername }) => copername).join('、')
-      await changeState(host, busy, { name, choice, send: () => callOperation(operation, request), done })
+      const choice = listed(persons.map(({ copername }) => copername))
+      await changeState(host, getLang(busy, 'handover'), {
+        name,
+        choice,
+        send: () => callOperation(operation, request),
+        done,
+      })
     },
 
     async holdUp() {

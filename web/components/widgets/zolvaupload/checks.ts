@@ -1,3 +1,4 @@
+import { say } from '@common/sentence'
 import { getFileType } from '@/lib/format/files'
 import { getLang } from '@/lib/translation'
 import type { UploadSettings } from './settings'
@@ -16,7 +17,7 @@ export function refusalOf(
   if (accept && !accepts(accept, file.name)) return aboutFile(file.name, '不允许上传')
   // Such pictures have a limit of their own.
   if (isPictureText) return undefined
-  if (maxsize && file.size / 1024 ** 2 > maxsize) return upTo('文件大小不允许超过', `${maxsize}M`)
+  if (maxsize && file.size / 1024 ** 2 > maxsize) return getLang(say`文件大小不允许超过${maxsize}M`)
   const kind = getFileType(file.name) || 'other'
   if (ocrtype === 'invoice' && !['image', 'pdf', 'ofd'].includes(kind))
     return '发票文件必须是图片/pdf/ofd类型之一'
@@ -36,16 +37,7 @@ function accepts(accept: string, name: string): boolean {
 }
 
 /** "文件", the name and what there is to say about it. */
-export function aboutFile(name: string, text: string): string {
-  const said = getLang(text)
-  return said === text ? `文件${name}${text}` : `${getLang('文件')} ${name}: ${said}`
-}
-
-/** Other languages put a space before a number. */
-function upTo(text: string, limit: string): string {
-  const said = getLang(text)
-  return said + (said === text ? '' : ' ') + limit
-}
+export const aboutFile = (name: string, text: string): string => getLang(say`文件${name}${text}`)
 
 const mib = 1024 ** 2
 
@@ -53,7 +45,7 @@ const mib = 1024 ** 2
 export function pictureFaults({ type, size }: Pick<File, 'type' | 'size'>, limit: number): string[] {
   const faults: [boolean, string][] = [
     [!type.startsWith('image/'), getLang('上传头像图片只能是 JPG 格式!')],
-    [size / mib >= limit / 1000, upTo('上传头像图片大小不能超过 ', `${limit}k`)],
+    [size / mib >= limit / 1000, getLang(say`上传头像图片大小不能超过 ${limit}k`)],
   ]
   return faults.flatMap(([isWrong, text]) => (isWrong ? [text] : []))
 }

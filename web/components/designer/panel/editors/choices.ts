@@ -8,7 +8,8 @@ export function choicesOf(choices: Choices, target: Target, panel: Panel): reado
   const listed = typeof choices === 'function' ? choices(target, panel) : choices
   return listed.map((choice) => {
     const [value, label] = typeof choice === 'string' ? [choice, choice] : choice
-    return [value, getLang(label)]
+    // "中" is "center" of a line, and "small" among sizes.
+    return [value, getLang(label, String(value))]
   })
 }
 

@@ -64,7 +64,7 @@ test('a reference begins with the pairs of its data model, and others are picked
   await vi.waitFor(() =>
     expect(target.options).toMatchObject({ referfield: 'cname', retfield: 'cbuyer', keyfield: '' }),
   )
-  expect(vi.mocked(toast.warning).mock.lastCall?.[0]).toContain('ccode')
+  expect(String(vi.mocked(toast.warning).mock.lastCall?.[0])).toContain('ccode')
   panel.edit(target, 'options.refertype', 'customer')
   await nextTick()
   expect(target.options).toEqual(known)

@@ -1,5 +1,6 @@
 import { datePatterns } from '@common/etl/date-patterns'
 import type { FieldRecord, WashField } from '@common/etl/process'
+import { say } from '@common/sentence'
 import { is, not } from '@/components/designer/panel/conditions'
 import type { Panel } from '@/components/designer/panel/panel'
 import {
@@ -99,7 +100,7 @@ export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
 
   /** Names of new fields that others have. */
   const lost: PanelRow = {
-    editor: { kind: 'info', text: () => getLang('覆盖已有的字段：') + page.overwritten().join('、') },
+    editor: { kind: 'info', text: () => getLang(say`覆盖已有的字段：${page.overwritten()}`) },
     when: () => page.overwritten().length > 0,
   }
 

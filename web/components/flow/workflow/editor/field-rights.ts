@@ -4,7 +4,7 @@ import { bodyOf, type ApprovalFlow, type FieldRight } from '@common/flow/approva
 import { fieldPath, isAnyField } from '@common/following-fields'
 import { say } from '@common/sentence'
 import { lazyView } from '@/lib/lazy-view'
-import { getLang } from '@/lib/translation'
+import { getLang, listed } from '@/lib/translation'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
 
@@ -37,13 +37,13 @@ export function followersOf(field: FieldRight, fields: readonly FieldRight[]): s
   )
   const isNear = (other: FieldRight) => bodyOf(other) === bodyOf(field)
   const titleOf = ({ FieldTitle, FieldName }: FieldRight) => FieldTitle || FieldName
-  return [
+  return listed([
     ...followers.filter(isNear).map(titleOf),
     ...followers
       .filter((other) => !isNear(other))
-      .map((other) => `${titleOf(other)}（${other.Tabtext || '表头'}）`),
+      .map((other) => getLang(say`${titleOf(other)}（${other.Tabtext || '表头'}）`)),
     ...(changesOthers(field) ? [getLang('脚本写入的其他字段')] : []),
-  ].join('、')
+  ])
 }
 
 /** Whether forms write fields with it whose names show only when their scripts run. */
