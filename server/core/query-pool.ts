@@ -1,7 +1,8 @@
 import { fork, type ChildProcess } from 'node:child_process'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import type { Row, Sql, SqlValue } from './database'
 import { Refused } from './refusal'
+import { receivedWords } from './said'
 
 export interface QueryLimits {
   mostRows: number
@@ -61,7 +62,7 @@ export type RunnerMessage =
   | { names: string[]; rows: SqlValue[][]; done: boolean }
   | { fault: keyof typeof faults }
   | { rejected: string }
-  | { refused: string }
+  | { refused: Words }
 
 const faults = {
   size: say`数据量过大，请缩小查询范围`,
@@ -212,7 +213,7 @@ function ask(runner: ChildProcess, job: RunnerJob): Promise<Row[]> {
     function take(message: RunnerMessage): void {
       if ('fault' in message) return end(new Refused(faults[message.fault]))
       if ('rejected' in message) return end(new QueryFault(message.rejected))
-      if ('refused' in message) return end(new Refused(message.refused))
+      if ('refused' in message) return end(new Refused(receivedWords(message.refused)))
       for (const values of message.rows) {
         const row: Row = {}
         message.names.forEach((name, at) => (row[name] = values[at] ?? null))

@@ -72,7 +72,7 @@ async function serve(file, server) {
   process.on('message', (/** @type {RunnerJob} */ job) => {
     answer(job).catch((error) => {
       if (error.code === 'SQLITE_NOMEM') return send({ fault: 'size' })
-      if (error instanceof RowFault) return send({ refused: error.message })
+      if (error instanceof RowFault) return send({ refused: error.reason })
       // A text that has grown beyond what a program can hold.
       return send(error instanceof RangeError ? { fault: 'row' } : { rejected: error.message })
     })
@@ -95,7 +95,13 @@ function addLetters(db, { text }) {
   return true
 }
 
-class RowFault extends Error {}
+class RowFault extends Error {
+  /** @param {import('../../common/fault').Fault} fault */
+  constructor({ message, reason = message }) {
+    super(message)
+    this.reason = reason
+  }
+}
 
 /** What records keep for the order of lists alone. Queries of designers that ask for every column find it, too. */
 const hiddenColumn = /^zolva_order(:\d+)?$/
@@ -115,7 +121,9 @@ async function copyChanged(source, copies, { name, text, values }, { module, set
     try {
       return change(row)
     } catch (error) {
-      throw error instanceof RangeError ? error : new RowFault(/** @type {Error} */ (error).message)
+      throw error instanceof RangeError
+        ? error
+        : new RowFault(/** @type {import('../../common/fault').Fault} */ (error))
     }
   }
   copies.exec(`create table ${name} (${columns.join(', ')}); begin`)

@@ -171,6 +171,16 @@ it('whoever brings a record before somebody who has left reads that it has to be
   expect(told?.body).toContain('等待邓涛审批，但此人已离职')
 })
 
+it('nobody writes to a submitter who has left', async () => {
+  publish({ pertype: '2', veryperson: [{ copercode: 'hejun' }] })
+  const { key, version } = await submit()
+  leave('dengtao')
+  const info = `request^${key}^n1^${version}^sp^`
+  expect((await call('hejun', 'sysrun_flowvery', { info, ispass: '1', memo: '' })).msg).toBe('')
+  const aboutIt = "select title from web_messages where person = 'dengtao' and instr(address, ?)"
+  expect(db.all(aboutIt, key)).toEqual([])
+})
+
 it('somebody who has left holds no form, gets no message, and leaves no empty department to choose', async () => {
   const departments = async () =>
     JSON.stringify((await call('dengtao', 'sysrun_getdeptreejson', {})).result).includes('南岭仓储部')
