@@ -70,19 +70,22 @@ test.each([
   [{ type: 'number', options: { precision: 0 } }, 2026, '2026', '2026'],
   [{ type: 'datetime' }, '2026/12/17 09:10:33', '2026-12-17 09:10', '2026-12-17 09:10:33'],
   [{ type: 'date', options: { formatter: 'dd.MM.yyyy' } }, '2026/12/17', '17.12.2026', '17.12.2026'],
-])('%j shows %j as %s, and as %s to the cursor, which changes nothing', async (config, value, shown, typed) => {
-  const { host, find } = draw({ ...config, field: 'f' })
-  host.data.f = value
-  await nextTick()
-  const input = find('input') as HTMLInputElement
-  const texts = [input.value]
-  input.focus()
-  await nextTick()
-  texts.push(input.value)
-  input.blur()
-  await nextTick()
-  expect([...texts, input.value, host.data.f]).toEqual([shown, typed, shown, value])
-})
+])(
+  '%j shows %j as %s, and as %s to the cursor, which changes nothing',
+  async (config, value, shown, typed) => {
+    const { host, find } = draw({ ...config, field: 'f' })
+    host.data.f = value
+    await nextTick()
+    const input = find('input') as HTMLInputElement
+    const texts = [input.value]
+    input.focus()
+    await nextTick()
+    texts.push(input.value)
+    input.blur()
+    await nextTick()
+    expect([...texts, input.value, host.data.f]).toEqual([shown, typed, shown, value])
+  },
+)
 
 const stored = { number: 8, date: '2027/01/05', time: '09:05:00', text: 'a' }
 const others = { number: 9, date: '2027/02/06', time: '10:10:00', text: 'b' }
