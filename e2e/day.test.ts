@@ -78,7 +78,7 @@ async function enterOrder(clerk: Page): Promise<string> {
   await clerk.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await clerk.evaluate((text) => navigator.clipboard.writeText(text), sheet.join('\r\n'))
   await keyboard.press('Control+V')
-  await valueOf(order, '订单金额').toBe('46500.00')
+  await valueOf(order, '订单金额').toBe('46,500.00')
 
   const contract = { name: '合同.txt', mimeType: 'text/plain', buffer: Buffer.from('三十种商品') }
   await order.getByLabel('点击、拖入或粘贴文件').setInputFiles(contract)
@@ -117,7 +117,7 @@ test('an order goes from the clerk to the manager, back, through, and into the o
   await saveAndSubmit(order)
 
   await openMessage(manager, number)
-  await valueOf(tabOf(manager), '订单金额').toBe('47500.00')
+  await valueOf(tabOf(manager), '订单金额').toBe('47,500.00')
   await decide(manager, '同意', '可以发货')
   await expect.poll(() => approvalState(tabOf(manager))).toBe('已通过')
   await bell(manager).click()

@@ -11,9 +11,9 @@ it('a record with its lines in cards is entered by keyboard alone, and stored as
   await button(page, 'Two steps').click()
   await field(page, 'Name').focus()
   const entered = [
-    ['Elbe, “by boat”', '0012', '2026/01/05', '1.25'],
-    ['wash', 'A1', '2026/01/06', '1.2345', '12.50'],
-    ['feed', '0010', '2026/01/07', '0.0001', '3.00'],
+    ['Elbe, “by boat”', '0012', '2026-01-05', '1.25'],
+    ['wash', 'A1', '2026-01-06', '1.2345', '12.50'],
+    ['feed', '0010', '2026-01-07', '0.0001', '3.00'],
   ].flat()
   for (const text of entered) {
     await page.keyboard.type(text)

@@ -96,8 +96,9 @@ test.each<[string, string, unknown, string, Partial<Question>?]>([
   ['day', has, '下午3点', "f like N'%下午3点%'"],
   ['at', has, '2026/5/3 下午9点', "f like N'%2026-05-03 21:00%'"],
   // Seconds that no cell shows.
-  ['moment', has, '21:00', "f like N'%21:00%:__'"],
-  ['moment', "like '%*'", '2026/5/3 21:00', "f like N'%2026-05-03 21:00:__'"],
+  ['moment', has, '21:00', "f like N'%21:00%:%'"],
+  ['moment', "like '%*'", '2026/5/3 21:00', "f like N'%2026-05-03 21:00:%'"],
+  ['moment', "like '%*'", '05', "f like N'%:%05:%'"],
   ['minute', ">N'*'", '2026-05-03 21:00', "f >N'2026/05/03 21:00:59'"],
   // Editors add the seconds.
   ['minute', "=N'*'", '2026/05/03 21:00:00', "f between N'2026/05/03 21:00:00' and N'2026/05/03 21:00:59'"],

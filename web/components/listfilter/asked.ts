@@ -116,11 +116,14 @@ function timeAnswer(text: string, comparison: ComparisonChoice, column: FilterCo
   return conditionAnswer({ kind: 'compare', field: column.field, comparison: 'like', value }, comparison)
 }
 
-/** Where a column of moments ends with the minutes, the stored seconds answer to nothing. */
+/** Where a column of moments ends with the minutes, the stored seconds answer to nothing: a ":" follows on what is shown. */
 function shownPart(part: Answer, comparison: ComparisonChoice, column: FilterColumn): Answer {
   const endsWithMinutes = column.viewtype === 'datetime' && shownUnit('second', column) === 'minute'
   if (!endsWithMinutes || !('text' in part) || !/^[-\d: ]+$/.test(part.text)) return part
-  const value = `${comparison.pattern.replace('*', part.text)}:__`
+  const isEnd = comparison.pattern.endsWith('*')
+  // Another one goes before the minutes.
+  const shown = isEnd && !part.text.includes(':') ? `:%${part.text}` : part.text
+  const value = `${comparison.pattern.replace('*', shown)}:%`
   return conditionAnswer({ kind: 'compare', field: column.field, comparison: 'like', value }, comparison)
 }
 
