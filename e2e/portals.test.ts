@@ -35,7 +35,7 @@ test('the home page counts an order as soon as it is saved, and leads to what wa
   const page = await openAs('zhangwei', home)
   const before = await countOf(page)
   await page
-    .getByRole('row', { name: /销售订单 SO/ })
+    .getByText(/^销售订单 SO/)
     .first()
     .click()
   await page.getByRole('dialog').getByRole('button', { name: '审批', exact: true }).waitFor()
