@@ -28,6 +28,12 @@ export function isChinese(): boolean {
 /** In which language the browser writes dates. */
 export const dateLocale = (): string => (isChinese() ? 'zh-CN' : 'en')
 
+/** Another language: the page says so to screen readers, and to whatever else asks it. */
+export function setLanguage(code: unknown): void {
+  store.set('zolva_lang', code)
+  document.documentElement.lang = dateLocale()
+}
+
 /**
  * A text in the current language, or the text itself when there is no translation. Where one Chinese text means several
  * things, `context` tells which: the table has "撤销@drawing" beside "撤销".
@@ -72,6 +78,13 @@ export function inEveryLanguage(text: string): string[] {
 
 /** Several names in a row, "a、b" or "a, b", each as it is given. */
 export const listed = (names: readonly string[]): string => names.join(getLang('、'))
+
+/** A text with places for parts, for templates that draw those themselves: "从{0}到{1}" gives "从", 0, "到" and 1. */
+export const getPieces = (text: string, context = ''): (string | number)[] =>
+  getLang(text, context)
+    .split(/\{(\d)\}/)
+    .map((piece, place) => (place % 2 ? Number(piece) : piece))
+    .filter((piece) => piece !== '')
 
 /** Texts that make one phrase, with the spaces that other languages set between them. */
 export function getPhrase(...texts: string[]): string {

@@ -1,3 +1,4 @@
+import { getLang } from '@/lib/translation'
 import type { Router } from 'vue-router'
 import { dropTokens } from '@/lib/app-user'
 import { withBusy } from '@/lib/busy'
@@ -44,7 +45,7 @@ export const leaving =
       1: () =>
         frame.openTab({
           ccode: 'myinfo',
-          cname: options.text('基本信息', 'user'),
+          cname: getLang('基本信息', 'user'),
           cpage: baseUrl() + 'me/profile.html',
         }),
       2: () => frame.openTab({ ccode: 'changpwd', cname: '修改密码', cpage: options.passwordPage() }),

@@ -1,5 +1,5 @@
-import type { DataModelEntry, DataModelField, DataModelTable } from '@common/wire/data-model'
 import { say } from '@common/sentence'
+import type { DataModelEntry, DataModelField, DataModelTable } from '@common/wire/data-model'
 import { getLang } from '@/lib/translation'
 import type { DataSource, DataSourceField } from './data-source'
 

@@ -1,7 +1,7 @@
 import type { ProcessParameter } from '@common/etl/process'
 import { parameterNameFault } from '@common/parameter-name'
-import { shortened } from '@common/shortened'
 import { say } from '@common/sentence'
+import { shortened } from '@common/shortened'
 import type { HostFeature } from '@/components/host/host'
 import { asMarkup } from '@/kit/escape'
 import { getLang } from '@/lib/translation'
