@@ -1,4 +1,4 @@
-import { readSentence, type Sentence } from './sentence'
+import { readSentence, Sentence, type Words } from './sentence'
 
 /** What the server has said in pieces, by the finished text: so its reader gets it translated, whoever passes it on. */
 const sentences = new Map<string, Sentence>()
@@ -9,6 +9,13 @@ export function hear<Reply>(reply: Reply): Reply {
   const sentence = readSentence(said)
   if (sentence && typeof msg === 'string') sentences.set(msg, sentence)
   return reply
+}
+
+/** A text for those who only take such: its reader gets it translated, too. */
+export function asText(words: Words): string {
+  const text = String(words)
+  if (words instanceof Sentence) sentences.set(text, words)
+  return text
 }
 
 export const heardSentence = (text: string): Sentence | undefined => sentences.get(text)

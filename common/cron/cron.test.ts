@@ -50,11 +50,11 @@ test.each([
   '70 * * * * ? *',
   '0 0 12 ? * 1/0 *',
 ])('%s never runs', (expression) => {
-  expect(previewTexts(expression, 3, now)).toEqual(['没有达到条件的结果！'])
+  expect(previewTexts(expression, 3, now).map(String)).toEqual(['没有达到条件的结果！'])
 })
 
 test('the preview says where an expression ends', () => {
-  expect(previewTexts('0 0 12 1 1 ? 2025,2027', 3, now)).toEqual([
+  expect(previewTexts('0 0 12 1 1 ? 2025,2027', 3, now).map(String)).toEqual([
     '2025-01-01 12:00:00',
     '2027-01-01 12:00:00',
     '此表达式只够运行出以上2条结果！',

@@ -1,3 +1,4 @@
+import { say, type Words } from '../sentence'
 import { dayRule } from './days'
 import { fieldValues } from './values'
 
@@ -47,10 +48,12 @@ function* runTimes(expression: string, now: Date): Generator<string, void> {
 }
 
 /** What the preview lists: the next run times, `most` of them, and how far the expression goes if there are fewer. */
-export function previewTexts(expression: string, most: number, now: Date): string[] {
+export function previewTexts(expression: string, most: number, now: Date): Words[] {
   const found: string[] = []
   for (const time of runTimes(expression, now)) {
     if (found.push(time) >= most) return found
   }
-  return found.length ? [...found, `此表达式只够运行出以上${found.length}条结果！`] : ['没有达到条件的结果！']
+  return found.length
+    ? [...found, say`此表达式只够运行出以上${found.length}条结果！`]
+    : [say`没有达到条件的结果！`]
 }

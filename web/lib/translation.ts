@@ -27,6 +27,12 @@ export function isChinese(): boolean {
 /** In which language the browser writes dates. */
 export const dateLocale = (): string => (isChinese() ? 'zh-CN' : 'en')
 
+/** Another language: the page says so to screen readers, and to whatever else asks it. */
+export function setLanguage(code: unknown): void {
+  store.set('zolva_lang', code)
+  document.documentElement.lang = dateLocale()
+}
+
 /**
  * A text in the current language, or the text itself when there is no translation. Where one Chinese text means several
  * things, `context` tells which: the table has "撤销@record" beside "撤销".
@@ -62,6 +68,13 @@ export function inEveryLanguage(text: string): string[] {
   const row = rows?.get(text)
   return [text, ...languages.map((lang) => row?.[lang]?.trim() || text)]
 }
+
+/** A text with places for parts, for templates that draw those themselves: "从{0}到{1}" gives "从", 0, "到" and 1. */
+export const getPieces = (text: string, context = ''): (string | number)[] =>
+  getLang(text, context)
+    .split(/\{(\d)\}/)
+    .map((piece, place) => (place % 2 ? Number(piece) : piece))
+    .filter((piece) => piece !== '')
 
 /** Texts that make one phrase, with the spaces that other languages set between them. */
 export function getPhrase(...texts: string[]): string {

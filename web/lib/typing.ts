@@ -1,3 +1,4 @@
+import { say } from '@common/sentence'
 import { shortened } from '@common/shortened'
 import { asMarkup } from '@/kit/escape'
 import { toast } from './messages'
@@ -50,5 +51,5 @@ export function tellCut(event: InputEvent | CompositionEvent): void {
 }
 
 function tellLength(most: number): void {
-  toast.warning(getLang('最多可输入{0}个字符，多出的内容没有保留').replace('{0}', String(most)), 6000)
+  toast.warning(say`最多可输入${most}个字符，多出的内容没有保留`, 6000)
 }

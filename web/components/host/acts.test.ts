@@ -73,7 +73,7 @@ test('while nobody knows whether something was done, nothing else is, and the fi
   earlier({ bsuc: true })
   expect(await press('驳回')).toBe('done')
   expect(events).toEqual(['sent 同意', 'done 同意'])
-  expect(alertBox).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('“同意: 货齐再发”已经生效'))
+  expect(alertBox).toHaveBeenCalledExactlyOnceWith('上一次的“同意: 货齐再发”已经生效，这次没有再进行')
   expect(await press('加签')).toBe('done')
 })
 

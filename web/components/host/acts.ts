@@ -1,8 +1,9 @@
+import { asText } from '@common/heard'
 import type { NamedRequest } from '@common/request-names'
+import { say } from '@common/sentence'
 import { alertBox } from '@/lib/messages'
 import { askEarlierAnswer, certain, Unknown } from '@/lib/request/earlier-answer'
 import { accepted } from '@/lib/request/operation'
-import { getLang } from '@/lib/translation'
 
 /** What somebody does to records that must not happen twice. */
 export interface Act {
@@ -45,17 +46,14 @@ export async function carryOut(page: object, on: string, act: Act): Promise<() =
     if (error instanceof Unknown && error.request) {
       open.set(on, { act: sent, request: error.request })
       if (sent !== act)
-        error.message = aboutEarlier('还不知道上一次的“{0}”是否完成，这次没有进行。请稍后再试', sent)
+        error.message = asText(say`还不知道上一次的“${nameOf(sent)}”是否完成，这次没有进行。请稍后再试`)
     } else open.delete(on)
     throw error
   }
   return async () => {
-    if (sent !== act) await alertBox(aboutEarlier('上一次的“{0}”已经生效，这次没有再进行', sent))
+    if (sent !== act) await alertBox(say`上一次的“${nameOf(sent)}”已经生效，这次没有再进行`)
     await sent.done()
   }
 }
 
-function aboutEarlier(text: string, { name, choice }: Act): string {
-  const sent = [getLang(name), ...(choice ? [choice] : [])].join(': ')
-  return getLang(text).replace('{0}', () => sent)
-}
+const nameOf = ({ name, choice }: Act) => (choice ? say`${name}: ${choice}` : name)

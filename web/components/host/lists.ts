@@ -1,6 +1,8 @@
 import { onScopeDispose, watch } from 'vue'
+import { asText } from '@common/heard'
 import type { Params } from '@common/operations'
 import { pageSize } from '@common/page-size'
+import { say } from '@common/sentence'
 import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
@@ -139,7 +141,7 @@ const kinds: Partial<Record<RowSource['type'], ListKind>> = {
     query: listQuery,
     obstacle(host) {
       const input = missingInput(host)
-      return input && `输入条件[ ${input.title} ]不能为空`
+      return input && asText(say`输入条件[ ${input.title ?? ''} ]不能为空`)
     },
     tellRefusal: warn,
   },

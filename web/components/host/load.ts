@@ -9,6 +9,7 @@ import { trackRequests, type RequestTracker } from '@/lib/request/tracking'
 import type { Script } from '@/lib/scripts/compile'
 import { isProduc } from '@/lib/server'
 import { askPageUser, takeUser } from '@/lib/session'
+import { getLang } from '@/lib/translation'
 import { askBeforeUnload, isUnsaved, wouldLose } from '@/lib/unsaved'
 import { beforeInitEvent, earlyFormEvents } from './events'
 import type { FormHost, FormFeature } from './host'
@@ -133,7 +134,7 @@ async function refuseStranger(host: FormHost): Promise<never> {
 
 function nameForm(host: FormHost, { title }: FormSettings): void {
   if (title) void setPageTitle(title)
-  else document.title = '默认功能'
+  else document.title = getLang('默认功能')
   host.documentTitle = document.title
   if (!isOn(host.formpara.urlquery?.app)) return
   try {

@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { isBlank } from '@common/blank'
+import { say } from '@common/sentence'
 import { Sum } from '@common/sum'
 import { asMarkup } from '@/kit/escape'
 import { officeAddress, streamAddress, type Storage } from '@/lib/files/addresses'
@@ -124,13 +125,13 @@ export const previews: HostFeature<Previews> = (host) => {
       const rows = rowsOf(grid)
       if (!rows) {
         console.error(`表格[${String(grid)}]不存在`)
-        toast.hint(asMarkup(`表格[${String(grid)}]不存在,方法:columnSum`))
+        toast.hint(say`表格[${asMarkup(String(grid))}]不存在,方法:${'columnSum'}`)
         return undefined
       }
       const [first] = rows
       if (!first) return 0
       if (!Object.hasOwn(first, field)) {
-        window.alert(`字段${field}不存在`)
+        window.alert(getLang(say`字段${field}不存在`))
         return 0
       }
       try {

@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { columnsByField, isOff, isOn, type TableDescriptor } from '@common/design'
+import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { copyObject, textOf } from '@/lib/format/text'
@@ -54,7 +55,7 @@ export const rows: FormFeature<Rows> = (host) => {
     if (host.isapproving ? host.vostate === 'browse' : host.formlock) return undefined
     const grid = findGrid(gridName)
     if (!grid) {
-      void alertBox(`表格名称:${gridName}未发现定义，请检查该名称是否存在`)
+      void alertBox(say`表格名称:${gridName}未发现定义，请检查该名称是否存在`)
       return undefined
     }
     // A step of an approval lets rows come and go where it opens some of their fields.
@@ -72,7 +73,7 @@ export const rows: FormFeature<Rows> = (host) => {
   /** The grid that keeps the rows of its body itself. */
   function keeperOf({ name }: TableDescriptor): GridHandle | undefined {
     const handle = host.tbrefs[name]
-    if (!handle) toast.warning(asMarkup(`表格${name}引用丢失`))
+    if (!handle) toast.warning(say`表格${asMarkup(name)}引用丢失`)
     return handle
   }
 
@@ -89,9 +90,9 @@ export const rows: FormFeature<Rows> = (host) => {
   function columnsFor(method: string, gridName: string) {
     const grid = findGrid(gridName)
     if (grid) return grid.cols
-    const text = `表格[${gridName}]不存在,方法:${method}`
-    console.error(text)
-    toast.hint(asMarkup(text))
+    const text = say`表格[${asMarkup(gridName)}]不存在,方法:${method}`
+    console.error(String(text))
+    toast.hint(text)
     return []
   }
 

@@ -1,6 +1,7 @@
+import { say } from '@common/sentence'
 import type { EventScript } from '@/lib/scripts/events'
 
-const faultOf = (title: string) => `{name}挂载${title}事件出错，原因:`
+const faultOf = (title: string) => say`{name}挂载${title}事件出错，原因:`
 
 const events = [
   { key: 'selectionchange', method: 'selectionchange1', params: ['selection', 'tablename'], async: true },

@@ -1,4 +1,15 @@
-import { vi } from 'vitest'
+import { expect, vi } from 'vitest'
+import { Sentence } from '@common/sentence'
+
+// Tests know what is told as people read it.
+expect.addEqualityTesters([
+  (one: unknown, other: unknown) => {
+    const pair = [one, other]
+    const isRead =
+      pair.some((words) => words instanceof Sentence) && pair.some((words) => typeof words === 'string')
+    return isRead ? String(one) === String(other) : undefined
+  },
+])
 
 const inEachTone = () => ({
   done: vi.fn(),

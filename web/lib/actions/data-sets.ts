@@ -1,12 +1,14 @@
 import { toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { fileAddress } from '@common/addresses'
+import { asText } from '@common/heard'
 import type { Run } from '@common/latest'
 import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import { alertBox, toast } from '../messages'
-import { failureText, TransportError } from '../request/failure'
+import { failureWords, TransportError } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
 import { latestByName, type LatestByName } from '../request/latest-by-name'
@@ -60,7 +62,9 @@ async function showAnswer(
     onData?.(data)
   } catch (error) {
     console.error(code, dataSet.url, error)
-    tellFault(host, code, () => tellRefusal(host, question.params, 'ajax调用错误:' + failureText(error)))
+    tellFault(host, code, () =>
+      tellRefusal(host, question.params, asText(say`ajax调用错误:${failureWords(error)}`)),
+    )
   }
 }
 

@@ -1,3 +1,6 @@
+import { asText } from '@common/heard'
+import { say } from '@common/sentence'
+
 /** Runs an outside script in the page. */
 export function runScript(address: string): Promise<void> {
   return new Promise((resolve, reject) => {
@@ -9,7 +12,7 @@ export function runScript(address: string): Promise<void> {
     }
     script.onerror = () => {
       script.remove()
-      reject(new Error('脚本加载失败: ' + address.split('?')[0]))
+      reject(new Error(asText(say`脚本加载失败: ${address.split('?')[0] ?? ''}`)))
     }
     document.head.append(script)
   })

@@ -1,4 +1,5 @@
 import type { Params } from '@common/operations'
+import { say } from '@common/sentence'
 import { alertBox } from '../messages'
 import { ask } from './ask'
 import { mobile } from './mobile'
@@ -9,7 +10,7 @@ export async function knowCorporation(params: Params = {}): Promise<boolean> {
   if (known.wxcorpid && known.ddcorpid) return true
   const answer = await ask<{ wxcorpid: string; ddcorpid: string; appid: string }>('sysrun_getcorpid', params)
   if (answer.failure !== undefined) {
-    void alertBox('获取corpid错误:' + answer.failure)
+    void alertBox(say`获取corpid错误:${answer.failure}`)
     return false
   }
   known.wxcorpid = answer.result.wxcorpid ?? ''

@@ -1,3 +1,5 @@
+import { asText } from '@common/heard'
+import { say } from '@common/sentence'
 import { loadScript } from '../page/load-script'
 import { settings } from '../settings'
 
@@ -87,7 +89,7 @@ async function pageObject<Found>(name: PlatformName, find: () => Found | undefin
   const script = settings().platformScripts?.[name]
   if (!find() && script) await loadScript(script)
   const found = find()
-  if (!found) throw new Error(`页面缺少平台接口(${name})，请检查设置 platformScripts`)
+  if (!found) throw new Error(asText(say`页面缺少平台接口(${name})，请检查设置 platformScripts`))
   return found
 }
 

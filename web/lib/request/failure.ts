@@ -1,6 +1,8 @@
+import { heardSentence } from '@common/heard'
 import { codeFault } from '@common/late-code'
 import { requestFaults, statusFault } from '@common/request-faults'
 import type { NamedRequest } from '@common/request-names'
+import type { Words } from '@common/sentence'
 
 /** No usable answer came: the connection was lost, the time ran out, or what came is an error status or no reply. */
 export class TransportError extends Error {
@@ -13,6 +15,12 @@ export class TransportError extends Error {
   ) {
     super(status ? `${statusFault(status)} (${status})` : requestFaults[reason])
   }
+}
+
+/** `failureText` for a sentence about it: in pieces, where it has some. */
+export function failureWords(error: unknown): Words {
+  const text = failureText(error)
+  return heardSentence(text) ?? text
 }
 
 /** Notes with the failure what was sent in vain. */

@@ -26,7 +26,7 @@ test('a script knows its host by this and _this, and may declare its own _this',
 
 test.each(['let a = ;', 'await null', 'return 1 } function rest() {'])('%s is no script', (body) => {
   expect(compileScript({ ...source, body })).toBeUndefined()
-  expect(vi.mocked(alertBox).mock.lastCall?.[0]).toMatch(/^脚本\[订单 afterload\]代码错误:./)
+  expect(String(vi.mocked(alertBox).mock.lastCall)).toMatch(/^脚本\[订单 afterload\]代码错误:./)
   const onCompileError = vi.fn()
   compileScript({ ...source, body, onCompileError })
   expect(onCompileError).toHaveBeenCalledWith(expect.any(SyntaxError))

@@ -1,7 +1,7 @@
 import { addressPart } from '@common/address-part'
-import { asMarkup } from '@/kit/escape'
-import { alertBox, toast } from '../messages'
-import { failureText } from '../request/failure'
+import { say } from '@common/sentence'
+import { alertBox } from '../messages'
+import { tellThrown } from './late-faults'
 
 export type Script = (this: unknown, ...args: unknown[]) => unknown
 
@@ -57,7 +57,7 @@ export function compileScript(source: ScriptSource): Script | undefined {
     source.onError ??
     ((error: unknown) => {
       console.error(`脚本[${title}]执行错误`, error)
-      toast.warning(asMarkup(`脚本[${title}]执行错误:${failureText(error)}`))
+      tellThrown(owner, name, error)
     })
 
   let scriptOf: ReturnType<typeof read>
@@ -67,7 +67,7 @@ export function compileScript(source: ScriptSource): Script | undefined {
     const error = thrown instanceof Error ? thrown : new Error(String(thrown))
     console.error(source.logs ?? `脚本[${title}]代码错误`, error)
     if (source.onCompileError) source.onCompileError(error)
-    else void alertBox(`脚本[${title}]代码错误:${error.message}`)
+    else void alertBox(say`脚本[${owner} ${name}]代码错误:${error.message}`)
     return undefined
   }
 

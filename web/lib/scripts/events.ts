@@ -1,7 +1,9 @@
+import type { Words } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { textOf } from '../format/text'
 import { alertBox, toast } from '../messages'
 import { failureText } from '../request/failure'
+import { getLang } from '../translation'
 import { compileScript, type Script, type ScriptSource } from './compile'
 
 /** What holds scripts: a control's descriptor, a form's settings, a column, a data set. */
@@ -28,9 +30,9 @@ export interface EventScript<Method extends string = string> {
   /** A control's script that becomes a method of its host; `_this` stays the control. */
   onHost?: boolean
   /** What the user reads before the reason when the text is no script. Without it, the script's name. */
-  fault?: string
+  fault?: Words
   /** What the console and the user read before the reason, in place of the script's name. */
-  logs?: string
+  logs?: Words
   /** The fault is a small message in place of a box, for scripts that every drawing meets. */
   lightly?: boolean
   /** The caller deals with what the script throws; otherwise the user is told. */
@@ -91,10 +93,13 @@ export function compileEvent(
 
   const { owner, host, holder, around, onCompileError, onError, ledger } = options
   const { params = [], async, forLife, whileDrawing, fault, lightly, throws, click } = event
-  const logs = event.logs && withSettings(event.logs, settings)
+  const logs = event.logs && withSettings(String(event.logs), settings)
+  /** The console has the texts as they are written. */
+  const told = (words: Words = '') => withSettings(getLang(words), settings)
+  const tell = logs ? tellAs(logs, told(event.logs)) : undefined
   const name = withSettings(event.method, settings)
   const showFault = ({ message }: Error) => {
-    const text = withSettings(fault ?? '', settings) + message
+    const text = told(fault) + message
     if (lightly) toast.warning(asMarkup(text))
     else void alertBox(text)
   }
@@ -108,8 +113,8 @@ export function compileEvent(
     holder,
     around,
     logs,
-    onCompileError: onCompileError ?? (fault ? showFault : toldAs(logs)),
-    onError: throws ? logOnce(name) : ((onError && ((error) => onError(error, event))) ?? toldAs(logs)),
+    onCompileError: onCompileError ?? (fault ? showFault : tell),
+    onError: throws ? logOnce(name) : ((onError && ((error) => onError(error, event))) ?? tell),
   })
   if (!script) return undefined
   const way = forLife ? 'beside' : async ? 'during' : 'duringThis'
@@ -147,12 +152,9 @@ function clickNow(): MouseEvent | undefined {
   return event instanceof MouseEvent && event.type === 'click' ? event : undefined
 }
 
-function toldAs(logs: string | undefined): ((error: unknown) => void) | undefined {
-  if (!logs) return undefined
-  return (error) => {
-    console.error(logs, error)
-    toast.warning(asMarkup(logs + failureText(error)))
-  }
+const tellAs = (logs: string, told: string) => (error: unknown) => {
+  console.error(logs, error)
+  toast.warning(asMarkup(told + getLang(failureText(error))))
 }
 
 function withSettings(template: string, settings: object): string {

@@ -1,6 +1,8 @@
+import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '../messages'
 import { failureText } from '../request/failure'
+import { getLang } from '../translation'
 
 /** How the browser's stacks name a stored script: by the address that `compileScript` gives it. */
 const scriptAddress = /scripts\/(\S*?)\.js:\d/
@@ -12,8 +14,15 @@ const scriptAddress = /scripts\/(\S*?)\.js:\d/
 export function tellLateFault(error: unknown): void {
   const [, address] = scriptAddress.exec((error instanceof Error && error.stack) || '') ?? []
   if (address === undefined) return
-  const title = decodeURIComponent(address.replace(/\/(?!.*\/)/, ' '))
-  toast.warning(asMarkup(`脚本[${title}]执行错误:${failureText(error)}`))
+  const end = address.lastIndexOf('/')
+  const [owner, name] = [address.slice(0, end), address.slice(end + 1)].map(decodeURIComponent)
+  tellThrown(owner ?? '', name ?? '', error)
+}
+
+/** Tells the user what a stored script has thrown. */
+export function tellThrown(owner: string, name: string, error: unknown): void {
+  const reason = asMarkup(getLang(failureText(error)))
+  toast.warning(say`脚本[${asMarkup(owner)} ${asMarkup(name)}]执行错误:${reason}`)
 }
 
 export function hearLateFaults(): void {

@@ -1,3 +1,5 @@
+import { asText } from '@common/heard'
+import { say } from '@common/sentence'
 import type { DataModelEntry, DataModelField, DataModelTable } from '@common/wire/data-model'
 import type { DataSource, DataSourceField } from './data-source'
 
@@ -45,7 +47,7 @@ function listNodes(entry: DataModelEntry, before: readonly DataSource[]): DataSo
   const binding = { sourcecode: listcode, dscode: modelcode }
 
   const nodes: DataSource[] = [
-    { type: 'datalist', ...binding, title: `列表:${title}`, cols: columnsOf(grid) },
+    { type: 'datalist', ...binding, title: asText(say`列表:${title}`), cols: columnsOf(grid) },
   ]
   if (filters.length) {
     let shared = before.find(({ sourcecode, type }) => type === 'filter' && sourcecode === 'filter')
@@ -58,7 +60,7 @@ function listNodes(entry: DataModelEntry, before: readonly DataSource[]): DataSo
       if (!fields.some((known) => known.field === field)) fields.push({ field, title: `${title}.${name}` })
     }
   }
-  nodes.push({ type: 'filter', ...binding, title: `过滤条件:${title}`, cols: filters })
+  nodes.push({ type: 'filter', ...binding, title: asText(say`过滤条件:${title}`), cols: filters })
   return nodes
 }
 
@@ -70,7 +72,7 @@ function recordNode(
   const common = {
     sourcecode: table,
     dscode: modelcode,
-    title: `单据${voucherno}:${first?.title ?? ''}`,
+    title: asText(say`单据${voucherno}:${first?.title ?? ''}`),
   }
   if (String(bhead) === '-1') return [{ type: 'vobody', ...common, cols: columnsOf(first) }]
   if (String(bhead) === '1') return [{ type: 'vohead', ...common, cols: fields }]

@@ -1,9 +1,11 @@
+import { asText } from '@common/heard'
 import type { DataSetDefinition } from '@common/wire/data-set'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import { askAddress } from '@/lib/actions/data-sets'
 import { alertBox } from '@/lib/messages'
-import { failureText } from '@/lib/request/failure'
+import { failureText, failureWords } from '@/lib/request/failure'
 import { Refusal } from '@/lib/request/operation'
 import { compileScript } from '@/lib/scripts/compile'
 import { scriptScope } from '@/lib/scripts/library'
@@ -50,7 +52,7 @@ async function runScript(draft: DataSetDefinition): Promise<{ result: unknown }>
   try {
     params = paramsOf(draft)
   } catch (error) {
-    throw new Error(`请求参数有误：${failureText(error)}`, { cause: error })
+    throw new Error(asText(say`请求参数有误：${failureWords(error)}`), { cause: error })
   }
   const fail = (error: unknown) => {
     throw error
@@ -74,6 +76,6 @@ const paramsOf = ({ cparams }: DataSetDefinition): unknown => (cparams ? parseRe
 
 /** Scripts find the configuration of a form's data sets by it; here there is no form. */
 function getDsConfig(code: string): null {
-  void alertBox(`数据集${code}不存在`)
+  void alertBox(say`数据集${code}不存在`)
   return null
 }

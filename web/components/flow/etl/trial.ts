@@ -1,11 +1,11 @@
 import { isBlank } from '@common/blank'
 import type { EtlMeta, NodeTrial, ProcessTrial } from '@common/etl/process'
 import type { OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import type { HostFeature, Row } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { getLang } from '@/lib/translation'
 import type { StoredProcess } from '../process/page'
 
 /** Runs the stored process and shows what each node has read. */
@@ -47,8 +47,7 @@ export const trial: HostFeature<Trial, StoredProcess> = (page) => {
       page.nodelist_data = reply.DcProcessMeta?.nodeList ?? []
       page.bpreview = true
       const faults = page.nodelist_data.filter((node) => node.ret_error).length
-      if (faults)
-        toast.warning(getLang('有{0}个节点有问题，原因见节点上的标记').replace('{0}', String(faults)))
+      if (faults) toast.warning(say`有${faults}个节点有问题，原因见节点上的标记`)
       else if (page.flow.isUnsaved) page.flow.tellDone('测试通过')
     },
     getSql: (meta) => String(resultOf(meta)?.ret_querysql ?? '').trim(),

@@ -132,8 +132,8 @@ test('link scripts have the functions that all scripts share, and whatever they 
   for (const script of ['gone()', 'await null\ngone()', 'return Promise.reject(new Error("gone"))']) {
     vi.mocked(messages.toast.warning).mockClear()
     await run(script)
-    const told = expect.stringMatching(/^脚本\[A link_mA\]执行错误:.*gone/) as unknown
-    await vi.waitFor(() => expect(messages.toast.warning).toHaveBeenCalledWith(told))
+    const told = () => String(vi.mocked(messages.toast.warning).mock.calls)
+    await vi.waitFor(() => expect(told()).toMatch(/^脚本\[A link_mA\]执行错误:.*gone/))
   }
 })
 

@@ -3,10 +3,12 @@ import { isOn } from '@common/design'
 import type { FlowMap, MapLink, MapMeta, MapNode, NodeRecords } from '@common/flow/map'
 import type { OpReply } from '@common/reply'
 import { safeUrl } from '@common/safe-url'
+import { say } from '@common/sentence'
 import { alertBox } from '@/lib/messages'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { compileScript } from '@/lib/scripts/compile'
 import { library, scriptScope } from '@/lib/scripts/library'
+import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
 import type { LinkLook } from '../kit/canvas'
 import { flowOfText, storedFlow, type FlowReply } from '../kit/stored-flow'
@@ -120,7 +122,7 @@ export function createMapViewer({ flowcode, ...paradata }: MapPara, form: Host |
       return keys.length ? colour : fadedColour(colour)
     },
 
-    getNodeDes: ({ keys }) => `单据数：${keys.length}`,
+    getNodeDes: ({ keys }) => getLang(say`单据数：${keys.length}`),
 
     linkDesc: ({ meta }) => meta?.title ?? '',
 

@@ -1,5 +1,6 @@
 import type { ProcessParameter } from '@common/etl/process'
 import { parameterNameFault } from '@common/parameter-name'
+import { say } from '@common/sentence'
 import { shortened } from '@common/shortened'
 import type { HostFeature } from '@/components/host/host'
 import { asMarkup } from '@/kit/escape'
@@ -41,7 +42,7 @@ export const parameters: HostFeature<Parameters, StoredProcess> = (page) => ({
       const name = paraname.trim()
       // Without a name it goes by its code.
       const fault = name && parameterNameFault(name)
-      if (fault) return toast.warning(`${getLang(fault)} [${asMarkup(shortened(name))}]`)
+      if (fault) return toast.warning(say`${fault} [${asMarkup(shortened(name))}]`)
     }
     if (page.paraDraft?.keep()) page.flow.touch()
     page.paraVisible = false
@@ -49,7 +50,12 @@ export const parameters: HostFeature<Parameters, StoredProcess> = (page) => ({
   addPara() {
     const { paramlist = [] } = page.paraDraft?.settings ?? {}
     const number = paramlist.length + 1
-    paramlist.push({ paracode: `para${number}`, paraname: `参数${number}`, paramemo: '', defvalue: '' })
+    paramlist.push({
+      paracode: `para${number}`,
+      paraname: getLang(say`参数${number}`),
+      paramemo: '',
+      defvalue: '',
+    })
   },
   async removePara() {
     if (!page.rowselection.length) return toast.note('请选择删除行')

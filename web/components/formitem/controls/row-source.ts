@@ -1,4 +1,6 @@
 import { isOn, type ControlDescriptor } from '@common/design'
+import { asText } from '@common/heard'
+import { say } from '@common/sentence'
 import { isBlank, textOf } from '../item/item'
 
 /** What a control on a portal page still needs to show the rows of a data set. */
@@ -11,5 +13,5 @@ export function missingRows({ type, name, options = {} }: ControlDescriptor) {
   const gap = isBlank(options.datasource)
     ? '数据源'
     : fields.some((field) => isBlank(options[field])) && words
-  return gap ? { text: `控件[${textOf(name)}]未设定${gap}`, tone: 'note' as const } : undefined
+  return gap ? { text: asText(say`控件[${textOf(name)}]未设定${gap}`), tone: 'note' as const } : undefined
 }

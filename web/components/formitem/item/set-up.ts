@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { wordsOf } from '@/kit/markup-text'
 import { toast } from '@/lib/messages'
@@ -44,9 +45,9 @@ function setUp(item: FormItem): void {
 export function checkBinding(item: FormItem): boolean {
   const { config, control } = item
   if (control.asksFor && !config.field)
-    toast.warning(asMarkup(`控件[${textOf(config.name)}]未绑定数据源字段`))
+    toast.warning(say`控件[${asMarkup(textOf(config.name))}]未绑定数据源字段`)
   const gap = missingRowSource(item)
-  if (gap) toast.note(asMarkup(`控件[${textOf(config.name)}]${gap}`))
+  if (gap) toast.note(say`控件[${asMarkup(textOf(config.name))}]${gap}`)
   return !gap
 }
 

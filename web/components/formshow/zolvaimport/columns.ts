@@ -1,4 +1,6 @@
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { asText } from '@common/heard'
+import { say } from '@common/sentence'
 import { getLang } from '@/lib/translation'
 import type { HeaderCell, HeaderSheet } from '@/lib/workbook'
 
@@ -31,8 +33,8 @@ export const parentOf = ({ parentlabel }: GridColumn) => (parentlabel ?? '').tri
 /** Labels that begin so are kept for the sheets' own use. */
 export function labelFault(columns: readonly GridColumn[]): string {
   for (const column of columns) {
-    if (labelOf(column).startsWith('_')) return `列名 [${labelOf(column)}] 不允许以下划线开头`
-    if (parentOf(column).startsWith('_')) return `父列名 [${parentOf(column)}] 不允许以下划线开头`
+    if (labelOf(column).startsWith('_')) return asText(say`列名 [${labelOf(column)}] 不允许以下划线开头`)
+    if (parentOf(column).startsWith('_')) return asText(say`父列名 [${parentOf(column)}] 不允许以下划线开头`)
   }
   return ''
 }

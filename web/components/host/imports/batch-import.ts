@@ -1,13 +1,15 @@
 import { computed, reactive } from 'vue'
 import { addressPart } from '@common/address-part'
 import type { TableDescriptor } from '@common/design'
+import { asText } from '@common/heard'
 import type { OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import type { ImportRemarks } from '@common/wire/import-remarks'
 import { withBusy } from '@/lib/busy'
 import { uploadFile } from '@/lib/files'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
-import { failureText, TransportError } from '@/lib/request/failure'
+import { failureWords, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { store } from '@/lib/store'
@@ -158,7 +160,9 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
           host.unfinishedImport = asked
         } else {
           drop(asked)
-          throw new Error(`${failureText(error)}。数据可能已经保存，请先核对，再重新导入`, { cause: error })
+          throw new Error(asText(say`${failureWords(error)}。数据可能已经保存，请先核对，再重新导入`), {
+            cause: error,
+          })
         }
         throw error
       }

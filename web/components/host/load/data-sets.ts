@@ -1,8 +1,9 @@
 import { isOn } from '@common/design'
+import { say } from '@common/sentence'
 import type { DataSetEntry } from '@common/wire/form'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import { alertBox } from '@/lib/messages'
-import { failureText } from '@/lib/request/failure'
+import { failureWords } from '@/lib/request/failure'
 import { untilAnswered } from '../data-set-at'
 import { dataSetEvent } from '../events'
 import type { BodyItem, Host, HeadItem, Row, RowSource } from '../host'
@@ -168,7 +169,7 @@ function guarded<Result>(definition: Definition, work: () => Result): Result | u
     return work()
   } catch (error) {
     console.error(definition, error)
-    void alertBox(`数据集[${definition.DsCode}]定义错误:${failureText(error)}`)
+    void alertBox(say`数据集[${definition.DsCode}]定义错误:${failureWords(error)}`)
     return undefined
   }
 }
@@ -211,7 +212,7 @@ function addQuery(host: Host, definition: Definition): void {
 export const emptyData = ({ ReturnType }: Definition) => untilAnswered(ReturnType === 'object' ? {} : [])
 
 function parametersOf(host: Host, { DsCode, AjaxPara }: Definition): Row {
-  return readStored<Row>(`数据集[${DsCode}]参数`, AjaxPara, host.datapara)
+  return readStored<Row>(say`数据集[${DsCode}]参数`, AjaxPara, host.datapara)
 }
 
 function addHeadField(host: Host, field: string, item: unknown): void {

@@ -1,12 +1,14 @@
 import { nameListsApart } from '@common/control-names'
 import type { FormDesign } from '@common/design'
 import { isOn } from '@common/design'
+import { asText } from '@common/heard'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import type { FormParameter } from '@common/wire/form'
 import { asMarkup } from '@/kit/escape'
 import { alertBox, toast } from '@/lib/messages'
-import { failureText } from '@/lib/request/failure'
+import { failureWords } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { getLang } from '@/lib/translation'
@@ -47,7 +49,7 @@ export function parseDesign(formid: string, text: unknown): FormDesign {
     return design
   } catch (error) {
     console.error(error)
-    return stopWith(`Form[${formid}]格式错误:${failureText(error)}`)
+    return stopWith(asText(say`Form[${formid}]格式错误:${failureWords(error)}`))
   }
 }
 
@@ -72,8 +74,8 @@ export function takeFormParameters<Kind extends Host>(
     const { cparaname: name, ballownull } = parameter
     const value = valueOf(host, parameter)
     if (!optional.test(String(ballownull)) && (value ?? '') === '') {
-      toast.hint(`Form参数[${asMarkup(name)}]不允许为空`)
-      throw new LoadStop(`Form参数[${name}]不允许为空`)
+      toast.hint(say`Form参数[${asMarkup(name)}]不允许为空`)
+      throw new LoadStop(asText(say`Form参数[${name}]不允许为空`))
     }
     host.datapara[name] = value
     host.parainfo[name] = { info: parameter, value }

@@ -7,6 +7,7 @@ import { alertBox } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import type { Script } from '@/lib/scripts/compile'
 import { takeUser, askPageUser, askUser } from '@/lib/session'
+import { getPhrase } from '@/lib/translation'
 import { earlyFormEvents, laterFormEvents } from '../events'
 import type { Lists } from '../lists'
 import type { Host, HostFeature } from '../host'
@@ -146,9 +147,10 @@ function askDesign({ formid }: Host, { isPart }: PortalKind): Promise<OpReply> {
 }
 
 function readDesign(host: Host, { isPart, refusal = '' }: PortalKind, reply: OpReply) {
-  if (isRefused(reply)) return stopWith(refusal + (reply.msg || '操作失败'), reply.nosession)
+  const told = (reason: string) => getPhrase(...[refusal, reason].filter(Boolean))
+  if (isRefused(reply)) return stopWith(told(reply.msg || '操作失败'), reply.nosession)
   const { result } = reply
-  if (result === 'forbidden') return stopWith(refusal + '无权限')
+  if (result === 'forbidden') return stopWith(told('无权限'))
   const stored = isPart ? result : (result as { formcontrols?: unknown } | null | undefined)?.formcontrols
   if (stored) return parseDesign(host.formid, stored)
   // A part without a design is an empty place.

@@ -7,6 +7,7 @@ import {
   type TableDescriptor,
 } from '@common/design'
 import { longestText } from '@common/input-limits'
+import { say } from '@common/sentence'
 import { isLine } from '@/lib/lines'
 import { getLang } from '@/lib/translation'
 import { demandedFields, isClosedToApprover } from '../approval/step-rules'
@@ -68,8 +69,8 @@ function* approverHead(host: FormHost): Generator<string> {
 function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<string> {
   for (const body of bodies) {
     const { name, grid, rows } = body
-    if (!(name in host.data)) yield `表体${name}不存在`
-    if (!Array.isArray(host.data[name])) yield `表体${name}类型不正确，应为数组`
+    if (!(name in host.data)) yield getLang(say`表体${name}不存在`)
+    if (!Array.isArray(host.data[name])) yield getLang(say`表体${name}类型不正确，应为数组`)
     if (grid) {
       yield* requiredCells(host, grid, rows, keyFieldOf(host.bodyitems[name]?.items ?? {}))
       if (host.isapproving) yield* approverCells(host, grid, rows)
@@ -139,9 +140,7 @@ function* longTexts(host: FormHost): Generator<string> {
   for (const [field, { title, length = longestText }] of Object.entries(headitems)) {
     const value = data[field]
     if (typeof value !== 'string' || value.length <= length || value === headbefore[field]) continue
-    yield getLang('“{0}”太长，最多 {1} 个字')
-      .replace('{0}', () => getLang(titles.get(field) || title))
-      .replace('{1}', () => String(length))
+    yield getLang(say`“${titles.get(field) || title}”太长，最多 ${length} 个字`)
   }
 }
 

@@ -199,7 +199,7 @@ test('each data set is on its own, and scripts use those before them', async () 
   expect(host.remotedata).toMatchObject({ odd: [], fails: [], two: [2], Sales: [{ from: 'Sales' }] })
   expect(host.filterdata.city).toBe('上海')
   expect(alertBox).toHaveBeenCalledOnce()
-  expect(vi.mocked(alertBox).mock.calls[0]?.[0]).toContain('数据集[odd]')
+  expect(String(vi.mocked(alertBox).mock.calls)).toContain('数据集[odd]')
 })
 
 test('data sets refresh themselves as last asked, tell one fault, and end with the page', async () => {

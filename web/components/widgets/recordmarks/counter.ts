@@ -2,6 +2,7 @@ import { computed, ref, watch, type Ref } from 'vue'
 import { latest } from '@common/latest'
 import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { certain } from '@/lib/request/earlier-answer'
@@ -84,7 +85,7 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
       })
     },
     async toggle_like(more) {
-      if (!keyid.value) return toast.warning(`标识字段[${keyField()}]值不能为空`)
+      if (!keyid.value) return toast.warning(say`标识字段[${keyField()}]值不能为空`)
       const { loginCode: usercode = '', loginName: username = '' } = host?.loginInfo ?? {}
       await write({ ...more, usercode, username }).catch(tell)
     },
@@ -100,7 +101,7 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
 
   if (!props.bdev) {
     const lack = !keyField() ? '标识字段' : !target.value ? '类型名称' : ''
-    if (lack) toast.failure(`${kind.name}控件[${props.config.name ?? ''}]${lack}未设定`)
+    if (lack) toast.failure(say`${kind.name}控件[${props.config.name ?? ''}]${lack}未设定`)
     // The record may be there before its control is.
     else if (keyid.value) visit()
     watch(keyid, () => {

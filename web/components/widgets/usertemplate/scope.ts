@@ -1,5 +1,6 @@
 import { computed, nextTick, watch, type ComponentPublicInstance, type ShallowRef } from 'vue'
 import { parseRecord } from '@common/record-text'
+import { say } from '@common/sentence'
 import type { ComponentDefinition, ScriptEntry } from '@common/wire/user-component'
 import { asMarkup } from '@/kit/escape'
 import { compileScript, type Script, type ScriptSource } from '@/lib/scripts/compile'
@@ -118,5 +119,5 @@ function dataOf(owner: string, text: string | undefined, host: object | undefine
 
 function tell(kind: string, name: string, error: unknown): void {
   console.error(error)
-  toast.note(asMarkup(`自定义组件${kind}[${name}]错误${String(error)}`))
+  toast.note(say`自定义组件${kind}[${asMarkup(name)}]错误${asMarkup(String(error))}`)
 }

@@ -1,4 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
+import { asText } from '@common/heard'
+import { say } from '@common/sentence'
 import type { ComponentDefinition } from '@common/wire/user-component'
 import { loadTemplate } from '@/kit/templates'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -33,6 +35,6 @@ async function askFor(id: string): Promise<string> {
     await callOperation<{ result?: { ccontent?: string } | null }>('sysrun_getusertmp', { key: id }),
   )
   const content = result?.ccontent?.trim()
-  if (!content) throw new Error(`自定义组件[${id}]未定义`)
+  if (!content) throw new Error(asText(say`自定义组件[${id}]未定义`))
   return content
 }

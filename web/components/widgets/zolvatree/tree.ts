@@ -1,9 +1,10 @@
 import { nextTick, reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { say } from '@common/sentence'
 import type { KitTreeHandle, KitTreeNode } from '@/kit/controls/tree'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, loading, toast } from '@/lib/messages'
-import { failureText } from '@/lib/request/failure'
+import { failureWords } from '@/lib/request/failure'
 import { library } from '@/lib/scripts/library'
 import { getLang } from '@/lib/translation'
 import type { Host, Row } from '@/components/host'
@@ -187,7 +188,7 @@ export function createTree({ form, config, rows, widget }: TreeSource): TreeCont
         // Closed and not loaded, the node can be opened again.
         stop()
         console.error(options().datasource, error)
-        void alertBox('ajax调用错误:' + failureText(error))
+        void alertBox(say`ajax调用错误:${failureWords(error)}`)
       }
     },
     topLoaded() {

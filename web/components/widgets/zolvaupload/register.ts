@@ -1,3 +1,4 @@
+import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { alertBox, toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
@@ -38,7 +39,7 @@ export function register(
     host.attachment[`upload_${name}`] = upload
   } else {
     if (!classCode !== !className) {
-      void alertBox(`${getLang('附件')}[${name}]${getLang('分类编号或者分类名称未设定')}`)
+      void alertBox(say`附件[${name}]分类编号或者分类名称未设定`)
     }
     host.attachment[`upload_${classCode || 'file'}`] = upload
   }

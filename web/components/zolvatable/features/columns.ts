@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { columnsByField, isOff, isOn, type GridColumn } from '@common/design'
+import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import type { Script } from '@/lib/scripts/compile'
@@ -36,11 +37,10 @@ function faultTeller() {
   const told = new Set<string>()
   return ({ label = '' }: GridColumn, error: unknown): typeof failure => {
     const reason = error instanceof Error ? error.message : String(error)
-    const fault = `显示表达式代码错误,原因:${reason}`
-    if (!told.has(label + fault)) {
-      told.add(label + fault)
-      console.error(`列[${label}]${fault}`)
-      toast.warning(asMarkup(`列 [${label}] ${fault}`))
+    if (!told.has(label + reason)) {
+      told.add(label + reason)
+      console.error(`列[${label}]显示表达式代码错误,原因:${reason}`)
+      toast.warning(say`列 [${asMarkup(label)}] 显示表达式代码错误,原因:${asMarkup(reason)}`)
     }
     return failure
   }

@@ -1,5 +1,6 @@
 import { reactive, toRaw, watch } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
+import { say } from '@common/sentence'
 import { selectRange } from '@/lib/format/clipboard'
 import { uuid } from '@/lib/format/keys'
 import { alertBox } from '@/lib/messages'
@@ -59,7 +60,7 @@ export interface Editing {
 /** Whether a row of the grid has a field; the user reads of one that the design has and the rows have not. */
 export function hasField({ rowSource }: Grid, row: Row, field: string): boolean {
   if (field in row || rowSource?.items[field]) return true
-  void alertBox(`表体字段[${field}]不存在`)
+  void alertBox(say`表体字段[${field}]不存在`)
   return false
 }
 

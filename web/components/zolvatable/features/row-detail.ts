@@ -1,9 +1,11 @@
 import { computed, toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { say } from '@common/sentence'
 import { withBusy } from '@/lib/busy'
 import { copyObject, textOf } from '@/lib/format/text'
 import { confirm, toast } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
@@ -97,7 +99,7 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
       return Object.fromEntries(
         required.map(({ field, label }) => [
           field,
-          [{ required: true, message: `${textOf(label)}不能为空`, trigger: 'blur' }],
+          [{ required: true, message: getLang(say`${textOf(label)}不能为空`), trigger: 'blur' }],
         ]),
       )
     }),

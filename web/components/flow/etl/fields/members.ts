@@ -4,9 +4,9 @@ import { newField, type SchemaColumn } from '@common/etl/field-lists'
 import { maintablechange } from '@common/etl/joins'
 import type { LinkFault } from '@common/etl/links'
 import type { FieldRecord } from '@common/etl/process'
+import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
-import { getLang } from '@/lib/translation'
 import type { HostFeature, Row } from '@/components/host/host'
 import type { EtlPage } from '../page'
 import { dialogs, fieldFlags, flagOf, type FieldFlag } from './field-dialogs'
@@ -42,7 +42,7 @@ const originOf = ({ orifieldname, fieldname }: FieldRecord) => orifieldname || f
 function tellRemoved(before: readonly FieldRecord[], now: readonly FieldRecord[]): void {
   const stay = new Set(now.map(originOf))
   const removed = before.map(originOf).filter((name) => !stay.has(name))
-  if (removed.length) toast.note(`${getLang('已移除来源中没有的字段：')}${removed.join('、')}`)
+  if (removed.length) toast.note(say`已移除来源中没有的字段：${removed.map(asMarkup)}`)
 }
 
 export const fieldDialogs: HostFeature<FieldDialogs, EtlPage> = (page) => {

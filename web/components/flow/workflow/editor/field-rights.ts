@@ -2,6 +2,8 @@ import { without } from '@common/control-options'
 import { isOn } from '@common/design'
 import { bodyOf, type ApprovalFlow, type FieldRight } from '@common/flow/approval'
 import { fieldPath, isAnyField } from '@common/following-fields'
+import { asText } from '@common/heard'
+import { say } from '@common/sentence'
 import { lazyView } from '@/lib/lazy-view'
 import { getLang } from '@/lib/translation'
 import type { Panel } from '@/components/designer/panel/panel'
@@ -72,7 +74,7 @@ export function openRights(meta: Target, panel: Panel): void {
       const list = entry.list as FieldRight[] | undefined
       if (!list) return '字段列表还没有加载'
       const lost = list.find(({ Notnull, Absent }) => Notnull && Absent)
-      return lost && `窗体上没有字段“${lost.FieldTitle ?? lost.FieldName}”，不能设为必填项`
+      return lost && asText(say`窗体上没有字段“${lost.FieldTitle ?? lost.FieldName}”，不能设为必填项`)
     },
     keep(entry) {
       const given = (entry.list as FieldRight[]).filter(hasRight)

@@ -1,7 +1,8 @@
+import { say } from '@common/sentence'
 import type { EventScript } from '@/lib/scripts/events'
 
 const params = ['info', 'data']
-const fault = (title: string) => `自定义代码错误,函数名[${title}]错误原因:`
+const fault = (title: string) => say`自定义代码错误,函数名[${title}]错误原因:`
 
 /** The scripts of a calendar's design. */
 export const calendarEvents = [

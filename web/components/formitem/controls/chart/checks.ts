@@ -1,5 +1,6 @@
 import { isEmptyText } from '@common/blank'
 import { isOn } from '@common/design'
+import { say } from '@common/sentence'
 import type { StartSteps, Widget } from '@/components/widgets/widget'
 import { alertBox } from '@/lib/messages'
 
@@ -9,8 +10,8 @@ export function startBars({ config }: Widget, { compile, mark }: StartSteps): vo
   const series = (config.options?.series ?? {}) as Record<string, unknown>
   const name = config.name ?? ''
   if (isOn(series.auto)) {
-    if (isEmptyText(series.seriesfield)) return void alertBox(`柱状图${name}[序列字段名]未设置`)
-    if (isEmptyText(series.valuefield)) return void alertBox(`柱状图${name}[序列值字段]]未设置`)
+    if (isEmptyText(series.seriesfield)) return void alertBox(say`柱状图${name}[序列字段名]未设置`)
+    if (isEmptyText(series.valuefield)) return void alertBox(say`柱状图${name}[序列值字段]]未设置`)
   }
   mark()
 }
@@ -26,7 +27,7 @@ export function startScatter({ config }: Widget, { compile, mark }: StartSteps):
   ].filter(([setting]) => typeof setting === 'string' && !setting.trim())
   void faults.reduce<Promise<unknown>>(
     (before, [, fault]) =>
-      before.then(() => alertBox(`控件名称[${config.name || config.title || ''}]${fault}`)),
+      before.then(() => alertBox(say`控件名称[${config.name || config.title || ''}]${String(fault)}`)),
     Promise.resolve(),
   )
   mark()

@@ -1,3 +1,5 @@
+import { asText } from '@common/heard'
+import { say } from '@common/sentence'
 import { withUnit } from '@/kit/design-values'
 import { toast } from '@/lib/messages'
 import { compileScript } from '@/lib/scripts/compile'
@@ -20,7 +22,7 @@ export function openDetail(item: FormItem): void {
     form.showDialog({
       id: 'refer_view',
       name: textOf(referviewformid),
-      title: `${textOf(config.title)}-详情`,
+      title: asText(say`${textOf(config.title)}-详情`),
       fullscreen: linkfullscreen === true,
       reload: true,
       width: withUnit(linkwidth) || '70%',

@@ -1,3 +1,5 @@
+import { asText } from '@common/heard'
+import { say } from '@common/sentence'
 import { settingGap } from '@/components/host'
 import { isOn, methodOf, textOf } from '../../item/item'
 import { withMembers } from '../../variant'
@@ -12,7 +14,7 @@ export const portalRefer = withMembers(
       const { keyfield, ...settings } = { ...options }
       // Without a check no column is needed for it.
       const gap = settingGap({ ...settings, keyfield: isOn(settings.autocheck) ? textOf(keyfield) : '-' })
-      return gap && { text: `字段[${textOf(name || title)}]未设置${gap.name}`, tone: gap.tone }
+      return gap && { text: asText(say`字段[${textOf(name || title)}]未设置${gap.name}`), tone: gap.tone }
     },
   },
   (given) => {

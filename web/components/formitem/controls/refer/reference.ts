@@ -1,5 +1,7 @@
 import { walkControls } from '@common/design'
+import { asText } from '@common/heard'
 import { latest } from '@common/latest'
+import { say } from '@common/sentence'
 import { alertBox, type Tone } from '@/lib/messages'
 import {
   askDropped,
@@ -82,7 +84,7 @@ export const settingsOf = (item: Pick<FormItem, 'config'>): ReferSettings => opt
 export function missingSetting(config: FormItem['config']): { text: string; tone: Tone } | undefined {
   const settings: ReferSettings = optionsOf(config)
   const gap = isOn(settings.autocheck) ? settingGap(settings) : undefined
-  return gap && { text: `字段[${textOf(config.name)}]未设置${gap.name}`, tone: gap.tone }
+  return gap && { text: asText(say`字段[${textOf(config.name)}]未设置${gap.name}`), tone: gap.tone }
 }
 
 /** Fills the other fields from what was picked or typed over what stood there. Only a look-up has an outcome. */
@@ -356,6 +358,7 @@ function told(item: FormItem, written: string[]): void {
 function writable(item: ReferItem, pairs: ReferPair[]): ReferPair[] {
   const gap = item.addsFields ? -1 : pairs.findIndex(({ target }) => !(target in item.target))
   if (gap < 0) return pairs
-  void alertBox(`${item.filtering ? '过滤' : '表头'}字段[${pairs[gap]?.target ?? ''}]不存在`)
+  const field = pairs[gap]?.target ?? ''
+  void alertBox(item.filtering ? say`过滤字段[${field}]不存在` : say`表头字段[${field}]不存在`)
   return pairs.slice(0, gap)
 }

@@ -1,3 +1,4 @@
+import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { methodOf, textOf } from '../../item/item'
@@ -14,9 +15,9 @@ export const partStep = withMembers(
     events: stepEvents,
     created({ config: { name, field }, bdev }) {
       if (field || bdev) return
-      const text = `步骤条[${textOf(name)}]未设置绑定字段`
-      console.error(text)
-      toast.note(asMarkup(text))
+      const text = say`步骤条[${asMarkup(textOf(name))}]未设置绑定字段`
+      console.error(String(text))
+      toast.note(text)
     },
   },
   (item, usual) => {
