@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { createApp, h, nextTick, reactive, ref, type App } from 'vue'
 import type { CronState } from '@common/cron/state'
+import { store } from '@/lib/store'
+import { keepTable } from '@/lib/translation'
 import CronEditor from './CronEditor.vue'
 
 let app: App | undefined
@@ -81,4 +83,19 @@ test('a value that is no longer offered can be taken out', async () => {
   await click('yea', '2019')
   await click('yea', '2020')
   expect(told.slice(1)).toEqual(['0 0 12 * * ? 2019', '0 0 12 * * ? *', '0 0 12 * * ? 2020'])
+})
+
+test('each language puts the inputs of a sentence where they belong', async () => {
+  const langinfo = [{ cdes: '在这个月的第{0}个{1}', clang1: 'On {1} number {0}' }]
+  store.set('zolva_lang', 'clang1')
+  keepTable({ langset: [{ clangdef1: 'English' }], langinfo })
+  onTestFinished(() => store.set('zolva_lang', ''))
+  const { page, editor } = edit({ expression: '0 0 12 ? * 3#2 *' })
+  editor.value.data1.tabsInx = 'wek'
+  await nextTick()
+  const inputs = page.querySelectorAll<HTMLInputElement>('.row.chosen .sentence :is(select, input)')
+  expect(Array.from(inputs, (input) => [input.getAttribute('aria-label'), input.value])).toEqual([
+    ['On', '3'],
+    ['number', '2'],
+  ])
 })

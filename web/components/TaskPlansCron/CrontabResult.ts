@@ -1,5 +1,6 @@
 import { defineComponent, watch } from 'vue'
 import { previewTexts } from '@common/cron/run-times'
+import { getLang } from '@/lib/translation'
 
 /** Reports the next run times of the expression `ex`, `times` of them. It draws nothing. */
 export const CrontabResult = defineComponent({
@@ -14,7 +15,12 @@ export const CrontabResult = defineComponent({
       () => [props.ex, props.times] as const,
       ([ex, times]) => {
         if (times >= 1) most = times
-        if (ex) emit('change', previewTexts(ex, most, new Date()), most)
+        if (ex)
+          emit(
+            'change',
+            previewTexts(ex, most, new Date()).map((text) => getLang(text)),
+            most,
+          )
       },
       { immediate: true },
     )

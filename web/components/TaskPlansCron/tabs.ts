@@ -27,7 +27,9 @@ export interface ListPart extends Part {
 /** One choice of a tab: a sentence with inputs in it, or one with values to tick below it. */
 export interface Row {
   code: string
-  parts: (string | NumberPart | ListPart)[]
+  text: string
+  /** In the places of the text. */
+  inputs?: (NumberPart | ListPart)[]
   ticks?: ListPart
 }
 
@@ -70,12 +72,12 @@ export const cronTabs = (thisYear: number): Tab[] => [
     name: '年',
     field: 'year',
     rows: [
-      { code: '1', parts: ['每一年'] },
-      { code: '2', parts: ['每隔', step('year', 99)] },
-      { code: '4', parts: ['从', start('year', 2020, 2023), '到', end('year', 2022, 2222)] },
+      { code: '1', text: '每一年' },
+      { code: '2', text: '每隔{0}', inputs: [step('year', 99)] },
+      { code: '4', text: '从{0}到{1}', inputs: [start('year', 2020, 2023), end('year', 2022, 2222)] },
       {
         code: '3',
-        parts: ['具体年份(可多选,不选则为每一年)'],
+        text: '具体年份(可多选,不选则为每一年)',
         ticks: ticks('year', numbers(thisYear, thisYear + 9)),
       },
     ],
@@ -85,10 +87,10 @@ export const cronTabs = (thisYear: number): Tab[] => [
     name: '月',
     field: 'month',
     rows: [
-      { code: '1', parts: ['每一月'] },
-      { code: '2', parts: ['每隔', step('month', 12)] },
-      { code: '4', parts: ['从', start('month', 1, 12), '到', end('month', 1, 12)] },
-      { code: '3', parts: ['具体月数(可多选,不选则为每一月)'], ticks: ticks('month', numbers(1, 12)) },
+      { code: '1', text: '每一月' },
+      { code: '2', text: '每隔{0}', inputs: [step('month', 12)] },
+      { code: '4', text: '从{0}到{1}', inputs: [start('month', 1, 12), end('month', 1, 12)] },
+      { code: '3', text: '具体月数(可多选,不选则为每一月)', ticks: ticks('month', numbers(1, 12)) },
     ],
   },
   {
@@ -96,23 +98,20 @@ export const cronTabs = (thisYear: number): Tab[] => [
     name: '周',
     field: 'day',
     rows: [
-      { code: '2', parts: ['每隔', step('week', 7), '周执行'] },
-      { code: '7', parts: ['在这个月的最后一个工作日'] },
-      { code: '8', parts: ['在这个月的最后一个', weekday('day', 'cronLastSpecificDomDay', 0)] },
+      { code: '2', text: '每隔{0}周执行', inputs: [step('week', 7)] },
+      { code: '7', text: '在这个月的最后一个工作日' },
+      { code: '8', text: '在这个月的最后一个{0}', inputs: [weekday('day', 'cronLastSpecificDomDay', 0)] },
       {
         code: '10',
-        parts: ['最近的工作日（周一至周五）至本月', number('day', 'cronDaysNearestWeekday', 1, 31), '日'],
+        text: '最近的工作日（周一至周五）至本月{0}日',
+        inputs: [number('day', 'cronDaysNearestWeekday', 1, 31)],
       },
       {
         code: '11',
-        parts: [
-          '在这个月的第',
-          number('week', 'cronNthDayNth', 1, 5),
-          '个',
-          weekday('week', 'cronNthDayDay', 1),
-        ],
+        text: '在这个月的第{0}个{1}',
+        inputs: [number('week', 'cronNthDayNth', 1, 5), weekday('week', 'cronNthDayDay', 1)],
       },
-      { code: '4', parts: ['具体星期几(可多选,不选则为每一周)'], ticks: ticks('week', namedWeekdays) },
+      { code: '4', text: '具体星期几(可多选,不选则为每一周)', ticks: ticks('week', namedWeekdays) },
     ],
   },
   {
@@ -120,11 +119,11 @@ export const cronTabs = (thisYear: number): Tab[] => [
     name: '天',
     field: 'day',
     rows: [
-      { code: '1', parts: ['每一天'] },
-      { code: '3', parts: ['每隔', step('day', 31), '天执行'] },
-      { code: '6', parts: ['在这个月的最后一天'] },
-      { code: '9', parts: [number('day', 'cronDaysBeforeEomMinus', 1, 31), '在本月底前'] },
-      { code: '5', parts: ['具体天数(可多选,不选则为每一天)'], ticks: ticks('day', numbers(1, 31)) },
+      { code: '1', text: '每一天' },
+      { code: '3', text: '每隔{0}天执行', inputs: [step('day', 31)] },
+      { code: '6', text: '在这个月的最后一天' },
+      { code: '9', text: '{0}在本月底前', inputs: [number('day', 'cronDaysBeforeEomMinus', 1, 31)] },
+      { code: '5', text: '具体天数(可多选,不选则为每一天)', ticks: ticks('day', numbers(1, 31)) },
     ],
   },
   {
@@ -132,10 +131,10 @@ export const cronTabs = (thisYear: number): Tab[] => [
     name: '时',
     field: 'hour',
     rows: [
-      { code: '1', parts: ['每一小时'] },
-      { code: '2', parts: ['每隔', step('hour', 23), '小时执行'] },
-      { code: '4', parts: ['周期从', start('hour', 0, 0), '到', end('hour', 0, 23), '小时'] },
-      { code: '3', parts: ['具体小时数(可多选,不选则为每一小时)'], ticks: ticks('hour', numbers(0, 23)) },
+      { code: '1', text: '每一小时' },
+      { code: '2', text: '每隔{0}小时执行', inputs: [step('hour', 23)] },
+      { code: '4', text: '周期从{0}到{1}小时', inputs: [start('hour', 0, 0), end('hour', 0, 23)] },
+      { code: '3', text: '具体小时数(可多选,不选则为每一小时)', ticks: ticks('hour', numbers(0, 23)) },
     ],
   },
   {
@@ -143,10 +142,10 @@ export const cronTabs = (thisYear: number): Tab[] => [
     name: '分',
     field: 'minute',
     rows: [
-      { code: '1', parts: ['每一分钟'] },
-      { code: '2', parts: ['每隔', step('minute', 60), '分执行'] },
-      { code: '4', parts: ['周期从', start('minute', 0, 0), '到', end('minute', 1, 59), '分'] },
-      { code: '3', parts: ['具体分钟数(可多选,不选则为每一分钟)'], ticks: ticks('minute', numbers(0, 59)) },
+      { code: '1', text: '每一分钟' },
+      { code: '2', text: '每隔{0}分执行', inputs: [step('minute', 60)] },
+      { code: '4', text: '周期从{0}到{1}分', inputs: [start('minute', 0, 0), end('minute', 1, 59)] },
+      { code: '3', text: '具体分钟数(可多选,不选则为每一分钟)', ticks: ticks('minute', numbers(0, 59)) },
     ],
   },
   {
@@ -154,10 +153,10 @@ export const cronTabs = (thisYear: number): Tab[] => [
     name: '秒',
     field: 'second',
     rows: [
-      { code: '1', parts: ['每一秒钟'] },
-      { code: '2', parts: ['每隔', step('second', 60), '秒执行'] },
-      { code: '4', parts: ['周期从', start('second', 0, 0), '到', end('second', 1, 59), '秒'] },
-      { code: '3', parts: ['具体秒数(可多选,不选则为每一秒)'], ticks: ticks('second', numbers(0, 59)) },
+      { code: '1', text: '每一秒钟' },
+      { code: '2', text: '每隔{0}秒执行', inputs: [step('second', 60)] },
+      { code: '4', text: '周期从{0}到{1}秒', inputs: [start('second', 0, 0), end('second', 1, 59)] },
+      { code: '3', text: '具体秒数(可多选,不选则为每一秒)', ticks: ticks('second', numbers(0, 59)) },
     ],
   },
 ]

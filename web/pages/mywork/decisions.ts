@@ -1,4 +1,5 @@
 import { isOn } from '@common/design'
+import { say, type Sentence } from '@common/sentence'
 import { reloadAppTasks } from '@/lib/bridge'
 import { confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
@@ -6,7 +7,6 @@ import { getLang } from '@/lib/translation'
 import type { HostFeature } from '@/components/host'
 import type { ApprovalState } from '@/components/host/approval'
 import { batchDecision, tasksText, watchTasks } from '@/components/host/approval/batch'
-import { countText } from '@/components/zolvatable/core/count-text'
 import type { WorkLists } from './lists'
 import type { Records } from './records'
 import type { WorkItem } from './work'
@@ -23,9 +23,10 @@ export interface Decisions extends Pick<ApprovalState, ApprovalDialog> {
 }
 
 /** What a decision is about to be sent for: ticks also count where the search hides them. */
-export function chosenText({ tickedItems, hiddenTicks }: WorkLists): string {
-  const text = hiddenTicks ? '已选 {0} 项，其中 {1} 项不在当前搜索结果中' : '已选 {0} 项'
-  return countText(text, tickedItems.length, hiddenTicks)
+export function chosenText({ tickedItems: { length }, hiddenTicks }: WorkLists): Sentence {
+  return hiddenTicks
+    ? say`已选 ${length} 项，其中 ${hiddenTicks} 项不在当前搜索结果中`
+    : say`已选 ${length} 项`
 }
 
 /** The open record takes signatures, and the dialog doesn't. */
@@ -46,8 +47,7 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
       if (!host.tickedItems.length) return toast.hint('未选择审批任务')
       const signed = host.tickedItems.filter(needsSignature)
       for (const item of signed) item.bck = false
-      if (signed.length)
-        toast.warning(countText('{0} 项需要签名，请逐一打开单据审批', signed.length, 0), 6000)
+      if (signed.length) toast.warning(say`${signed.length} 项需要签名，请逐一打开单据审批`, 6000)
       if (!host.tickedItems.length) return
       Object.assign(host, { batchapprovetype: '1', batchapprovememo: getLang('同意'), spvisible: true })
     },
@@ -77,9 +77,9 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
     async setRead() {
       const keys = host.tickedItems.map((notice) => notice.bs_flowdetail_autoid).join(',')
       if (!keys) return toast.hint('请选择知会事项')
-      const question = '已选 {0} 项，其中 {1} 项不在当前搜索结果中，确定都置为已读吗'
       const { tickedItems, hiddenTicks } = host
-      if (hiddenTicks && !(await confirm(countText(question, tickedItems.length, hiddenTicks)))) return
+      const question = say`已选 ${tickedItems.length} 项，其中 ${hiddenTicks} 项不在当前搜索结果中，确定都置为已读吗`
+      if (hiddenTicks && !(await confirm(question))) return
       const isSettled = await host.settle('已读处理中...', keys, {
         name: '已读',
         send: () => callOperation('sysrun_approveread', { keys }),

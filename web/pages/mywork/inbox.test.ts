@@ -110,7 +110,7 @@ test('a search asks the server, which may have more than it sent; ticked tasks s
     ['最早', 1000],
   ])
   expect([keys(inbox.detailItem), keys(inbox.tickedItems), inbox.hiddenTicks]).toEqual(['z', 'ae', 2])
-  expect(chosenText(inbox)).toBe('已选 2 项，其中 2 项不在当前搜索结果中')
+  expect(String(chosenText(inbox))).toBe('已选 2 项，其中 2 项不在当前搜索结果中')
 })
 
 test('after a lost answer or a refusal the lists come again, and what still waits stays ticked', async () => {

@@ -205,7 +205,7 @@ test('a name that several people have waits for its writer, and any name for the
   expect([await host.send(), host.mailinfo.mailto, host.faults.mailto]).toEqual([
     false,
     [],
-    expect.stringContaining('多个'),
+    '有多个“李”，请从列表中选择',
   ])
 })
 

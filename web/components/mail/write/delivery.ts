@@ -1,5 +1,6 @@
 import { nextTick, watch } from 'vue'
 import type { OpReply } from '@common/reply'
+import type { Words } from '@common/sentence'
 import { filesChanged, wentOn, type MailRequest } from '@common/wire/mail'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -20,7 +21,7 @@ import { faultOf, type RuledField, ruledFields } from './rules'
 export interface Delivery {
   /** What the page was opened with. While it has a type, the page works on a copy that is not stored yet. */
   source: { sourceid: string; type: MailRequest['copytype']; tb: string }
-  faults: Partial<Record<RuledField, string>>
+  faults: Partial<Record<RuledField, Words>>
   check(field: RuledField): void
   isSaving: boolean
   savedAt: Date | undefined

@@ -2,6 +2,7 @@ import type { StoredMail } from '@common/wire/mail'
 import { asMarkup } from '@/kit/escape'
 import { quotedMarkup } from '@/kit/markup'
 import { getDateTime } from '@/lib/format/dates'
+import { getLang, isChinese } from '@/lib/translation'
 
 const separators = {
   redirect: '------------转发邮件信息---------------',
@@ -10,12 +11,13 @@ const separators = {
 
 /** The text of a mail that is forwarded or answered, below room for the new one. */
 export function quoted(mail: StoredMail, type: keyof typeof separators): string {
+  const named = (name: string, value: string) => getLang(name) + (isChinese() ? '' : ' ') + value
   const lines = [
-    separators[type],
-    `发件人:${mail.mailfrom}`,
-    `发送日期:${getDateTime(mail.ddate)}`,
-    `收件人:${mail.mailto}`,
-    `主题:${mail.title}`,
+    getLang(separators[type]),
+    named('发件人:', mail.mailfrom),
+    named('发送日期:', getDateTime(mail.ddate)),
+    named('收件人:', mail.mailto),
+    named('主题:', mail.title),
   ]
   const head = lines.map((line) => `<div>${asMarkup(line)}</div><br>`).join('')
   return '<br>'.repeat(6) + head + quotedMarkup(mail.content)

@@ -1,5 +1,5 @@
+import { say, type Words } from '@common/sentence'
 import { shortened } from '@common/shortened'
-import { getLang } from '@/lib/translation'
 import type { DraftState } from './draft'
 import { typedEntries } from './entries'
 import type { People } from './people'
@@ -13,16 +13,16 @@ export type RuledField = (typeof ruledFields)[number]
 export function faultOf(
   { mailinfo, typed, everybody, named }: DraftState & People,
   field: RuledField,
-): string {
+): Words {
   const { innermail, mailfrom, mailto, title, content } = mailinfo
   const noRecipient = (text: string) => {
     const parts = typedEntries(text)
     const name = shortened(parts.join(','))
     if (!name) return ''
-    if (!everybody) return getLang('收件人名单没有加载，请稍后重试')
+    if (!everybody) return '收件人名单没有加载，请稍后重试'
     const shared = parts.find((part) => named(part).length > 1)
-    if (shared) return getLang('有多个“{0}”，请从列表中选择').replace('{0}', () => shortened(shared))
-    return innermail === '1' ? `没有用户“${name}”` : `“${name}”不是有效的邮箱地址`
+    if (shared) return say`有多个“${shortened(shared)}”，请从列表中选择`
+    return innermail === '1' ? say`没有用户“${name}”` : say`“${name}”不是有效的邮箱地址`
   }
   switch (field) {
     case 'mailfrom':
