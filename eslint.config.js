@@ -88,6 +88,20 @@ const unheldMarkup = {
   ].join(', '),
 }
 
+const chineseText =
+  ':matches(Literal[value=/[一-龥]/], TemplateElement[value.raw=/[一-龥]/]):not(CallExpression *, BinaryExpression > *, VForExpression *)'
+
+/** What stays Chinese in every language. Components translate their own attributes, those of the kit don't. */
+const untranslated = {
+  message: 'People who have chosen another language read this, too: write getLang(…).',
+  selector: [
+    'VElement:not([name=/^(script|style)$/]) > VText[value=/[一-龥]/]',
+    'VElement[rawName=/^([a-z]|Kit|PanelField|RevealButton|ClearButton)/] > VStartTag > VAttribute > VLiteral[value=/[一-龥]/]',
+    `VElement > VExpressionContainer ${chineseText}`,
+    `VElement[rawName=/^[a-z]/] > VStartTag VExpressionContainer ${chineseText}`,
+  ].join(', '),
+}
+
 export default defineConfig(
   globalIgnores(['**/dist/', 'dist.*/', 'data/', 'data-*/', 'node_modules/']),
   ts.configs.strict,
@@ -150,6 +164,7 @@ export default defineConfig(
   // The server runs unbundled, with what it shares: both go by relative paths.
   { files: ['common/**'], rules: forbid('vue', 'node:*', '@common/*') },
   { files: ['server/**'], rules: forbid('vue', '**/web/**', '**/shell/**', '@/*', '@common/*') },
+  { files: ['web/**/*.vue'], rules: { 'vue/no-restricted-syntax': ['error', untranslated] } },
   { files: ['web/**'], ignores: ['web/kit/**', 'web/env.d.ts'], rules: forbid('element-plus*') },
   {
     files: ['web/components/**'],

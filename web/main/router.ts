@@ -10,8 +10,7 @@ import {
 import { addressPart } from '@common/address-part'
 import { signOnAppUser } from '@/lib/app-user'
 import { isInApp } from '@/lib/phone-around'
-import { store } from '@/lib/store'
-import { firstTranslations } from '@/lib/translation'
+import { firstTranslations, getLang, setLanguage } from '@/lib/translation'
 import { routes } from './routes'
 
 /** Encoded values are Base64 text, so a "+" in an address is a "+" and no blank. */
@@ -43,7 +42,7 @@ function decoded(text: string): string {
 export function buildRouter() {
   const router = createRouter({ history: numberedHistory(), routes, parseQuery, stringifyQuery })
   router.beforeEach((to) => {
-    if (to.meta.title) document.title = String(to.meta.title)
+    if (to.meta.title) document.title = getLang(String(to.meta.title))
   })
   followLanguage(router)
   followToken(router)
@@ -100,7 +99,7 @@ function followLanguage(router: Router): void {
   let translations: Promise<void> | undefined
   router.beforeEach(({ query }, from) => {
     if (from !== START_LOCATION) return
-    if (query.lang) store.set('zolva_lang', query.lang)
+    if (query.lang) setLanguage(query.lang)
     translations ??= firstTranslations()
   })
   router.beforeResolve(() => translations)

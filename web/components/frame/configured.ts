@@ -10,7 +10,6 @@ export function configuredFrame(config: FrameConfig, design: boolean): FrameOpti
   return {
     config,
     design,
-    text: (source) => source,
 
     themeKey: 'zolva_theme_user',
     firstTheme: () => given(config.theme) || 'blue',

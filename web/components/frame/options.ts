@@ -7,8 +7,6 @@ export interface FrameOptions {
   config?: FrameConfig
   /** The designer's preview: nothing reaches the server and no command does anything. */
   design: boolean
-  /** Labels and menu names as the user reads them: translated, or as they stand. */
-  text(source: string): string
 
   themeKey: 'zolva_theme' | 'zolva_theme_user'
   /** The theme while the user has chosen none. */

@@ -1,12 +1,10 @@
 import { baseUrl } from '@/lib/server'
-import { getLang } from '@/lib/translation'
 import type { FrameOptions } from './options'
 
 /** The options of the frame that every company has. */
 export function standardFrame(signInPage = 'login'): FrameOptions {
   return {
     design: false,
-    text: getLang,
 
     themeKey: 'zolva_theme',
     firstTheme: () => 'blue1',

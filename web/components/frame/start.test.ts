@@ -113,5 +113,5 @@ test("scripts run as the frame and find the library on it; a script's fault stop
     'stands',
     'sys_homepage',
   ])
-  expect(vi.mocked(toast.warning).mock.lastCall?.[0]).toMatch(/^主窗口事件代码错误:./)
+  expect(String(vi.mocked(toast.warning).mock.lastCall?.[0])).toMatch(/^主窗口事件代码错误:./)
 })

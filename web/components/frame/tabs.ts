@@ -3,6 +3,7 @@ import { menuLog } from '@/lib/actions/table'
 import { copyObject } from '@/lib/format/text'
 import { functionAddress, type TabEntry } from '@/lib/frame-host'
 import { alertBox, toast } from '@/lib/messages'
+import { getLang } from '@/lib/translation'
 import { giveUpUnsaved, holdsUnsaved, isAtWork } from '@/lib/unsaved'
 import { mayLose, workDone } from '@/lib/unsaved-work'
 import type { Host } from '@/components/host'
@@ -74,7 +75,7 @@ export function tabs(frame: Frame): TabOperations {
   function removeNow(tab: Tab): void {
     const place = frame.tabs.indexOf(tab)
     if (place < 0) return
-    if (isUnsaved(tab.ccode) && !window.confirm(options.text(question))) return
+    if (isUnsaved(tab.ccode) && !window.confirm(getLang(question))) return
     drop([tab])
     if (frame.tabname !== tab.ccode) return
     const next = nextTab(place)
@@ -96,7 +97,7 @@ export function tabs(frame: Frame): TabOperations {
       const known = find(entry.ccode)
       const closed = known && closing.get(known)
       if (closed) return void closed.then(() => frame.openTab(entry, position, onLoaded))
-      if (frame.isloading) return void alertBox(options.text('请等待页面加载完毕'))
+      if (frame.isloading) return void alertBox(getLang('请等待页面加载完毕'))
       if (known) return frame.activate(entry.ccode)
       // The page goes first: nobody waits for the record of its use.
       if (position === 'log') void nextTick(() => menuLog(entry.ccode))

@@ -1,4 +1,5 @@
 import { isRefused, type OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import type { Waiting } from '@common/wire/waiting'
 import { signOnByToken } from '@/lib/app-user'
 import { encode } from '@/lib/encoding'
@@ -10,6 +11,7 @@ import { endDoubts, tellSessionIsBack } from '@/lib/session-doubt'
 import { store } from '@/lib/store'
 import { waitingNews } from '@/lib/waiting'
 import { withBusy } from '@/lib/busy'
+import { getLang } from '@/lib/translation'
 import { resumeAs, signedInUser } from '@/components/login/resume'
 import type { Frame, Watch } from './frame'
 import { loadListsAnew } from './tabs'
@@ -122,9 +124,9 @@ export function watch(frame: Frame): Watch {
   }
 
   function showMessages(messages: WebMessage[], count: number): void {
-    const { messagesAtOnce, text } = frame.options
+    const { messagesAtOnce } = frame.options
     if (messages.length > messagesAtOnce) {
-      notice.done(text('未读提醒'), text('您有{0}条未读提醒').replace('{0}', String(count)))
+      notice.done(getLang('未读提醒'), getLang(say`您有${count}条未读提醒`))
     } else {
       for (const message of messages) notice.done(message.title, message.msg)
     }

@@ -1,5 +1,5 @@
 import { store } from '@/lib/store'
-import { keepTable } from '@/lib/translation'
+import { keepTable, setLanguage } from '@/lib/translation'
 
 export interface Language {
   label: string
@@ -32,6 +32,6 @@ export function currentLanguage(): Language {
 }
 
 export function chooseLanguage({ code, label }: Language): void {
-  store.set('zolva_lang', code)
+  setLanguage(code)
   store.set('zolva_langname', label)
 }

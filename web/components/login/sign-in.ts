@@ -6,6 +6,7 @@ import { tellFailure } from '@/lib/tell-failure'
 import { callOperation } from '@/lib/request/operation'
 import { keepSession, type UserReply } from '@/lib/session'
 import { store } from '@/lib/store'
+import { getLang } from '@/lib/translation'
 import { countFailure, forgetFailures, hasManyFailures } from './failures'
 import type { PasswordRule } from './password/rule'
 import { ask } from './ask'
@@ -83,7 +84,7 @@ const dateWait = 3000
 const dayPause = 60_000
 
 export function createSignIn(variant: SignInVariant): SignIn {
-  const { text, barred } = variant
+  const { text = getLang, barred } = variant
   const remember = variant.remembers && store.get(rememberKey) === '1'
   const remembered = barred || (variant.remembers && !remember) ? '' : store.get('username')
   const missingTexts = () => ({ username: text('请输入用户名'), password: text('请输入密码') })

@@ -1,5 +1,4 @@
 import type { LoginInfo } from '@/lib/session'
-import { getLang } from '@/lib/translation'
 import type { CharacterKinds } from './password/rule'
 
 /** Where the sign-in forms differ. Everything else is the same code. */
@@ -15,8 +14,8 @@ export interface SignInVariant extends SignInRules {
   remembers: boolean
   /** Whether the form has a business date, which the server proposes. */
   hasDate: boolean
-  /** Texts as the user reads them: translated, or as they stand. */
-  text(source: string): string
+  /** Translates texts where that isn't done once: a page on which the user chooses the language draws them again. */
+  text?(source: string): string
   /** Told what came with the business date: the translation table. */
   onTable?(table: unknown): void
   /**
@@ -46,7 +45,6 @@ export interface SignInRules {
     kinds: CharacterKinds
     showsOld: boolean
     closable: boolean
-    translated: boolean
   }
   /** Whether the dialog stays open when the password has been changed. */
   changeStays: boolean
@@ -58,7 +56,7 @@ const fullRules: SignInRules = {
   checksPassword: true,
   guidesCode: true,
   changesFor: 'recorded',
-  change: { kinds: 'rule', showsOld: true, closable: false, translated: true },
+  change: { kinds: 'rule', showsOld: true, closable: false },
   changeStays: false,
 }
 
@@ -68,7 +66,7 @@ export const simpleRules: SignInRules = {
   checksPassword: false,
   guidesCode: false,
   changesFor: 'typed',
-  change: { kinds: 'fixed', showsOld: false, closable: true, translated: false },
+  change: { kinds: 'fixed', showsOld: false, closable: true },
   changeStays: false,
 }
 
@@ -78,5 +76,4 @@ export const staffSignIn = {
   who: { usrtype: 'inner' },
   remembers: false,
   hasDate: true,
-  text: getLang,
 } satisfies Omit<SignInVariant, 'signedIn'>

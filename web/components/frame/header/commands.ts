@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import { say } from '@common/sentence'
 import {
   Bell,
   ChatDotRound,
@@ -14,6 +15,7 @@ import {
   Theme,
   UnfoldMenu,
 } from '@/kit/icons'
+import { getLang } from '@/lib/translation'
 import type { Choice } from '@/components/shared/dropdown'
 import type { Frame } from '../frame'
 import { fontSizes, themes, type HeaderPart } from '../layout'
@@ -92,7 +94,7 @@ export const pickCommands: Partial<Record<HeaderPart, PickCommand>> = {
     name: '模块选择',
     icon: Monitor,
     wide: true,
-    label: ({ options, navTitle }) => options.text(navTitle),
+    label: ({ navTitle }) => getLang(navTitle),
     choices: ({ navmenu }) =>
       navmenu.map(({ ccode, cname = '', icon }) => ({ value: ccode, label: cname, icon })),
     current: ({ navmenu, navTitle }) => navmenu.find(({ cname }) => cname === navTitle)?.ccode,
@@ -105,7 +107,7 @@ export const pickCommands: Partial<Record<HeaderPart, PickCommand>> = {
   company: {
     name: '切换组织',
     icon: OfficeBuilding,
-    label: ({ options, loginInfo }) => options.text(loginInfo.corpName ?? ''),
+    label: ({ loginInfo }) => getLang(loginInfo.corpName ?? ''),
     choices: ({ mycorp }) =>
       mycorp.map(({ ccorpcode, ccorpname }) => ({ value: ccorpcode, label: ccorpname })),
     current: ({ mycorp }) => mycorp.find(({ bck }) => String(bck) === '1')?.ccorpcode,
@@ -115,7 +117,7 @@ export const pickCommands: Partial<Record<HeaderPart, PickCommand>> = {
     name: '用户',
     icon: User,
     label: ({ options, loginInfo }) =>
-      options.config ? (loginInfo.loginName ?? '') : `${options.text('你好')},${loginInfo.loginName ?? ''}`,
+      options.config ? (loginInfo.loginName ?? '') : getLang(say`你好,${loginInfo.loginName ?? ''}`),
     choices: () => userChoices,
     pick: (frame, command) => void frame.doExit(command),
   },
