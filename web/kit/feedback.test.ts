@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { alertBox, closePastFaults, confirmBox, mask, toast } from './feedback'
+import { alertBox, closeToast, confirmBox, mask, toast } from './feedback'
 
 // The real cleaner needs a real browser.
 vi.mock('./markup', () => ({ safeMarkup: (html: string) => html.replace(/<img[^>]*>/, '') }))
@@ -46,16 +46,10 @@ test('toasts draw line breaks, and other markup once it is cleaned', async () =>
   expect(contents).toEqual(['第一行<br>第二行', '<b>好</b>'])
 })
 
-test('what was told of a fault goes when its reader has gone on', async () => {
-  await toast('不是数字', 'warning', 3000)
-  await toast('页面已更新', 'warning', 0)
-  window.dispatchEvent(new Event('pointerdown'))
-  await toast('部分没有保存', 'warning', 3000)
-  closePastFaults()
-  await vi.waitFor(() => expect(shown('.el-message')).toEqual(['页面已更新', '部分没有保存']))
-  window.dispatchEvent(new Event('keydown'))
-  closePastFaults()
-  await vi.waitFor(() => expect(shown('.el-message')).toEqual(['页面已更新']))
+test('only the message that is true no more goes before its time', async () => {
+  for (const text of ['单元格已留空', '不能为空']) await toast(text, 'warning', 3000)
+  closeToast('不能为空')
+  await vi.waitFor(() => expect(shown('.el-message')).toEqual(['单元格已留空']))
 })
 
 test('boxes come one after another, as plain text', async () => {

@@ -16,22 +16,10 @@ const lookOf = (text: string) => (text.length > 400 || text.split(/<br|\n/).leng
 const timeToRead = (text: string, duration: number) =>
   duration && Math.max(duration, Math.min(text.length * 80, 8000))
 
-/** Warnings and failures that are still to be seen, with whether their reader has gone on since. */
-const faults = new Map<string, { close: () => void; isPast: boolean }>()
-const ways = ['pointerdown', 'keydown'] as const
-
-function goOn(): void {
-  for (const fault of faults.values()) fault.isPast = true
-}
-
-/** Takes away what was told of a fault before the last press: the user has mended it, or turned to something else. */
-export function closePastFaults(): void {
-  for (const { close, isPast } of [...faults.values()]) if (isPast) close()
-}
+const closers = new Map<string, () => void>()
 
 /** A short message at the top of the page. Line breaks and plain formatting in it are drawn. */
 export async function toast(markup: string, type: MessageType, duration: number): Promise<void> {
-  const isFault = type === 'warning' || type === 'error'
   const message = isPlain(markup) ? markup : await cleaned(markup)
   const { close } = ElMessage({
     ...asDrawn(message),
@@ -40,15 +28,13 @@ export async function toast(markup: string, type: MessageType, duration: number)
     // One lost connection fails many requests: what stands there already is not said again.
     grouping: true,
     customClass: lookOf(markup),
-    onClose() {
-      if (faults.delete(markup) && !faults.size) for (const way of ways) removeEventListener(way, goOn, true)
-    },
+    onClose: () => void closers.delete(markup),
   })
-  // What stays until it is closed tells of more than one act.
-  if (!isFault || !duration) return
-  faults.set(markup, { close, isPast: false })
-  for (const way of ways) addEventListener(way, goOn, true)
+  closers.set(markup, close)
 }
+
+/** Takes a message away whose time is not over. */
+export const closeToast = (markup: string): void => closers.get(markup)?.()
 
 const isPlain = (markup: string) => !/<(?!br\s*\/?>)/i.test(markup)
 

@@ -32,15 +32,13 @@ export const toast = {
         void kit.toast(read(text), type, duration),
   ),
 
-  /** It is brief, for people work on in what lies below it. What was told of a failure before is true no more. */
-  done: (text: unknown, duration = 1500) => {
-    kit.closePastFaults()
-    void kit.notification(plainHead('操作提示'), read(text), 'success', duration)
-  },
+  /** It is brief, for people work on in what lies below it. */
+  done: (text: unknown, duration = 1500) =>
+    void kit.notification(plainHead('操作提示'), read(text), 'success', duration),
 }
 
-/** For who goes on without a success to tell, to another record for example. */
-export { closePastFaults as forgetFaults } from '@/kit/feedback'
+/** For a toast whose text is true no more, such as why something was not done that is done now. */
+export const takeBack = (text: Words): void => kit.closeToast(getLang(text))
 
 /** Shows a note with a title in the corner of the page. */
 export const notice = inEachTone((type) => (title: string, message: string, duration = 4500) => {

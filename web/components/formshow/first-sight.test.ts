@@ -33,7 +33,16 @@ test('a page comes to sight when nothing in it is awaited any more, or after a m
   vi.advanceTimersByTime(100)
   expect(isCovered?.value).toBe(false)
 
+  // A busy computer comes to its timers late.
   await draw()
-  vi.advanceTimersByTime(2000)
+  vi.spyOn(performance, 'now').mockReturnValueOnce(performance.now() + 700)
+  vi.advanceTimersByTime(50)
+  expect(isCovered?.value).toBe(false)
+
+  await draw()
+  document.body.append(root)
+  part.tabIndex = 0
+  part.focus()
+  vi.advanceTimersByTime(50)
   expect(isCovered?.value).toBe(false)
 })

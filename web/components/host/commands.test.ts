@@ -124,7 +124,7 @@ test('giving up shows the old record; when it cannot be loaded, editing goes on'
   expect([host.data.keyid, host.data.name, host.vostate, host.formlock]).toEqual(['7', '甲', 'browse', true])
   vi.mocked(messages.confirm).mockResolvedValueOnce(false)
   await host.giveUp()
-  expect(messages.toast.done).toHaveBeenCalledWith('操作已取消')
+  expect(messages.toast.hint).toHaveBeenCalledWith('操作已取消')
 })
 
 test('an add that was given up while its references were asked for adds nothing', async () => {

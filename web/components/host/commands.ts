@@ -98,7 +98,7 @@ export const commands: FormFeature<Commands> = (host) => {
 
     async giveUp() {
       host.setButtonName('button_giveup')
-      if (!(await confirmLoss(host, '确定要放弃当前操作吗', '放弃'))) return toast.done('操作已取消')
+      if (!(await confirmLoss(host, '确定要放弃当前操作吗', '放弃'))) return toast.hint('操作已取消')
       if (await leaveFor(host, host.oldkeyid)) host.setRules(true)
     },
 
@@ -106,7 +106,7 @@ export const commands: FormFeature<Commands> = (host) => {
       const { keyid } = host.data
       if (isEditing(host)) return toast.warning('编辑状态,不能删除')
       if (!keyid) return toast.warning('空白单据,不支持删除')
-      if (!(await confirm('确定要删除当前单据吗', '删除'))) return toast.done('操作已取消')
+      if (!(await confirm('确定要删除当前单据吗', '删除'))) return toast.hint('操作已取消')
       await host.deleteVoucherData(host.voucherinfo.voucherno, keyid, () => {
         if (buttonName) host.setButtonName(buttonName)
         host.setRules(true)

@@ -212,10 +212,10 @@ test('what was said of a save that failed goes with its record', async () => {
   const host = editing()
   vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
   await host.saveVoucher()
-  expect(messages.forgetFaults).not.toHaveBeenCalled()
+  const [[, failure] = []] = toasts()
   host.beginEdit('add')
   await nextTick()
-  expect(messages.forgetFaults).toHaveBeenCalledOnce()
+  expect(messages.takeBack).toHaveBeenCalledExactlyOnceWith(failure)
 })
 
 test.each([

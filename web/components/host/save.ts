@@ -4,7 +4,7 @@ import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
-import { forgetFaults, loading, toast } from '@/lib/messages'
+import { loading, takeBack, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
@@ -48,18 +48,28 @@ export const save: FormFeature<Save> = (host) => {
   /** The script that began it: each press of a button runs one of its own. */
   let saver: Run | undefined
 
-  // What was told of them says nothing of the next record.
-  watch(() => host.editkey, forgetFaults)
+  /** Why earlier saves stored nothing, as the user has read it. */
+  const reasons = new Set<string>()
+  const tell: Tell = (tone, reason, duration) => {
+    reasons.add(reason)
+    toast[tone](reason, duration)
+  }
+  function takeBackReasons(): void {
+    for (const reason of reasons) takeBack(reason)
+    reasons.clear()
+  }
+  // They say nothing of the next record.
+  watch(() => host.editkey, takeBackReasons)
 
   async function saveAndShow(isQuiet: boolean, onSaved?: OnKey): Promise<string | undefined> {
     host.saving = true
-    const key = await checkAndSave(host).finally(() => (host.saving = false))
+    const key = await checkAndSave(host, tell).finally(() => (host.saving = false))
     if (key === undefined) return undefined
+    takeBackReasons()
     // The page may be gone by now.
     forgetLeft(host)
     host.showStored(key)
-    if (isQuiet) forgetFaults()
-    else toast.done('保存成功')
+    if (!isQuiet) toast.done('保存成功')
     await saveDocuments(host)
     const { zolva_approve_urgent: urgent } = host.data
     const goOn = () => {
@@ -109,17 +119,19 @@ export const save: FormFeature<Save> = (host) => {
   }
 }
 
+type Tell = (tone: 'warning' | 'failure', reason: string, duration?: number) => void
+
 /** Counts the page's saves, so that the server can tell a later one from an earlier. */
 let attempts = 0
 
 /** The key of the saved record, or nothing when the user has read why it was not saved. */
-async function checkAndSave(host: FormHost): Promise<string | undefined> {
+async function checkAndSave(host: FormHost, tell: Tell): Promise<string | undefined> {
   try {
     if ((await host.pending.settled()) !== 'whole') return undefined
     const bodies = bodiesToSave(host)
     const [problem] = saveProblems(host, bodies)
     if (problem !== undefined) {
-      toast.warning(asMarkup(problem).replaceAll('\n', '<br/>'))
+      tell('warning', asMarkup(problem).replaceAll('\n', '<br/>'))
       return undefined
     }
     for (const control of classUploads(host)) control.allowreload = true
@@ -130,7 +142,7 @@ async function checkAndSave(host: FormHost): Promise<string | undefined> {
       throw error
     })
   } catch (error) {
-    toast.failure(saveFailure(host, error), 8000)
+    tell('failure', saveFailure(host, error), 8000)
     return undefined
   }
 }
