@@ -30,7 +30,6 @@ export function listForm(
     design: {
       form: {
         checklogin: 1,
-        labelWidth: '80px',
         padding: '8px 16px 12px',
         ...(model && { aftervoucherinit: `this.followRecords(${quoted(name)}, '${model.code}')` }),
       },

@@ -22,7 +22,6 @@ export function recordForm(model: DataModel): FormFile {
     design: {
       form: {
         checklogin: 1,
-        labelWidth: '100px',
         padding: '0 16px 12px',
         btempsave: 1,
         watchs: [{ field: 'vostate', code: `if (newvalue === 'add' && this.oldkeyid) ${nameRecord}` }],

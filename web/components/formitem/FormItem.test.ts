@@ -439,21 +439,30 @@ test.each([
   await vi.waitFor(() => expect(host.data.found).toBe(expected))
 })
 
-test('the labels of a form stand at one width, which long titles widen and their own settings end', () => {
+test('the labels of a form stand at one width: its own, or else the one that their lasting titles need', () => {
   const field = (title: string, more = {}) => ({ type: 'text', title, field: title, ...more })
-  const list = [field('City'), field('Delivery date'), field('Fixed', { labelwidth: 60 })]
-  const widthsOf = (config: ControlDescriptor, controls = list) => {
-    const { find } = draw(config, { controls: { form: { labelWidth: '100px' }, list: controls } })
+  const widthsOf = (config: ControlDescriptor, list: ControlDescriptor[], form = {}) => {
+    const { find } = draw(config, { controls: { form, list } })
     const { style } = find<HTMLElement>('.field') ?? expect.unreachable()
-    return ['--label-width', '--label-narrow'].map((name) => {
-      const lengths = style.getPropertyValue(name).match(/\d+/g) ?? []
-      return Math.max(...lengths.map(Number))
-    })
+    return ['--label-width', '--label-narrow'].map((name) => Number.parseInt(style.getPropertyValue(name)))
   }
-  const [city, address, fixed] = list.map((config) => widthsOf(config))
-  expect(city).toEqual(address)
-  expect(city?.[0]).toBeGreaterThan(110)
-  expect(city?.[1]).toBe(100)
-  expect(fixed).toEqual([60, 60])
-  expect(widthsOf(field('City'), [field('City')])).toEqual([100, 100])
+  const city = field('City')
+  const long = field('Delivery date')
+  const [whole = 0, narrow] = widthsOf(city, [city, long])
+  expect([whole > 110, narrow]).toEqual([true, 90])
+  expect(widthsOf(long, [city, long])).toEqual([whole, narrow])
+  expect(widthsOf(city, [city, long], { labelWidth: '80px' })).toEqual([80, 80])
+  expect(widthsOf({ ...city, labelwidth: 60 }, [city, long])).toEqual([60, 60])
+  const rare = { type: 'card', visibleformula: 'return false', cols: [long] }
+  expect(widthsOf(city, [city, rare])).toEqual([90, 90])
+})
+
+test('the labels of a form are measured once, though phones change each field as it is set up', () => {
+  const measured = vi.fn(() => 'Last')
+  const last = Object.defineProperty({ type: 'text', field: 'last' }, 'title', { get: measured })
+  const fields = ['a', 'b', 'c'].map((field) => ({ type: 'text', title: field, field }))
+  const host = formHost({ controls: { form: {}, list: [...fields, last] }, ismobile: true })
+  for (const config of host.controls.list.slice(0, -1)) show(host, FormItem, { config, formdata: host.data })
+  expect(host.controls.list[0]?.options).toHaveProperty('placeholder')
+  expect(measured).toHaveBeenCalledTimes(1)
 })

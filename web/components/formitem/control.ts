@@ -27,6 +27,8 @@ export interface ControlDefinition {
   events?: readonly EventScript[]
   /** What its settings lack, as the user reads it; its scripts are left out then. */
   lacks?(config: ControlDescriptor): { text: string; tone: Tone } | undefined
+  /** The same of a control that tells its user by itself. */
+  unset?(config: ControlDescriptor): string | undefined
   /** The scripts of the entries in its `cols`, where these are no controls of their own. */
   entryEvents?: readonly EventScript[]
   /** Draws the item, which it gets as `item`. Children are drawn by its slot `items`. */

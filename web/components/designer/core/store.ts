@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import { renameDataSet, type Renaming } from '@common/data-set-names'
-import type { FormDesign } from '@common/design'
+import { walkControls, type ControlDescriptor, type FormDesign } from '@common/design'
 import type { Params } from '@common/operations'
 import { isRefused } from '@common/reply'
 import type { DesignReply, DesignSaveReply, FollowedDesign } from '@common/wire/stored-design'
@@ -15,6 +15,7 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { askUser, takeUser } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
+import { getLang } from '@/lib/translation'
 import { guardUnsaved } from '@/lib/unsaved-work'
 import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
@@ -127,6 +128,8 @@ export const designStore =
         toast.done('保存成功')
         const lost = unstoredText(findUnstored(host.controls.list, host.DataSource, kind.renderers))
         if (lost) toast.warning(asMarkup(lost), 6000)
+        for (const text of gapsIn(host.controls.list, kind.renderers))
+          toast.warning(asMarkup(getLang(text)), 6000)
         return true
       }
       host.isUnsaved ||= wasUnsaved
@@ -179,6 +182,15 @@ export const designStore =
       },
     }
   }
+
+/** What controls lack to work, as whoever opens the page would be told. */
+function gapsIn(controls: readonly ControlDescriptor[], renderers: DesignerKind['renderers']): Set<string> {
+  const gaps = Array.from(walkControls(controls), (control) => {
+    const { unset, lacks } = renderers.find(control.type)
+    return unset?.(control) ?? lacks?.(control)?.text
+  })
+  return new Set(gaps.filter((text) => text !== undefined))
+}
 
 /** As `withBusy` does, for a page that stays open to the eye. */
 async function withoutMask<T>(_text: string, work: () => Promise<T>): Promise<T | undefined> {

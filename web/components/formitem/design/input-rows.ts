@@ -13,6 +13,7 @@ import type { Panel } from '@/components/designer/panel/panel'
 import {
   area,
   buttons,
+  buttonsOf,
   colour,
   number,
   onOff,
@@ -23,6 +24,7 @@ import {
   type Target,
 } from '@/components/designer/panel/rows'
 import { numberFormats, timeFormats } from '@/components/designer/panel/value-formats'
+import { getLang } from '@/lib/translation'
 import { isUnchosen } from '@/components/host/record/defaults'
 import { anyDefault, pageDefault } from './default-values'
 
@@ -113,13 +115,19 @@ const onPages: InputGroups = {
   states: statesWith(),
 }
 
+/** "None" is no place of its own: the label stands where the form has them all. */
+const labelPositions = (): Choice[] => [
+  ['top', '居上'],
+  ['', getLang('无', 'labelPosition')],
+]
+
 /** What most inputs have. */
 export const inputGroups: Record<DesignerName, InputGroups> = {
   form: {
     naming: [
       mobileHidden,
       fixedName,
-      { label: '标签位置', path: 'labelPosition', editor: buttons(['top', '居上'], ['', '无']) },
+      { label: '标签位置', path: 'labelPosition', editor: buttonsOf(labelPositions) },
       { label: '提示信息', path: 'memo', editor: area(3) },
     ],
     title: [

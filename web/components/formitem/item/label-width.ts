@@ -1,6 +1,7 @@
-import { computed, type ComputedRef, type CSSProperties } from 'vue'
+import { computed, toRaw, type ComputedRef, type CSSProperties } from 'vue'
+import { isBlank } from '@common/blank'
 import { twoLineWidth } from '@common/two-lines'
-import { isOff, walkControls, type ControlDescriptor } from '@common/design'
+import { childLists, isOff, type ControlDescriptor } from '@common/design'
 import { withUnit } from '@/kit/design-values'
 import { textWidth } from '@/kit/text-width'
 import { getLang } from '@/lib/translation'
@@ -21,6 +22,9 @@ interface Widths {
   narrow: number
 }
 
+/** Where the words would ask for less. */
+const leastWidth = 90
+
 const measured = new WeakMap<Host, ComputedRef<Widths>>()
 
 /** Of the labels of a form: they all stand at one width, so that its inputs do. */
@@ -36,14 +40,25 @@ function widthsIn(host: Host): Widths {
   return known.value
 }
 
+/** Without what a formula may hide: the page would jump each time that it comes and goes. */
+function* lasting(controls: readonly ControlDescriptor[]): Generator<ControlDescriptor> {
+  for (const control of controls) {
+    if (isOff(control.visible) || !isBlank(control.visibleformula)) continue
+    yield control
+    for (const children of childLists(control)) yield* lasting(children)
+  }
+}
+
 function measure(controls: readonly ControlDescriptor[]): Widths {
   const fontSize = Number.parseFloat(getComputedStyle(document.body).fontSize) || 14
-  const widths = { whole: 0, narrow: 0 }
-  for (const control of walkControls(controls)) {
-    const { field, title, labelwidth, labelPosition, visible, memo } = control
-    if (!field || !title || labelwidth || labelPosition === 'top' || isOff(visible)) continue
+  const widths = { whole: leastWidth, narrow: leastWidth }
+  for (const control of lasting(controls)) {
+    const { field, title, labelwidth, labelPosition, memo } = control
+    if (!field || !title || labelwidth || labelPosition === 'top') continue
     const text = getLang(title).replace(/<[^>]*>/g, '')
-    const signs = beside + (isOn(optionsOf(control).required) ? starWidth : 0) + (memo ? memoWidth : 0)
+    // Options change with every field that is set up, and each change would measure the whole form again.
+    const { required } = optionsOf(toRaw(control))
+    const signs = beside + (isOn(required) ? starWidth : 0) + (memo ? memoWidth : 0)
     const roomFor = (width: number) => Math.ceil(width * fontSize) + signs
     const line = textWidth(text)
     if (line <= longestLine) widths.whole = Math.max(widths.whole, roomFor(line))
@@ -59,10 +74,8 @@ export function labelWidths(item: FormItem): CSSProperties {
   const all = (width: string) => ({ '--label-width': width, '--label-narrow': width })
   if (labelPosition === 'top') return all('auto')
   if (!title) return all('0px')
-  const own = withUnit(labelwidth)
-  if (own) return all(own)
-  const least = withUnit(item.form.controls.form.labelWidth) || '90px'
-  if (!/\d/.test(least)) return all(least)
+  const designed = withUnit(labelwidth) || withUnit(item.form.controls.form.labelWidth)
+  if (designed) return all(designed)
   const { whole, narrow } = widthsIn(item.form)
-  return { '--label-width': `max(${least}, ${whole}px)`, '--label-narrow': `max(${least}, ${narrow}px)` }
+  return { '--label-width': `${whole}px`, '--label-narrow': `${narrow}px` }
 }

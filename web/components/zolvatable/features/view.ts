@@ -1,5 +1,5 @@
 import { computed, nextTick, toRaw } from 'vue'
-import { isOn } from '@common/design'
+import { isOn, type GridColumn } from '@common/design'
 import { uuid } from '@/lib/format/keys'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
@@ -15,6 +15,8 @@ import type { ToolbarButton } from './actions'
 export interface RowsView {
   reveal(row: Row): void
   layout(): void
+  /** How wide a column is on the page; unknown once it was given a width that the page doesn't have yet. */
+  widthOf?(column: GridColumn): number | undefined
 }
 
 export interface View {

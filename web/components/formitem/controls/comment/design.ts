@@ -30,7 +30,7 @@ export const comment = defineDesign({
         { label: '*类型名称', path: 'target', editor: text() },
         { label: '*宽度', path: 'commitwidth', editor: text() },
         { label: '简单输入模式', path: 'bsimple', editor: onOff() },
-        formField,
+        { ...formField, label: '*绑定字段名' },
       ],
       size: [],
       defaultValue: [],

@@ -1,10 +1,10 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
-import { copiedField, labelClickEvent } from '@/components/designer/panel/common-rows'
+import { copiedField, labelClickEvent, titleRow } from '@/components/designer/panel/common-rows'
 import { all, is, off, on, setAndOff } from '@/components/designer/panel/conditions'
 import { buttons, number, onOff, text, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
 import { ServerType } from '@/lib/server'
-import { disabledSwitch, emptyField, inputRows, pageField } from '../../design/input-rows'
+import { disabledSwitch, emptyField, inputGroups, inputRows, pageField } from '../../design/input-rows'
 
 const isMany = on('options.multiple')
 /** One file alone is a value of the record. */
@@ -143,6 +143,12 @@ const pictureSize: readonly PanelRow[] = [
   { label: '图片高度', path: 'options.height', editor: number() },
 ]
 
+/** Several files stand under the name of their class. */
+const titles: readonly PanelRow[] = [
+  { ...titleRow, when: isValue },
+  { ...titleRow, when: isMany, note: '多文件附件在页面上显示“分类名称”' },
+]
+
 const noValue = { size: [], defaultValue: [], states: [disabledSwitch] }
 
 const events: readonly EventRow[] = [
@@ -180,6 +186,7 @@ export const upload = defineDesign({
   rows: {
     form: inputRows('form', {
       ...noValue,
+      title: [...titles, ...inputGroups.form.title.filter((row) => row !== titleRow)],
       binding: [
         ...storing,
         listing,
