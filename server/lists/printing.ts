@@ -196,7 +196,7 @@ function paper(
     title,
     `<div class="tools">${hint}<button type="button" onclick="print()" data-text>打印</button></div>
     ${content}
-    <footer>${markup(user.name)} ${dayjs(now).format('YYYY/MM/DD HH:mm')}</footer>${start}`,
+    <footer>${markup(user.name)} ${dayjs(now).format(writtenDates.datetime)}</footer>${start}`,
     { style: style + size },
   )
 }

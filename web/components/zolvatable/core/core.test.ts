@@ -131,6 +131,9 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
   ])
   const day = { coltype: 'datetime', value1: '2024/01/01 00:00:00', value2: '2024/01/01 00:00:00' }
   expect(left('at', day, ['2024-01-01 23:59:59', '2024-01-02 00:00:00'])).toEqual(['2024-01-01 23:59:59'])
+  const minute = { coltype: 'datetime', unit: 'minute', value1: '2026-05-17 08:07', value2: '2026-05-17 08:07' }
+  const times = ['2026-05-17 08:06:59', '2026-05-17 08:07:00', '2026-05-17 08:07:45', '2026-05-17 08:08:00']
+  expect(left('at', minute, times)).toEqual(times.slice(1, 3))
   expect(left('t', { value: ' ärger ' }, ['Ärger', 'Arger'])).toEqual(['Ärger'])
   expect(left('t', { value: '10' }, [100, 'x', 210])).toEqual([100, 210])
   expect(left('t', { arrsel: [10] }, ['10', 100])).toEqual(['10'])
