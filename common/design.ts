@@ -91,6 +91,8 @@ export interface GridColumn extends ControlDescriptor {
   /** Anything but true: a cell must be filled. */
   allownull?: unknown
   autosum?: unknown
+  /** Its numbers may be years or codes: they have no commas, unless a format is chosen for them. */
+  ungrouped?: unknown
   width?: number | string
 }
 

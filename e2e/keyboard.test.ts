@@ -197,3 +197,30 @@ test('the page of the menu speaks the language of its user', async () => {
   await page.getByText('Purchasing', { exact: true }).waitFor()
   expect(await page.getByText('销售管理').count()).toBe(0)
 })
+
+test('what Tab or the mouse selects in an amount is replaced by what is typed', async () => {
+  const page = await openAs('sunyue', '/show?formid=order')
+  await button(page, '新增').click()
+  await page.waitForFunction('window.activehost?.vostate === "add"')
+  const box = field(page, '折扣率')
+  const fill = async () => {
+    await page.evaluate('activehost.data.idiscount = 50000')
+    await expect.poll(() => box.inputValue()).toBe('50,000.00')
+  }
+  await box.focus()
+  await page.keyboard.press('Shift+Tab')
+  await fill()
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('7')
+  expect(await box.inputValue()).toBe('7')
+
+  await page.keyboard.press('Shift+Tab')
+  await fill()
+  const { x, y, width, height } = (await box.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  await page.mouse.move(x + 1, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + width - 2, y + height / 2, { steps: 5 })
+  await page.mouse.up()
+  await page.keyboard.type('8')
+  expect(await box.inputValue()).toBe('8')
+})

@@ -217,7 +217,7 @@ it('offers a price with its cents, also where its model says nothing of decimals
   expect(cols).toMatchObject(
     expect.arrayContaining([
       expect.objectContaining({ field: 'iprice', viewformatter: '#,###.00', zeroshow: true }),
-      expect.objectContaining({ field: 'istock', viewformatter: '#,###' }),
+      expect.objectContaining({ field: 'istock', viewformatter: '', ungrouped: true }),
     ]),
   )
 })

@@ -111,7 +111,9 @@ const editTypes: Record<InputType, EditType> = {
 const viewFormat = (type: InputType, digits: number) =>
   type === 'date' || type === 'datetime'
     ? writtenDates[type]
-    : `#,###${digits ? `.${'0'.repeat(digits)}` : ''}`
+    : digits > 0
+      ? `#,###.${'0'.repeat(digits)}`
+      : ''
 
 /** Of a text, in pixels, on the generous side: a Chinese character takes the room of two others. */
 const textRoom = (text: string) => text.replace(/[^\x20-\u2e7f]/g, '..').length * 7.5
@@ -209,7 +211,7 @@ function columnOf(
     textlength: shownLength(field),
     ...(!isText && { viewformatter: viewFormat(type, digits) }),
     // Without it 260.00 is shown as 260.
-    ...(type === 'number' && digits > 0 && { zeroshow: true }),
+    ...(type === 'number' && (digits > 0 ? { zeroshow: true } : { ungrouped: true })),
     enumarr: field.choices ?? (type === 'switch' ? flagChoices : []),
     options: {
       custom: [],

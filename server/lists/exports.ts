@@ -7,7 +7,7 @@ import { translationsOf } from '../core/translations'
 import { downloadHeaders } from '../files/download'
 import { seenLists, shownFields, type SeenList } from './lists'
 import { storedRows } from './selection'
-import { choicesOf, writeWorkbook } from './workbook'
+import { between, choicesOf, writeWorkbook } from './workbook'
 
 /** Grids offer no export of more rows either. */
 export const mostRows = 300_000
@@ -56,7 +56,7 @@ async function workbookOf(context: CallContext, seen: SeenList, lang = ''): Prom
   const longest = longestCellText + 1
   const rows = await storedRows(context, selection, { fields, limit: mostRows + 1, longest })
   if (rows.length > mostRows) refuse('数据量过大，不能导出')
-  const plain = { title: selection.source.title, heading: '筛选条件', fields }
+  const plain = { title: selection.source.title, heading: '筛选条件', fields, between }
   const { heading, ...named } = lang ? inLanguage(lang, plain, context) : plain
   const notes = seen.filter ? { name: heading, lines: seen.filter.split('  ') } : undefined
   const book = writeWorkbook({ ...named, rows, notes })
@@ -68,16 +68,19 @@ interface Named {
   /** Of what the list was narrowed by. */
   heading: string
   fields: ModelField[]
+  /** What stands between several choices. */
+  between: string
 }
 
 /** What the list, its columns and their choices are called in the reader's language. */
-function inLanguage(lang: string, { title, heading, fields }: Named, { db }: CallContext): Named {
+function inLanguage(lang: string, { title, heading, fields, between }: Named, { db }: CallContext): Named {
   const names = fields.flatMap((field) => [field.title, ...(choicesOf(field) ?? []).map(({ name }) => name)])
-  const known = translationsOf(db, [title, heading, ...names])
+  const known = translationsOf(db, [title, heading, between, ...names])
   const word = (text: string) => known.get(text)?.get(lang) || text
   return {
     title: word(title),
     heading: word(heading),
+    between: word(between),
     fields: fields.map((field) => {
       const choices = choicesOf(field)
       return {

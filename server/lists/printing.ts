@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
 import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
+import { writtenDates } from '../../common/written'
 import { companyOf, findModel } from '../company/company'
 import { isNumber, type DataModel, type ModelField } from '../company/model'
 import { shownStates } from '../company/tables'
@@ -23,7 +24,7 @@ import { allowedRecord } from '../rights/forms'
 import { seenLists, shownFields } from './lists'
 import { createMemory } from './memory'
 import { countRows, storedRows } from './selection'
-import { choicesOf, shownText, shownTexts } from './workbook'
+import { between, choicesOf, shownText, shownTexts } from './workbook'
 
 /** How a record or a list is laid out on paper. */
 const templates = [
@@ -136,16 +137,17 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
 /** Long texts get room and break anywhere, so that all columns stay on the paper; codes and numbers stay whole. */
 const longMark = (text: string) => (text.length > 30 ? ' class="long"' : '')
 
-/** The names of choices are translated, other values are what they are. */
-export const nameMark = (field?: ModelField) => (field && choicesOf(field) ? ' data-text' : '')
-
-/** What stands in the element of a value. Each name is translated by itself. */
-function valueMarkup(field: ModelField, value: SqlValue): string {
-  const mark = nameMark(field)
-  return shownTexts(field, value)
-    .map((text) => (mark ? `<span${mark}>${markup(text)}</span>` : markup(text)))
-    .join(',')
+/**
+ * What stands in the element of a value. The names of choices are translated, each by itself, and what is between them
+ * too; other values are what they are.
+ */
+export function textsMarkup(texts: readonly string[], field?: ModelField): string {
+  if (!field || !choicesOf(field)) return markup(texts.join(between))
+  const word = (text: string) => `<span data-text>${markup(text)}</span>`
+  return texts.map(word).join(word(between))
 }
+
+const valueMarkup = (field: ModelField, value: SqlValue) => textsMarkup(shownTexts(field, value), field)
 
 /** Never broken: dates, and what is no longer than most titles. */
 const whole = ' class="whole"'
@@ -196,7 +198,7 @@ function paper(
     title,
     `<div class="tools">${hint}<button type="button" onclick="print()" data-text>打印</button></div>
     ${content}
-    <footer>${markup(user.name)} ${dayjs(now).format('YYYY/MM/DD HH:mm')}</footer>${start}`,
+    <footer>${markup(user.name)} ${dayjs(now).format(writtenDates.datetime)}</footer>${start}`,
     { style: style + size },
   )
 }

@@ -18,9 +18,9 @@ import { mapInPieces } from '../core/pace'
 import { crossTable, type CrossTable } from './cross-table'
 import { seenLists, shownFields } from './lists'
 import { createMemory } from './memory'
-import { nameMark } from './printing'
+import { textsMarkup } from './printing'
 import { storedRows } from './selection'
-import { shownText } from './workbook'
+import { between, shownText } from './workbook'
 
 /** What can be analysed: the rows of a list, or those that a page has sent. */
 interface Subject {
@@ -182,11 +182,12 @@ async function tableMarkup(
   const cells = (values: (number | undefined)[], all: number) =>
     (across ? values.map(number).join('') : '') + number(all)
   const heads = across
-    ? columns.map((name) => `<th class="number"${nameMark(across)}>${markup(name)}</th>`).join('')
+    ? columns.map((name) => `<th class="number">${textsMarkup(name.split(between), across)}</th>`).join('')
     : ''
   const lines = await mapInPieces(
     rows,
-    ({ name, values, total: all }) => `<tr><td${nameMark(by)}>${markup(name)}</td>${cells(values, all)}</tr>`,
+    ({ name, values, total: all }) =>
+      `<tr><td>${textsMarkup(name.split(between), by)}</td>${cells(values, all)}</tr>`,
   )
   return `<div class="rows"><table>
       <thead><tr><th data-text>${markup(by.title)}</th>${heads}<th class="number" data-text>合计</th></tr></thead>

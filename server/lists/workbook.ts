@@ -1,7 +1,6 @@
 import { Readable } from 'node:stream'
 import { dayNumberOf } from '../../common/cell-content'
-import { fixedText, groupedText } from '../../common/rounding'
-import { writtenDates } from '../../common/written'
+import { writtenDates, writtenNumber } from '../../common/written'
 import { pixelsOfCharacter, writeSheet, type SheetHead, type SheetValue } from '../../common/sheet'
 import { flagChoices, type ModelField } from '../company/model'
 import type { Row, SqlValue } from '../core/database'
@@ -18,12 +17,14 @@ export interface Book {
   title: string
   fields: ModelField[]
   rows: Row[]
+  /** What stands between several choices, in the reader's language. */
+  between?: string
   /** What the rows were narrowed by, under its heading. */
   notes?: SheetHead['notes']
 }
 
 /** An .xlsx file, written while it is read: a title row, then the rows with real numbers and dates. */
-export function writeWorkbook({ title, fields, rows, notes }: Book): Readable {
+export function writeWorkbook({ title, fields, rows, notes, between }: Book): Readable {
   const name = title.replace(/[\\/?*[\]:]/g, ' ').slice(0, 31)
   const head = {
     name,
@@ -34,7 +35,7 @@ export function writeWorkbook({ title, fields, rows, notes }: Book): Readable {
     widths: fields.map((field) => widthOf(field, rows) * pixelsOfCharacter),
     formats: fields.map(formatOf),
   }
-  const cellsOf = (row: Row) => fields.map((field) => cellOf(field, row[field.name] ?? null))
+  const cellsOf = (row: Row) => fields.map((field) => cellOf(field, row[field.name] ?? null, between))
 
   async function* write(): AsyncGenerator<Uint8Array> {
     const written: Uint8Array[] = []
@@ -61,16 +62,20 @@ function formatOf({ type, precision }: ModelField): string | undefined {
   return formats[type] ?? (type === 'number' && precision ? `#,##0.${'0'.repeat(precision)}` : undefined)
 }
 
-function cellOf(field: ModelField, value: SqlValue): SheetValue {
+function cellOf(field: ModelField, value: SqlValue, between?: string): SheetValue {
   if (value === null || value === '') return undefined
   // Sheets know no time zone: what stands in the cell are the date's UTC parts.
   if (formats[field.type]) return dayNumberOf(new Date(String(value).replace(/ (.+)/, 'T$1Z')))
   if (typeof value === 'number' && field.type !== 'flag' && !field.choices) return value
-  return shownText(field, value)
+  return shownText(field, value, between)
 }
 
 /** A value as the cells of lists show it: the names of choices in place of their codes. */
-export const shownText = (field: ModelField, value: SqlValue): string => shownTexts(field, value).join(',')
+export const shownText = (field: ModelField, value: SqlValue, mark = between): string =>
+  shownTexts(field, value).join(mark)
+
+/** What stands between several choices. */
+export const between = '、'
 
 /** The same, each of several choices by itself. */
 export function shownTexts(field: ModelField, value: SqlValue): string[] {
@@ -78,7 +83,7 @@ export function shownTexts(field: ModelField, value: SqlValue): string[] {
   const { type, precision } = field
   const choices = choicesOf(field)
   if (type === 'number' && precision !== undefined && !choices) {
-    return [groupedText(fixedText(Number(value), precision))]
+    return [writtenNumber(Number(value), precision)]
   }
   const text = String(value)
   // Without the seconds, as everywhere.

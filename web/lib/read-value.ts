@@ -93,7 +93,7 @@ function choiceIn(entered: unknown, form: ValueForm): ReadValue {
   if (choice) return { value: choice.value }
   if (form.isSeveral) return severalIn(text, form, choiceOf)
   if (!takesOthers && choices.length) return { value: '', fault: 'unknown' }
-  const parts = text.split(/[,，]/).map((part) => choiceOf(part.trim()))
+  const parts = text.split(/[,，、]/).map((part) => choiceOf(part.trim()))
   return parts.includes(undefined)
     ? textIn(entered, form)
     : { value: parts.map((part) => textOf(part?.value)).join(',') }

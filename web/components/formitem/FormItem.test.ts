@@ -66,21 +66,25 @@ test('typed dates and numbers are read, and what is none changes nothing', () =>
 
 test.each([
   [{ type: 'number', options: { precision: 2 } }, 99011.324, '99,011.32', '99011.32'],
-  [{ type: 'number', options: { precision: 2, formatter: '#,###' } }, 99011.324, '99,011', '99011.32'],
+  [{ type: 'number', options: { precision: 2, formatter: '#,###' } }, 99011.324, '99,011.32', '99011.32'],
   [{ type: 'number', options: { precision: 0 } }, 2026, '2026', '2026'],
   [{ type: 'datetime' }, '2026/12/17 09:10:33', '2026-12-17 09:10', '2026-12-17 09:10:33'],
   [{ type: 'date', options: { formatter: 'dd.MM.yyyy' } }, '2026/12/17', '17.12.2026', '17.12.2026'],
 ])(
-  '%j shows %j as %s, and as %s to the cursor, which changes nothing',
+  '%j shows %j as %s, and as %s from the first key on; what was selected stays selected, and the value as it is',
   async (config, value, shown, typed) => {
     const { host, find } = draw({ ...config, field: 'f' })
     host.data.f = value
     await nextTick()
     const input = find('input') as HTMLInputElement
-    const texts = [input.value]
+    const selected = () => input.value.slice(input.selectionStart ?? 0, input.selectionEnd ?? 0)
     input.focus()
+    input.select()
     await nextTick()
-    texts.push(input.value)
+    const texts = [selected()]
+    press(input, 'Shift')
+    await nextTick()
+    texts.push(selected())
     input.blur()
     await nextTick()
     expect([...texts, input.value, host.data.f]).toEqual([shown, typed, shown, value])

@@ -489,7 +489,7 @@ test('choices typed into a cell that holds several join the picked ones', async 
   expect(toast.warning).toHaveBeenLastCalledWith(expect.stringContaining(': 绿、红'), 6000)
   grid.editedCell = undefined
   await nextTick()
-  expect(texts()).toEqual(['蓝,黄,红'])
+  expect(texts()).toEqual(['蓝、黄、红'])
 })
 
 test('codes get their names as soon as the data set with the choices has come', async () => {

@@ -47,11 +47,14 @@ function choiceText(column: GridColumn, dataSets: Row | undefined, translate: Tr
   const isSeveral = column.edittype !== 'checkbox' && isOn(editorOptions(column).multiple)
   if (!isSeveral || nameOf === same) return nameOf
   // Some may be the user's own.
-  return (value) => (isBlank(value) ? nameOf(value) : textOf(value).split(',').map(nameOf).join(','))
+  return (value) =>
+    isBlank(value) ? nameOf(value) : textOf(value).split(',').map(nameOf).join(translate('、'))
 }
 
-function numberText({ viewformatter, zeroshow }: GridColumn, precision?: number): CellText {
+function numberText({ viewformatter, zeroshow, ungrouped }: GridColumn, precision?: number): CellText {
   const digits = precision ?? patternDigits(viewformatter)
+  if (isOn(ungrouped) && isBlank(viewformatter))
+    return (value) => (isBlank(value) ? value : formatMoney(value, digits)?.replaceAll(',', ''))
   const fixed = isOn(zeroshow)
   return (value) => (isBlank(value) ? value : formatMoney(formatNumber(value, digits), digits, fixed))
 }
@@ -72,7 +75,9 @@ export function codeText(column: GridColumn, translate = asWritten): CellText {
     if (name !== code) return name
     const codes = textOf(code).split(',')
     const names = codes.map(nameOf)
-    return codes.length > 1 && names.every((one, place) => one !== codes[place]) ? names.join(',') : value
+    return codes.length > 1 && names.every((one, place) => one !== codes[place])
+      ? names.join(translate('、'))
+      : value
   }
 }
 

@@ -52,6 +52,7 @@ test.each<[GridColumn, unknown, unknown, number?]>([
   [{ viewtype: 'date', viewformatter: 'M月D日' }, '5-1', '5月1日'],
   [{ viewtype: 'date' }, Date.UTC(2024, 2, 5, 12), '2024-03-05'],
   [{ viewtype: 'time' }, '2024/03/05 08:07:06', '08:07:06'],
+  [{ viewtype: 'number', viewformatter: '', ungrouped: true }, 2026, '2026'],
   [{ viewtype: 'time', viewformatter: '' }, '08:07', '08:07:00'],
   [{ viewtype: 'datetime', viewformatter: '' }, '2024/03/05 08:07:06', '2024-03-05 08:07'],
   [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a ', 'Alpha'],
@@ -64,7 +65,7 @@ test.each<[GridColumn, unknown, unknown, number?]>([
       ],
     },
     'b,a',
-    'Beta,Alpha',
+    'Beta、Alpha',
   ],
   [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a, or not', 'a, or not'],
   [
@@ -80,7 +81,7 @@ test.each<[GridColumn, unknown, unknown, number?]>([
       options: { options: { multiple: 1, options: [{ value: 1, label: 'One' }] } },
     },
     'own,1',
-    'own,One',
+    'own、One',
   ],
 ])('%j shows %j as %j', (column, value, shown, precision) => {
   expect(cellText(column, precision)(value)).toBe(shown)
@@ -131,6 +132,14 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
   ])
   const day = { coltype: 'datetime', value1: '2024/01/01 00:00:00', value2: '2024/01/01 00:00:00' }
   expect(left('at', day, ['2024-01-01 23:59:59', '2024-01-02 00:00:00'])).toEqual(['2024-01-01 23:59:59'])
+  const minute = {
+    coltype: 'datetime',
+    unit: 'minute',
+    value1: '2026-05-17 08:07',
+    value2: '2026-05-17 08:07',
+  }
+  const times = ['2026-05-17 08:06:59', '2026-05-17 08:07:00', '2026-05-17 08:07:45', '2026-05-17 08:08:00']
+  expect(left('at', minute, times)).toEqual(times.slice(1, 3))
   expect(left('t', { value: ' ärger ' }, ['Ärger', 'Arger'])).toEqual(['Ärger'])
   expect(left('t', { value: '10' }, [100, 'x', 210])).toEqual([100, 210])
   expect(left('t', { arrsel: [10] }, ['10', 100])).toEqual(['10'])

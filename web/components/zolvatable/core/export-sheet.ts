@@ -1,6 +1,6 @@
 import { isBlank } from '@common/blank'
 import { dayNumberOf } from '@common/cell-content'
-import type { GridColumn } from '@common/design'
+import { isOn, type GridColumn } from '@common/design'
 import {
   pixelsOfCharacter,
   type CellColours,
@@ -78,6 +78,7 @@ const isDate = ({ viewtype = '' }: GridColumn) => ['date', 'time', 'datetime'].i
 function formatOf(column: GridColumn, digits: number): string | undefined {
   if (isDate(column)) return dateFormat(column)
   if (column.viewtype !== 'number') return undefined
+  if (isOn(column.ungrouped) && isBlank(column.viewformatter)) return '0'
   return digits > 0 ? `#,##0.${'0'.repeat(digits)}` : '#,##0'
 }
 

@@ -1,4 +1,5 @@
 import { isBlank } from '@common/blank'
+import type { TimeUnit } from '@common/read-date'
 import { writtenAlike } from '@common/rounding'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
@@ -11,6 +12,8 @@ export interface HeaderFilter {
   coltype?: string
   /** The decimals that a number's cells show. */
   digits?: number
+  /** The shortest time that the cells of dates and times show. */
+  unit?: TimeUnit
   value?: unknown
   /** The lowest and the highest value. */
   value1?: unknown
@@ -51,9 +54,22 @@ function numbersWithin({ value1, value2, digits }: HeaderFilter): Test {
   return (value) => toNumber(value) >= low && toNumber(value) <= high
 }
 
+/** How many signs of "YYYY/MM/DD HH:mm:ss" cells leave out. */
+const unseenSigns: Partial<Record<TimeUnit, number>> = { minute: 3, hour: 6, day: 9 }
+
+/** A bound stands for all times that cells show like it. */
+function timesWithin(filter: HeaderFilter, coltype: string): Test {
+  const unseen = unseenSigns[filter.unit ?? 'second'] ?? 0
+  return within(filter, (bound) => {
+    const kind = comparedKind(coltype, bound)
+    const read = dateTexts[kind] ?? textOf
+    return kind === 'date' ? read : (value) => read(value).slice(0, -unseen || undefined)
+  })
+}
+
 function testOf(filter: HeaderFilter, shown: (row: Row) => string): Test {
   const { coltype = '', value, arrsel } = filter
-  if (dateTexts[coltype]) return within(filter, (bound) => dateTexts[comparedKind(coltype, bound)] ?? textOf)
+  if (dateTexts[coltype]) return timesWithin(filter, coltype)
   if (coltype === 'number') return numbersWithin(filter)
   const text = trimmed(value).toLowerCase()
   const chosen = arrsel?.length ? new Set(arrsel.map(trimmed)) : undefined

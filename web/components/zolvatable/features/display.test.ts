@@ -48,7 +48,7 @@ test.each<[string, Partial<GridColumn>, unknown, unknown]>([
   ['a free text', {}, '样品', '样品'],
   ['a choice that is stored by its name', names(['通过', '通过']), '通过', 'Approved'],
   ['a choice that is stored by its code', names(['提交', '已提交']), '提交', 'Submitted'],
-  ['several choices', names(['1', '甲'], ['2', '乙']), '1,2', 'First,Second'],
+  ['several choices', names(['1', '甲'], ['2', '乙']), '1,2', 'First、Second'],
   ['what is no choice of the column', names(['1', '甲']), '样品', '样品'],
   ['a choice of an editor', select, 's', 'Samples'],
 ])('%s in another language', (_case, settings, value, shown) => {

@@ -33,11 +33,14 @@ export function typedText(value: unknown, { precision }: NumberRule): string {
     : fixedText(Number(value), numberOr(precision, 0))
 }
 
-/** The same as its input shows it while the cursor is elsewhere. */
+/** The same as its input shows it until somebody types. A pattern hides none of its decimals. */
 export function shownText(value: unknown, rule: NumberRule): string {
   const { precision, pattern } = rule
   if (isBlank(value) || Number.isNaN(Number(value))) return typedText(value, rule)
-  if (textOf(pattern).startsWith('#')) return formatMoney(value, patternDigits(pattern), true) ?? ''
+  if (textOf(pattern).startsWith('#')) {
+    const [, decimals = ''] = typedText(value, rule).split('.')
+    return formatMoney(value, Math.max(patternDigits(pattern), decimals.length), true) ?? ''
+  }
   return isBlank(precision) || precision === 'any'
     ? typedText(value, rule)
     : writtenNumber(Number(value), numberOr(precision, 0))
