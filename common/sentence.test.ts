@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readWords, say, type Words } from './sentence'
+import { readWords, say, typed, type Words } from './sentence'
 
 const english: Record<string, string> = {
   '“{0}”不能为空': '"{0}" is required',
@@ -30,6 +30,12 @@ test.each<[what: string, sentence: Words, chinese: string, english: string]>([
     say`“${'{0}{1}$&'}”不能为空`,
     '“{0}{1}$&”不能为空',
     '"{0}{1}$&" is required',
+  ],
+  [
+    'what was typed stays as it is',
+    say`${[typed('客户'), '客户']}没有${'删除'}的权限`,
+    '客户、客户没有删除的权限',
+    'No right to delete: 客户, Customer',
   ],
   ['a finished text has no parts', '客户', '客户', 'Customer'],
 ])('%s', (_, words, inChinese, inEnglish) => {

@@ -1,5 +1,15 @@
+import { shortened } from './shortened'
+
 /** What stands in a sentence: names, figures, other sentences, or several of them in a row. */
-export type Part = string | number | Sentence | readonly Part[]
+export type Part = string | number | Sentence | Typed | readonly Part[]
+
+/** What people have written, and their names: no translation knows what they mean. */
+export interface Typed {
+  readonly typed: string
+}
+
+/** Lets a sentence quote somebody. Titles, choices and states are the system's own words, and need no such mark. */
+export const typed = (text: string): Typed => ({ typed: text })
 
 /** What somebody reads: a fixed text, or one with parts. */
 export type Words = string | Sentence
@@ -23,13 +33,39 @@ export class Sentence {
     const read = (part: Part): string => {
       if (typeof part === 'string') return translate(part)
       if (typeof part === 'number') return String(part)
-      return part instanceof Sentence ? part.in(translate) : part.map(read).join(translate('、'))
+      if (part instanceof Sentence) return part.in(translate)
+      return 'typed' in part ? part.typed : part.map(read).join(translate('、'))
     }
     return translate(this.text).replace(/\{(\d+)\}/g, (place, index: string) => {
       const part = this.parts[Number(index)]
       return part === undefined ? place : read(part)
     })
   }
+}
+
+/**
+ * At most so many characters: what people have written in a sentence gives way, so that it can still be translated. Only
+ * one whose own words are too long becomes a cut text.
+ */
+export function shortWords(words: Words, most: number): Words {
+  const text = String(words)
+  if (text.length <= most) return words
+  if (typeof words === 'string') return shortened(text, most)
+  const quotes = quotesIn(words)
+  const longest = Math.max(0, ...quotes.map(({ typed }) => typed.length))
+  const left = longest - (text.length - most) - 1
+  const cut = (part: Part): Part => {
+    if (typeof part !== 'object') return part
+    if (part instanceof Sentence) return new Sentence(part.text, part.parts.map(cut))
+    return 'typed' in part ? typed(shortened(part.typed, left)) : part.map(cut)
+  }
+  return left > 0 ? new Sentence(words.text, words.parts.map(cut)) : shortened(text, most)
+}
+
+function quotesIn(part: Part): Typed[] {
+  if (typeof part !== 'object') return []
+  if (part instanceof Sentence) return part.parts.flatMap(quotesIn)
+  return 'typed' in part ? [part] : part.flatMap(quotesIn)
 }
 
 /** Writes a sentence as one writes a text: say`“${title}”不能为空`. */
@@ -50,5 +86,8 @@ export const readWords = (sent: unknown): Words => readSentence(sent) ?? String(
 
 function readPart(sent: unknown): Part {
   if (typeof sent === 'string' || typeof sent === 'number') return sent
-  return Array.isArray(sent) ? sent.map(readPart) : (readSentence(sent) ?? '')
+  if (Array.isArray(sent)) return sent.map(readPart)
+  return isTyped(sent) ? sent : (readSentence(sent) ?? '')
 }
+
+const isTyped = (sent: unknown): sent is Typed => typeof (sent as Partial<Typed> | null)?.typed === 'string'

@@ -1,5 +1,5 @@
 import { parameterName as name } from '../../common/parameter-name'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { textOf } from '../core/call'
 import type { Sql, SqlValue } from '../core/database'
 import { refuse, type User } from '../core/operation'
@@ -97,7 +97,7 @@ export function bindParameters(
     if (/^[:@{]./u.test(token)) return valueOf(token.slice(1).replace(/\}$/, ''))
     // The database's own placeholders would take the values of those behind them.
     return /^[?$:@#]$/.test(token)
-      ? refuse(say`查询语句中不能使用“${token}”，参数请写作 {参数名}`)
+      ? refuse(say`查询语句中不能使用“${typed(token)}”，参数请写作 {参数名}`)
       : undefined
   }
 
@@ -144,5 +144,5 @@ function parameterOf(name: string, given: unknown, defaultValue: SqlValue = ''):
   if (!sent) return defaultValue
   if (typeof defaultValue !== 'number') return sent
   const number = Number(sent)
-  return Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : refuse(say`参数 ${name} 必须是数字`)
+  return Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : refuse(say`参数 ${typed(name)} 必须是数字`)
 }

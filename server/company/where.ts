@@ -3,7 +3,7 @@ import { withoutBrackets } from '../../common/condition/print'
 import { foldCase } from '../../common/fold-case'
 import { readNumber } from '../../common/read-number'
 import { writtenAlike } from '../../common/rounding'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Sql, SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
@@ -149,14 +149,17 @@ function constantOf(field: ModelField, value: string): SqlValue {
   if (isDate(field)) return timesOf(field, value.trim())[0]
   const plain = { true: 1, false: 0 }[value.trim().toLowerCase()] ?? Number(value.trim() || NaN)
   const number = Number.isFinite(plain) ? plain : readNumber(value)
-  return number === undefined ? refuse(say`字段[${field.title}]的条件“${shortened(value)}”不是数字`) : number
+  return number === undefined
+    ? refuse(say`字段[${field.title}]的条件“${typed(shortened(value))}”不是数字`)
+    : number
 }
 
 function timesOf(field: ModelField, value: string): [string, string] {
   const [date = '', time] = value.split(/[ T]/)
   const [, hour = '', minute = '', second = '00'] = /^(\d\d?):(\d\d)(?::(\d\d))?/.exec(time ?? '') ?? []
   const day = readDay(date)
-  if (!day || (time && !minute)) return refuse(say`字段[${field.title}]的条件“${shortened(value)}”不是日期`)
+  if (!day || (time && !minute))
+    return refuse(say`字段[${field.title}]的条件“${typed(shortened(value))}”不是日期`)
   if (field.type === 'date') return [day, day]
   if (!time) return [`${day} 00:00:00`, `${day} 23:59:59`]
   const moment = `${day} ${hour.padStart(2, '0')}:${minute}:${second}`

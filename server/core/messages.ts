@@ -1,4 +1,4 @@
-import { Sentence, type Words } from '../../common/sentence'
+import { Sentence, shortWords, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Db } from './database'
 import { piecesOf } from './said'
@@ -21,12 +21,13 @@ export const longestMessage = 10_000
  * message's id.
  */
 export function sendMessage(db: Db, now: Date, { person, title, body, address = '' }: Message): number {
+  const words = shortWords(body, longestMessage)
   const { id } = db.run(
     'insert into web_messages (person, title, body, said, address, created) values (?, ?, ?, ?, ?, ?)',
     person,
     shortened(String(title), 1000),
-    shortened(String(body), longestMessage),
-    messagePieces(title, body),
+    String(words),
+    messagePieces(title, words),
     address,
     now.toISOString(),
   )

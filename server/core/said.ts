@@ -1,4 +1,4 @@
-import { readSentence, say, Sentence, type Words } from '../../common/sentence'
+import { readSentence, say, Sentence, shortWords, type Words } from '../../common/sentence'
 
 /**
  * What tables keep in a column `said`, beside finished texts: the pieces of those that are sentences. Nobody knows who will
@@ -18,6 +18,18 @@ export function takeSaid(rows: readonly object[], column = 'said'): unknown[] | 
   }
   const said = [...pieces].flatMap(readPieces)
   return said.length ? said : undefined
+}
+
+/** A stored text of at most so many characters, with the pieces that were stored beside it: they still make the text. */
+export function shortSaid(text: string, said: string, most: number): { text: string; said: string } {
+  if (text.length <= most) return { text, said }
+  const sentences = readPieces(said).flatMap((piece) => readSentence(piece) ?? [])
+  const own = sentences.find((sentence) => String(sentence) === text)
+  const short = shortWords(own ?? text, most)
+  return {
+    text: String(short),
+    said: piecesOf(...sentences.map((sentence) => (sentence === own ? short : sentence))),
+  }
 }
 
 /** A stored text for a sentence of its own, in pieces where it was stored with them. */

@@ -1,4 +1,4 @@
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { companyFiles, type LaterSave } from '../../common/wire/stamp'
 import type { Db, Row } from './database'
 import { timeOf } from './dates'
@@ -42,7 +42,7 @@ function refuseUnseen(db: Db, { stamp, saved, saver }: ReturnType<typeof lastSav
   // Nobody saves what follows its file.
   const changed: LaterSave = { stamp, person: personName(db, saver || (saved && companyFiles)), time }
   const event = changed.person
-    ? say`打开后，该内容已由${changed.person}于 ${time} 保存过。您的修改还在本页`
+    ? say`打开后，该内容已由${typed(changed.person)}于 ${time} 保存过。您的修改还在本页`
     : say`打开后，该内容已被删除。您的修改还在本页`
   return refuse(event, { changed })
 }

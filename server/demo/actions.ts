@@ -1,4 +1,4 @@
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import type { ServerAction } from '../company/company'
 import { refuse } from '../core/operation'
 
@@ -13,7 +13,7 @@ export const actions = new Map<string, ServerAction>(
           'select icredit from vo_customer where ccode = ?',
           customer.trim(),
         )
-        if (!found) return refuse(say`客户[${customer}]不存在`)
+        if (!found) return refuse(say`客户[${typed(customer)}]不存在`)
         return { credit: found.icredit, allowed: numberOf(amount, 'amount') <= found.icredit }
       },
     },

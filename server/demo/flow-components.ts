@@ -1,4 +1,4 @@
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import type { Company } from '../company/company'
 import { refuse } from '../core/operation'
 
@@ -11,7 +11,7 @@ export const flowComponents: Company['flowComponents'] = new Map([
          where o.keyid = ? and o.itotal > c.icredit`,
         key,
       )
-      if (found) refuse(say`${found.name}的信用额度不足`)
+      if (found) refuse(say`${typed(found.name)}的信用额度不足`)
     },
   ],
 ])

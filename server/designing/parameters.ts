@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import type { ParameterDefinition } from '../../common/wire/data-set'
 import { making } from '../core/made-once'
 import { operation, rawText, record, refuse, reply, required, text } from '../core/operation'
@@ -38,7 +38,7 @@ export const parameterOperations = [
       // A record without an id is the parameter of that name, if there is one.
       const stored = known.find(({ id, cparaname: name }) => (sentId ? id === sentId : name === cparaname))
       const twin = known.find(({ id, cparaname: name }) => name === cparaname && id !== stored?.id)
-      if (twin) refuse(say`参数[${cparaname}]已经存在`)
+      if (twin) refuse(say`参数[${typed(cparaname)}]已经存在`)
       const id = stored?.id ?? (tries.newid || randomUUID())
       const definition: ParameterDefinition = {
         formid,

@@ -1,5 +1,5 @@
 import { foldCase } from '../../common/fold-case'
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { quoteName } from '../core/quote-name'
 import { refuse } from '../core/refusal'
 
@@ -34,6 +34,7 @@ export function findColumn({ columns }: Columns, name: string): Column | undefin
 
 export function columnOf(set: Columns, name: string, owner: Words): Column {
   return (
-    findColumn(set, name) ?? refuse(say`${owner}中没有字段[${name.slice(0, 100)}]，请在字段设置中刷新字段`)
+    findColumn(set, name) ??
+    refuse(say`${owner}中没有字段[${typed(name.slice(0, 100))}]，请在字段设置中刷新字段`)
   )
 }

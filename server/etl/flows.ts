@@ -1,6 +1,6 @@
 import type { ProcessParameter } from '../../common/etl/process'
 import { parseRecord } from '../../common/record-text'
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { isRecordList, parseSent, refuse, type CallContext } from '../core/operation'
 import { checkSeen, saveShared, type SentSave, type SharedRow } from '../core/stamps'
@@ -44,7 +44,7 @@ export function findProcessing(db: Db, kind: FlowKind, code: string): Processing
   if (!code) refuse(withAdvice[kind](say`没有指明${titles[kind]}的编号`))
   return (
     db.one<ProcessingFlow>('select * from processing_flows where kind = ? and code = ?', kind, code) ??
-    refuse(withAdvice[kind](say`${titles[kind]}[${code.slice(0, 100)}]不存在`))
+    refuse(withAdvice[kind](say`${titles[kind]}[${typed(code.slice(0, 100))}]不存在`))
   )
 }
 

@@ -1,6 +1,6 @@
 import type { EtlMeta, EtlNode, FieldRecord } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
 import { numberText } from '../company/where'
 import type { Sql } from '../core/database'
@@ -54,7 +54,7 @@ export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Col
   if (meta.name === 'tablein' || meta.name === 'tableout') return (await tableOffer(meta, source)).columns
   if (meta.name === 'prod') {
     source.reader.connectionNamed(meta.conncode)
-    return refuse(say`数据连接中没有存储过程[${String(meta.prodname).slice(0, 100)}]`)
+    return refuse(say`数据连接中没有存储过程[${typed(String(meta.prodname).slice(0, 100))}]`)
   }
   return refuse(say`节点[${meta.label}]没有可以获取的字段`)
 }

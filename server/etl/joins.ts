@@ -1,6 +1,6 @@
 import type { EtlMeta, JoinEntry } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
@@ -48,7 +48,7 @@ function joinOf(
 }
 
 function inputNamed(inputs: Inputs, alias: string): DataSet {
-  return inputs.get(alias) ?? refuse(say`没有别名为[${alias.slice(0, 100)}]的输入节点，请重新设置关联`)
+  return inputs.get(alias) ?? refuse(say`没有别名为[${typed(alias.slice(0, 100))}]的输入节点，请重新设置关联`)
 }
 
 /** The join's fields come from "alias.field"; without a list it has all, as "alias_field". */
@@ -69,7 +69,7 @@ function selectJoined(
   return inOrder(fields).map(({ orifieldname = '', fieldname }) => {
     const found =
       offered.find(({ from }) => from === orifieldname) ??
-      refuse(say`输入节点中没有字段[${orifieldname.slice(0, 100)}]，请在关联设置中刷新字段`)
+      refuse(say`输入节点中没有字段[${typed(orifieldname.slice(0, 100))}]，请在关联设置中刷新字段`)
     return { ...found, name: fieldname || found.name }
   })
 }
@@ -98,7 +98,9 @@ export async function ownJoinQuery(
       const column =
         findColumn(result, fieldname) ??
         findColumn(result, orifieldname) ??
-        refuse(say`自定义关联语句的结果中没有字段[${fieldname.slice(0, 100)}]，请用 as 命名，或从字段中删除`)
+        refuse(
+          say`自定义关联语句的结果中没有字段[${typed(fieldname.slice(0, 100))}]，请用 as 命名，或从字段中删除`,
+        )
       return { name: fieldname, type: column.type, expression: plain(column).expression }
     })
     const every = result.columns.map(plain)

@@ -1,7 +1,7 @@
 import type { EtlGraph, EtlMeta, EtlNode } from '../../common/etl/process'
 import { databaseInput, inputsOf } from '../../common/etl/sources'
 import { foldCase } from '../../common/fold-case'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import { refuse } from '../core/refusal'
 import { identifier } from './columns'
@@ -85,7 +85,7 @@ export function dataSets(graph: EtlGraph, source: Source) {
       if (!alias.trim()) refuse(say`节点[${desc}]未设定别名`)
       // What the designer writes in SQL names them in any case.
       const name = isOwnSql ? foldCase(alias) : alias
-      if (names.has(name)) refuse(say`有两个输入节点的别名都是[${alias}]`)
+      if (names.has(name)) refuse(say`有两个输入节点的别名都是[${typed(alias)}]`)
       names.add(name)
       const set = inputs[at]
       if (set) named.set(alias, set)

@@ -1,7 +1,7 @@
 import { datePatterns } from '../../common/etl/date-patterns'
 import type { ProcessParameter } from '../../common/etl/process'
 import { parameterNameFault } from '../../common/parameter-name'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import {
   bindParameters,
   bracedText,
@@ -40,14 +40,14 @@ export function parameterValues(
   )
   const isKnown = (name: string) => Object.hasOwn(params, name) || isMacro(name)
   const check = (name: string): void => {
-    if (!isKnown(name) && !mayMiss) refuse(say`没有参数[${name.slice(0, 100)}]，请在“参数”中添加`)
+    if (!isKnown(name) && !mayMiss) refuse(say`没有参数[${typed(name.slice(0, 100))}]，请在“参数”中添加`)
   }
   const named = (text: string) =>
     text.replace(/\{([^{}]*)\}/g, (written, inside: string) => {
       const name = inside.trim()
       if (!isKnown(name)) return written
       const fault = isMacro(name) ? undefined : parameterNameFault(name)
-      return fault ? refuse(say`参数[${name}]不能使用：${fault}`) : `{${name}}`
+      return fault ? refuse(say`参数[${typed(name)}]不能使用：${fault}`) : `{${name}}`
     })
   return {
     named,

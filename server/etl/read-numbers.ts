@@ -1,5 +1,5 @@
 import { readNumber } from '../../common/read-number'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { SqlValue } from '../core/database'
 import { refuse } from '../core/refusal'
@@ -15,7 +15,7 @@ export default (wanted: Wanted) => (row: SqlValue[]) => {
     const text = row[place]
     if (typeof text !== 'string') continue
     read[place] = text.trim()
-      ? (readNumber(text) ?? refuse(say`字段[${name}]中的“${shortened(text)}”不是数字`))
+      ? (readNumber(text) ?? refuse(say`字段[${name}]中的“${typed(shortened(text))}”不是数字`))
       : null
   }
   return read

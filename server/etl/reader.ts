@@ -1,5 +1,5 @@
 import type { FieldRecord } from '../../common/etl/process'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { allConnections, fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
 import type { Db, Row, Sql } from '../core/database'
 import { refuse, type User } from '../core/operation'
@@ -28,7 +28,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
       return await db.queries.read(user.code, query, { ...limits, mostTime: left, ...within })
     } catch (error) {
       if (!(error instanceof QueryFault)) throw error
-      return refuse(say`查询语句有误：${error.message.slice(0, 200)}`)
+      return refuse(say`查询语句有误：${typed(error.message.slice(0, 200))}`)
     }
   }
 
@@ -87,7 +87,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
           )[0]?.name
       const { name: title } = connections.find(({ code }) => code === connection) ?? { name: connection }
       const hint = isOwn ? tableHint(db, wanted) : ''
-      return String(found ?? refuse(say`${title}中没有表或视图[${wanted.slice(0, 100)}]${hint}`))
+      return String(found ?? refuse(say`${title}中没有表或视图[${typed(wanted.slice(0, 100))}]${hint}`))
     },
   }
 }

@@ -2,7 +2,7 @@ import { isEmptyText } from '../../common/blank'
 import type { FieldRecord } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { foldCase } from '../../common/fold-case'
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { columnOf, identifier, type Column, type Columns } from './columns'
@@ -46,8 +46,8 @@ export function checkNames(selected: readonly Column[]): void {
   for (const { name } of selected) {
     const known = foldCase(name)
     if (!name.trim()) refuse('有字段未填写字段名')
-    if (/["\0]/.test(name)) refuse(say`字段名[${name.slice(0, 100)}]不能含有引号`)
-    if (names.has(known)) refuse(say`字段[${name.slice(0, 100)}]重复`)
+    if (/["\0]/.test(name)) refuse(say`字段名[${typed(name.slice(0, 100))}]不能含有引号`)
+    if (names.has(known)) refuse(say`字段[${typed(name.slice(0, 100))}]重复`)
     names.add(known)
   }
 }
@@ -71,6 +71,6 @@ export const plain = (column: Column): Selected => ({ ...column, expression: ide
 function rounded({ fieldname, digital }: FieldRecord, selected: Selected): Selected {
   if (selected.type !== 'number' || isEmptyText(digital)) return selected
   const digits = Number(digital)
-  if (!Number.isInteger(digits) || digits < 0) refuse(say`字段[${fieldname}]的小数位数无效`)
+  if (!Number.isInteger(digits) || digits < 0) refuse(say`字段[${typed(fieldname)}]的小数位数无效`)
   return { ...selected, expression: `round(${selected.expression}, ${digits})` }
 }

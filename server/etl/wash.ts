@@ -5,7 +5,7 @@ import { inOrder } from '../../common/etl/sources'
 import { halfWidth } from '../../common/half-width'
 import { numberFault, typeAfter } from '../../common/etl/wash-types'
 import { isTimeAlone, readDate } from '../../common/read-date'
-import { say } from '../../common/sentence'
+import { say, typed as quoted } from '../../common/sentence'
 import type { SqlValue } from '../core/database'
 import { refuse, Refused } from '../core/refusal'
 import { findColumn, type Column } from './columns'
@@ -29,7 +29,8 @@ class WashedColumns {
   placeOf(name: unknown): number {
     if (isBlank(name)) refuse('没有选择字段')
     const column =
-      findColumn({ columns: this.all }, String(name)) ?? refuse(say`没有字段[${String(name).slice(0, 100)}]`)
+      findColumn({ columns: this.all }, String(name)) ??
+      refuse(say`没有字段[${quoted(String(name).slice(0, 100))}]`)
     return this.places.get(column) ?? 0
   }
 
@@ -259,7 +260,7 @@ export function washer({ columns: entering, rules: wanted, names }: Washing) {
     ? names.map(
         (name) =>
           findColumn({ columns: columns.all }, name) ??
-          refuse(say`没有字段[${name.slice(0, 100)}]，请在“清洗设置”中确认字段列表`),
+          refuse(say`没有字段[${quoted(name.slice(0, 100))}]，请在“清洗设置”中确认字段列表`),
       )
     : columns.all
   const places = leaving.map(({ name, type }) => ({ place: columns.placeOf(name), type }))

@@ -9,7 +9,7 @@ import type {
   RuleNode,
   RuleParameter,
 } from '../../common/flow/rules'
-import { say, type Sentence, type Words } from '../../common/sentence'
+import { say, type Sentence, typed, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { isNumber, type DataModel } from '../company/model'
 import { recordFields } from '../company/tables'
@@ -64,7 +64,7 @@ function first<Entry>(entries: Entry[], faultOf: (entry: Entry) => Words | undef
 function parameterFault(at: At, param: RuleParameter, model: DataModel): Words | undefined {
   const { paraname = '', paratype = '', tabtext = '', field = '', paravalue = '' } = param
   if (!paraname.trim()) return say`${at}有参数没有名称`
-  const parameter = say`${at}的参数[${paraname}]`
+  const parameter = say`${at}的参数[${typed(paraname)}]`
   switch (paratype) {
     case '':
       return undefined
@@ -92,7 +92,8 @@ function ruleFault(
   if (!bracketsMatch(conditions)) return say`${at}的判断条件左右括号不匹配`
   if (!validates.length) return say`${at}没有结论`
   return first([...conditions, ...validates], (line) => {
-    if (!line.field || !names.has(line.field)) return say`${at}的规则中，参数[${line.field ?? ''}]不存在`
+    if (!line.field || !names.has(line.field))
+      return say`${at}的规则中，参数[${typed(line.field ?? '')}]不存在`
     return comparisonFault(at, line)
   })
 }

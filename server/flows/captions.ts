@@ -11,7 +11,7 @@ import {
   type ConditionPlace,
 } from '../../common/flow/condition-places'
 import { bodyOfLine, constantOf, type ConditionRow } from '../../common/flow/conditions'
-import { say, type Sentence, type Words } from '../../common/sentence'
+import { say, type Sentence, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { DataModel } from '../company/model'
 import { refuse } from '../core/operation'
@@ -152,7 +152,7 @@ function storedValue(db: Lookups, { body, field, value }: Constant, subject: Sub
   const stored = storedConstant(db, held, value)
   if (stored !== undefined || !held.isClosed) return stored ?? value
   const title = subject.titleOf(body, field)
-  return refuse(withOffer(say`“${title}”的值不会是“${shortened(value)}”`, db, held))
+  return refuse(withOffer(say`“${title}”的值不会是“${typed(shortened(value))}”`, db, held))
 }
 
 /** Refuses a part of a text that is in none of those that the field can hold. */
@@ -161,7 +161,7 @@ function checkPart(db: Lookups, { body, field, value }: Constant, subject: Subje
   if (!held?.isClosed || holdsPlaceholder(value) || holdsPart(db, held, value)) return
   const title = subject.titleOf(body, field)
   const part = withoutBrackets(value.replace(/^%|%$/g, ''))
-  refuse(withOffer(say`“${title}”的值都不含“${shortened(part)}”`, db, held, held.shown[0]))
+  refuse(withOffer(say`“${title}”的值都不含“${typed(shortened(part))}”`, db, held, held.shown[0]))
 }
 
 /** With the values that there are, if they are few. */

@@ -1,5 +1,5 @@
 import { isOn } from '../../common/design'
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { colleagues, hasLeft } from '../company/colleagues'
 import { findModel } from '../company/company'
 import type { Db } from '../core/database'
@@ -10,7 +10,7 @@ import { countWritten } from '../core/quota'
 import { checkShown, readHead } from '../records/store'
 import { formsOf } from '../rights/stored-forms'
 import * as engine from './engine'
-import type { SignerPlace, SignerRule } from './engine'
+import { opinionOf, type SignerPlace, type SignerRule } from './engine'
 import { nodeOf, type FieldRight } from './flow'
 import { missingField } from './matching'
 import { checkUnasked } from './outside'
@@ -60,7 +60,9 @@ const actionDeeds: Record<Decision['action'], Deed> = {
 
 /** With what the person has written about it. */
 const withMemo = ({ name, by }: Deed, memo: string): Deed =>
-  memo ? { name: say`${name}：${memo}`, by: (person) => say`${by(person)}：${memo}` } : { name, by }
+  memo
+    ? { name: say`${name}：${opinionOf(memo)}`, by: (person) => say`${by(person)}：${opinionOf(memo)}` }
+    : { name, by }
 
 /** Runs something that a person does with a task, after a look whether the task is theirs, or the approver's, now. */
 function act(
@@ -146,10 +148,13 @@ export function handOver(
   const chosen = chosenPeople(db, people)
   const isOwn = approver === actor.person
   const from = personName(db, approver)
-  const to = chosen.map((person) => personName(db, person))
+  const to = chosen.map((person) => typed(personName(db, person)))
   const deed: Deed = isOwn
     ? { name: say`转审给${to}`, by: (person) => say`${person}转审给${to}` }
-    : { name: say`把${from}的审批转审给${to}`, by: (person) => say`${person}把${from}的审批转审给${to}` }
+    : {
+        name: say`把${typed(from)}的审批转审给${to}`,
+        by: (person) => say`${person}把${typed(from)}的审批转审给${to}`,
+      }
   const memo = isOwn ? '' : String(engine.leaverMemo(from, personName(db, actor.person)))
   const happen = (instance: FlowInstance, task: Task, run: Run): Result => {
     checkUnasked(run)
@@ -167,7 +172,7 @@ export function addSigners(
   actor: Actor,
 ): void {
   const chosen = chosenPeople(db, people)
-  const signers = chosen.map((person) => personName(db, person))
+  const signers = chosen.map((person) => typed(personName(db, person)))
   const deed: Deed = { name: say`加签${signers}`, by: (person) => say`${person}加签${signers}` }
   act(db, name, actor, withMemo(deed, how.note), (instance, task, run) => {
     checkUnasked(run)
@@ -213,12 +218,17 @@ export function urge(
   { person, now }: Actor,
 ): Task {
   const task = findTask(db, run, node, approver)
-  if (hasLeft(db, approver)) refuse(say`${personName(db, approver)}已离职，不能催办，请转审给其他人`)
+  if (hasLeft(db, approver)) refuse(say`${typed(personName(db, approver))}已离职，不能催办，请转审给其他人`)
   countWritten(person, now, Buffer.byteLength(memo))
   keepReadable(db, run, () => {
     db.run('update flow_tasks set urged = ?, urge_memo = ? where id = ?', level, memo, task.id ?? 0)
   })
-  log(db, run, timeOf(now), say`${personName(db, person)}催办${personName(db, approver)}：${memo}`)
+  log(
+    db,
+    run,
+    timeOf(now),
+    say`${typed(personName(db, person))}催办${typed(personName(db, approver))}：${typed(memo)}`,
+  )
   return task
 }
 

@@ -1,6 +1,6 @@
 import type { FieldRight, FlowDetail, FlowInUse } from '../../common/flow/approval'
 import { fieldPath, followingFields, type FieldLink } from '../../common/following-fields'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { yieldToOthers } from '../core/pace'
@@ -151,7 +151,7 @@ const keyOf = (db: Db, model: DataModel, keyOrNumber: string): string =>
     keyOrNumber,
     keyOrNumber,
     keyOrNumber,
-  )?.keyid ?? refuse(say`${model.title}[${keyOrNumber.slice(0, 100)}]不存在`)
+  )?.keyid ?? refuse(say`${model.title}[${typed(keyOrNumber.slice(0, 100))}]不存在`)
 
 /** What the designer's "测试" asks for: nothing is sent, and nothing stays. */
 export async function trialOf(
@@ -161,7 +161,7 @@ export async function trialOf(
   const model = findModel(db, vo)
   if (!model.flow) refuse(say`${model.title}不需要审批`)
   if (userid && !db.one(`select 1 from ${colleagues} where code = ?`, userid))
-    refuse(say`人员[${userid}]不存在`)
+    refuse(say`人员[${typed(userid)}]不存在`)
   const trial = await tryFlow({ db, user }, model, keyOf(db, model, key), userid || user.code, now)
   await yieldToOthers()
   return JSON.stringify(trial)

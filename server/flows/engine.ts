@@ -1,4 +1,4 @@
-import { say, type Sentence } from '../../common/sentence'
+import { say, typed, type Part, type Sentence } from '../../common/sentence'
 import { refuse } from '../core/operation'
 import { isVote, nodeOf } from './flow'
 import { wayAfter, wayBackTo } from './route'
@@ -112,13 +112,19 @@ export function returnTo(
   return enter(instance, next)
 }
 
+/** Whoever decides without a word of their own leaves the name of what they did. */
+export const ownOpinions = ['同意', '驳回', '退回']
+
+/** An opinion as sentences quote it. */
+export const opinionOf = (memo: string): Part => (ownOpinions.includes(memo) ? memo : typed(memo))
+
 /** Tells the people of an earlier step why they are asked again. */
 export const returnNote = (person: string, memo: string): Sentence =>
-  memo ? say`${person}退回：${memo}` : say`${person}退回`
+  memo ? say`${typed(person)}退回：${opinionOf(memo)}` : say`${typed(person)}退回`
 
 /** Stands for the word of somebody who has left the company. */
 export const leaverMemo = (approver: string, person: string): Sentence =>
-  say`${approver}已离职，由${person}转审`
+  say`${typed(approver)}已离职，由${typed(person)}转审`
 
 /** Agreements in front of a task's step to which the record can go back from there. */
 export const passedBy = (tasks: Task[], { grade }: Task): Task[] =>
@@ -285,7 +291,10 @@ function newcomers(
   if (!looksBehind) {
     const judges = peopleOf(stepOf(instance, grade).filter(hasDecided))
     const again = people.filter((person) => judges.has(person))
-    if (again.length) refuse(say`${again.map(instance.world.nameOf)}已在这一步表达过意见，不能再次审批`)
+    if (again.length)
+      refuse(
+        say`${again.map((person) => typed(instance.world.nameOf(person)))}已在这一步表达过意见，不能再次审批`,
+      )
   }
   const asked = peopleOf(
     instance.tasks.filter(

@@ -1,6 +1,6 @@
 import { Sentence } from '../../common/sentence'
 import type { Db } from '../core/database'
-import { leaverMemo, passedBy, returnNote } from './engine'
+import { leaverMemo, ownOpinions, passedBy, returnNote } from './engine'
 import { isVote, nodeOf } from './flow'
 import { flowOf, tasksOf, type Run, type ToldTask } from './runs'
 import { changedNote, mergedMemo } from './steps'
@@ -89,8 +89,7 @@ export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db
 
 type Step = Pick<ReturnType<typeof approvalRecords>[number], 'cstate' | 'copername' | 'cmemo'>
 
-/** Whoever decides without a word of their own leaves the name of what they did. */
-const ownTexts = [mergedMemo, changedNote, '同意', '驳回', '退回']
+const ownTexts = [mergedMemo, changedNote, ...ownOpinions]
 
 /** What the server has written among people's opinions and notes, in pieces. */
 export function stepSentences(steps: readonly Step[]): Sentence[] {

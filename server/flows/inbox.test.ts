@@ -51,7 +51,7 @@ it('the inbox has the newest tasks of each list, counts them all, and finds the 
 
   // What is ticked comes too, as long as it waits.
   const ticked = first.children.find(({ keyid }) => keyid === 'r2099')?.bs_flowdetail_autoid ?? ''
-  const found = await ask({ memo: 'reason 1.', keys: `${ticked},0` })
+  const found = await ask({ memo: 'reason r1.', keys: `${ticked},0` })
   expect(found).toMatchObject({ keys: ['r2099', 'r1'], totals: { groups: { request: 1 }, urgent: 0 } })
   expect((await ask({ memo: 'request r1.' })).keys).toEqual(['r1'])
 })

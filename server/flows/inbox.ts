@@ -1,4 +1,4 @@
-import { Sentence, type Part } from '../../common/sentence'
+import { type Part, Sentence, typed } from '../../common/sentence'
 import { workPages, type Urgency, type WorkTotals } from '../../common/wire/inbox'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -8,6 +8,7 @@ import { commaList, flag, operation, refuse, reply, required, text, type Field }
 import { eachInPieces, mapInPieces } from '../core/pace'
 import { piecesOf, takeSaid, wordsOf } from '../core/said'
 import { takeBack } from './decisions'
+import { workFinder, wordsCondition } from './find-work'
 import { withOutside } from './outside'
 import type { Task } from './task'
 import { describeRecord, taskColumns, tasks, type WorkItem } from './work-items'
@@ -31,7 +32,8 @@ function asMarkup<Found extends Part>(part: Found): Found
 function asMarkup(part: Part): Part {
   if (typeof part === 'number') return part
   if (typeof part === 'string') return part.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
-  return part instanceof Sentence ? new Sentence(part.text, part.parts.map(asMarkup)) : part.map(asMarkup)
+  if (part instanceof Sentence) return new Sentence(part.text, part.parts.map(asMarkup))
+  return 'typed' in part ? typed(asMarkup(part.typed)) : part.map(asMarkup)
 }
 
 /** What clients get that don't say how many they want. */
@@ -105,9 +107,13 @@ export const inboxOperations = [
         verytype,
       )
       const found: Waiting[] = []
+      const isFound = workFinder(db, memo)
       await eachInPieces(waiting, (item) => {
-        if (item.ctitle?.includes(memo) || String(describeRecord(db, item)?.summary ?? '').includes(memo))
-          found.push(item)
+        const texts = () => [
+          wordsOf(item.ctitle ?? '', item.said ?? ''),
+          describeRecord(db, item)?.summary ?? '',
+        ]
+        if (!memo || isFound(texts())) found.push(item)
       })
       const { chosen, totals } = firstOfEach(found, pagesize || pageOfTasks)
       const kept = new Set(keys)
@@ -142,11 +148,14 @@ export const inboxOperations = [
       },
       ({ bdate, edate, memo, page, pagesize }, { db, user }) => {
         const size = Math.min(pagesize || 50, 200)
+        const sought = wordsCondition(db, memo, {
+          text: "r.title || ' ' || p.name || ' ' || t.memo",
+          model: 'r.model',
+        })
         const isDone = name === 'sysrun_tzdata' ? "t.kind = 'notice'" : "t.kind in ('approval', 'work')"
         const where = `where t.person = ? and ${isDone} and t.done > '' and t.state <> '撤销'
-          and t.done >= ? and t.done < ? || ' 24'
-          ${memo ? 'and instr(lower(r.title || p.name || t.memo), lower(?)) > 0' : ''}`
-        const values = [user.code, bdate, edate || '9999', ...(memo ? [memo] : [])]
+          and t.done >= ? and t.done < ? || ' 24' ${sought.text}`
+        const values = [user.code, bdate, edate || '9999', ...sought.values]
         const found = db.all<WorkItem>(
           `select ${taskColumns}, r.title, t.id || '' as version from ${tasks} ${where} order by t.done desc, t.id desc limit ? offset ?`,
           ...values,

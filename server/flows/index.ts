@@ -1,4 +1,4 @@
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { decodeField } from '../core/fields'
 import { sendMessage } from '../core/messages'
 import {
@@ -343,7 +343,7 @@ export const flowOperations = [
       sendMessage(db, now, {
         person: veryoper,
         title: '催办',
-        body: say`${user.name}催办${titleOf(run)}：${memo}`,
+        body: say`${typed(user.name)}催办${titleOf(run)}：${typed(memo)}`,
         address: addressOf(run, task),
       })
     },
@@ -362,7 +362,7 @@ export const flowOperations = [
       if (!model.audit) refuse(say`${model.title}不需要审核`)
       db.transaction(() => {
         const { head } = readRecord(db, model, key) ?? refuse(say`这张${model.title}已被删除`)
-        if (isAudit && head.cvery) refuse(say`这张${model.title}已由${head.cvery}审核`)
+        if (isAudit && head.cvery) refuse(say`这张${model.title}已由${typed(String(head.cvery))}审核`)
         if (!isAudit && !head.cvery) refuse(say`这张${model.title}还没有审核`)
         if (isAudit) checkShown(db, head, stamp)
         setState(db, model, key, { cvery: isAudit ? user.name : '' })

@@ -1,10 +1,10 @@
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { sendMessage } from '../core/messages'
 import { personName } from '../core/person-name'
 import { isOn } from '../../common/design'
 import { nodeOf, type Flow } from './flow'
-import { returnNote } from './engine'
+import { opinionOf, returnNote } from './engine'
 import { once } from './once'
 import type { Outside } from './outside'
 import { titleOf, type Result, type Run } from './runs'
@@ -33,7 +33,7 @@ const endings: Partial<Record<Result, (title: Words) => Words>> = {
 /** Tells approvers what waits for them, and the submitter how it ended. Nobody writes to people who have left. */
 export function sendNotifications(db: Db, event: FlowEvent): void {
   const { run, result, newTasks, now, person, said } = event
-  const submitter = personName(db, run.submitter)
+  const submitter = typed(personName(db, run.submitter))
   const contacts = once(() =>
     contactsOf(
       db,
@@ -46,7 +46,7 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
   // Whoever brought the record before them can hand it over.
   const stranded = newTasks.filter((task) => task.kind !== 'notice' && left.has(task.person))
   if (stranded.length) {
-    const names = [...new Set(stranded.map((task) => personName(db, task.person)))]
+    const names = [...new Set(stranded.map((task) => personName(db, task.person)))].map(typed)
     const body = say`${title}等待${names}审批，但此人已离职，请在单据的审批进度中转审给其他人`
     sendMessage(db, now, { person, title: '待办审批', body, address: addressOf(run) })
   }
@@ -57,7 +57,7 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
         ? say`${submitter}提交了${title}，请查看`
         : say`${submitter}提交了${title}，等待你审批`
     const body = task.note
-      ? say`${news}。${sentBack && task.note === String(sentBack) ? sentBack : task.note}`
+      ? say`${news}。${sentBack && task.note === String(sentBack) ? sentBack : typed(task.note)}`
       : news
     sendMessage(db, now, {
       person: task.person,
@@ -73,7 +73,9 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
   sendMessage(db, now, {
     person: run.submitter,
     title: '审批结果',
-    body: isExplained ? say`${ending}。${personName(db, said.person)}：${said.memo}` : ending,
+    body: isExplained
+      ? say`${ending}。${typed(personName(db, said.person))}：${opinionOf(said.memo)}`
+      : ending,
     address: addressOf(run),
   })
 }

@@ -1,4 +1,4 @@
-import { say, type Words } from '../../common/sentence'
+import { type Part, say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { findModel } from '../company/company'
 import type { DataModel } from '../company/model'
@@ -45,7 +45,7 @@ export interface Deed {
   /** As the record's log names it. */
   name: Words
   /** As the approval's log tells it. */
-  by: (person: string) => Words
+  by: (person: Part) => Words
 }
 
 /** Who acts, and when. */
@@ -105,7 +105,7 @@ export function beginRun(
   const flow =
     db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
     refuse(say`${model.title}还没有发布审批流程`)
-  const title = say`${model.title} ${shortened(String(stored[model.key]), 80)}`
+  const title = say`${model.title} ${typed(shortened(String(stored[model.key]), 80))}`
   const { id } = db.run(
     `insert into flow_runs (id, flow, model, record_key, title, said, form, submitter, submitted, urgent)
      values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -185,7 +185,7 @@ function missingText(db: Db, run: Run, node: string, person: string): Words {
     person,
   )
   if (last?.state === '撤销') return say`${titleOf(run)}的提交已被撤销`
-  if (isAsked && last) return say`${titleOf(run)}的这一步已由${last.name}处理：${last.state}`
+  if (isAsked && last) return say`${titleOf(run)}的这一步已由${typed(last.name)}处理：${last.state}`
   return say`${titleOf(run)}没有等待你处理的任务`
 }
 
@@ -249,7 +249,7 @@ export function change(
   keepReadable(db, run, () => {
     storeTasks(db, run, instance.tasks, before)
   })
-  log(db, run, instance.time, deed.by(personName(db, person)))
+  log(db, run, instance.time, deed.by(typed(personName(db, person))))
   noteAction(db, { model: run.model, key: run.record_key, kind: 'flow', text: deed.name, person, now })
   if (result === 'passed') log(db, run, instance.time, '审批通过')
   noteState(db, run, result, instance.tasks)

@@ -1,7 +1,7 @@
 import type { Condition } from '../../common/condition/parse'
 import { literal, withoutBrackets } from '../../common/condition/print'
 import type { Test } from '../../common/condition/tests'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { whereOf, type Fields } from '../company/where'
 import type { Sql } from '../core/database'
@@ -88,7 +88,7 @@ function storedLike(db: Lookups, held: HeldValues, pattern: string): string[] {
 export function storedConstant(db: Lookups, held: HeldValues, text: string): string | undefined {
   const [code, ...others] = storedConstants(db, held, text)
   // Two people may have one name: then only their codes tell them apart.
-  if (others.length) refuse(say`有多个“${shortened(text)}”，请填写编码`)
+  if (others.length) refuse(say`有多个“${typed(shortened(text))}”，请填写编码`)
   if (code !== undefined || !text.includes(',')) return code
   const codes = text.split(',').map((part) => storedConstant(db, held, part))
   return codes.includes(undefined) ? undefined : codes.join()

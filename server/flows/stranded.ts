@@ -1,5 +1,5 @@
 /** Tasks that wait for people who have left: somebody else has to hand them over. */
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { colleagues, hasLeft } from '../company/colleagues'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -21,7 +21,8 @@ const mayHandOver = (run: Run, { db, user }: Caller): boolean =>
   ) !== undefined
 
 export function checkHandOver(run: Run, approver: string, caller: Caller): void {
-  if (!hasLeft(caller.db, approver)) refuse(say`${personName(caller.db, approver)}没有离职，只能由本人转审`)
+  if (!hasLeft(caller.db, approver))
+    refuse(say`${typed(personName(caller.db, approver))}没有离职，只能由本人转审`)
   if (!mayHandOver(run, caller)) refuse('只有管理员和这张单据的审批人可以转审离职人员的任务')
 }
 

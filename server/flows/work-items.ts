@@ -1,4 +1,4 @@
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { writtenNumber } from '../../common/written'
 import { beginningOf } from '../company/beginnings'
@@ -46,7 +46,7 @@ export function describeRecord(
       const chosen = choices?.find(({ code }) => code === String(stored))
       const value =
         precision && typeof stored === 'number' ? writtenNumber(stored, precision) : String(stored)
-      return say`${title}：${chosen?.name ?? shortened(value, longestPart)}`
+      return say`${title}：${chosen?.name ?? typed(shortened(value, longestPart))}`
     })
     .reduce<Words>((before, next) => (before ? say`${before}，${next}` : next), '')
   return { state: String(record.cstate ?? ''), summary }

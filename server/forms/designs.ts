@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isOn, walkStored, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import type { DesignReply } from '../../common/wire/stored-design'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -66,7 +66,7 @@ export function checkDesignReader(form: string, { db, user }: Caller): void {
 export function checkDesigner(form: string, caller: Caller): void {
   checkDesignReader(form, caller)
   const holder = holderOf(form, caller)
-  if (holder) refuse(say`${holder}正在编辑这张表单，不能保存。您的修改还在本页`, { holder })
+  if (holder) refuse(say`${typed(holder)}正在编辑这张表单，不能保存。您的修改还在本页`, { holder })
 }
 
 /** After a designer has changed a data set or a parameter: the form is theirs now, as after a save, and follows no file. */

@@ -1,4 +1,4 @@
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { modelEntry, precisionsOf } from '../company/data-sets'
 import { lostFieldsOf, withLostFields } from '../company/lost-fields'
@@ -128,7 +128,7 @@ export const formOperations = [
         formid,
         user.code,
       ) ?? { person: user.code, name: user.name }
-      if (person !== user.code) refuse(say`${name}正在编辑这张表单`)
+      if (person !== user.code) refuse(say`${typed(name)}正在编辑这张表单`)
     },
   ),
 

@@ -1,15 +1,20 @@
 import type { Db } from '../core/database'
 import { countUnread } from '../core/messages'
 import { commaList, operation, reply } from '../core/operation'
-import { takeSaid } from '../core/said'
+import { shortSaid, takeSaid } from '../core/said'
 import { waitingMarks } from '../flows/waiting'
 import { remind } from '../record-data/reminders'
 
-interface Message {
+interface StoredMessage {
   id: number
   title: string
+  body: string
+  said: string
+  created: string
+}
+
+interface Notification extends Pick<StoredMessage, 'id' | 'title' | 'said'> {
   msg: string
-  said?: string
 }
 
 /** Only the newest come as notifications: of the others the count tells, and the list of messages holds them. */
@@ -48,11 +53,10 @@ export function receiveMessages(db: Db, person: string, now: Date): void {
 }
 
 /** The newest that have not been shown yet. Earlier ones count as shown: later they would pass for new. */
-function notificationsFor(db: Db, person: string): Message[] {
-  const found = db.all<Message & { created: string }>(
-    `select id, title, substr(body, 1, ?) as msg, said, created from web_messages
+function notificationsFor(db: Db, person: string): Notification[] {
+  const found = db.all<StoredMessage>(
+    `select id, title, body, said, created from web_messages
      where person = ? and read = 0 and shown = 0 and created > '' order by created desc, id desc limit ?`,
-    longestNotification,
     person,
     mostNotified + 1,
   )
@@ -66,7 +70,10 @@ function notificationsFor(db: Db, person: string): Message[] {
       earlier.id,
     )
   }
-  return found.reverse().map(({ id, title, msg, said }) => ({ id, title, msg, said }))
+  return found.reverse().map(({ id, title, body, said: pieces }) => {
+    const { text: msg, said } = shortSaid(body, pieces, longestNotification)
+    return { id, title, msg, said }
+  })
 }
 
 /** Messages without a date arrive once their person has been signed in for a minute. */

@@ -3,7 +3,7 @@ import { dateOfCell, isCellError, noResult, type CellContent } from '../../commo
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { readNumber } from '../../common/read-number'
 import { shownNumber, storedNumber } from '../../common/rounding'
-import { readWords, say, Sentence, type Words } from '../../common/sentence'
+import { readWords, say, Sentence, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { ImportRemarks } from '../../common/wire/import-remarks'
 import { isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
@@ -145,7 +145,7 @@ function takeValue(row: ImportRow, field: ImportField): Words | undefined {
 const errorFault = ({ title }: Pick<ImportField, 'title'>, value: unknown) =>
   value === noResult
     ? say`“${title}”单元格的公式没有计算结果，请用表格软件打开并保存后再导入`
-    : say`“${title}”的单元格是错误值[${String(value)}]`
+    : say`“${title}”的单元格是错误值[${typed(String(value))}]`
 
 /** People who fill in 2.5 don't expect to find 3. */
 function isRounded(field: ImportField, given: unknown, kept: unknown): boolean {
@@ -221,7 +221,7 @@ function fillRow(
 ): void {
   if (!found.length) {
     const isFreeText = field.filled.by === field.name && field.filled.takesOthers && !others.length
-    if (!isFreeText) addFault(row, say`“${field.title}”[${shortened(textIn(row, field))}]不存在`)
+    if (!isFreeText) addFault(row, say`“${field.title}”[${typed(shortened(textIn(row, field)))}]不存在`)
     return
   }
   const isFitting = (other: FilledField, match: Row) => isSame(other, row[other.name], match[other.name])
@@ -231,10 +231,10 @@ function fillRow(
       others.find((other) => !found.some((one) => isFitting(other, one))) ?? others[0] ?? {}
     addFault(
       row,
-      say`“${title}”[${shortened(textIn(row, { name }))}]与“${field.title}”[${shortened(textIn(row, field))}]不符`,
+      say`“${title}”[${typed(shortened(textIn(row, { name })))}]与“${field.title}”[${typed(shortened(textIn(row, field)))}]不符`,
     )
   } else if (more.length) {
-    addFault(row, say`“${field.title}”[${shortened(textIn(row, field))}]不唯一`)
+    addFault(row, say`“${field.title}”[${typed(shortened(textIn(row, field)))}]不唯一`)
   } else {
     for (const { name } of targets) if (isEmptyText(row[name])) row[name] = match[name] ?? ''
   }
@@ -332,7 +332,7 @@ function readValue(field: ImportField, value: unknown): unknown {
   const codeOf = finders.get(choices) ?? codeFinder(choices)
   finders.set(choices, codeOf)
   return chosenIn(field, String(value).trim(), codeOf)
-    .map((part) => codeOf(part) ?? refuse(say`“${title}”没有选项[${shortened(part.trim())}]`))
+    .map((part) => codeOf(part) ?? refuse(say`“${title}”没有选项[${typed(shortened(part.trim()))}]`))
     .join(',')
 }
 
@@ -352,7 +352,7 @@ async function checkTwins(
     for (const { name } of stored) taken.add(name)
     for (const row of batch) {
       const name = String(row[key])
-      if (taken.has(name)) addFault(row, say`${title}“${shortened(name)}”已经存在`)
+      if (taken.has(name)) addFault(row, say`${title}“${typed(shortened(name))}”已经存在`)
       taken.add(name)
     }
   }

@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { join } from 'node:path'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { refuse, type CallContext } from '../core/operation'
 import { storeOf } from '../files'
 import type { AccountRow } from './accounts'
@@ -41,7 +41,7 @@ export function letterOf(mail: MailHead, account: AccountRow, context: CallConte
     references: thread,
     attachments: filesOfMail(db, mail.id).map(({ name, stored_name }) => ({
       filename: name,
-      path: store.pathOf(stored_name) ?? refuse(say`附件 ${name} 不存在`),
+      path: store.pathOf(stored_name) ?? refuse(say`附件 ${typed(name)} 不存在`),
     })),
   }
 }

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { filesChanged, longestEntry, wentOn, type MailMessage } from '../../common/wire/mail'
 import { textOf } from '../core/call'
@@ -40,7 +40,7 @@ export function readMail(data: Record<string, unknown>): MailMessage {
     const entries = text(name, longestList, title)
     const wrong = entries.split(',').find((entry) => entry.length > longestEntry)
     return wrong
-      ? refuse(say`${title} ${shortened(wrong.trim())} 太长，最多 ${longestEntry} 个字符`)
+      ? refuse(say`${title} ${typed(shortened(wrong.trim()))} 太长，最多 ${longestEntry} 个字符`)
       : entries
   }
   return {
@@ -115,9 +115,9 @@ export function fileChanges({ files, mail }: WrittenMail, key: string, { db, use
     return shortened(names.join('、'), 1000)
   }
   const [gone, added] = [namesBut(shown, stored), namesBut(stored, shown)]
-  if (gone && added) return say`附件 ${gone} 已在另一个窗口中被删除，邮件中还有附件 ${added}`
-  if (gone) return say`附件 ${gone} 已在另一个窗口中被删除`
-  return added && say`邮件中还有附件 ${added}`
+  if (gone && added) return say`附件 ${typed(gone)} 已在另一个窗口中被删除，邮件中还有附件 ${typed(added)}`
+  if (gone) return say`附件 ${typed(gone)} 已在另一个窗口中被删除`
+  return added && say`邮件中还有附件 ${typed(added)}`
 }
 
 const threadOfCopy = (original: MailHead, { copytype }: WrittenMail) =>

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { refuse, type CallContext } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { dailyAllowance, megabyte } from '../core/quota'
@@ -28,7 +28,7 @@ export async function deliverInside(mail: MailHead, context: CallContext): Promi
   if (Buffer.byteLength(content) * people.length > mostMegabytes * megabyte)
     refuse('正文中的图片太大，收件人太多，请把图片作为附件发送')
   await eachInPieces(people, ({ code, name }) => {
-    if (isFull(roomOf(db, code))) refuse(say`邮件没有发送：${name} 的邮箱已满`)
+    if (isFull(roomOf(db, code))) refuse(say`邮件没有发送：${typed(name)} 的邮箱已满`)
   })
 
   countSent(context.user.code, now, Buffer.byteLength(content) * people.length, people.length)

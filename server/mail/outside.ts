@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { domainToASCII } from 'node:url'
 import { foldCase } from '../../common/fold-case'
-import { say, type Part, type Words } from '../../common/sentence'
+import { type Part, say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Db } from '../core/database'
 import { refuse, Refused, type CallContext } from '../core/operation'
@@ -99,13 +99,13 @@ const partly = (reached: readonly string[], rejected: readonly string[]) =>
 /** Hundreds of them would hide what is said about them. */
 function named(addresses: readonly string[]): Part {
   const text = addresses.join('、')
-  return text.length > 3000 ? shortened(text, 3000) : addresses
+  return text.length > 3000 ? typed(shortened(text, 3000)) : addresses.map(typed)
 }
 
 function recipientsOf({ recipients, copies }: MailHead): string[] {
   const entries = `${recipients},${copies}`.split(',').filter((entry) => entry.trim())
   const wrong = entries.find((entry) => !addressesIn(entry).length)
-  if (wrong) refuse(say`收件人 ${shortened(wrong.trim())} 不是有效的邮箱地址`)
+  if (wrong) refuse(say`收件人 ${typed(shortened(wrong.trim()))} 不是有效的邮箱地址`)
   const addresses = [
     ...new Map(entries.flatMap(addressesIn).map((address) => [foldCase(address), address])).values(),
   ]

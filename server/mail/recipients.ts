@@ -1,5 +1,5 @@
 import { domainToASCII, domainToUnicode } from 'node:url'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { colleagues } from '../company/colleagues'
 import type { Db } from '../core/database'
 import { refuse, type User } from '../core/operation'
@@ -58,6 +58,6 @@ export function usersIn(db: Db, text: string): Person[] {
     .map((entry) => {
       const [, code = ''] = /^\s*\[([^\]]*)\]/.exec(entry) ?? []
       const person = db.one<Person>(`select code, name from ${colleagues} where code = ?`, code.trim())
-      return person ?? refuse(say`找不到收件人 ${entry.trim().slice(0, 100)}`)
+      return person ?? refuse(say`找不到收件人 ${typed(entry.trim().slice(0, 100))}`)
     })
 }

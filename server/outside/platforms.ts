@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { colleagues } from '../company/colleagues'
 import { sendMessage } from '../core/messages'
 import { operation, refuse, remark, required, requiredLongText, text } from '../core/operation'
@@ -35,9 +35,9 @@ export const platformOperations = [
     ({ usercode, msg }, { db, user, now }) => {
       if (!msg) refuse('消息内容为空')
       if (!db.one(`select 1 from ${colleagues} where code = ?`, usercode))
-        refuse(say`用户[${usercode}]不存在`)
+        refuse(say`用户[${typed(usercode)}]不存在`)
       countWritten(user.code, now, Buffer.byteLength(msg))
-      sendMessage(db, now, { person: usercode, title: say`来自${user.name}的消息`, body: msg })
+      sendMessage(db, now, { person: usercode, title: say`来自${typed(user.name)}的消息`, body: msg })
     },
   ),
 ]

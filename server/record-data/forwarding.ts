@@ -1,4 +1,4 @@
-import { say, type Words } from '../../common/sentence'
+import { say, shortWords, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
@@ -43,12 +43,13 @@ const title = '转发'
  * no second one, and what they have not read yet is replaced.
  */
 function sendOnce(
-  sentence: Words,
+  message: Words,
   readers: readonly Pick<Required<Message>, 'person' | 'address'>[],
   earlier: readonly number[],
   { db, user, now }: CallContext,
 ): number[] {
-  const body = shortened(String(sentence), longestMessage)
+  const sentence = shortWords(message, longestMessage)
+  const body = String(sentence)
   const placeOf = ({ person, address }: (typeof readers)[number]) => `${person} ${address}`
   const first = new Map(
     db
@@ -109,8 +110,8 @@ export const forwardingOperations = [
       // Forwarding gives no right, so its message would lead these people to a refusal.
       const barred = readers.filter(({ opened }) => !opened).map(({ reader }) => reader.name)
       if (barred.length) checkInUse(form)
-      if (barred.length) refuse(say`${barred.join('、')}没有查看这张${model.title}的权限，未转发`)
-      const body = say`${user.name}转发了${say`${model.title} ${shortened(name, 80)}`}：${memo}`
+      if (barred.length) refuse(say`${barred.map(typed)}没有查看这张${model.title}的权限，未转发`)
+      const body = say`${typed(user.name)}转发了${say`${model.title} ${typed(shortened(name, 80))}`}：${typed(memo)}`
       const addressed = readers.map(({ reader, opened = form }) => ({
         person: reader.code,
         address: `#/show?${new URLSearchParams({ formid: opened.id, key: keyid }).toString()}`,

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { awaitsNumber } from '../../common/awaits-number'
 import { isEmptyText } from '../../common/blank'
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { lostFieldsOf } from '../company/lost-fields'
@@ -199,7 +199,9 @@ function changeSince(db: Db, stored: Row, received: unknown): Words | undefined 
   if (received === undefined || received === null || String(received) === stored.zolva_timstamp)
     return undefined
   const [, time] = String(stored.zolva_timstamp).split(' ')
-  return time ? say`数据已由${personName(db, personIn(stored))}于 ${timeOf(time)} 修改` : say`数据已被修改`
+  return time
+    ? say`数据已由${typed(personName(db, personIn(stored)))}于 ${timeOf(time)} 修改`
+    : say`数据已被修改`
 }
 
 const personIn = ({ zolva_timstamp: stamp }: Row): string => String(stamp).split(' ')[2] ?? ''
@@ -258,7 +260,7 @@ function keyValue(
   }
   const isNew = value !== stored?.[model.key]
   return isNew && hasTwin(db, model, value, stored?.keyid ?? '')
-    ? refuse(say`${title}“${shortened(String(value).trim())}”已经存在`)
+    ? refuse(say`${title}“${typed(shortened(String(value).trim()))}”已经存在`)
     : value
 }
 

@@ -4,7 +4,7 @@ import { longestText } from '../../common/input-limits'
 import { readZoned } from '../../common/read-date'
 import { mostDigits } from '../../common/read-number'
 import { storedNumber } from '../../common/rounding'
-import { say } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { ModelField } from '../company/model'
 import { emptyValue } from '../company/tables'
@@ -20,7 +20,8 @@ export function storedValue(field: ModelField, received: unknown): SqlValue {
   switch (type) {
     case 'flag':
       return (
-        flags.get(text.toLowerCase()) ?? refuse(say`“${title}”只能是 1 或 0，不能保存“${shortened(text)}”`)
+        flags.get(text.toLowerCase()) ??
+        refuse(say`“${title}”只能是 1 或 0，不能保存“${typed(shortened(text))}”`)
       )
     case 'number':
     case 'integer':

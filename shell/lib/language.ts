@@ -35,10 +35,11 @@ function english(): string {
 
 /** The text in the user's language, or itself, as in the web client. Pages that show it follow a change of language. */
 export function getLang(words: Words, context = ''): string {
+  const translate = (text: string) => translationOf(text) || text
+  const inContext = context && translationOf(`${String(words)}@${context}`)
+  if (inContext) return inContext
   const sentence = typeof words === 'string' ? heardSentence(words) : words
-  if (sentence) return sentence.in((text) => translationOf(text) || text)
-  const text = String(words)
-  return (context && translationOf(`${text}@${context}`)) || translationOf(text) || text
+  return sentence ? sentence.in(translate) : translate(String(words))
 }
 
 /** A text that somebody may have typed. It is only translated when the server has written it, and told its pieces. */

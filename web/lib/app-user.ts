@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { say } from '@common/sentence'
+import { say, typed } from '@common/sentence'
 import { confirmRisk } from './messages'
 import { isInApp, isPhoneView } from './phone-around'
 import { failureText } from './request/failure'
@@ -53,8 +53,8 @@ async function open(): Promise<string> {
 const mayReplace = (present: string): Promise<boolean> =>
   confirmRisk(
     [
-      getLang(say`当前登录的用户：${present}`),
-      getLang(say`此链接要求改用另一用户登录：${user}`),
+      getLang(say`当前登录的用户：${typed(present)}`),
+      getLang(say`此链接要求改用另一用户登录：${typed(user)}`),
       getLang('确定后，此浏览器中的所有页面都将改用该用户。取消则仍以当前用户打开此页面。'),
     ].join('\n'),
   )

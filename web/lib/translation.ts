@@ -40,10 +40,11 @@ export function setLanguage(code: unknown): void {
  */
 export function getLang(words: Words, context = ''): string {
   if (isChinese()) return String(words)
+  const translate = (text: string) => translationOf(text) || text
+  const inContext = context && translationOf(`${String(words)}@${context}`)
+  if (inContext) return inContext
   const sentence = typeof words === 'string' ? heardSentence(words) : words
-  if (sentence) return sentence.in((text) => translationOf(text) || text)
-  const text = String(words)
-  return (context && translationOf(`${text}@${context}`)) || translationOf(text) || text
+  return sentence ? sentence.in(translate) : translate(String(words))
 }
 
 /** A text that somebody may have typed. It is only translated when the server has written it, and told its pieces. */

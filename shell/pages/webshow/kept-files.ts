@@ -1,6 +1,6 @@
 import { showNotify } from 'vant'
 import { v4 as uuid } from 'uuid'
-import { say } from '@common/sentence'
+import { say, typed } from '@common/sentence'
 import { device, type Stop } from '@shell/device'
 import { createOutbox, keepSending } from '@shell/kit/outbox'
 import { isOurs } from '@shell/lib/addresses'
@@ -115,7 +115,9 @@ let news: { text: string; isRefusal: boolean; at: number }[] = []
 /** Several may arrive one after the other, and a notice takes the place of the one before. */
 function tell({ name }: KeptFile, refusal: string): void {
   const at = device.clock.now().getTime()
-  const text = getLang(refusal ? say`${name} 未能上传：${getLang(refusal)}` : say`${name} 已上传`)
+  const text = getLang(
+    refusal ? say`${typed(name)} 未能上传：${getLang(refusal)}` : say`${typed(name)} 已上传`,
+  )
   news = news.filter((earlier) => at - earlier.at < shownFor)
   news.push({ text, isRefusal: Boolean(refusal), at })
   showNotify({

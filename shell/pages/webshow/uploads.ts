@@ -1,6 +1,6 @@
 import { onScopeDispose, shallowReactive } from 'vue'
 import type { AppFileFailure, AppFileReceiver, AppUploadRequest } from '@common/bridge'
-import { say } from '@common/sentence'
+import { say, typed } from '@common/sentence'
 import { device, type Stop } from '@shell/device'
 import type { Call } from '@shell/kit/webview'
 import { isOurs } from '@shell/lib/addresses'
@@ -74,7 +74,7 @@ export function useUploads(askToSignIn: () => void) {
       const isGivenUp = isAsking && !(await askAgain(upload))
       if (isGivenUp) upload.end = 'givenUp'
       if (isRefused || upload.end) {
-        const msg = getLang(say`${upload.file.name}：${getLang(failureOf(reply))}`)
+        const msg = getLang(say`${typed(upload.file.name)}：${getLang(failureOf(reply))}`)
         const failure: AppFileFailure = { bsuc: false, msg, ...(isGivenUp && { givenup: true }) }
         return JSON.stringify(failure)
       }

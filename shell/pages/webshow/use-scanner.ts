@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { say } from '@common/sentence'
+import { say, typed } from '@common/sentence'
 import { device, type Stop } from '@shell/device'
 import type { Page } from '@shell/kit/pages'
 import { getLang } from '@shell/lib/language'
@@ -18,7 +18,7 @@ export function useHardwareScanner({ onShow, onHide }: Page, scanned: (code: str
     const action = stored('scanaction')
     if (!action) return
     stop = device.scanner.listen(action, stored('scanlabel'), (code) => {
-      if (stored('devtype') === 'dev') toast.note(getLang(say`扫码结果:${code}`))
+      if (stored('devtype') === 'dev') toast.note(getLang(say`扫码结果:${typed(code)}`))
       scanned(code)
     })
   })

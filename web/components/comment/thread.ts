@@ -65,7 +65,7 @@ export interface Thread {
 
 const sample = (): Comment => ({
   id: '2',
-  commentUser: { id: '2', nickName: getLang('小林') },
+  commentUser: { id: '2', nickName: getLang('小林', 'example') },
   targetUser: { id: '1', nickName: '' },
   content: getLang('真的就很棒！很Nice!'),
   createDate: '2019-9-23 17:45:26',

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
+import { hasWords, searchWords } from '@common/search-words'
 import { workPages, type WorkTotals } from '@common/wire/inbox'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -124,10 +125,10 @@ export const workLists: HostFeature<WorkLists> = (host) => {
 
   /** The server's answer may still be on its way: until then the lists show what they have of it. */
   const shown = computed(() => {
-    const text = searchText(host.searchvalue)
-    const parts = [text, asMarkup(text)]
+    const words = searchWords(host.searchvalue)
+    // The summary is markup.
     return host.arrdetail.filter(({ cdescription, ctitle }) =>
-      parts.some((part) => !part || cdescription?.includes(part) || ctitle?.includes(part)),
+      words.every((word) => hasWords(ctitle ?? '', [word]) || hasWords(cdescription ?? '', [asMarkup(word)])),
     )
   })
   const detailItem = computed(() => shown.value.filter(workPages.normal))

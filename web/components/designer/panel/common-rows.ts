@@ -1,3 +1,4 @@
+import { getLang } from '@/lib/translation'
 import {
   buttons,
   colour,
@@ -90,7 +91,7 @@ export const anyDataSet = (): Editor =>
 /** The field of the record, of its line or of the filter, that a control is bound to. */
 const bindableField = select(
   (_target, { bindableFields }) =>
-    bindableFields.map(({ field, title }) => [field, `${title ?? ''}(${field ?? ''})`] as const),
+    bindableFields.map(({ field, title }) => [field, `${getLang(title ?? '')}(${field ?? ''})`] as const),
   { free: true, warning: unstoredInput },
 )
 

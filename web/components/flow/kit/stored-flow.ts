@@ -14,11 +14,13 @@ export interface FlowResult {
 
 export type FlowReply = StampedReply<FlowResult | null>
 
-/** The stored text in a reply. Nothing means that there is no flow yet, which servers tell by a refusal without a reason. */
-export function storedFlow(reply: FlowReply): string | undefined {
-  if (isRefused(reply) && !reply.nosession && !reply.msg?.trim()) return undefined
-  return accepted(reply).result?.cflowdata ?? ''
-}
+/** There is no flow yet, which servers tell by a refusal without a reason. */
+export const tellsOfNone = (reply: FlowReply): boolean =>
+  isRefused(reply) && !reply.nosession && !reply.msg?.trim()
+
+/** The stored text in a reply, if there is a flow. */
+export const storedFlow = (reply: FlowReply): string | undefined =>
+  tellsOfNone(reply) ? undefined : (accepted(reply).result?.cflowdata ?? '')
 
 export const flowOfText = <NodeMeta, LinkMeta>(text: string): FlowGraph<NodeMeta, LinkMeta> =>
   readGraph(text.trim() || '{}')

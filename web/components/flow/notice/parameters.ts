@@ -1,6 +1,6 @@
 import type { ProcessParameter } from '@common/etl/process'
 import { parameterNameFault } from '@common/parameter-name'
-import { say } from '@common/sentence'
+import { say, typed } from '@common/sentence'
 import { shortened } from '@common/shortened'
 import type { HostFeature } from '@/components/host/host'
 import { asMarkup } from '@/kit/escape'
@@ -42,7 +42,7 @@ export const parameters: HostFeature<Parameters, StoredProcess> = (page) => ({
       const name = paraname.trim()
       // Without a name it goes by its code.
       const fault = name && parameterNameFault(name)
-      if (fault) return toast.warning(say`${fault} [${asMarkup(shortened(name))}]`)
+      if (fault) return toast.warning(say`${fault} [${typed(asMarkup(shortened(name)))}]`)
     }
     if (page.paraDraft?.keep()) page.flow.touch()
     page.paraVisible = false

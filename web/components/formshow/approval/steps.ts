@@ -1,4 +1,4 @@
-import { say } from '@common/sentence'
+import { say, typed } from '@common/sentence'
 import { getLang, getSaid } from '@/lib/translation'
 import type { ApprovalRecord } from '@/components/host/approval'
 import { isOutdated } from '@/components/host/approval/views'
@@ -25,7 +25,7 @@ const noteNames: Record<string, string> = { redirect: '转发说明', checkjoin:
 export function stepNote({ ccheckmemo, cactiontype }: ApprovalRecord): string {
   const name = noteNames[cactiontype]
   const note = getSaid(ccheckmemo)
-  return note && name ? getLang(say`${name}：${note}`) : note
+  return note && name ? getLang(say`${name}：${typed(note)}`) : note
 }
 
 /** Approval steps count from 0. */

@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { say } from '@common/sentence'
+import { say, typed } from '@common/sentence'
 import {
   Bell,
   ChatDotRound,
@@ -119,7 +119,7 @@ export const pickCommands: Partial<Record<HeaderPart, PickCommand>> = {
     name: '用户',
     icon: User,
     label: ({ options, loginInfo }) =>
-      options.config ? (loginInfo.loginName ?? '') : getLang(say`你好,${loginInfo.loginName ?? ''}`),
+      options.config ? (loginInfo.loginName ?? '') : getLang(say`你好,${typed(loginInfo.loginName ?? '')}`),
     context: 'user',
     choices: () => userChoices,
     pick: (frame, command) => void frame.doExit(command),

@@ -1,7 +1,8 @@
 import { isBlank } from '@common/blank'
+import { say, type Part, type Words } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
-import { getPhrase } from '@/lib/translation'
+import { getLang } from '@/lib/translation'
 import { editingGrids, rowsOf, shownGrid } from '../bodies'
 import { moveCursor, moveToLine } from '../cursor'
 import type { Host, Row } from '../host'
@@ -38,8 +39,8 @@ export function leadToGap(host: Host): boolean {
   const { body, row, place, field, isOpen } = gap
   const control = shownControl(host, field, body)
   const title = control?.title || control?.label || (!body && host.headitems[field]?.title) || field
-  const line = body ? ['第', String(place + 1), '行'] : []
-  toast.warning(asMarkup(getPhrase(...line, String(title), adviceOn(Boolean(control), isOpen))))
+  const name = body ? say`第${place + 1}行${String(title)}` : String(title)
+  toast.warning(asMarkup(getLang(adviceOn(name, Boolean(control), isOpen))))
   if (!isOpen || !control) return true
   host.editVoucher?.('button_edit')
   const grid = body && editingGrids(host, body)[0]
@@ -52,7 +53,9 @@ export function leadToGap(host: Host): boolean {
   return true
 }
 
-function adviceOn(isShown: boolean, isOpen: boolean): string {
-  if (!isOpen) return '不能为空，但这一步不能填写，请退回给提交人'
-  return isShown ? '不能为空，请填写并保存后再提交' : '不能为空，但窗体上没有该字段，请联系设计人员'
+function adviceOn(name: Part, isShown: boolean, isOpen: boolean): Words {
+  if (!isOpen) return say`${name}不能为空，但这一步不能填写，请退回给提交人`
+  return isShown
+    ? say`${name}不能为空，请填写并保存后再提交`
+    : say`${name}不能为空，但窗体上没有该字段，请联系设计人员`
 }

@@ -58,11 +58,10 @@ function* approverHead(host: FormHost): Generator<string> {
   const { isapproving, approvehead, headitems, data } = host
   if (!isapproving) return
   for (const field of approvehead.require ?? []) {
-    if (!headitems[field]) yield phrase(getLang('表头字段'), field, getLang('不存在'))
+    if (!headitems[field]) yield getLang(say`表头字段${field}不存在`)
   }
   for (const field of demandedFields(host)) {
-    if (isEmpty(data[field]))
-      yield phrase(getLang('表头字段'), headitems[field]?.title ?? field, getLang('不能为空'))
+    if (isEmpty(data[field])) yield getLang(say`表头字段${headitems[field]?.title ?? field}不能为空`)
   }
 }
 
@@ -76,13 +75,15 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
       if (host.isapproving) yield* approverCells(host, grid, rows)
     }
     const { bempty, desc = '' } = host.bodyitems[name] ?? {}
-    for (const { row, place, input, fault } of lineFaults(host, body)) {
+    for (const { row, place, input, isEmpty } of lineFaults(host, body)) {
       moveToLine(host, row, input.field ?? '')
-      yield cellProblem(getLang(desc || name), place, input.title || (input.field ?? ''), fault)
+      const [title, label] = [desc || name, input.title || (input.field ?? '')]
+      yield isEmpty
+        ? emptyCell(title, place, label)
+        : getLang(say`表体${title}第${place + 1}行[${label}]格式不正确`)
     }
     const isClosed = host.isapproving && !grid?.approveeditablecols?.length
-    if (bempty === '0' && !isClosed && !body.all.some(isLine))
-      yield phrase(getLang('表体'), desc, getLang('不能为空'))
+    if (bempty === '0' && !isClosed && !body.all.some(isLine)) yield getLang(say`表体${desc}不能为空`)
   }
 }
 
@@ -108,7 +109,7 @@ function* requiredCells(
       shown?.showAgain(field)
       const sources = cellSources(host, grid, field)
       shown?.leadTo(row, sources?.[0] ?? field)
-      const problem = cellProblem(grid.title || grid.name, place, label)
+      const problem = emptyCell(grid.title || grid.name, place, label)
       yield sources ? `${problem}\n${adviceOn(grid, sources)}` : problem
     }
   }
@@ -128,7 +129,7 @@ function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['
     for (const field of demanded) {
       if (!isBlank(row[field])) continue
       shownGrid(host, grid)?.leadTo(row, field)
-      yield cellProblem(getLang(grid.title || grid.name), place, labelOf(grid, field))
+      yield emptyCell(grid.title || grid.name, place, labelOf(grid, field))
     }
   }
 }
@@ -148,28 +149,21 @@ function labelOf({ cols }: TableDescriptor, field: string): string {
   return columnsByField(cols)[field]?.label ?? field
 }
 
-function cellProblem(title: string, place: number, label: string, fault = '不能为空'): string {
-  return phrase(getLang('表体'), title, lineAt(place), `[${getLang(label)}]`, getLang(fault))
-}
+const emptyCell = (title: string, place: number, label: string) =>
+  getLang(say`表体${title}第${place + 1}行[${label}]不能为空`)
 
-const lineAt = (place: number) => phrase(getLang('第'), String(place + 1), getLang('行'))
-
-/** Chinese needs no spaces between the pieces of a message. */
-function phrase(...pieces: string[]): string {
-  return pieces.join(getLang('不能为空') === '不能为空' ? '' : ' ')
-}
+const missingFile = (title: string) => getLang(say`附件${title}未上传`)
 
 function* headAttachments(host: FormHost): Generator<string> {
   const rules = withParts(host).flatMap(({ headattachment }) => Object.entries(headattachment))
   for (const [field, { notempty, title }] of rules) {
-    if (notempty && lacksFile(host, field) && !isClosedToApprover(host, field))
-      yield phrase(getLang('附件'), getLang(title), getLang('未上传'))
+    if (notempty && lacksFile(host, field) && !isClosedToApprover(host, field)) yield missingFile(title)
   }
 }
 
 function* lineAttachments(host: FormHost, bodies: readonly SavedBody[]): Generator<string> {
   for (const { title, place } of missingLineFiles(host, bodies))
-    yield phrase(lineAt(place), getLang('附件'), getLang(title), getLang('未上传'))
+    yield getLang(say`第${place + 1}行附件${title}未上传`)
 }
 
 function* attachmentClasses(host: FormHost): Generator<string> {
@@ -179,7 +173,7 @@ function* attachmentClasses(host: FormHost): Generator<string> {
       // Lines may have classes of the same code, and answer for their own files.
       const isOfClass = ({ classCode, row }: UploadControl) => !row && name === `att_${classCode || 'file'}`
       if (!classUploads(host).some((control) => isOfClass(control) && control.fileList.length))
-        yield phrase(getLang('附件'), rule.title, getLang('未上传'))
+        yield missingFile(rule.title)
     }
   }
 }

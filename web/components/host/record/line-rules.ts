@@ -28,7 +28,8 @@ interface LineFault {
   row: Row
   place: number
   input: ControlDescriptor
-  fault: string
+  /** Otherwise it has the wrong form. */
+  isEmpty: boolean
 }
 
 /** What the inputs that stand in each line say of those that a save would send: as with the cells of a grid. */
@@ -40,9 +41,9 @@ export function* lineFaults(host: Host, { name, rows }: SavedBody): Generator<Li
     for (const input of inputs) {
       const { field = '' } = input
       if (isHidden(row, input)) continue
-      const lacks = isBlank(row[field]) && isRequiredInLine(host, input, name, row)
-      const fault = lacks ? '不能为空' : isAsked(host, field, name, row) ? formFault(input, row[field]) : ''
-      if (fault) yield { row, place, input, fault }
+      const isEmpty = isBlank(row[field]) && isRequiredInLine(host, input, name, row)
+      if (isEmpty || (isAsked(host, field, name, row) && formFault(input, row[field])))
+        yield { row, place, input, isEmpty }
     }
   }
 }

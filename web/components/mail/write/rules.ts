@@ -1,4 +1,4 @@
-import { say, type Words } from '@common/sentence'
+import { say, typed as quoted, type Words } from '@common/sentence'
 import { shortened } from '@common/shortened'
 import type { DraftState } from './draft'
 import { typedEntries } from './entries'
@@ -21,8 +21,8 @@ export function faultOf(
     if (!name) return ''
     if (!everybody) return '收件人名单没有加载，请稍后重试'
     const shared = parts.find((part) => named(part).length > 1)
-    if (shared) return say`有多个“${shortened(shared)}”，请从列表中选择`
-    return innermail === '1' ? say`没有用户“${name}”` : say`“${name}”不是有效的邮箱地址`
+    if (shared) return say`有多个“${quoted(shortened(shared))}”，请从列表中选择`
+    return innermail === '1' ? say`没有用户“${quoted(name)}”` : say`“${quoted(name)}”不是有效的邮箱地址`
   }
   switch (field) {
     case 'mailfrom':

@@ -72,7 +72,7 @@ function barStyle({ options = {} }: ControlDescriptor, colour?: unknown): GanttT
 /** What designers see. */
 export function exampleTasks(config: ControlDescriptor, now: number): GanttTask[] {
   const start = new Date(now).setHours(0, 0, 0, 0) - 5 * DAY
-  const name = getLang('王小明')
+  const name = getLang('王小明', 'example')
   const user = `<a href="https://search.example/?q=${encodeURIComponent(name)}" target="_blank" rel="noopener">${name}</a>`
   const example = { user, start, percent: 85, type: 'project' as const, style: barStyle(config) }
   return [

@@ -1,4 +1,4 @@
-import { say } from '@common/sentence'
+import { say, typed } from '@common/sentence'
 import { getFileType } from '@/lib/format/files'
 import { getLang } from '@/lib/translation'
 import type { UploadSettings } from './settings'
@@ -37,7 +37,7 @@ function accepts(accept: string, name: string): boolean {
 }
 
 /** "文件", the name and what there is to say about it. */
-export const aboutFile = (name: string, text: string): string => getLang(say`文件${name}${text}`)
+export const aboutFile = (name: string, text: string): string => getLang(say`文件${typed(name)}${text}`)
 
 const mib = 1024 ** 2
 
