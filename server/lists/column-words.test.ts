@@ -28,7 +28,7 @@ it('exports and prints a list in its own words, and says what narrows it', async
   expect(book.worksheets.map((sheet) => sheet.getSheetValues().slice(1))).toEqual([
     [
       [undefined, 'Speaks', 'From'],
-      [undefined, 'German,11', new Date('2024-02-29')],
+      [undefined, 'German、11', new Date('2024-02-29')],
     ],
     [
       [undefined, 'Speaks: German'],

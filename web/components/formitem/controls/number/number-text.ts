@@ -33,13 +33,13 @@ export function typedText(value: unknown, { precision }: NumberRule): string {
     : fixedText(Number(value), numberOr(precision, 0))
 }
 
-/** The same as its input shows it until somebody types. A pattern hides none of its decimals. */
+/** The same as its input shows it until somebody types. A pattern hides none of the field's decimals. */
 export function shownText(value: unknown, rule: NumberRule): string {
   const { precision, pattern } = rule
   if (isBlank(value) || Number.isNaN(Number(value))) return typedText(value, rule)
   if (textOf(pattern).startsWith('#')) {
-    const [, decimals = ''] = typedText(value, rule).split('.')
-    return formatMoney(value, Math.max(patternDigits(pattern), decimals.length), true) ?? ''
+    const digits = Math.max(patternDigits(pattern), numberOr(precision, 0))
+    return formatMoney(value, digits, true) ?? ''
   }
   return isBlank(precision) || precision === 'any'
     ? typedText(value, rule)
