@@ -38,7 +38,9 @@ it('exports and prints a list in its own words, and says what narrows it', async
 
   const page = await server.app.inject({ url: '/plat/doprint?type=listprint&listkey=grid', headers: bo })
   expect(page.payload).toContain('Speaks: German  Open: 是')
-  expect(page.payload).toContain('<span data-text>German</span><span data-text>、</span><span data-text>11</span>')
+  expect(page.payload).toContain(
+    '<span data-text>German</span><span data-text>、</span><span data-text>11</span>',
+  )
 })
 
 it('finds by a plain filter what it would find without these words', async () => {
