@@ -1,5 +1,10 @@
-/** What somebody looks for, word by word: the words may stand in any order. */
-export const searchWords = (sought: string): string[] => searchable(sought).split(/\s+/).filter(Boolean)
+const mostWords = 50
+
+/** What somebody looks for, word by word as it was typed: the words may stand in any order. */
+export const typedWords = (sought: string): string[] =>
+  sought.replaceAll(',', '').split(/\s+/).filter(Boolean).slice(0, mostWords)
+
+export const searchWords = (sought: string): string[] => typedWords(sought).map(searchable)
 
 export const hasWords = (text: string, words: readonly string[]): boolean => {
   const searched = searchable(text)

@@ -1,4 +1,4 @@
-import { hasWords, searchable, searchWords } from '../../common/search-words'
+import { hasWords, searchable, searchWords, typedWords } from '../../common/search-words'
 import { Sentence, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -27,7 +27,7 @@ export function wordsCondition(
   sought: string,
   { text, model }: { text: string; model: string },
 ): { text: string; values: string[] } {
-  const words = searchWords(sought)
+  const words = typedWords(sought)
   const models = words.length ? [...companyOf(db).models.values()] : []
   const translations = translationsOf(
     db,
@@ -35,13 +35,13 @@ export function wordsCondition(
   )
   const called = (word: string) =>
     models.filter(({ title }) =>
-      [...(translations.get(title)?.values() ?? [])].some((name) => searchable(name).includes(word)),
+      [...(translations.get(title)?.values() ?? [])].some((name) => hasWords(name, [searchable(word)])),
     )
   return {
     text: words
       .map(
         () =>
-          ` and (instr(replace(lower(${text}), ',', ''), ?) > 0 or ${model} in (select value from json_each(?)))`,
+          ` and (instr(replace(lower(${text}), ',', ''), lower(?)) > 0 or ${model} in (select value from json_each(?)))`,
       )
       .join(''),
     values: words.flatMap((word) => [word, JSON.stringify(called(word).map(({ code }) => code))]),

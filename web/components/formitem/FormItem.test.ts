@@ -134,6 +134,19 @@ test('a number that is typed and then moved by an arrow key is no entry of its o
   expect([host.data.f, input.value]).toEqual([10, '10'])
 })
 
+test('digits replace a number that a script fills in under the cursor, and an arrow key no number that stands there', async () => {
+  document.body.innerHTML = ''
+  const { host, find } = draw({ type: 'number', field: 'f', options: { precision: 2 } })
+  const input = find('input') as HTMLInputElement
+  input.focus()
+  host.data.f = 60000
+  await nextTick()
+  expect([input.value, input.selectionStart, input.selectionEnd]).toEqual(['60,000.00', 0, 9])
+  type(input, '12o', false)
+  press(input, 'ArrowUp')
+  expect(host.data.f).toBe(60000)
+})
+
 test('a text that a script writes in capitals keeps the cursor', async () => {
   document.body.innerHTML = ''
   const { host, find } = draw({ type: 'text', field: 'f' })

@@ -78,7 +78,12 @@ export const workLists: HostFeature<WorkLists> = (host) => {
   const loads = latest()
   const searches = latest()
   /** What the lists answer. Servers that don't search give no totals: their lists are whole. */
-  const answered = reactive({ text: '', most: portion, totals: undefined as WorkTotals | undefined })
+  const answered = reactive({
+    text: '',
+    most: portion,
+    totals: undefined as WorkTotals | undefined,
+    kept: new Set<string>(),
+  })
 
   async function load(keepsTicks: boolean, more = 0): Promise<void> {
     const text = searchText(host.searchvalue)
@@ -93,6 +98,7 @@ export const workLists: HostFeature<WorkLists> = (host) => {
       if (!result?.main || !result.children) return
       Object.assign(answered, { text, most, totals })
       const ticked = new Set(keepsTicks ? host.tickedItems.map(workKey) : [])
+      answered.kept = ticked
       const before = new Map(keepsTicks ? host.arrmain.map((group) => [group.cvoucherno, group]) : [])
       host.checkall &&= keepsTicks
       host.arrmain = result.main.map((group, place) => {
@@ -124,15 +130,18 @@ export const workLists: HostFeature<WorkLists> = (host) => {
   watch(() => host.searchvalue, search)
 
   /** The server's answer may still be on its way: until then the lists show what they have of it. */
+  const isAnswered = computed(() => !answered.totals || searchText(host.searchvalue) === answered.text)
   const shown = computed(() => {
     const words = searchWords(host.searchvalue)
+    // The server finds words in other languages, too. What was ticked has come with its answer in any case.
+    const isFound = (item: WorkItem) =>
+      Boolean(answered.totals) && isAnswered.value && !answered.kept.has(workKey(item))
     // The summary is markup.
-    return host.arrdetail.filter(({ cdescription, ctitle }) =>
-      words.every((word) => hasWords(ctitle ?? '', [word]) || hasWords(cdescription ?? '', [asMarkup(word)])),
-    )
+    const hasAll = ({ cdescription, ctitle }: WorkItem) =>
+      words.every((word) => hasWords(ctitle ?? '', [word]) || hasWords(cdescription ?? '', [asMarkup(word)]))
+    return host.arrdetail.filter((item) => isFound(item) || hasAll(item))
   })
   const detailItem = computed(() => shown.value.filter(workPages.normal))
-  const isAnswered = computed(() => !answered.totals || searchText(host.searchvalue) === answered.text)
   const groupTotals = computed(() => (isAnswered.value ? answered.totals?.groups : undefined))
 
   return {

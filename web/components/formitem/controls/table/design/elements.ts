@@ -23,11 +23,11 @@ const dialog = { title: '自定义内容', width: '890px' }
 function openElement(element: Target, rows: readonly PanelRow[], panel: Panel): void {
   panel.openEntry({
     ...dialog,
-    entry: element,
+    entry: copyObject(element),
+    isCopy: true,
     rows,
     fault: faultIn,
-    // It has been edited in place.
-    keep: () => undefined,
+    keep: (edited) => void Object.assign(element, edited),
   })
 }
 

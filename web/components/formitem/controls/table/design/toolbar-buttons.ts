@@ -1,5 +1,5 @@
 import { isBlank } from '@common/blank'
-import { textOf } from '@/lib/format/text'
+import { copyObject, textOf } from '@/lib/format/text'
 import { colourKinds } from '@/components/designer/panel/common-rows'
 import type { Panel } from '@/components/designer/panel/panel'
 import {
@@ -25,14 +25,15 @@ const rows = (isNew: boolean): readonly PanelRow[] => [
   { label: '简约模式', path: 'plain', editor: onOff() },
 ]
 
-/** Edits a stored button in place; without one a new button is added to the grid. */
+/** Edits a stored button; without one a new button is added to the grid. */
 function addTableButton(panel: Panel, stored?: Target): void {
   const { config } = panel
   const all = () => (config.btns ?? []) as Target[]
   panel.openEntry({
     title: '工具栏按钮',
     width: '50%',
-    entry: stored ?? { btnid: '', btntitle: '', type: '', size: 'mini' },
+    entry: copyObject(stored ?? { btnid: '', btntitle: '', type: '', size: 'mini' }),
+    isCopy: true,
     rows: rows(!stored),
     fault({ btnid, btntitle }) {
       if (isBlank(btnid)) return '按钮ID未填写'
@@ -41,7 +42,8 @@ function addTableButton(panel: Panel, stored?: Target): void {
       return namesakes > (stored ? 1 : 0) ? '按钮ID有重复' : undefined
     },
     keep(button) {
-      if (!stored) panel.edit(config, 'btns', [...all(), { ...button }])
+      if (stored) Object.assign(stored, button)
+      else panel.edit(config, 'btns', [...all(), { ...button }])
     },
   })
 }
