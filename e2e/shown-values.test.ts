@@ -49,7 +49,7 @@ function answers(shown: string, { title, comparison, typed }: Asked): boolean {
   const [text, asked] = [shown.toLowerCase(), typed.trim().toLowerCase()]
   const hasPart = partTests[comparison]
   if (kind === 'names') {
-    const names = text.split(',')
+    const names = text.split(/[,、]/)
     if (comparison === '!=') return !answers(shown, { title, typed, comparison: '=' })
     const isWhole = wholeNames.some((name) => name.toLowerCase() === asked)
     return isWhole || !hasPart ? names.includes(asked) : names.some((name) => hasPart(name, asked))
@@ -114,7 +114,7 @@ it('whatever cells show is found by it, and nothing else', async () => {
       ...Object.keys(partTests),
       ...(isOrdered ? ['>', '>=', '<', '<='] : []),
     ])
-    const text = kind === 'names' ? pick(shown.split(',')) : shown
+    const text = kind === 'names' ? pick(shown.split(/[,、]/)) : shown
     // Boxes for moments take a day's first one for the day.
     if (isPicked) return { title, comparison, typed: text.replace(/ 00:00:00$/, '') }
     if (!(comparison in partTests)) {
