@@ -8,7 +8,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { addEntries, type Box, type Place } from './entries/boxes'
 import { fieldOf, fieldsIn, firstKey, makeCompany } from './entries/company'
-import { meaningOf, plainValue } from './entries/meaning'
+import { isShownBy, meaningOf, plainValue } from './entries/meaning'
 import { randomFrom, Walker } from './entries/walker'
 import { prepareWalks } from './walks'
 
@@ -38,8 +38,7 @@ const wrongBoxes = (boxes: readonly Box[], stored?: Stored) =>
   boxes.flatMap(({ place, line, field, shown, held }) => {
     const meant = fieldOf(place, field)
     const values = { held, ...(stored && { stored: stored[place][line]?.[field] }) }
-    if (Object.values(values).every((value) => plainValue(value, meant) === meaningOf(shown, meant)))
-      return []
+    if (Object.values(values).every((value) => isShownBy(shown, value, meant))) return []
     const text = JSON.stringify({ shown: shown.ticked ?? shown.text, ...values })
     return [{ field, text: `${field} in ${place}, line ${line + 1}: ${text}` }]
   })

@@ -57,4 +57,11 @@ export function plainValue(value: unknown, { field, type = '', codes }: Meant): 
   return unseen[type]?.(plain) ?? plain
 }
 
+/** Whether a box shows this value. Moments are written without their seconds. */
+export function isShownBy(shown: Shown, value: unknown, meant: Meant): boolean {
+  const [read, held] = [meaningOf(shown, meant), plainValue(value, meant)]
+  const isToTheMinute = meant.field.type === 'datetime' && /^\S+ \d\d:\d\d$/.test(shown.text ?? '')
+  return isToTheMinute ? read.slice(0, 16) === held.slice(0, 16) : read === held
+}
+
 const wordsOf = (markup: string) => new DOMParser().parseFromString(markup, 'text/html').body.textContent
