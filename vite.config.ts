@@ -66,9 +66,11 @@ export default defineConfig(({ command }) => ({
     root: '.',
     // Some tests hash passwords or load the control kit, which takes its time on a busy machine.
     testTimeout: 30_000,
+    setupFiles: ['scripts/patient-waits.ts'],
+    expect: { poll: { timeout: 10_000 } },
     // A log needs the failures alone; someone who waits likes to see that it goes on.
     reporters: [process.stdout.isTTY ? 'dot' : 'minimal'],
     silent: 'passed-only',
-    include: ['{common,web,shell,server,scripts}/**/*.test.ts'],
+    include: ['{common,web,shell,server,scripts,e2e/without-browser}/**/*.test.ts'],
   },
 }))

@@ -126,6 +126,7 @@ function readDay(text: string, pattern: string, now: Date): Part[] | undefined {
   const numbers = numbersOf(isMonth ? text.replace(/^(\d{4})(\d\d)$/, '$1-$2') : text, now)
   if (numbers.length > 3 || !numbers.every((number) => /^\d{1,4}$/.test(number))) return undefined
   const order = orderOf(numbers, pattern, { isDotted: /^\d+\./.test(text), now })
+  if (!order) return undefined
   // One number is a date only where one is asked for.
   if (numbers.length < Math.min(order.length, 2)) return undefined
   const [year, month, day] = ['y', 'M', 'd'].map((part) => numbers[order.indexOf(part)])
@@ -153,22 +154,27 @@ function numbersOf(text: string, now: Date): string[] {
     .split('-')
 }
 
-/** Which number is the year, the month and the day: "yMd". The year is what people leave out. */
+/** Which number is the year, the month and the day: "yMd". The year is what people leave out. Nothing where nobody can tell. */
 function orderOf(
   numbers: readonly string[],
   pattern: string,
   { isDotted, now }: { isDotted: boolean; now: Date },
-): string {
+): string | undefined {
   const marks = pattern.replace(/\[[^\]]*]|d{3,}/gi, '').match(/[yYdD]|M/g) ?? []
   const asked = [...new Set(marks.map((mark) => (mark === 'M' ? mark : mark.toLowerCase())))].join('')
   const order = asked.length < numbers.length ? 'yMd' : asked
   const isYear = (number = '') => number.length > 2
   if (isYear(numbers[0])) return order === 'y' ? order : 'yMd'
-  // Who writes "3.5.2024" means the third of May, who writes "3/5/2024" the fifth of March.
   if (isYear(numbers.at(-1)) || (order === 'yMd' && endsWithYear(numbers, now)))
-    return order.endsWith('y') ? order : isDotted ? 'dMy' : 'Mdy'
+    return order.endsWith('y') ? order : isDotted ? 'dMy' : dayOrMonthFirst(numbers)
   const shorter = order.replace('y', '')
   return numbers.length === shorter.length ? shorter : order
+}
+
+/** Half of the world writes the third of May as "3/5/2024", the other half the fifth of March. */
+function dayOrMonthFirst([first, second]: readonly string[]): string | undefined {
+  if (Number(first) > 12) return 'dMy'
+  return Number(second) > 12 || Number(first) === Number(second) ? 'Mdy' : undefined
 }
 
 /** Whether three short numbers end with the year, as in "1/12/26": nobody writes a year with one digit, or means 2012 then. */

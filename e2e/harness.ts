@@ -85,12 +85,18 @@ const options = {
     '--disable-background-networking',
     // A camera, for pages that may use one.
     '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
   ],
 }
 
 export function startBrowser(): Promise<Browser> {
   return chromium.launch(options)
 }
+
+let browser: Promise<Browser> | undefined
+
+/** The browser of all walks that run one after the other. It ends with their process. */
+export const sharedBrowser = (): Promise<Browser> => (browser ??= startBrowser())
 
 /**
  * A browser for measuring: it keeps its caches on disk, as people's browsers do, and draws at once instead of with

@@ -7,10 +7,12 @@ export default defineConfig({
   resolve: { alias },
   plugins: [vue()],
   test: {
-    include: ['e2e/**/*.test.ts'],
+    include: ['e2e/*.test.ts'],
     // A log needs the failures alone; someone who waits likes to see that it goes on.
     reporters: [process.stdout.isTTY ? 'dot' : 'minimal'],
     silent: 'passed-only',
+    // Files share what they import, and the browser.
+    isolate: false,
     testTimeout: 60_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },

@@ -1,36 +1,42 @@
 import excel from 'exceljs'
-import { devices, type Browser, type FrameLocator, type Locator, type Page } from 'playwright-core'
+import {
+  devices,
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  type FrameLocator,
+  type Locator,
+  type Page,
+} from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
-import { signIn, startBrowser, TestServer } from './harness'
+import { sharedBrowser, signIn, TestServer } from './harness'
 
-/** For a file of walks: a server of these settings and a browser, there from the first walk to the last. */
+/** For a file of walks: a server of these settings, and pages that stay from the first walk to the last. */
 export function prepareWalks(settings?: NodeJS.ProcessEnv) {
   const server = new TestServer()
+  const contexts: BrowserContext[] = []
   let browser: Browser
   beforeAll(async () => {
-    browser = await startBrowser()
+    browser = await sharedBrowser()
     await server.start(settings)
   })
   afterAll(async () => {
-    await browser.close()
+    await Promise.all(contexts.map((context) => context.close()))
     await server.remove()
   })
 
-  /** A page of a browser that knows nobody yet. */
-  async function openPage(width = 1366): Promise<Page> {
-    const context = await browser.newContext({ viewport: { width, height: 800 } })
+  /** A browser that knows nobody yet. */
+  async function openContext(options: BrowserContextOptions): Promise<Page> {
+    const context = await browser.newContext(options)
+    contexts.push(context)
     return context.newPage()
   }
 
+  const openPage = (width = 1366): Promise<Page> => openContext({ viewport: { width, height: 800 } })
+
   /** The same on a phone, which has fingers in place of a mouse. */
-  async function openPhone(viewport = { width: 390, height: 844 }): Promise<Page> {
-    const context = await browser.newContext({
-      ...devices['Pixel 7'],
-      viewport,
-      deviceScaleFactor: 1,
-    })
-    return context.newPage()
-  }
+  const openPhone = (viewport = { width: 390, height: 844 }): Promise<Page> =>
+    openContext({ ...devices['Pixel 7'], viewport, deviceScaleFactor: 1 })
 
   /** A page of the client, opened by somebody who has signed in, also by way of a proxy. */
   async function openAs(user: string, route: string, by: Pick<TestServer, 'page'> = server): Promise<Page> {

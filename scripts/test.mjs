@@ -1,7 +1,6 @@
-import { build, install, needChromium, run, runTogether } from './tools.mjs'
+import { install, needChromium, run, runTogether } from './tools.mjs'
 
 install()
-await runTogether(['types', 'lint'])
+await runTogether(['types', 'lint', 'build'])
 run('npm', ['run', '--silent', 'unit'])
-build()
 run('npm', ['run', '--silent', 'walks'], { CHROMIUM: needChromium() })

@@ -154,7 +154,15 @@ function hash(texts) {
   return createHash('sha256').update(texts.join('\n')).digest('hex')
 }
 
-const browserNames = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
+/** The one without windows takes half as much of the machine. */
+const browserNames = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'chrome',
+]
 
 /** The Chromium of the setting CHROMIUM or on PATH. */
 function findChromium() {
@@ -181,7 +189,8 @@ export function needChromium() {
     stop('No Chromium was found: install chromium and fonts-noto-cjk, or name its path in CHROMIUM')
   console.log('Installing Chromium…')
   run('apt-get', ['update', '-qq'])
-  run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], {
+  const isLight = spawnSync('apt-cache', ['show', 'chromium-headless-shell']).status === 0
+  run('apt-get', ['install', '-y', '-qq', isLight ? browserNames[0] : 'chromium', 'fonts-noto-cjk'], {
     DEBIAN_FRONTEND: 'noninteractive',
   })
   return findChromium() ?? stop('Chromium was installed, but is not found: name its path in CHROMIUM')

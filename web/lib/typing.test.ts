@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import { toast } from './messages'
-import { tellCut } from './typing'
+import { tellCut, tellMistyped } from './typing'
 
 vi.mock('./messages')
 
@@ -20,4 +20,14 @@ test.each<[string, number | undefined, number, string, boolean, string?, boolean
   target.setSelectionRange(from, 3)
   tellCut({ type, target, data: text, isComposing } as unknown as InputEvent)
   expect(vi.mocked(toast.warning).mock.calls.length > 0).toBe(isTold)
+})
+
+test('whoever types a date that can be read in two ways hears what to do', () => {
+  for (const typed of ['3/5/2024', '31/2/2024']) tellMistyped(typed, 'date')
+  expect(
+    vi
+      .mocked(toast.warning)
+      .mock.calls.slice(-2)
+      .map(([text]) => String(text)),
+  ).toEqual([expect.stringContaining('按年、月、日的顺序'), expect.stringContaining('不是有效的日期')])
 })

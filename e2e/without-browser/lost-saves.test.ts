@@ -1,4 +1,4 @@
-import './page-without-browser'
+import './page'
 import '@/lib/test-page'
 import { randomUUID } from 'node:crypto'
 import { afterAll, expect, test, vi } from 'vitest'
@@ -13,8 +13,8 @@ import type { BodyRow, FormHost, Row } from '@/components/host/host'
 import { record } from '@/components/host/record'
 import { save } from '@/components/host/save'
 import { fakeHost } from '@/components/host/testing'
-import { storeFormFile } from '../server/setup/form-files'
-import { startTestServer } from '../server/testing'
+import { storeFormFile } from '../../server/setup/form-files'
+import { startTestServer } from '../../server/testing'
 
 vi.mock('@/lib/request/operation', async (original) => ({ ...(await original()), callOperation: vi.fn() }))
 vi.mock('@/lib/messages')
