@@ -1,5 +1,8 @@
-import { vi } from 'vitest'
+import { afterAll, vi } from 'vitest'
 
 /** On a busy machine, what tests wait for takes longer than the second that they get by default. */
 const { waitFor } = vi
 vi.waitFor = (check, options = 10_000) => waitFor(check, options)
+
+/** A message that the last test has set off loads its code, and needs the page to show itself. */
+afterAll(() => vi.dynamicImportSettled())
