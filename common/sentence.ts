@@ -81,7 +81,7 @@ export function readSentence(sent: unknown): Sentence | undefined {
     : undefined
 }
 
-/** What somebody reads, as it came as JSON. */
+/** What somebody reads, as it came from elsewhere: on the way a sentence is a plain record. */
 export const readWords = (sent: unknown): Words => readSentence(sent) ?? String(sent ?? '')
 
 function readPart(sent: unknown): Part {

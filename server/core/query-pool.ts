@@ -1,8 +1,7 @@
 import { fork, type ChildProcess } from 'node:child_process'
-import { say, type Words } from '../../common/sentence'
+import { readWords, say, type Words } from '../../common/sentence'
 import type { Row, Sql, SqlValue } from './database'
 import { Refused } from './refusal'
-import { receivedWords } from './said'
 
 export interface QueryLimits {
   mostRows: number
@@ -213,7 +212,7 @@ function ask(runner: ChildProcess, job: RunnerJob): Promise<Row[]> {
     function take(message: RunnerMessage): void {
       if ('fault' in message) return end(new Refused(faults[message.fault]))
       if ('rejected' in message) return end(new QueryFault(message.rejected))
-      if ('refused' in message) return end(new Refused(receivedWords(message.refused)))
+      if ('refused' in message) return end(new Refused(readWords(message.refused)))
       for (const values of message.rows) {
         const row: Row = {}
         message.names.forEach((name, at) => (row[name] = values[at] ?? null))

@@ -35,9 +35,6 @@ export function shortSaid(text: string, said: string, most: number): { text: str
 /** A stored text for a sentence of its own, in pieces where it was stored with them. */
 export const wordsOf = (text: string, said: string): Words => readSentence(readPieces(said)[0]) ?? text
 
-/** Words that another process has sent: on the way a sentence is a plain record. */
-export const receivedWords = (words: Words): Words => readSentence(words) ?? words
-
 /** Several sentences as one. */
 export const oneAfterAnother = (sentences: readonly Words[]): Words =>
   sentences.reduce((before, next) => say`${before}；${next}`)

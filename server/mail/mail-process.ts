@@ -5,9 +5,8 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
-import type { Words } from '../../common/sentence'
+import { readWords, type Words } from '../../common/sentence'
 import { refuse } from '../core/refusal'
-import { receivedWords } from '../core/said'
 import { createTurns } from '../core/turns'
 import type { Works } from './mail-worker'
 
@@ -150,7 +149,7 @@ async function ask<Work extends keyof Works>(
     // Node ends with 1 when the script itself can't run; running out of time or memory ends it in other ways.
     if (answer === 1) throw new Error(`${script} failed`)
     if (typeof answer !== 'object' || !answer) return undefined
-    if (answer.refused) refuse(receivedWords(answer.refused))
+    if (answer.refused) refuse(readWords(answer.refused))
     if (answer.failed) throw answer.failed
     return answer.done
   } finally {

@@ -1,6 +1,5 @@
-import { say } from '../../common/sentence'
+import { readWords, say } from '../../common/sentence'
 import { refuse, type CallContext } from '../core/operation'
-import { receivedWords } from '../core/said'
 import { passwordOf, type AccountRow } from './accounts'
 import type { Connection } from './connection'
 import { startTalk } from './mail-process'
@@ -18,11 +17,11 @@ export const realServer: MailServer = {
     const posting = { ...mail, connection: sendingBy(account, context) }
     const answer = await duringTalk(context, (ask) => ask('deliver', posting, longest.sending))
     if (!answer) throw new Unsure(noAnswer)
-    if ('unsure' in answer.value) throw new Unsure(receivedWords(answer.value.unsure))
+    if ('unsure' in answer.value) throw new Unsure(readWords(answer.value.unsure))
     const { rejected, reason } = answer.value
     return {
       rejected: rejected.map((address) => readAddress(address) ?? address),
-      ...(reason && { reason: receivedWords(reason) }),
+      ...(reason && { reason: readWords(reason) }),
     }
   },
 

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { say, type Words } from '../../common/sentence'
+import { readWords, say, type Words } from '../../common/sentence'
 import { operation, refuse, Refused, type CallContext } from '../core/operation'
-import { oneAfterAnother, receivedWords } from '../core/said'
+import { oneAfterAnother } from '../core/said'
 import { eachInPieces } from '../core/pace'
 import { megabyte } from '../core/quota'
 import { storeOf } from '../files'
@@ -167,8 +167,8 @@ async function fetchMails(
       // Awaited below, maybe long after it has failed.
       last.catch(() => undefined)
       await before
-      if (fault) refuse(receivedWords(fault))
-      missing.push(...withheld.map(receivedWords))
+      if (fault) refuse(readWords(fault))
+      missing.push(...withheld.map(readWords))
     }
     return missing
   } finally {
