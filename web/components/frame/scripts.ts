@@ -4,7 +4,6 @@ import { textOf } from '@/lib/format/text'
 import { loadLate } from '@/lib/lazy-view'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { getLang } from '@/lib/translation'
 import { frameEvents, serverScript } from './events'
 import type { Frame } from './frame'
 
@@ -26,7 +25,7 @@ const owner = '主窗口'
 export async function runServerScript(frame: Frame, body: string): Promise<void> {
   const fail = (error: unknown) => {
     console.error('主窗口事件代码错误', error)
-    toast.warning(say`主窗口事件代码错误:${asMarkup(getLang(failureText(error)))}`)
+    toast.warning(say`主窗口事件代码错误:${asMarkup(failureText(error))}`)
   }
   try {
     const { compileEvent } = await loadCompiler(frame)

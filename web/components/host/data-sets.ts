@@ -18,7 +18,6 @@ import { failureText } from '@/lib/request/failure'
 import type { Script } from '@/lib/scripts/compile'
 import { askUser, takeUser, type LoginInfo } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
-import { getLang } from '@/lib/translation'
 import type { FormHost, Host, HostFeature, Row } from './host'
 import { headInputsOf } from './parts'
 import { withFilters } from './query-filters'
@@ -134,7 +133,7 @@ const dataSetsOf = (
       data = answer instanceof Promise ? await whileWaiting(host, code, question, answer) : answer
     } catch (error) {
       console.error(code, error)
-      const text = say`数据集[${code}]脚本执行错误:${asMarkup(getLang(failureText(error)))}`
+      const text = say`数据集[${code}]脚本执行错误:${asMarkup(failureText(error))}`
       tellFault(host, code, () => toast.warning(text), error)
       question.end()
       return onData?.()

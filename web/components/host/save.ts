@@ -166,7 +166,7 @@ async function masked<T>(work: () => Promise<T>): Promise<T> {
 
 function saveFailure(host: FormHost, error: unknown): string {
   // A refusal may quote what was typed; only its line breaks are markup.
-  const text = asMarkup(getLang(failureText(error))).replace(/&lt;br\s*\/?>/gi, '<br/>')
+  const text = asMarkup(failureText(error)).replace(/&lt;br\s*\/?>/gi, '<br/>')
   if (!(error instanceof TransportError)) return text
   const mayRepeat = host.savesonce && isUnanswered(host)
   const advice = mayRepeat ? '填写的内容还在，请再次保存，不会重复' : '数据可能已经保存，请核对后再操作'

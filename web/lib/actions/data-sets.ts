@@ -8,7 +8,7 @@ import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import { alertBox, toast } from '../messages'
-import { failureWords, TransportError } from '../request/failure'
+import { failureText, TransportError } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
 import { latestByName, type LatestByName } from '../request/latest-by-name'
@@ -63,7 +63,7 @@ async function showAnswer(
   } catch (error) {
     console.error(code, dataSet.url, error)
     tellFault(host, code, () =>
-      tellRefusal(host, question.params, asText(say`ajax调用错误:${failureWords(error)}`)),
+      tellRefusal(host, question.params, asText(say`ajax调用错误:${failureText(error)}`)),
     )
   }
 }

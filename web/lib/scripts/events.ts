@@ -154,7 +154,7 @@ function clickNow(): MouseEvent | undefined {
 
 const tellAs = (logs: string, told: string) => (error: unknown) => {
   console.error(logs, error)
-  toast.warning(asMarkup(told + getLang(failureText(error))))
+  toast.warning(asMarkup(told + failureText(error)))
 }
 
 function withSettings(template: string, settings: object): string {

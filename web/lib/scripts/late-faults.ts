@@ -2,7 +2,6 @@ import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '../messages'
 import { failureText } from '../request/failure'
-import { getLang } from '../translation'
 
 /** How the browser's stacks name a stored script: by the address that `compileScript` gives it. */
 const scriptAddress = /scripts\/(\S*?)\.js:\d/
@@ -21,7 +20,7 @@ export function tellLateFault(error: unknown): void {
 
 /** Tells the user what a stored script has thrown. */
 export function tellThrown(owner: string, name: string, error: unknown): void {
-  const reason = asMarkup(getLang(failureText(error)))
+  const reason = asMarkup(failureText(error))
   toast.warning(say`脚本[${asMarkup(owner)} ${asMarkup(name)}]执行错误:${reason}`)
 }
 

@@ -4,7 +4,6 @@ import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import type { EventScript } from '@/lib/scripts/events'
-import { getLang } from '@/lib/translation'
 import { scriptsOn } from '@/components/host/scripts'
 import type { FormItem } from './item'
 
@@ -25,5 +24,5 @@ export function addScripts(
 /** For what the script of a click throws. */
 export function tellClickFault(error: unknown): void {
   console.error('自定义代码错误,原因:', error)
-  toast.note(say`自定义代码错误,原因:${asMarkup(getLang(failureText(error)))}`)
+  toast.note(say`自定义代码错误,原因:${asMarkup(failureText(error))}`)
 }

@@ -10,7 +10,7 @@ import { uploadFile } from '@/lib/files'
 import { languageQuery } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
-import { failureWords, TransportError } from '@/lib/request/failure'
+import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { getLang } from '@/lib/translation'
@@ -164,7 +164,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
           host.unfinishedImport = asked
         } else {
           drop(asked)
-          throw new Error(asText(say`${failureWords(error)}。数据可能已经保存，请先核对，再重新导入`), {
+          throw new Error(asText(say`${failureText(error)}。数据可能已经保存，请先核对，再重新导入`), {
             cause: error,
           })
         }

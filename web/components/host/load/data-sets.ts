@@ -3,7 +3,7 @@ import { say } from '@common/sentence'
 import type { DataSetEntry } from '@common/wire/form'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import { alertBox } from '@/lib/messages'
-import { failureWords } from '@/lib/request/failure'
+import { failureText } from '@/lib/request/failure'
 import { untilAnswered } from '../data-set-at'
 import { dataSetEvent } from '../events'
 import type { BodyItem, Host, HeadItem, Row, RowSource } from '../host'
@@ -169,7 +169,7 @@ function guarded<Result>(definition: Definition, work: () => Result): Result | u
     return work()
   } catch (error) {
     console.error(definition, error)
-    void alertBox(say`数据集[${definition.DsCode}]定义错误:${failureWords(error)}`)
+    void alertBox(say`数据集[${definition.DsCode}]定义错误:${failureText(error)}`)
     return undefined
   }
 }

@@ -8,7 +8,7 @@ import { say } from '@common/sentence'
 import type { FormParameter } from '@common/wire/form'
 import { asMarkup } from '@/kit/escape'
 import { alertBox, toast } from '@/lib/messages'
-import { failureWords } from '@/lib/request/failure'
+import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { getLang } from '@/lib/translation'
@@ -49,7 +49,7 @@ export function parseDesign(formid: string, text: unknown): FormDesign {
     return design
   } catch (error) {
     console.error(error)
-    return stopWith(asText(say`Form[${formid}]格式错误:${failureWords(error)}`))
+    return stopWith(asText(say`Form[${formid}]格式错误:${failureText(error)}`))
   }
 }
 

@@ -4,7 +4,7 @@ import { say } from '@common/sentence'
 import type { KitTreeHandle, KitTreeNode } from '@/kit/controls/tree'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, loading, toast } from '@/lib/messages'
-import { failureWords } from '@/lib/request/failure'
+import { failureText } from '@/lib/request/failure'
 import { library } from '@/lib/scripts/library'
 import { getLang } from '@/lib/translation'
 import type { Host, Row } from '@/components/host'
@@ -188,7 +188,7 @@ export function createTree({ form, config, rows, widget }: TreeSource): TreeCont
         // Closed and not loaded, the node can be opened again.
         stop()
         console.error(options().datasource, error)
-        void alertBox(say`ajax调用错误:${failureWords(error)}`)
+        void alertBox(say`ajax调用错误:${failureText(error)}`)
       }
     },
     topLoaded() {

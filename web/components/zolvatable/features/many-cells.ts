@@ -42,7 +42,7 @@ export function manyCells(
     tellFailure(error) {
       if (!(error instanceof TransportError)) return console.error(failureText(error))
       const kept = keepsKnown ? '' : `<br/>${getLang('内容已经写入，保存时会再核对')}`
-      if (!lost) toast.warning(getLang(failureText(error)) + kept, 6000)
+      if (!lost) toast.warning(failureText(error) + kept, 6000)
       lost = error
     },
     scripts: runsOn ? [] : undefined,
