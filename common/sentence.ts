@@ -68,6 +68,15 @@ function quotesIn(part: Part): Typed[] {
   return 'typed' in part ? [part] : part.flatMap(quotesIn)
 }
 
+/** For pages that draw markup: what stands in a sentence is text, and only its own words may have some. */
+export function asMarkup<Found extends Part>(part: Found): Found
+export function asMarkup(part: Part): Part {
+  if (typeof part === 'number') return part
+  if (typeof part === 'string') return part.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+  if (part instanceof Sentence) return new Sentence(part.text, part.parts.map(asMarkup))
+  return 'typed' in part ? typed(asMarkup(part.typed)) : part.map(asMarkup)
+}
+
 /** Writes a sentence as one writes a text: say`“${title}”不能为空`. */
 export const say = ([first = '', ...rest]: TemplateStringsArray, ...parts: Part[]): Sentence =>
   new Sentence(first + rest.map((text, index) => `{${index}}${text}`).join(''), parts)

@@ -1,5 +1,4 @@
-import { Sentence, type Words } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
+import { asMarkup, Sentence, type Words } from '@common/sentence'
 import * as kit from '@/kit/feedback'
 import { backEntry } from './back-entry'
 import { failureText } from './request/failure'
@@ -19,7 +18,11 @@ const inEachTone = <Show>(make: (type: kit.MessageType) => Show): Record<Tone, S
 
 /** Words are translated, any other value is shown as its JSON text. */
 const read = (text: unknown): string =>
-  typeof text === 'string' || text instanceof Sentence ? getLang(text) : asMarkup(JSON.stringify(text) ?? '')
+  typeof text === 'string'
+    ? getLang(text)
+    : text instanceof Sentence
+      ? getLang(asMarkup(text))
+      : asMarkup(JSON.stringify(text) ?? '')
 
 /** Heads that only say that there is something to read are for Chinese eyes, which look for them. */
 const plainHead = (head: string): string => (isChinese() ? head : '')
@@ -38,7 +41,7 @@ export const toast = {
 }
 
 /** For a toast whose text is true no more, such as why something was not done that is done now. */
-export const takeBack = (text: Words): void => kit.closeToast(getLang(text))
+export const takeBack = (text: Words): void => kit.closeToast(read(text))
 
 /** Shows a note with a title in the corner of the page. */
 export const notice = inEachTone((type) => (title: string, message: string, duration = 4500) => {

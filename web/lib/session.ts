@@ -2,7 +2,6 @@ import { signOnAddress } from '@common/addresses'
 import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { decode, encode } from './encoding'
 import { getDate } from './format/dates'
 import { forgetUser, keepFor } from './kept-for-user'
@@ -112,7 +111,7 @@ export async function signOnWithToken(token: string): Promise<HttpResponse<SignO
 /** The same for scripts, whose user reads why it failed. */
 export async function checkOnLine(userinfo: string): Promise<HttpResponse> {
   const response = await signOnWithToken(decodeURIComponent(userinfo))
-  if (Number(response.data.bsuc) !== 1) toast.note(say`失败，原因${asMarkup(JSON.stringify(response.data))}`)
+  if (Number(response.data.bsuc) !== 1) toast.note(say`失败，原因${JSON.stringify(response.data)}`)
   return response
 }
 

@@ -1,5 +1,4 @@
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { textOf } from '@/lib/format/text'
 import { loadLate } from '@/lib/lazy-view'
 import { toast } from '@/lib/messages'
@@ -25,7 +24,7 @@ const owner = '主窗口'
 export async function runServerScript(frame: Frame, body: string): Promise<void> {
   const fail = (error: unknown) => {
     console.error('主窗口事件代码错误', error)
-    toast.warning(say`主窗口事件代码错误:${asMarkup(failureText(error))}`)
+    toast.warning(say`主窗口事件代码错误:${failureText(error)}`)
   }
   try {
     const { compileEvent } = await loadCompiler(frame)

@@ -11,7 +11,6 @@ import {
 } from '@/lib/actions/data-sets'
 import type { DataRules } from '@/lib/actions/host'
 import { needsOtherRows, provenWindow } from '@/lib/actions/row-window'
-import { asMarkup } from '@/kit/escape'
 import { getStr } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
@@ -133,7 +132,7 @@ const dataSetsOf = (
       data = answer instanceof Promise ? await whileWaiting(host, code, question, answer) : answer
     } catch (error) {
       console.error(code, error)
-      const text = say`数据集[${code}]脚本执行错误:${asMarkup(failureText(error))}`
+      const text = say`数据集[${code}]脚本执行错误:${failureText(error)}`
       tellFault(host, code, () => toast.warning(text), error)
       question.end()
       return onData?.()

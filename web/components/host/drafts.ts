@@ -150,7 +150,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
 
     getDocElement(name) {
       const control = host.docrefs[name]
-      if (!control) toast.warning(say`文档对象为空，名称:${asMarkup(name)}`)
+      if (!control) toast.warning(say`文档对象为空，名称:${name}`)
       return control ?? null
     },
     saveDocument(name) {

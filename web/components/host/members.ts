@@ -3,7 +3,6 @@ import { addressPart } from '@common/address-part'
 import { isOn, type ControlDescriptor, type FormSettings } from '@common/design'
 import { safeUrl } from '@common/safe-url'
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { callAppParent } from '@/lib/bridge'
 import { toast } from '@/lib/messages'
 import { toggleFullScreen } from '@/lib/page'
@@ -96,7 +95,7 @@ const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOp
 
   getTreeComponent(name) {
     const tree = host.zolvatreerefs[name]
-    if (!tree) toast.warning(say`树形组件${asMarkup(name)}不存在`)
+    if (!tree) toast.warning(say`树形组件${name}不存在`)
     return tree
   },
 

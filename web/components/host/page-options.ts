@@ -1,6 +1,5 @@
 import { useRoute, useRouter } from 'vue-router'
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { overlayAround } from '@/components/dialogs/overlay-around'
 import type { HostOptions } from './host'
@@ -18,7 +17,7 @@ export function pageOptions(): Partial<HostOptions> {
     go(path, onArrived) {
       // An address without a page would take the whole window away.
       if (!router.resolve(path).matched.length) {
-        return toast.warning(say`页面[${asMarkup(path.split('?')[0] ?? '')}]不存在`)
+        return toast.warning(say`页面[${path.split('?')[0] ?? ''}]不存在`)
       }
       const stop = router.afterEach(() => {
         stop()

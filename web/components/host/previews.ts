@@ -4,7 +4,6 @@ import { addressPart } from '@common/address-part'
 import { isBlank } from '@common/blank'
 import { say } from '@common/sentence'
 import { Sum } from '@common/sum'
-import { asMarkup } from '@/kit/escape'
 import { officeAddress, streamAddress, type Storage } from '@/lib/files/addresses'
 import { getFileType } from '@/lib/format/files'
 import { uuid } from '@/lib/format/keys'
@@ -125,7 +124,7 @@ export const previews: HostFeature<Previews> = (host) => {
       const rows = rowsOf(grid)
       if (!rows) {
         console.error(`表格[${String(grid)}]不存在`)
-        toast.hint(say`表格[${asMarkup(String(grid))}]不存在,方法:${'columnSum'}`)
+        toast.hint(say`表格[${String(grid)}]不存在,方法:${'columnSum'}`)
         return undefined
       }
       const [first] = rows

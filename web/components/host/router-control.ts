@@ -2,7 +2,6 @@ import { inject, nextTick, onScopeDispose, toRaw, type InjectionKey } from 'vue'
 import { onBeforeRouteLeave, onBeforeRouteUpdate, type LocationQuery, type Router } from 'vue-router'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { clientRoute } from '@/lib/page/client-route'
 import { losesUnsaved, standInside, type RecordHost } from '@/lib/unsaved'
@@ -84,7 +83,7 @@ export function loadPath(
     const pages = innerPages.get(toRaw(host))
     if (!pages) return
     const { matched, query } = pages.router.resolve(target)
-    if (!matched.length) return toast.warning(say`页面[${asMarkup(target.split('?')[0] ?? '')}]不存在`)
+    if (!matched.length) return toast.warning(say`页面[${target.split('?')[0] ?? ''}]不存在`)
     // It would show itself in itself again, and never come to an end.
     if (isInstead && standsIn(host, query.formid)) return toast.warning('路由组件不能显示所在的页面')
     const now = String(Date.now())

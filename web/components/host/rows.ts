@@ -2,7 +2,6 @@ import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { columnsByField, isOff, isOn, type TableDescriptor } from '@common/design'
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { copyObject, textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
@@ -73,7 +72,7 @@ export const rows: FormFeature<Rows> = (host) => {
   /** The grid that keeps the rows of its body itself. */
   function keeperOf({ name }: TableDescriptor): GridHandle | undefined {
     const handle = host.tbrefs[name]
-    if (!handle) toast.warning(say`表格${asMarkup(name)}引用丢失`)
+    if (!handle) toast.warning(say`表格${name}引用丢失`)
     return handle
   }
 
@@ -90,7 +89,7 @@ export const rows: FormFeature<Rows> = (host) => {
   function columnsFor(method: string, gridName: string) {
     const grid = findGrid(gridName)
     if (grid) return grid.cols
-    const text = say`表格[${asMarkup(gridName)}]不存在,方法:${method}`
+    const text = say`表格[${gridName}]不存在,方法:${method}`
     console.error(String(text))
     toast.hint(text)
     return []

@@ -4,7 +4,6 @@ import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
 import { certain } from '@/lib/request/earlier-answer'
@@ -182,7 +181,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
       const repeated = repeatedField(cursolution.items)
       if (repeated) {
         const label = gridcols.find(({ field }) => field === repeated)?.label ?? repeated
-        return toast.note(say`字段[${asMarkup(label)}]重复选择`)
+        return toast.note(say`字段[${label}]重复选择`)
       }
       const data = JSON.stringify(cursolution)
       const request = { data, name: cursolution.name, formid: filter.form.formid }

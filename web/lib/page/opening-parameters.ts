@@ -1,5 +1,4 @@
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { decode } from '../encoding'
 import { toast } from '../messages'
 
@@ -17,7 +16,7 @@ function packed(parameters: unknown): object | undefined {
     // The phone app escapes it twice, and the router has undone that once.
     return JSON.parse(decode(decodeURIComponent(String(parameters)))) as object
   } catch {
-    toast.warning(say`参数解码失败:${asMarkup(String(parameters))}`)
+    toast.warning(say`参数解码失败:${String(parameters)}`)
     return undefined
   }
 }

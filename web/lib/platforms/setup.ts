@@ -1,6 +1,5 @@
 /** Gets a page the right to use the calls of the messaging platform around it. */
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { bMobile, browserType, mobiletype } from '../environment'
 import { alertBox, toast } from '../messages'
 import { baseUrl } from '../server'
@@ -51,7 +50,7 @@ export async function getWxInfo(
       signature,
       url,
       calls: feishuCalls,
-      onError: (error) => toast.warning(say`鉴权失败: ${asMarkup(errorText(error))}`),
+      onError: (error) => toast.warning(say`鉴权失败: ${errorText(error)}`),
     })
   }
   return signature

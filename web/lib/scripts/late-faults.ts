@@ -21,7 +21,7 @@ export function tellLateFault(error: unknown): void {
 /** Tells the user what a stored script has thrown. */
 export function tellThrown(owner: string, name: string, error: unknown): void {
   const reason = asMarkup(failureText(error))
-  toast.warning(say`脚本[${asMarkup(owner)} ${asMarkup(name)}]执行错误:${reason}`)
+  toast.warning(say`脚本[${owner} ${name}]执行错误:${reason}`)
 }
 
 export function hearLateFaults(): void {

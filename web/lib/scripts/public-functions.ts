@@ -1,7 +1,6 @@
 import { isRefused, type OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import type { PublicFunction } from '@common/wire/frame'
-import { asMarkup } from '@/kit/escape'
 import { toast } from '../messages'
 import { callOperation } from '../request/operation'
 import { compileScript } from './compile'
@@ -39,7 +38,7 @@ function add(target: object, { cfunname, cpara, cbody }: PublicFunction): void {
     params: [cpara ?? ''],
     body: cbody ?? '',
     onCompileError: ({ message }) =>
-      toast.note(say`公共函数挂载错误，函数名：${asMarkup(cfunname)},错误信息:${asMarkup(message)}`),
+      toast.note(say`公共函数挂载错误，函数名：${cfunname},错误信息:${message}`),
     // The calling script has its own way with errors.
     onError: (error) => {
       throw error

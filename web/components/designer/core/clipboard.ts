@@ -1,7 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
 import { parseStrictRecord } from '@common/record-text'
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import type { HostFeature } from '@/components/host'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
 import { toast } from '@/lib/messages'
@@ -26,7 +25,7 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) 
     if (!host.selected) return
     if (!exeCommandCopyText(JSON.stringify(host.selected))) return toast.warning('复制失败')
     const { name, title } = host.selected
-    toast.done(say`控件[${asMarkup(String(name || title || ''))}]复制成功`)
+    toast.done(say`控件[${String(name || title || '')}]复制成功`)
   },
 
   pasteControl(text) {

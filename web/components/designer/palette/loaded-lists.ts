@@ -3,7 +3,6 @@ import { isRefused, type OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import type { ControlDescriptor } from '@common/design'
 import { reactive } from 'vue'
-import { asMarkup } from '@/kit/escape'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -49,7 +48,7 @@ export async function loadComponents(): Promise<ControlDescriptor[]> {
 async function rowsOf<Row>(asked: Promise<OpReply>): Promise<Row[]> {
   const reply = await asked
   if (!isRefused(reply)) return Array.isArray(reply.result) ? (reply.result as Row[]) : []
-  void alertBox(say`自定义组件加载错误:${asMarkup(reply.msg ?? '')}`)
+  void alertBox(say`自定义组件加载错误:${reply.msg ?? ''}`)
   throw new Error(reply.msg)
 }
 

@@ -3,7 +3,6 @@ import { parameterNameFault } from '@common/parameter-name'
 import { say, typed } from '@common/sentence'
 import { shortened } from '@common/shortened'
 import type { HostFeature } from '@/components/host/host'
-import { asMarkup } from '@/kit/escape'
 import { getLang } from '@/lib/translation'
 import { confirm, toast } from '@/lib/messages'
 import { draftOf, type Draft } from '../process/draft'
@@ -42,7 +41,7 @@ export const parameters: HostFeature<Parameters, StoredProcess> = (page) => ({
       const name = paraname.trim()
       // Without a name it goes by its code.
       const fault = name && parameterNameFault(name)
-      if (fault) return toast.warning(say`${fault} [${typed(asMarkup(shortened(name)))}]`)
+      if (fault) return toast.warning(say`${fault} [${typed(shortened(name))}]`)
     }
     if (page.paraDraft?.keep()) page.flow.touch()
     page.paraVisible = false

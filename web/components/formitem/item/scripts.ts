@@ -1,6 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import type { EventScript } from '@/lib/scripts/events'
@@ -24,5 +23,5 @@ export function addScripts(
 /** For what the script of a click throws. */
 export function tellClickFault(error: unknown): void {
   console.error('自定义代码错误,原因:', error)
-  toast.note(say`自定义代码错误,原因:${asMarkup(failureText(error))}`)
+  toast.note(say`自定义代码错误,原因:${failureText(error)}`)
 }

@@ -46,10 +46,9 @@ function setUp(item: FormItem): void {
 /** Tells what an input is not bound to. False: its set-up ends there. */
 export function checkBinding(item: FormItem): boolean {
   const { config, control } = item
-  if (control.asksFor && !config.field)
-    toast.warning(say`控件[${asMarkup(textOf(config.name))}]未绑定数据源字段`)
+  if (control.asksFor && !config.field) toast.warning(say`控件[${textOf(config.name)}]未绑定数据源字段`)
   const gap = missingRowSource(item)
-  if (gap) toast.note(say`控件[${asMarkup(textOf(config.name))}]${gap}`)
+  if (gap) toast.note(say`控件[${textOf(config.name)}]${gap}`)
   return !gap
 }
 

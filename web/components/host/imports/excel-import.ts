@@ -1,6 +1,5 @@
 import { plainText } from '@common/rounding'
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
 import { gridOf } from '../bodies'
@@ -67,7 +66,7 @@ export const excelImport: HostFeature<ExcelImport> = (host) => {
       const grids = names.map((name) => ({ name, grid: host.tbrefs[name] }))
       // Rows for a grid that is not there yet would be lost: the dialog stays open with them.
       const missing = grids.find(({ grid }) => !grid)
-      if (missing) return toast.warning(say`表格${asMarkup(missing.name)}引用丢失`)
+      if (missing) return toast.warning(say`表格${missing.name}引用丢失`)
       host.importVisible = false
       const written = asWritten(rows)
       for (const { grid } of grids) await grid?.setPaseData(written)

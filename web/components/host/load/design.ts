@@ -6,7 +6,6 @@ import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import type { FormParameter } from '@common/wire/form'
-import { asMarkup } from '@/kit/escape'
 import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -74,7 +73,7 @@ export function takeFormParameters<Kind extends Host>(
     const { cparaname: name, ballownull } = parameter
     const value = valueOf(host, parameter)
     if (!optional.test(String(ballownull)) && (value ?? '') === '') {
-      toast.hint(say`Form参数[${asMarkup(name)}]不允许为空`)
+      toast.hint(say`Form参数[${name}]不允许为空`)
       throw new LoadStop(asText(say`Form参数[${name}]不允许为空`))
     }
     host.datapara[name] = value

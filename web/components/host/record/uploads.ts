@@ -2,7 +2,6 @@ import { onScopeDispose, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, rowControls, type ControlDescriptor } from '@common/design'
 import { say, typed } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { callOffUpload } from '@/lib/files'
 import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
@@ -130,7 +129,7 @@ export function callOffFailed(files: readonly SentFile[]): void {
 
 /** It has arrived, but the record that names it has left the page without it. */
 export function callOffLate({ id, file }: Pick<SentFile, 'id' | 'file'>): void {
-  toast.warning(say`“${typed(asMarkup(file.name))}”上传完成时单据已经切换，文件没有保存`)
+  toast.warning(say`“${typed(file.name)}”上传完成时单据已经切换，文件没有保存`)
   void callOffUpload(id).catch(console.warn)
 }
 

@@ -2,7 +2,6 @@ import { computed, nextTick, watch, type ComponentPublicInstance, type ShallowRe
 import { parseRecord } from '@common/record-text'
 import { say } from '@common/sentence'
 import type { ComponentDefinition, ScriptEntry } from '@common/wire/user-component'
-import { asMarkup } from '@/kit/escape'
 import { compileScript, type Script, type ScriptSource } from '@/lib/scripts/compile'
 import { scriptScope } from '@/lib/scripts/library'
 import { toast } from '@/lib/messages'
@@ -119,5 +118,5 @@ function dataOf(owner: string, text: string | undefined, host: object | undefine
 
 function tell(kind: string, name: string, error: unknown): void {
   console.error(error)
-  toast.note(say`自定义组件${kind}[${asMarkup(name)}]错误${asMarkup(String(error))}`)
+  toast.note(say`自定义组件${kind}[${name}]错误${String(error)}`)
 }

@@ -1,7 +1,6 @@
 import { computed } from 'vue'
 import { columnsByField, isOff, isOn, type GridColumn } from '@common/design'
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
@@ -40,7 +39,7 @@ function faultTeller() {
     if (!told.has(label + reason)) {
       told.add(label + reason)
       console.error(`列[${label}]显示表达式代码错误,原因:${reason}`)
-      toast.warning(say`列 [${asMarkup(label)}] 显示表达式代码错误,原因:${asMarkup(reason)}`)
+      toast.warning(say`列 [${label}] 显示表达式代码错误,原因:${reason}`)
     }
     return failure
   }

@@ -1,7 +1,6 @@
 import { computed, reactive, ref, toRaw } from 'vue'
 import { columnsByField, type GridColumn } from '@common/design'
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { bMobile } from '@/lib/environment'
 import { toast } from '@/lib/messages'
@@ -148,7 +147,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
     if (grid.isPivotUnset) return toast.warning('交叉列信息未设置')
     for (const field of measures()) {
       if (grid.config.cols.some((column) => column.field === field)) continue
-      const text = say`交叉列${asMarkup(field)}不存在`
+      const text = say`交叉列${field}不存在`
       console.error(String(text))
       toast.warning(text)
     }

@@ -43,7 +43,7 @@ const originOf = ({ orifieldname, fieldname }: FieldRecord) => orifieldname || f
 function tellRemoved(before: readonly FieldRecord[], now: readonly FieldRecord[]): void {
   const stay = new Set(now.map(originOf))
   const removed = before.map(originOf).filter((name) => !stay.has(name))
-  if (removed.length) toast.note(say`已移除来源中没有的字段：${removed.map(asMarkup)}`)
+  if (removed.length) toast.note(say`已移除来源中没有的字段：${removed}`)
 }
 
 export const fieldDialogs: HostFeature<FieldDialogs, EtlPage> = (page) => {

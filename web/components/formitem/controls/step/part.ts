@@ -1,5 +1,4 @@
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { methodOf, textOf } from '../../item/item'
 import { tellClickFault } from '../../item/scripts'
@@ -15,7 +14,7 @@ export const partStep = withMembers(
     events: stepEvents,
     created({ config: { name, field }, bdev }) {
       if (field || bdev) return
-      const text = say`步骤条[${asMarkup(textOf(name))}]未设置绑定字段`
+      const text = say`步骤条[${textOf(name)}]未设置绑定字段`
       console.error(String(text))
       toast.note(text)
     },
