@@ -165,7 +165,7 @@ const browserNames = [
 ]
 
 /** The Chromium of the setting CHROMIUM or on PATH. */
-function findChromium() {
+export function findChromium() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
   const folders = (process.env.PATH ?? '').split(delimiter)
   return browserNames.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram)
