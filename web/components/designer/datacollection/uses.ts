@@ -2,7 +2,6 @@ import { mentions } from '@common/data-set-names'
 import { childLists, isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
 import { shortened } from '@common/shortened'
 import type { DataSetDefinition } from '@common/wire/data-set'
-import { asMarkup } from '@/kit/escape'
 import { confirmRisk } from '@/lib/messages'
 import { getLang, listed } from '@/lib/translation'
 import type { DataSource } from '../core/data-source'
@@ -99,9 +98,9 @@ export async function mayRename(
   ]
   const found = getLang('以下位置的脚本或查询似乎仍使用原名称，需要自行修改：{0}。')
   const risks = [
-    ...(places.length ? [found.replace('{0}', () => asMarkup(namesText(places)))] : []),
+    ...(places.length ? [found.replace('{0}', () => namesText(places))] : []),
     getLang(outsideAdvice),
     getLang('确定要改名吗？'),
   ]
-  return confirmRisk(risks.join('<br/>'), '重命名')
+  return confirmRisk(risks.join('\n'), '重命名')
 }

@@ -3,7 +3,6 @@ import { parseRecord } from '@common/record-text'
 import { shortened } from '@common/shortened'
 import { withBusy } from '@/lib/busy'
 import { taskText, type ApprovalReply, type ApprovalTask } from '@/lib/actions/flow'
-import { asMarkup } from '@/kit/escape'
 import { reloadAppTasks } from '@/lib/bridge'
 import { alertBox, toast } from '@/lib/messages'
 import { callOperation, Refusal } from '@/lib/request/operation'
@@ -34,7 +33,7 @@ export function watchTasks(
       if (!now.length) host.spvisible = false
       const names = listed(gone.map(({ ctitle, cvoucherid }) => String(ctitle ?? cvoucherid)))
       const told = getLang('以下单据已在别处审批或被撤回，不再需要审批：{0}')
-      void alertBox(told.replace('{0}', () => asMarkup(shortened(names, 200))))
+      void alertBox(told.replace('{0}', () => shortened(names, 200)))
     },
     { flush: 'sync' },
   )
