@@ -176,6 +176,6 @@ test('whoever deletes a data set reads which controls use it, and whoever rename
   if (draft.record) draft.record.cdscode = 'c'
   vi.mocked(confirmRisk).mockResolvedValueOnce(false)
   await press(draft.record)
-  expect(vi.mocked(confirmRisk).mock.lastCall?.[0]).toMatch(/：Reload。.*菜单、链接、部件/)
+  expect(vi.mocked(confirmRisk).mock.lastCall?.[0]).toMatch(/：Reload。.*菜单、链接、部件/s)
   expect(asked).not.toContain('sysrun_savedatacollection')
 })
