@@ -25,9 +25,6 @@ export interface ConditionRow {
 /** The body whose rows a line is about; empty for the head. */
 export const bodyOfLine = ({ head, table = '' }: ConditionRow): string => (head === '0' ? table : '')
 
-/** Says why lines can't be read as a condition. */
-export class RowsFault extends Fault {}
-
 const unmatched = say`左右括号不匹配`
 
 /** Lines without a field or a comparison say nothing, not even by their brackets. */
@@ -80,18 +77,18 @@ export function conditionOfRows(rows: readonly ConditionRow[]): Condition | unde
     const text = String(value ?? '').trim()
     if (text) {
       const found = findComparison(compare)
-      if (!found) throw new RowsFault(say`比较方式“${compare}”无法识别`)
+      if (!found) throw new Fault(say`比较方式“${compare}”无法识别`)
       const constant = constantOf(found, String(value))
       const part: Condition = { kind: 'compare', field, comparison: found.comparison, value: constant }
       inner().parts.push({ word: isGroup ? 'and' : and, part })
     }
     if (right.trim() !== ')') continue
     const closed = open.pop()
-    if (!closed || !open.length) throw new RowsFault(unmatched)
+    if (!closed || !open.length) throw new Fault(unmatched)
     const part = joined(closed)
     if (part) inner().parts.push({ word: closed.word, part })
   }
-  if (open.length > 1) throw new RowsFault(unmatched)
+  if (open.length > 1) throw new Fault(unmatched)
   return joined(whole)
 }
 
