@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest'
+import type { Fault } from '../fault'
+import type { Sentence } from '../sentence'
 import { parseCondition, type Condition } from './parse'
 import { printCondition, printField, printName } from './print'
 
@@ -64,6 +66,16 @@ it.each([
   ['('.repeat(5000), 101, '括号太多'],
 ])('says what is wrong with %s', (text, place, reason) => {
   expect(() => parseCondition(text)).toThrow(new RegExp(`第 ${place} 个字符.*${reason}`))
+})
+
+it('quotes what is wrong as it was typed, in every language', () => {
+  try {
+    parseCondition('m.cwhat = 通过')
+    expect.unreachable()
+  } catch (error) {
+    const { reason } = error as Fault
+    expect((reason as Sentence).in((text) => text.replace(/^通过$/, 'Approved'))).toContain('“通过”')
+  }
 })
 
 it.each(['cname', 'in', 'NULL', 'or', '客户 名', '1st'])('reads the field %s as it is written', (field) => {

@@ -1,5 +1,5 @@
 import { Fault } from '../fault'
-import { say, type Words } from '../sentence'
+import { say, typed, type Words } from '../sentence'
 
 export type Comparison = '=' | '!=' | '<' | '<=' | '>' | '>=' | 'like'
 
@@ -25,7 +25,7 @@ export class ConditionFault extends Fault {
     const near = text.slice(at, at + 20)
     super(
       near
-        ? say`条件第 ${at + 1} 个字符“${near}”处有误：${reason}`
+        ? say`条件第 ${at + 1} 个字符“${typed(near)}”处有误：${reason}`
         : say`条件第 ${at + 1} 个字符处有误：${reason}`,
     )
   }

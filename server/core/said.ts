@@ -23,7 +23,7 @@ export function takeSaid(rows: readonly object[], column = 'said'): unknown[] | 
 /** A stored text of at most so many characters, with the pieces that were stored beside it: they still make the text. */
 export function shortSaid(text: string, said: string, most: number): { text: string; said: string } {
   if (text.length <= most) return { text, said }
-  const sentences = readPieces(said).flatMap((piece) => readSentence(piece) ?? [])
+  const sentences = sentencesIn(said)
   const own = sentences.find((sentence) => String(sentence) === text)
   const short = shortWords(own ?? text, most)
   return {
@@ -33,11 +33,15 @@ export function shortSaid(text: string, said: string, most: number): { text: str
 }
 
 /** A stored text for a sentence of its own, in pieces where it was stored with them. */
-export const wordsOf = (text: string, said: string): Words => readSentence(readPieces(said)[0]) ?? text
+export const wordsOf = (text: string, said: string): Words =>
+  sentencesIn(said).find((sentence) => String(sentence) === text) ?? text
 
 /** Several sentences as one. */
 export const oneAfterAnother = (sentences: readonly Words[]): Words =>
   sentences.reduce((before, next) => say`${before}；${next}`)
+
+const sentencesIn = (said: string): Sentence[] =>
+  readPieces(said).flatMap((piece) => readSentence(piece) ?? [])
 
 function readPieces(stored: string): unknown[] {
   try {

@@ -227,7 +227,7 @@ export function urge(
     db,
     run,
     timeOf(now),
-    say`${typed(personName(db, person))}催办${typed(personName(db, approver))}：${typed(memo)}`,
+    say`${typed(personName(db, person))}向${typed(personName(db, approver))}催办：${typed(memo)}`,
   )
   return task
 }

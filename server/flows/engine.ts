@@ -1,3 +1,4 @@
+import { ownOpinions } from '../../common/flow/opinions'
 import { say, typed, type Part, type Sentence } from '../../common/sentence'
 import { refuse } from '../core/operation'
 import { isVote, nodeOf } from './flow'
@@ -111,9 +112,6 @@ export function returnTo(
   for (const other of asked) if (other.node === id) other.note = reason
   return enter(instance, next)
 }
-
-/** Whoever decides without a word of their own leaves the name of what they did. */
-export const ownOpinions = ['同意', '驳回', '退回']
 
 /** An opinion as sentences quote it. */
 export const opinionOf = (memo: string): Part => (ownOpinions.includes(memo) ? memo : typed(memo))

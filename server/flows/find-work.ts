@@ -1,7 +1,7 @@
-import { hasWords, searchable, searchWords, typedWords } from '../../common/search-words'
+import { hasWords, searchWords } from '../../common/search-words'
 import { Sentence, type Words } from '../../common/sentence'
-import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
+import { yieldToOthers } from '../core/pace'
 import { translationsOf } from '../core/translations'
 
 /** Tells whether texts have all the words that somebody looks for, in one of the languages in which people read them. */
@@ -21,29 +21,21 @@ export function workFinder(db: Db, sought: string): (texts: readonly Words[]) =>
     })
 }
 
-/** The same as a condition on a text of the database, which names the data model `model` in Chinese. */
-export function wordsCondition(
+/** The same for a list that may be long: `rowsBehind` reads some rows behind the last one, at first those of the beginning. */
+export async function* findRows<Row>(
   db: Db,
   sought: string,
-  { text, model }: { text: string; model: string },
-): { text: string; values: string[] } {
-  const words = typedWords(sought)
-  const models = words.length ? [...companyOf(db).models.values()] : []
-  const translations = translationsOf(
-    db,
-    models.map(({ title }) => title),
-  )
-  const called = (word: string) =>
-    models.filter(({ title }) =>
-      [...(translations.get(title)?.values() ?? [])].some((name) => hasWords(name, [searchable(word)])),
-    )
-  return {
-    text: words
-      .map(
-        () =>
-          ` and (instr(replace(lower(${text}), ',', ''), lower(?)) > 0 or ${model} in (select value from json_each(?)))`,
-      )
-      .join(''),
-    values: words.flatMap((word) => [word, JSON.stringify(called(word).map(({ code }) => code))]),
+  rowsBehind: (last: Row | undefined) => Row[],
+  textsOf: (row: Row) => Words[],
+): AsyncGenerator<Row> {
+  const isFound = workFinder(db, sought)
+  for (let rows = rowsBehind(undefined); rows.length; rows = rowsBehind(rows.at(-1))) {
+    for (const row of rows) {
+      if (isFound(textsOf(row))) yield row
+      await yieldToOthers()
+    }
   }
 }
+
+/** How many rows to read at once: what people write may be long. */
+export const rowsAtOnce = 200

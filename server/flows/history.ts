@@ -1,6 +1,7 @@
+import { ownOpinions } from '../../common/flow/opinions'
 import { Sentence } from '../../common/sentence'
 import type { Db } from '../core/database'
-import { leaverMemo, ownOpinions, passedBy, returnNote } from './engine'
+import { leaverMemo, passedBy, returnNote } from './engine'
 import { isVote, nodeOf } from './flow'
 import { flowOf, tasksOf, type Run, type ToldTask } from './runs'
 import { changedNote, mergedMemo } from './steps'

@@ -19,7 +19,7 @@ db.run("insert into flows (id, model, graph, published) values (99, 'request', ?
 db.run(
   `insert into vo_request (keyid, ccode, creason, itotal)
    with recursive n(i) as (select 1 union all select i + 1 from n where i < ${many})
-   select 'r' || i, 'r' || i, 'reason ' || i || '.', 12000 from n`,
+   select 'r' || i, 'r' || i, 'reason .' || i || '.', 12000 from n`,
 )
 db.run(
   `insert into flow_runs (flow, model, record_key, title, form, submitter, submitted, urgent)
@@ -64,5 +64,5 @@ it('the phone’s list goes on to its end, and its filter finds the oldest', asy
   }
   const last = await ask(many / 20, {})
   expect([last.keys.at(-1), last]).toMatchObject(['r1', { pagecount: many / 20 }])
-  expect(await ask(1, { des: 'reason 1.' })).toMatchObject({ keys: ['r1'], pagecount: 1 })
+  expect(await ask(1, { des: 'reason .1.' })).toMatchObject({ keys: ['r1'], pagecount: 1 })
 })

@@ -1,4 +1,4 @@
-import { asMarkup } from '../../common/sentence'
+import { asMarkup, say } from '../../common/sentence'
 import { workPages, type Urgency, type WorkTotals } from '../../common/wire/inbox'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -8,8 +8,10 @@ import { commaList, flag, operation, refuse, reply, required, text, type Field }
 import { eachInPieces, mapInPieces } from '../core/pace'
 import { piecesOf, takeSaid, wordsOf } from '../core/said'
 import { takeBack } from './decisions'
-import { workFinder, wordsCondition } from './find-work'
+import { opinionOf } from './engine'
+import { findRows, rowsAtOnce, workFinder } from './find-work'
 import { withOutside } from './outside'
+import { titleOf } from './runs'
 import type { Task } from './task'
 import { describeRecord, taskColumns, tasks, type WorkItem } from './work-items'
 
@@ -80,6 +82,16 @@ function signedSteps(db: Db, flows: string[]): ReadonlySet<string> {
   return new Set(found.map(({ step }) => step))
 }
 
+/** What a search looks through of a task that is done. */
+interface DoneTask {
+  id: number
+  done: string
+  memo: string
+  title: string
+  said: string
+  name: string
+}
+
 export const inboxOperations = [
   operation(
     'sysrun_getmywork',
@@ -138,27 +150,40 @@ export const inboxOperations = [
         fields: { bdate: day, edate: day, memo: text, page: count, pagesize: count },
         right: 'user',
       },
-      ({ bdate, edate, memo, page, pagesize }, { db, user }) => {
+      async ({ bdate, edate, memo, page, pagesize }, { db, user }) => {
         const size = Math.min(pagesize || 50, 200)
-        const sought = wordsCondition(db, memo, {
-          text: "r.title || ' ' || p.name || ' ' || t.memo",
-          model: 'r.model',
-        })
         const isDone = name === 'sysrun_tzdata' ? "t.kind = 'notice'" : "t.kind in ('approval', 'work')"
         const where = `where t.person = ? and ${isDone} and t.done > '' and t.state <> '撤销'
-          and t.done >= ? and t.done < ? || ' 24' ${sought.text}`
-        const values = [user.code, bdate, edate || '9999', ...sought.values]
+          and t.done >= ? and t.done < ? || ' 24'`
+        const values = [user.code, bdate, edate || '9999']
+        const newestFirst = 'order by t.done desc, t.id desc'
+        const start = Math.max((page || 1) - 1, 0) * size
+
+        const ids: number[] = []
+        let all = 0
+        if (memo) {
+          const rowsBehind = (last?: DoneTask) =>
+            db.all<DoneTask>(
+              `select t.id, t.done, t.memo, r.title, r.said, p.name from ${tasks} ${where}
+                 ${last ? 'and (t.done, t.id) < (?, ?)' : ''} ${newestFirst} limit ${rowsAtOnce}`,
+              ...[...values, ...(last ? [last.done, last.id] : [])],
+            )
+          const textsOf = (task: DoneTask) => [titleOf(task), task.name, say`${opinionOf(task.memo)}`]
+          for await (const { id } of findRows(db, memo, rowsBehind, textsOf)) {
+            if (all >= start && ids.length < size) ids.push(id)
+            all++
+          }
+        } else {
+          const from = `from flow_tasks t ${where}`
+          const shown = `select t.id ${from} ${newestFirst} limit ? offset ?`
+          ids.push(...db.all<{ id: number }>(shown, ...values, size, start).map(({ id }) => id))
+          all = db.one<{ all: number }>(`select count(*) as "all" ${from}`, ...values)?.all ?? 0
+        }
         const found = db.all<WorkItem>(
-          `select ${taskColumns}, r.title, t.id || '' as version from ${tasks} ${where} order by t.done desc, t.id desc limit ? offset ?`,
-          ...values,
-          size,
-          Math.max((page || 1) - 1, 0) * size,
+          `select ${taskColumns}, r.title, t.id || '' as version from ${tasks}
+           where t.id in (select value from json_each(?)) ${newestFirst}`,
+          JSON.stringify(ids),
         )
-        const { all = 0 } =
-          db.one<{ all: number }>(
-            `select count(*) as "all" from ${memo ? tasks : 'flow_tasks t'} ${where}`,
-            ...values,
-          ) ?? {}
         const result = found.map((item) => {
           const { summary, said } = summaryOf(db, item, item.title)
           return { ...item, des: summary, said }

@@ -1,8 +1,11 @@
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { hear, heardSentence } from '../../common/heard'
+import { findModel } from '../company/company'
+import { takeCompany } from '../setup/prepare'
 import { startTestServer } from '../testing'
+import { describeRecord } from './work-items'
 
-const { db, ask, signIn, stop } = startTestServer()
+const { db, ask, cipher, signIn, stop } = startTestServer()
 afterAll(stop)
 
 const english = new Map(
@@ -55,13 +58,71 @@ it('tells everybody of an approval in their language, and of earlier ones as the
   }
 
   const run = String(db.one('select max(id) as id from flow_runs')?.id)
+  const urging = { voucherno: 'request', key, version: run, nodeid: 'head', veryoper: 'huangbo', level: 'h' }
+  await call('dengtao', 'saveflowmsg', { ...urging, msg: cipher.encode('客户在等') })
   const info = `request^${key}^head^${run}^sp^`
   await call('huangbo', 'sysrun_flowvery', { info, ispass: '0', memo: '太贵' })
   const { result1: log } = await call('dengtao', 'sysrun_getapprove', { vo: 'request', version: run })
   expect(log.map(({ cmemo = '' }) => [cmemo, inEnglish(cmemo)])).toEqual([
     ['邓涛提交', '邓涛 submitted it'],
+    ['邓涛向黄柏催办：客户在等', '邓涛 reminded 黄柏: 客户在等'],
     ['黄柏驳回：太贵', '黄柏 rejected it: 太贵'],
   ])
   const { result: history } = await call('dengtao', 'sysrun_volog', { keyid: key })
   expect(history.map(({ cmemo, copername }) => `${copername} ${cmemo}`)).toContain('黄柏 驳回：太贵')
+})
+
+it('finds work and messages by what their readers see, in any language', async () => {
+  const head = JSON.stringify({ ddate: '2026/03/02', cperson: '邓涛', itotal: 12000, creason: 'Élodie' })
+  const body = JSON.stringify({ request_lines: [{ cproduct: 'P0102' }] })
+  const { KeyID: key } = (await call('dengtao', 'sysrun_savevodata', { vo: 'request', head, body })).result
+  await call('dengtao', 'sysrun_flowcommit', { vo: 'request', key, comtype: '1', formid: 'request' })
+  // As an earlier version has stored it.
+  db.run("update flow_runs set said = '' where record_key = ?", key)
+  db.run("delete from taken_files where path = 'titles in pieces'")
+  takeCompany(db, new Date())
+
+  const number = String(db.one('select ccode from vo_request where keyid = ?', key)?.ccode)
+  const filtered = (name: string, filter: string) => async (sought: string) => {
+    const sent = { pagenum: '1', filter: JSON.stringify({ [filter]: sought }) }
+    return (await call('huangbo', name, sent)).result.map(({ cvoucherid }) => cvoucherid)
+  }
+  const inbox = async (memo: string) => {
+    const { result } = await call('huangbo', 'sysrun_getmywork', { verytype: 'sp', all: '0', memo })
+    return (result as unknown as { children: Record<string, string>[] }).children.map(({ keyid }) => keyid)
+  }
+  const messages = async (cmsg: string) => {
+    const { result } = await call('huangbo', 'sysrun_getappmsg', { code: 'huangbo', page: '1', cmsg })
+    return result.map((message) => (message.cmsg?.includes(number) ? key : ''))
+  }
+  const done = async (memo: string) => {
+    const { result } = await call('huangbo', 'sysrun_jwspdata', { bdate: '', edate: '', memo })
+    return result.map(({ cvoucherid }) => cvoucherid)
+  }
+  const title = `${english.get('采购申请')?.toLowerCase()} ${number}`
+  for (const [find, ...texts] of [
+    [filtered('sysrun_mywork', 'des'), '12000', '12,000', 'élodie'],
+    [filtered('sysrun_mywork', 'title'), number, title],
+    [inbox, title, '12000'],
+    [messages, `submitted ${number}`, `提交 ${number}`],
+  ] as const)
+    for (const text of texts) expect(await find(text), text).toContain(key)
+  expect(await filtered('sysrun_mywork', 'des')('12001')).toEqual([])
+
+  const run = String(db.one('select max(id) as id from flow_runs')?.id)
+  const info = `request^${key}^head^${run}^sp^`
+  await call('huangbo', 'sysrun_flowvery', { info, ispass: '0', memo: 'Élan' })
+  for (const text of [title, `élan ${number}`]) expect(await done(text), text).toEqual([key])
+})
+
+it('tells approvers the names of what was chosen', () => {
+  const model = findModel(db, 'order')
+  const { summary } = model
+  onTestFinished(() => void Object.assign(model, { summary }))
+  model.summary = ['cservices', 'burgent']
+  const [record] = db.all('select keyid from vo_order limit 1')
+  const cvoucherid = String(record?.keyid)
+  db.run("update vo_order set cservices = 'install,recycle', burgent = 1 where keyid = ?", cvoucherid)
+  const told = describeRecord(db, { cvoucherno: 'order', cvoucherid })?.summary
+  expect(String(told)).toBe('附加服务：上门安装、旧物回收，加急：是')
 })

@@ -1,6 +1,6 @@
 import { type Part, say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
-import { findModel } from '../company/company'
+import { companyOf, findModel } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
@@ -39,6 +39,19 @@ export interface Run {
 
 /** What people call the record: the name of its model and its number. */
 export const titleOf = ({ title, said }: Pick<Run, 'title' | 'said'>): Words => wordsOf(title, said)
+
+/** Titles were once stored without their pieces. */
+export function splitTitles(db: Db): void {
+  for (const { code, title } of companyOf(db).models.values()) {
+    db.run(
+      `update flow_runs set said = json_array(json_object(
+         'text', '{0} {1}', 'parts', json_array(?1, json_object('typed', substr(title, length(?1) + 2)))))
+       where model = ?2 and said = '' and instr(title, ?1 || ' ') = 1`,
+      title,
+      code,
+    )
+  }
+}
 
 /** What somebody does with a record on its way. */
 export interface Deed {

@@ -1,9 +1,9 @@
 import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
-import { writtenNumber } from '../../common/written'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel, type ModelField } from '../company/model'
+import { shownParts } from '../company/shown'
 import type { Db } from '../core/database'
 
 /** A record that its way through a flow has brought before somebody. */
@@ -41,12 +41,12 @@ export function describeRecord(
   if (!record) return undefined
   const summary = fields
     .filter(({ name }) => (record[name] ?? '') !== '')
-    .map(({ name, title, choices, precision }) => {
-      const stored = record[name]
-      const chosen = choices?.find(({ code }) => code === String(stored))
-      const value =
-        precision && typeof stored === 'number' ? writtenNumber(stored, precision) : String(stored)
-      return say`${title}：${chosen?.name ?? typed(shortened(value, longestPart))}`
+    .map((field) => {
+      const shown = shownParts(field, record[field.name] ?? null)
+      const parts = shown.map((part) =>
+        typeof part === 'string' ? part : typed(shortened(part.typed, longestPart)),
+      )
+      return say`${field.title}：${parts}`
     })
     .reduce<Words>((before, next) => (before ? say`${before}，${next}` : next), '')
   return { state: String(record.cstate ?? ''), summary }

@@ -1,5 +1,6 @@
 import { longestCellText } from '../../common/cell-content'
 import type { ModelField } from '../company/model'
+import { choicesOf } from '../company/shown'
 import { decodeField, rowsRequestLimit } from '../core/fields'
 import { longText, operation, RawReply, refuse, required, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
@@ -7,7 +8,7 @@ import { translationsOf } from '../core/translations'
 import { downloadHeaders } from '../files/download'
 import { seenLists, shownFields, type SeenList } from './lists'
 import { storedRows } from './selection'
-import { between, choicesOf, writeWorkbook } from './workbook'
+import { between, writeWorkbook } from './workbook'
 
 /** Grids offer no export of more rows either. */
 export const mostRows = 300_000

@@ -5,6 +5,7 @@ import { shortened } from '../../common/shortened'
 import { writtenDates } from '../../common/written'
 import { companyOf, findModel } from '../company/company'
 import { isNumber, type DataModel, type ModelField } from '../company/model'
+import { choicesOf } from '../company/shown'
 import { shownStates } from '../company/tables'
 import type { Row, SqlValue } from '../core/database'
 import {
@@ -24,7 +25,7 @@ import { allowedRecord } from '../rights/forms'
 import { seenLists, shownFields } from './lists'
 import { createMemory } from './memory'
 import { countRows, storedRows } from './selection'
-import { between, choicesOf, shownText, shownTexts } from './workbook'
+import { between, shownText, shownTexts } from './workbook'
 
 /** How a record or a list is laid out on paper. */
 const templates = [

@@ -1,8 +1,8 @@
 import { Readable } from 'node:stream'
 import { dayNumberOf } from '../../common/cell-content'
-import { writtenDates, writtenNumber } from '../../common/written'
 import { pixelsOfCharacter, writeSheet, type SheetHead, type SheetValue } from '../../common/sheet'
-import { flagChoices, type ModelField } from '../company/model'
+import type { ModelField } from '../company/model'
+import { shownParts } from '../company/shown'
 import type { Row, SqlValue } from '../core/database'
 import { yieldToOthers } from '../core/pace'
 
@@ -78,23 +78,5 @@ export const shownText = (field: ModelField, value: SqlValue, mark = between): s
 export const between = '、'
 
 /** The same, each of several choices by itself. */
-export function shownTexts(field: ModelField, value: SqlValue): string[] {
-  if (value === null) return []
-  const { type, precision } = field
-  const choices = choicesOf(field)
-  if (type === 'number' && precision !== undefined && !choices) {
-    return [writtenNumber(Number(value), precision)]
-  }
-  const text = String(value)
-  // Without the seconds, as everywhere.
-  if (!choices) return [type === 'datetime' ? text.slice(0, writtenDates.datetime.length) : text]
-  const names = new Map(choices.map(({ code, name }) => [code, name]))
-  const codes = names.has(text) ? [text] : text.split(',')
-  // Other texts may hold commas of their own.
-  const isSeveral = type === 'list' || codes.every((code) => names.has(code))
-  return isSeveral ? codes.map((code) => names.get(code) ?? code) : [text]
-}
-
-/** The names that values have, those of yes and no among them. */
-export const choicesOf = ({ type, choices }: ModelField) =>
-  choices ?? (type === 'flag' ? flagChoices : undefined)
+export const shownTexts = (field: ModelField, value: SqlValue): string[] =>
+  shownParts(field, value).map((part) => (typeof part === 'string' ? part : part.typed))

@@ -2,8 +2,9 @@ import { timeOf } from '../core/dates'
 import { count } from '../core/fields'
 import { countUnread, longestMessage } from '../core/messages'
 import { commaList, flag, operation, remark, reply, required, text } from '../core/operation'
-import { takeSaid } from '../core/said'
+import { takeSaid, wordsOf } from '../core/said'
 import { checkSelf } from '../core/self'
+import { findRows, rowsAtOnce } from '../flows/find-work'
 import { receiveMessages } from '../frame/messages'
 import { behind, newestFirst, offsetOf, pageSize, placeColumn } from './places'
 
@@ -16,6 +17,7 @@ interface Message {
   id: string
   ctitle: string
   cmsg: string
+  said: string
   ddate: string
   address: string
   bread: string
@@ -29,27 +31,30 @@ export const phoneMessageOperations = [
     async ({ code, page, after, bunread, cmsg }, { db, user, now }) => {
       checkSelf(user, code)
       receiveMessages(db, user.code, now)
-      const later = behind(order, after)
-      const conditions = [
-        "person = ? and created > ''",
-        ...(bunread ? ['read = 0'] : []),
-        ...(cmsg ? ["instr(lower(title || ' ' || body), lower(?)) > 0"] : []),
-        later.condition,
-      ]
-      const query = {
+      const read = (place: string, most: number, offset = 0) => {
+        const later = behind(order, place)
         // Messages of earlier days may be longer.
-        text: `select id || '' as id, title as ctitle, substr(body, 1, ${longestMessage}) as cmsg, said, created as ddate,
+        return db.all<Message>(
+          `select id || '' as id, title as ctitle, substr(body, 1, ${longestMessage}) as cmsg, said, created as ddate,
              address, read || '' as bread, ${placeColumn(order)}
-           from web_messages where ${conditions.join(' and ')} ${newestFirst(order)} limit ? offset ?`,
-        values: [
-          ...[user.code, ...(cmsg ? [cmsg] : []), ...later.values],
-          ...[pageSize + 1, offsetOf(page, after)],
-        ],
+           from web_messages where person = ? and created > '' ${bunread ? 'and read = 0' : ''} and ${later.condition}
+           ${newestFirst(order)} limit ? offset ?`,
+          ...[user.code, ...later.values, most, offset],
+        )
       }
-      // A search reads all messages that the person ever got.
-      const found = (cmsg
-        ? await db.queries.read(user.code, query)
-        : db.all(query.text, ...query.values)) as unknown as Message[]
+      const [offset, most] = [offsetOf(page, after), pageSize + 1]
+      const found = cmsg ? [] : read(after, most, offset)
+      if (cmsg) {
+        const rowsBehind = (last?: Message) => read(last?.place ?? after, rowsAtOnce)
+        const textsOf = ({ ctitle, cmsg: body, said }: Message) => [
+          wordsOf(ctitle, said),
+          wordsOf(body, said),
+        ]
+        for await (const message of findRows(db, cmsg, rowsBehind, textsOf)) {
+          if (found.push(message) === offset + most) break
+        }
+        found.splice(0, offset)
+      }
       const said = takeSaid(found)
       return reply({
         said,

@@ -4,6 +4,7 @@ import { hasNews } from '../core/messages'
 import { operation, record, reply, text as shortText, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { piecesOf, takeSaid, wordsOf } from '../core/said'
+import { workFinder } from '../flows/find-work'
 import { waitingMarks } from '../flows/waiting'
 import { describeRecord, runColumns, submittedRuns, taskColumns, tasks } from '../flows/work-items'
 import type { WorkItem } from '../flows/work-items'
@@ -121,40 +122,43 @@ async function findItems(
   const later = behind(order, after)
   const conditions = [where, later.condition]
   const values: SqlValue[] = [user.code, ...later.values]
-  const add = (condition: string, value: unknown) => {
+  const add = (condition: string, value: string) => {
     if (!value) return
     conditions.push(condition)
-    values.push(String(value))
+    values.push(value)
   }
   const [first = '', last = ''] = texts(filter.range)
-  add("instr(lower(p.code || ' ' || p.name), lower(?)) > 0", text(filter.commitcode))
-  add('instr(lower(r.title), lower(?)) > 0', text(filter.title))
   add(`${date} >= ?`, day(first, 'range'))
   add(`${date} < ? || ' 24'`, day(last, 'range'))
   const found = `from ${from} where ${conditions.join(' and ')}`
   const select = (part: string, ...more: SqlValue[]) => {
     return db.all<WorkItem>(
-      `select ${columns}, r.title as ctitle, ${date} as date, ${placeColumn(order)} ${found} ${newestFirst(order)} ${part}`,
+      `select ${columns}, r.submitter, r.title as ctitle, ${date} as date, ${placeColumn(order)} ${found} ${newestFirst(order)} ${part}`,
       ...values,
       ...more,
     )
   }
 
-  const [readStates, states, part] = [words(filter.readstate), words(filter.verytype), text(filter.des)]
-  if (!readStates.length && !states.length && !part) {
+  const [readStates, states] = [words(filter.readstate), words(filter.verytype)]
+  const [submitter, title, summary] = [filter.commitcode, filter.title, filter.des].map(text)
+  if (!readStates.length && !states.length && !submitter && !title && !summary) {
     // Every run has its submitter, every task its run: only filters ask for more than the first table.
     const counted =
       values.length > 1 + later.values.length ? found : `from ${counts} where ${conditions.join(' and ')}`
     const { total = 0 } = db.one<{ total: number }>(`select count(*) as total ${counted}`, ...values) ?? {}
     return { items: select('limit ? offset ?', pageSize, start), total }
   }
-  // What only the records themselves tell.
+  const finder = (sought = '') => workFinder(db, sought)
+  // What only the records themselves tell, and texts as their readers see them.
   const items: WorkItem[] = []
+  const [isSubmitter, isTitle, isSummary] = [finder(submitter), finder(title), finder(summary)]
   await eachInPieces(select(''), (item) => {
     if (readStates.length && !readStates.includes(isRead(db, user, item) ? '已读' : '未读')) return
-    const record = states.length || part ? describeRecord(db, item) : undefined
+    if (!isSubmitter([`${item.submitter} ${item.ccommit}`])) return
+    if (!isTitle([wordsOf(item.ctitle ?? '', item.said ?? '')])) return
+    const record = states.length || summary ? describeRecord(db, item) : undefined
     if (states.length && !states.includes(stateOf(record))) return
-    if (!part || String(record?.summary ?? '').includes(part)) items.push(item)
+    if (isSummary([record?.summary ?? ''])) items.push(item)
   })
   return { items: items.slice(start, start + pageSize), total: items.length }
 }

@@ -1,5 +1,6 @@
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
+import { splitTitles } from '../flows/runs'
 import { assignToForms } from '../forms/kept-for-grids'
 import { renewWords } from './field-words'
 import { makeFirstPages } from './first-pages'
@@ -19,6 +20,7 @@ export function takeCompany(db: Db, now: Date, count?: number): { isNew: boolean
     // Before pages are made anew: their keys say where it belongs.
     if (isNewFile(db, 'forms of grids')) assignToForms(db)
     if (isNewFile(db, 'savers of data sets')) noteDataSetSavers(db)
+    if (isNewFile(db, 'titles in pieces')) splitTitles(db)
     takeFiles(db, count, now)
     makeFirstPages(db, now)
     renewWords(db, now)

@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { alertBox } from '@/lib/messages'
 import { mobiletype } from '@/lib/environment'
 import { ddconfig } from '@/lib/platforms'
 import { getLoginInfo } from '@/lib/session'
+import { store } from '@/lib/store'
+import { keepTable } from '@/lib/translation'
 import { chosenText } from './decisions'
 import { createInbox } from './inbox'
 import { voucherAddress } from './work'
@@ -79,6 +81,23 @@ test('tasks stand on their pages, and a batch takes every ticked one in the orde
   await inbox.doSp1()
   const info = 'order^a^n^7^sp^,order^c^n^7^sp^,request^e^n^7^sp^'
   expect(sent('sysrun_flowvery')).toEqual([{ info, ispass: '1', memo: '同意' }])
+})
+
+test('an opinion that nobody typed is sent as the system’s own, whatever language it was read in', async () => {
+  keepTable({ langinfo: [{ cdes: '驳回', clang1: 'Rejected' }] })
+  store.set('zolva_lang', 'clang1')
+  onTestFinished(() => store.set('zolva_lang', ''))
+  const inbox = await inboxAt()
+  for (const memo of ['Rejected', 'Rejected: too dear']) {
+    for (const item of inbox.arrdetail) item.bck = item.cvoucherid === 'a'
+    inbox.showSp()
+    inbox.batchapprovetype = '0'
+    inbox.statechange()
+    expect(inbox.batchapprovememo).toBe('Rejected')
+    inbox.batchapprovememo = memo
+    await inbox.doSp1()
+  }
+  expect(sent('sysrun_flowvery').map((values) => values?.memo)).toEqual(['驳回', 'Rejected: too dear'])
 })
 
 test('a search asks the server, which may have more than it sent; ticked tasks stay, and are told of', async () => {

@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { ownOpinions } from '@common/flow/opinions'
 import { parseRecord } from '@common/record-text'
 import { shortened } from '@common/shortened'
 import { withBusy } from '@/lib/busy'
@@ -110,8 +111,14 @@ export const tasksText = (tasks: readonly ApprovalTask[]) => tasks.map((task) =>
 /** One decision on several tasks: "1" agrees, "0" rejects. */
 export const batchDecision = (tasks: readonly ApprovalTask[], ispass: string, memo: string) => ({
   name: ispass === '0' ? '驳回' : '同意',
-  send: async () => decided(await callOperation('sysrun_flowvery', { info: tasksText(tasks), ispass, memo })),
+  send: async () => {
+    const decision = { info: tasksText(tasks), ispass, memo: sentOpinion(memo) }
+    return decided(await callOperation('sysrun_flowvery', decision))
+  },
 })
+
+/** An opinion that was offered and left as it was goes out untranslated, so that each reader gets it in their language. */
+export const sentOpinion = (memo: string): string => ownOpinions.find((own) => getLang(own) === memo) ?? memo
 
 /** Decisions are answered without `bsuc`, and by some servers as text. */
 export function decided(answer: unknown): ApprovalReply {

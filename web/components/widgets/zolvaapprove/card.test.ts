@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { appCalls } from '@common/bridge'
 import { bridge } from '@/lib/bridge'
 import { decode } from '@/lib/encoding'
 import * as environment from '@/lib/environment'
 import * as messages from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { store } from '@/lib/store'
 import { toasts } from '@/lib/testing'
+import { keepTable } from '@/lib/translation'
 import type { FormHost, OpeningParameters } from '@/components/host'
 import { approval, type ApprovalRecord, type NodeSettings } from '@/components/host/approval'
 import { fakeHost } from '@/components/host/testing'
@@ -121,6 +123,17 @@ test('an opinion goes with the task that it was written for', async () => {
   card.personPicker.handleSelectionChange([li])
   await card.saveOpertion()
   expect(cardOf().card.approvememo).toBe('P')
+})
+
+test('a suggested opinion that was left as it was goes out untranslated', async () => {
+  keepTable({ langinfo: [{ cdes: '驳回', clang1: 'Rejected' }] })
+  store.set('zolva_lang', 'clang1')
+  onTestFinished(() => store.set('zolva_lang', ''))
+  const { card } = cardOf({ rejectmemo: '驳回' })
+  card.statechange('0')
+  expect(card.approvememo).toBe('Rejected')
+  await card.spClick()
+  expect(call.mock.lastCall?.[1]).toMatchObject({ ispass: '0', memo: '驳回' })
 })
 
 test('a decision travels with its signature and copies, runs the script and closes', async () => {

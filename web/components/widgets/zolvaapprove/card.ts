@@ -10,7 +10,7 @@ import { textOf } from '@/lib/format/text'
 import { getLang, listed } from '@/lib/translation'
 import type { Host } from '@/components/host'
 import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
-import { decided } from '@/components/host/approval/batch'
+import { decided, sentOpinion } from '@/components/host/approval/batch'
 import { changeState, shownContent } from '@/components/host/approval/change-state'
 import { leadToGap } from '@/components/host/approval/gaps'
 import { uploadOf } from '@/components/host/bodies'
@@ -89,7 +89,7 @@ export function createApprovalCard(
   given: Readonly<CardProps>,
   onClose: () => void,
 ): ApprovalCard {
-  /** With the opinions that it suggests in the user's language: what is read is what is sent. */
+  /** With the opinions that it suggests in the user's language. */
   function settings(): NodeSettings {
     const { passmemo, rejectmemo, backmemo } = given.approveset ?? {}
     const memos = Object.entries({ passmemo, rejectmemo, backmemo }).filter(([, memo]) => memo)
@@ -129,7 +129,7 @@ export function createApprovalCard(
     const decision = {
       info,
       ispass,
-      memo,
+      memo: sentOpinion(memo),
       // Its node may have asked the user again since.
       task: host.taskid ?? '',
       notify: personsel.map(({ copercode }) => copercode).join(','),
