@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readDate, readTime, unitIn } from './read-date'
+import { isTwoDates, orderFinder, readDate, readTime, unitIn } from './read-date'
 
 const now = new Date(2026, 8, 20, 12)
 
@@ -20,7 +20,9 @@ test.each([
   ['31/12/26', '2026/12/31'],
   ['31.12.26', '2026/12/31'],
   ['26/1/12', '2026/1/12'],
-  ['12/3/15', '2012/3/15'],
+  ['24/3/15', '2024/3/15'],
+  ['14/02/85', '1985/2/14'],
+  ['15/08/26', '2026/8/15'],
   ['March 5, 2024', '2024/3/5'],
   ['5-Mar-24', '2024/3/5'],
   ['Tue Mar 05 2024', '2024/3/5'],
@@ -54,6 +56,7 @@ test.each([
   ['3', 'yyyy/MM', '2026/3/1'],
   ['2024', 'yyyy', '2024/1/1'],
   ['24-3-5', 'yyyy/MM', '2024/3/5'],
+  ['24/12/25', 'yy/MM/dd', '2024/12/25'],
   ['2024 第 11 周', 'yyyy 第 WW 周', '2024/3/11'],
   ['1', 'WW', '2025/12/29'],
   ['3/5', 'yyyy 第 WW 周', '2026/3/5'],
@@ -69,6 +72,11 @@ test.each([
   '03-05-2024 9:30',
   '1/12/26',
   '12/1/26',
+  '12/3/15',
+  '03/04/24',
+  // Christmas, or the 26th of December 2025.
+  '25/12/26',
+  '27/12/26',
   'abc 1',
   '5',
   '4500',
@@ -83,6 +91,28 @@ test.each([
   '5月1日前',
 ])('%j is no date', (text) => {
   expect(readDate(text, undefined, now)).toBeUndefined()
+})
+
+test.each([
+  ['3/5/2024', true],
+  ['25/12/26', true],
+  ['31/2/2024', false],
+  ['13/1', false],
+  ['3.5.2024', false],
+])('%s could be two dates: %s', (text, isTwo) => {
+  expect(isTwoDates(text, now)).toBe(isTwo)
+})
+
+test.each([
+  [['1/12/2026', '1/13/2026 9:30', '2026-05-04', 'soon'], 'MM/dd/yy'],
+  [['03/04/26', '28/12/26', '14/02/26'], 'dd/MM/yy'],
+  [['24/12/25', '24/3/5'], 'yy/MM/dd'],
+  [['1/13/2026', '13/1/2026', '1/14/2026'], undefined],
+  [['1/12/2026', '3/3/2026'], undefined],
+])('a column with %j is written as %s', (texts, pattern) => {
+  const order = orderFinder(now)
+  texts.forEach(order.see)
+  expect(order.pattern()).toBe(pattern)
 })
 
 test.each([

@@ -124,14 +124,17 @@ function readWeek(text: string, now: Date): Date | undefined {
 function readDay(text: string, pattern: string, now: Date): Part[] | undefined {
   const isMonth = /M/.test(pattern) && !/d/i.test(pattern)
   const numbers = numbersOf(isMonth ? text.replace(/^(\d{4})(\d\d)$/, '$1-$2') : text, now)
-  if (numbers.length > 3 || !numbers.every((number) => /^\d{1,4}$/.test(number))) return undefined
-  const order = orderOf(numbers, pattern, { isDotted: /^\d+\./.test(text), now })
+  if (numbers.length > 3 || !numbers.every(isShort)) return undefined
+  const order = orderOf(numbers, pattern, { isDotted: isDotted(text), now })
   if (!order) return undefined
   // One number is a date only where one is asked for.
   if (numbers.length < Math.min(order.length, 2)) return undefined
   const [year, month, day] = ['y', 'M', 'd'].map((part) => numbers[order.indexOf(part)])
   return [year ? fullYear(year) : now.getFullYear(), month, day]
 }
+
+const isShort = (number: string) => /^\d{1,4}$/.test(number)
+const isDotted = (day: string) => /^\d+\./.test(day)
 
 const monthNames = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
 
@@ -155,32 +158,100 @@ function numbersOf(text: string, now: Date): string[] {
 }
 
 /** Which number is the year, the month and the day: "yMd". The year is what people leave out. Nothing where nobody can tell. */
-function orderOf(
-  numbers: readonly string[],
-  pattern: string,
-  { isDotted, now }: { isDotted: boolean; now: Date },
-): string | undefined {
+function orderOf(numbers: readonly string[], pattern: string, written: Written): string | undefined {
   const marks = pattern.replace(/\[[^\]]*]|d{3,}/gi, '').match(/[yYdD]|M/g) ?? []
   const asked = [...new Set(marks.map((mark) => (mark === 'M' ? mark : mark.toLowerCase())))].join('')
   const order = asked.length < numbers.length ? 'yMd' : asked
-  const isYear = (number = '') => number.length > 2
   if (isYear(numbers[0])) return order === 'y' ? order : 'yMd'
-  if (isYear(numbers.at(-1)) || (order === 'yMd' && endsWithYear(numbers, now)))
-    return order.endsWith('y') ? order : isDotted ? 'dMy' : dayOrMonthFirst(numbers)
+  const endsWithYear = isYear(numbers.at(-1))
+  if (endsWithYear && order.endsWith('y')) return order
+  const isOpen = endsWithYear || (order === 'yMd' && !shortYear.test(pattern))
+  if (isOpen && numbers.length === 3) return onlyOrder(readingsOf(numbers, written))
   const shorter = order.replace('y', '')
   return numbers.length === shorter.length ? shorter : order
 }
 
-/** Half of the world writes the third of May as "3/5/2024", the other half the fifth of March. */
-function dayOrMonthFirst([first, second]: readonly string[]): string | undefined {
-  if (Number(first) > 12) return 'dMy'
-  return Number(second) > 12 || Number(first) === Number(second) ? 'Mdy' : undefined
+const isYear = (number = '') => number.length > 2
+/** A pattern with a year of two digits says where it stands. */
+const shortYear = /(?<!y)yy(?!y)/i
+
+interface Written {
+  /** "3.5.2024" is the third of May everywhere. */
+  isDotted: boolean
+  now: Date
 }
 
-/** Whether three short numbers end with the year, as in "1/12/26": nobody writes a year with one digit, or means 2012 then. */
-function endsWithYear([first = '', , last = '']: readonly string[], now: Date): boolean {
-  const isNow = (number: string) => Math.abs(fullYear(number) - now.getFullYear()) <= 1
-  return last.length === 2 && Number(first) <= 31 && (first.length === 1 || (isNow(last) && !isNow(first)))
+/** The orders in which people write a date, with the pattern that asks for each. */
+const orders = { yMd: 'yy/MM/dd', dMy: 'dd/MM/yy', Mdy: 'MM/dd/yy' }
+type Order = keyof typeof orders
+const allOrders = Object.keys(orders) as Order[]
+
+interface Reading {
+  order: Order
+  time: number
+  /** Its year was written with four digits, or lies near this one. */
+  isLikely: boolean
+}
+
+/**
+ * The dates that three numbers may stand for: half of the world writes the third of May as "3/5/2024", the other half the
+ * fifth of March.
+ */
+function readingsOf(numbers: readonly string[], { isDotted, now }: Written): Reading[] {
+  return allOrders.flatMap((order) => {
+    const [year = '', month, day] = ['y', 'M', 'd'].map((part) => numbers[order.indexOf(part)])
+    // Nobody writes a year with one digit.
+    const isPossible = year.length > 1 && !(isDotted && order === 'Mdy')
+    const date = isPossible ? dateFrom([fullYear(year), month, day]) : undefined
+    if (!date) return []
+    const isLikely = isYear(year) || Math.abs(date.getFullYear() - now.getFullYear()) < 5
+    return [{ order, time: date.getTime(), isLikely }]
+  })
+}
+
+/** Nothing where two dates are as likely. */
+function onlyOrder(readings: readonly Reading[]): Order | undefined {
+  const likely = readings.filter(({ isLikely }) => isLikely)
+  const [first, ...others] = likely.length ? likely : readings
+  return others.every(({ time }) => time === first?.time) ? first?.order : undefined
+}
+
+/** The dates that a text may stand for. None where its year comes first with four digits: that is clear. */
+function readingsIn(text: string, now: Date): Reading[] {
+  if (storedPattern.test(text) || isZoned(text)) return []
+  const { day } = parted(text)
+  const numbers = numbersOf(day, now)
+  const isOpen = numbers.length === 3 && numbers.every(isShort) && !isYear(numbers[0])
+  return isOpen ? readingsOf(numbers, { isDotted: isDotted(day), now }) : []
+}
+
+/** Whether a text such as "3/5/2024" is no date for `readDate` only because it could be two. */
+export function isTwoDates(text: string, now = new Date()): boolean {
+  const readings = readingsIn(text, now)
+  return readings.length > 0 && !onlyOrder(readings)
+}
+
+/**
+ * Finds the order in which the dates of one column are written. A number above 12 in one of them tells it for all; dates
+ * that contradict each other tell nothing.
+ */
+export function orderFinder(now = new Date()) {
+  let [possible, likely] = [allOrders, allOrders]
+  return {
+    see(text: string): void {
+      const readings = readingsIn(text, now)
+      if (!readings.length) return
+      const ordersOf = (found: readonly Reading[]) => found.map(({ order }) => order)
+      const [all, near] = [ordersOf(readings), ordersOf(readings.filter(({ isLikely }) => isLikely))]
+      possible = possible.filter((order) => all.includes(order))
+      likely = likely.filter((order) => near.includes(order))
+    },
+    /** For `readDate`. */
+    pattern(): string | undefined {
+      const [order, ...others] = possible.length > 1 ? likely : possible
+      return order && !others.length ? orders[order] : undefined
+    },
+  }
 }
 
 /** Of two digits they mean the nearer century, as everywhere in browsers. */

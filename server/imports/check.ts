@@ -1,6 +1,7 @@
 import { isEmptyText } from '../../common/blank'
 import { dateOfCell, isCellError, noResult, type CellContent } from '../../common/cell-content'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
+import { isTwoDates, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { shownNumber, storedNumber } from '../../common/rounding'
 import { readWords, say, Sentence, typed, type Words } from '../../common/sentence'
@@ -52,6 +53,7 @@ export async function checkRows(
   sent: readonly Record<string, unknown>[],
 ): Promise<{ rows: ImportRow[]; remarks: ImportRemarks }> {
   const fields = importFields(db, model)
+  for (const field of fields) if (isDay(field)) field.datePattern ??= await dateOrderIn(sent, field)
   const links = new Set(sent.map(linkOf))
   const rows = await mapInPieces(sent.entries(), ([index, row]): ImportRow => ({
     ...row,
@@ -118,6 +120,21 @@ export async function checkRows(
   await checkTwins(db, model, heads.values())
   const left = leftEmpty(db, model, fields, filled).map(({ title }) => title)
   return { rows, remarks: { rounded, left } }
+}
+
+const isDay = ({ type }: ImportField) => type === 'date' || type === 'datetime'
+
+/** The order in which a file writes the dates of a column, as far as they tell it. */
+async function dateOrderIn(
+  rows: readonly Record<string, unknown>[],
+  { name }: ImportField,
+): Promise<string | undefined> {
+  const order = orderFinder()
+  await eachInPieces(
+    rows,
+    ({ [name]: value }) => typeof value === 'string' && value.length <= longestFigure && order.see(value),
+  )
+  return order.pattern()
 }
 
 const linkOf = ({ link_id }: Record<string, unknown>) => String(link_id ?? '').trim()
@@ -314,11 +331,10 @@ function plainValue(field: ImportField, value: unknown): unknown {
     // Rounded as if it had been typed: the remarks name it.
     return number === undefined ? text : storedNumber(number, field.precision)
   }
-  const { type, datePattern: pattern } = field
-  const date =
-    type === 'date' || type === 'datetime'
-      ? dateOfCell(value as CellContent, { pattern, hasTime: type === 'datetime' })
-      : undefined
+  if (!isDay(field)) return text
+  const { type, title, datePattern: pattern } = field
+  const date = dateOfCell(value as CellContent, { pattern, hasTime: type === 'datetime' })
+  if (!date && isTwoDates(text)) refuse(say`“${title}”可能是两个不同的日期，请先写四位数的年份`)
   return date ? timeOf(date) : text
 }
 

@@ -116,6 +116,19 @@ it('takes no date from what is none: an empty cell that was looked up, a year, a
   expect(result[0]?.dsince).toBe('')
 })
 
+it.each([
+  ['03/25/2026', '2026/03/04', ''],
+  ['25/03/2026', '2026/04/03', ''],
+  ['03/05/2026', '03/04/2026', '“合作日期”可能是两个不同的日期，请先写四位数的年份'],
+])('reads 03/04/2026 as the %s beside it', async (other, read, fault) => {
+  const { result } = await upload('customer', [
+    ['客户编码', '客户名称', '合作日期'],
+    ['NEW1', '甲', '03/04/2026'],
+    ['NEW2', '乙', other],
+  ])
+  expect(result[0]).toMatchObject({ dsince: read, cerror_msg: fault })
+})
+
 it('reads the names of choices once, also where they are codes of others', async () => {
   const level = findModel(server.db, 'customer').fields.find(({ name }) => name === 'clevel')
   if (!level) throw new Error('customers have no level')

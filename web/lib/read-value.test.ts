@@ -15,3 +15,8 @@ test.each<[string, ValueForm, unknown]>([
 ])('%s is kept by %j as %s', (entered, form, expected) => {
   expect(readValue(entered, form)).toEqual({ value: expected })
 })
+
+test('whoever corrects the time of a moment keeps its day', () => {
+  const corrected = readValue('10:30', { kind: 'datetime' }, '2024/05/17 09:30:00')
+  expect(corrected).toEqual({ value: '2024/05/17 10:30:00' })
+})

@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import { withinBounds } from '@common/input-limits'
 import { readNumber } from '@common/read-number'
-import { readDate, readTime, type DateKind } from '@common/read-date'
+import { isTimeAlone, orderFinder, readDate, readTime, type DateKind } from '@common/read-date'
 import { getDate, getDateTime } from './format/dates'
 import { formatNumber } from './format/numbers'
 import { textOf } from './format/text'
@@ -40,8 +40,8 @@ export interface ReadValue {
 }
 
 /**
- * Reads an entered value as its field means it, and holds it to the field's limits. Whoever corrects a text that is too
- * long may shorten it letter by letter: `corrected` is the text from before.
+ * Reads an entered value as its field means it, and holds it to the field's limits. `corrected` is the value from before:
+ * whoever corrects a text that is too long may shorten it letter by letter, and a time alone belongs to its day.
  */
 export function readValue(entered: unknown, form: ValueForm, corrected?: unknown): ReadValue {
   if (form.length && textOf(entered).length < textOf(corrected).length)
@@ -50,7 +50,7 @@ export function readValue(entered: unknown, form: ValueForm, corrected?: unknown
   if (isBlank(entered)) return { value: entered }
   if (form.kind === 'choice') return choiceIn(entered, form)
   if (form.kind === 'text') return textIn(entered, form)
-  const date = dateIn(textOf(entered), form)
+  const date = dateIn(textOf(entered), form, corrected)
   return date ? { value: storedDate(date, form) } : { value: '', fault: 'unread' }
 }
 
@@ -144,8 +144,20 @@ export function storedDate(date: Date, { kind }: Pick<ValueForm, 'kind'>): strin
   return getDate(new Date(year, kind === 'year' ? 0 : month, kind === 'date' ? day : 1))
 }
 
-/** A time of day is one of today. */
-function dateIn(text: string, { kind, pattern }: ValueForm): Date | undefined {
+function dateIn(text: string, { kind, pattern }: ValueForm, corrected: unknown): Date | undefined {
   const time = kind === 'time' ? readTime(text) : undefined
-  return readDate(time ?? text, pattern)
+  return readTyped(time ?? text, pattern, corrected)
+}
+
+/** A date as it is typed into a field. A time alone is one of the day that the field holds, or else of today. */
+export function readTyped(text: string, pattern: string | undefined, held: unknown): Date | undefined {
+  return readDate(text, pattern, isTimeAlone(text) ? readDate(textOf(held)) : undefined)
+}
+
+/** The form for values that come from one column: its dates tell together in which order they are written. */
+export function formOfColumn(form: ValueForm, entered: readonly unknown[]): ValueForm {
+  if (form.kind !== 'date' && form.kind !== 'datetime') return form
+  const order = orderFinder()
+  for (const value of entered) if (typeof value === 'string') order.see(value)
+  return { ...form, pattern: order.pattern() ?? form.pattern }
 }

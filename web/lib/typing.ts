@@ -1,4 +1,4 @@
-import { readDate } from '@common/read-date'
+import { isTwoDates } from '@common/read-date'
 import { say } from '@common/sentence'
 import { shortened } from '@common/shortened'
 import { asMarkup } from '@/kit/escape'
@@ -8,15 +8,15 @@ import { getLang } from './translation'
 const hints = {
   number: '不是有效的数字，请重新输入',
   date: '不是有效的日期，请重新输入',
-  twoDates: '可能是两个不同的日期，请按年、月、日的顺序输入',
+  twoDates: '可能是两个不同的日期，请按年、月、日的顺序输入，年份写四位数',
   time: '不是有效的时间，请重新输入',
   choice: '不是可选的内容，请重新选择',
 }
 
 /** A field has not taken what was typed: whoever goes straight on to save must not think that it has. */
 export function tellMistyped(typed: string, kind: keyof typeof hints): void {
-  const isTwoDates = kind === 'date' && !readDate(typed) && readDate(typed, 'dd/MM/yyyy')
-  toast.warning(asMarkup(`“${shortened(typed)}” ${getLang(hints[isTwoDates ? 'twoDates' : kind])}`), 6000)
+  const hint = hints[kind === 'date' && isTwoDates(typed) ? 'twoDates' : kind]
+  toast.warning(asMarkup(`“${shortened(typed)}” ${getLang(hint)}`), 6000)
 }
 
 /** A field has kept something else than what was entered, because of its limits. */

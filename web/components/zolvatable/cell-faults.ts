@@ -7,6 +7,8 @@ import { getLang, listed } from '@/lib/translation'
 export interface CellFaults {
   /** No numbers or dates. */
   unread: string[]
+  /** Dates that could be two: nothing tells which number is the month. */
+  twoDates: string[]
   /** Not in their reference list, or among the choices. */
   unknown: string[]
   /** Names of more than one row of their reference list. */
@@ -15,12 +17,13 @@ export interface CellFaults {
   limited: string[]
   /** Numbers with more decimals than their column has. */
   rounded: string[]
-  /** Any of the first three, where the cell keeps what it had. */
+  /** Any of the first four, where the cell keeps what it had. */
   refused: string[]
 }
 
 export function tellFaults({
   unread = [],
+  twoDates = [],
   unknown = [],
   several = [],
   limited = [],
@@ -28,6 +31,7 @@ export function tellFaults({
   refused = [],
 }: Partial<CellFaults>): void {
   warn('以下内容不是数字或日期，单元格已留空', unread)
+  warn('以下内容可能是两个不同的日期，单元格已留空，请先写四位数的年份', twoDates)
   warn('以下内容没有找到，单元格已留空', unknown)
   warn('以下内容对应多条记录，请逐个选取', several)
   warn('以下内容超出允许的范围，已经调整', limited)

@@ -17,6 +17,20 @@ test.each(['input', 'keydown'])('an open panel makes room when somebody types: %
   expect(isOpen()).toBe('false')
 })
 
+test.each([
+  ['what the mouse has marked', 11, '09:30'],
+  ['everything after a plain click', 16, '2026-05-04 09:30'],
+])('what is typed next replaces %s', (_, from, marked) => {
+  const page = document.createElement('div')
+  document.body.append(page)
+  const text = '2026-05-04 09:30'
+  createApp(() => h(PanelField as Component, { text, icon: 'calendar' })).mount(page)
+  const input = page.querySelector('input')
+  input?.setSelectionRange(from, text.length)
+  input?.click()
+  expect(text.slice(input?.selectionStart ?? 0, input?.selectionEnd ?? 0)).toBe(marked)
+})
+
 test('Escape in the panel leads back to the input', async () => {
   const page = document.createElement('div')
   document.body.append(page)

@@ -4,7 +4,7 @@ import type { GridColumn } from '@common/design'
 import { namesIn } from '@common/formula-fields'
 import { shownNumber } from '@common/rounding'
 import { getDateTime } from '@/lib/format/dates'
-import { readValue, type ValueForm } from '@/lib/read-value'
+import { formOfColumn, readValue, type ValueForm } from '@/lib/read-value'
 import type { BodyRow, Row } from '@/components/host'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
 import { referSettings } from '@/components/zolvatable/features/references'
@@ -20,7 +20,8 @@ export function readRows(
   const filled = new Set([...places.keys()].flatMap(filledBy))
   const columns = [...places].map(([column, place]) => {
     const { field = '' } = column
-    const form = formOf(column, dataSets)
+    const entered = cells.slice(headerRows).map((row) => row[place])
+    const form = formOfColumn(formOf(column, dataSets), entered)
     return { field, place, form, isAmount: form.kind === 'number' && !filled.has(field) }
   })
   return cells.flatMap((row, at) => {

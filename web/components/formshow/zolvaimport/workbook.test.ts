@@ -172,6 +172,12 @@ test('a column takes years, months and the texts of its choices as they stand in
   expect(row).toMatchObject({ year: '2026/01/01', month: '2026/05/01', kind: 0 })
 })
 
+test('a date with a day above 12 tells how its column is written', () => {
+  const places = new Map([[column('d', '', { edittype: 'date' }), 0]])
+  const rows = readRows([[], ['3/4/2026'], ['25/3/2026']], { rows: 1, places })
+  expect(rows.map(({ d }) => d)).toEqual(['2026/04/03', '2026/03/25'])
+})
+
 test('of two columns that show one field, the first one that is filled counts', () => {
   const places = new Map([
     [column('d', 'Day', { edittype: 'date' }), 0],

@@ -25,7 +25,15 @@ export function manyCells(
   { runsOn, keepsKnown }: Manner,
 ): ManyCells {
   const forms = new Map<GridColumn, ValueForm>()
-  const faults: CellFaults = { unread: [], unknown: [], several: [], limited: [], rounded: [], refused: [] }
+  const faults: CellFaults = {
+    unread: [],
+    twoDates: [],
+    unknown: [],
+    several: [],
+    limited: [],
+    rounded: [],
+    refused: [],
+  }
   const ask = askOnce(findRow)
   let lost: unknown
 

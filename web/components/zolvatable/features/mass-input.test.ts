@@ -86,6 +86,16 @@ test.each([
   expect(lines[0]?.[field]).toBe(stored)
 })
 
+test('the dates of a block tell together which number is the month', async () => {
+  const { grid, row, lines } = open(letters('1', '2'))
+  await grid.pasteBlock(row(0), 'd', [['1/12/2026'], ['1/13/2026']])
+  expect(lines).toMatchObject([{ d: '2026/01/12' }, { d: '2026/01/13' }])
+  expect(toast.warning).not.toHaveBeenCalled()
+  await grid.pasteBlock(row(0), 'd', [['1/12/2026'], ['1/11/2026']])
+  expect(lines).toMatchObject([{ d: '' }, { d: '' }])
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/年份.*1\/12\/2026/), 6000)
+})
+
 test('sums follow what a script writes into rows that are not drawn', () => {
   const { grid, row } = open(letters('1', '2'), { cols: [{ field: 'n', viewtype: 'number', autosum: 1 }] })
   grid.isPhone = false

@@ -95,7 +95,12 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       const targets = rowsFrom(grid, row, lines.length)
       if (!targets.length) return
       const begun: Promise<Begun | undefined>[] = []
-      await grid.writeMany('pasted', (write) => spread(lines, columns, targets, write, begun))
+      const entered = (column: GridColumn) => {
+        const { at = -1 } = columns.find((pasted) => toRaw(pasted.column) === column) ?? {}
+        return lines.map((line) => line[at])
+      }
+      const work = (write: WriteCell) => spread(lines, columns, targets, write, begun)
+      await grid.writeMany('pasted', work, undefined, entered)
       void grid.pending.during(() => completeLines(begun))
     },
   }

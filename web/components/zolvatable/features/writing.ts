@@ -1,10 +1,11 @@
 import { nextTick, reactive, toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { isTwoDates } from '@common/read-date'
 import { withBusy } from '@/lib/busy'
 import { textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
-import { readPicked, readValue, type ValueForm } from '@/lib/read-value'
+import { formOfColumn, readPicked, readValue, type ValueForm } from '@/lib/read-value'
 import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
@@ -76,12 +77,13 @@ export interface Writing {
   /**
    * Writes many cells: rows keep their places, and sums their values, until the work has ended. The answer is what
    * cells didn't take as it was, and nothing when the work has failed. A mask covers work that takes a while; one with
-   * a text of its own comes at once.
+   * a text of its own comes at once. Where a column gets values that were written together, `entered` gives them all.
    */
   writeMany(
     way: Way,
     work: (write: WriteCell) => Promise<void>,
     text?: string,
+    entered?: (column: GridColumn) => readonly unknown[],
   ): Promise<CellFaults | undefined>
   /** A cell has a new value: references, formulas and scripts follow. */
   cellChanged(row: Row, column: GridColumn, value: unknown, entry?: Entry): Promise<void>
@@ -135,7 +137,8 @@ export const writing: GridFeature<Writing> = (grid) => {
     const isRefused = !isTaken && (keepsKnown || !among || isFirst)
     if (among) {
       const isKept = isRefused && (keepsKnown || !isBlank(held))
-      if (fault) among.faults[isKept ? 'refused' : fault].push(textOf(entered))
+      const isOpen = fault === 'unread' && form.kind !== 'number' && isTwoDates(textOf(entered))
+      if (fault) among.faults[isKept ? 'refused' : isOpen ? 'twoDates' : fault].push(textOf(entered))
     } else if (fault === 'limited') tellLimited(textOf(entered), textOf(found.value))
     else if (fault === 'rounded') tellRounded(textOf(entered), textOf(found.value))
     else if (fault === 'unread') tellMistyped(textOf(entered), typedKinds[form.kind] ?? 'date')
@@ -163,12 +166,15 @@ export const writing: GridFeature<Writing> = (grid) => {
       else await grid.cellChanged(written, column, option ?? found.value, { ...entry, ...asked })
     },
 
-    async writeMany(way, work, text) {
+    async writeMany(way, work, text, entered) {
       const { parent } = grid
       massWrites++
       if (parent) parent.massWrites++
       lastDrawn = performance.now()
-      const among = manyCells((column) => formOf(column, way), ways[way])
+      const among = manyCells(
+        (column) => formOfColumn(formOf(column, way), entered?.(column) ?? []),
+        ways[way],
+      )
       const entry: Entry = { among }
       const faults = await withBusy(
         text ?? '数据处理中',
