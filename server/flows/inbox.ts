@@ -1,4 +1,4 @@
-import { type Part, say, Sentence, typed } from '../../common/sentence'
+import { say } from '../../common/sentence'
 import { workPages, type Urgency, type WorkTotals } from '../../common/wire/inbox'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -26,16 +26,11 @@ const taskKind: Field<Task['kind']> = (value) => kinds.get(value) ?? refuse('参
 
 /** What a record is about, as markup, with the pieces of its name and of this. */
 function summaryOf(db: Db, item: WorkItem, title = ''): { summary: string; said: string } {
-  const summary = asMarkup(describeRecord(db, item)?.summary ?? '')
-  return { summary: String(summary), said: piecesOf(wordsOf(title, item.said ?? ''), summary) }
-}
-
-function asMarkup<Found extends Part>(part: Found): Found
-function asMarkup(part: Part): Part {
-  if (typeof part === 'number') return part
-  if (typeof part === 'string') return part.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
-  if (part instanceof Sentence) return new Sentence(part.text, part.parts.map(asMarkup))
-  return 'typed' in part ? typed(asMarkup(part.typed)) : part.map(asMarkup)
+  const summary = describeRecord(db, item)?.summary ?? ''
+  return {
+    summary: String(summary).replaceAll('&', '&amp;').replaceAll('<', '&lt;'),
+    said: piecesOf(wordsOf(title, item.said ?? ''), summary),
+  }
 }
 
 /** What clients get that don't say how many they want. */
