@@ -26,8 +26,11 @@ const taskKind: Field<Task['kind']> = (value) => kinds.get(value) ?? refuse('参
 
 /** What a record is about, as markup, with the pieces of its name and of this. */
 function summaryOf(db: Db, item: WorkItem, title = ''): { summary: string; said: string } {
-  const summary = asMarkup(describeRecord(db, item)?.summary ?? '')
-  return { summary: String(summary), said: piecesOf(wordsOf(title, item.said ?? ''), summary) }
+  const summary = describeRecord(db, item)?.summary ?? ''
+  return {
+    summary: asMarkup(String(summary)),
+    said: piecesOf(wordsOf(title, item.said ?? ''), summary),
+  }
 }
 
 /** What clients get that don't say how many they want. */

@@ -9,7 +9,7 @@ import { getSaid } from '@/lib/translation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
 import type { WorkLists } from './lists'
-import type { DoneItem } from './work'
+import { getSummary, type DoneItem } from './work'
 
 /** What the user has decided, page by page. */
 export interface DoneWork {
@@ -45,7 +45,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
       pagesize: host.pageinfo3.pagesize,
     })
   const rowsOf = (reply: OpReply<DoneItem[]>) =>
-    resultRows(reply).map((row) => ({ ...row, title: getSaid(row.title), des: getSaid(row.des) }))
+    resultRows(reply).map((row) => ({ ...row, title: getSaid(row.title), des: getSummary(row.des) }))
   const pagesOf = ({ result1 }: OpReply) =>
     Number((result1 as { pagecount?: unknown } | undefined)?.pagecount) || 0
 

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { hear } from '@common/heard'
+import { say, typed } from '@common/sentence'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { alertBox } from '@/lib/messages'
@@ -98,6 +100,15 @@ test('an opinion that nobody typed is sent as the system’s own, whatever langu
     await inbox.doSp1()
   }
   expect(sent('sysrun_flowvery').map((values) => values?.memo)).toEqual(['驳回', 'Rejected: too dear'])
+})
+
+test('a summary is markup in every language', async () => {
+  keepTable({ langinfo: [{ cdes: '研发&设计', clang1: 'R&D' }] })
+  store.set('zolva_lang', 'clang1')
+  onTestFinished(() => store.set('zolva_lang', ''))
+  hear({ said: [say`部门：${'研发&设计'}，${typed('<b>')}`] })
+  waiting = [task('a', { cdescription: '部门：研发&amp;设计，&lt;b>' })]
+  expect((await inboxAt()).arrdetail[0]?.cdescription).toBe('部门：R&amp;D，&lt;b>')
 })
 
 test('a search asks the server, which may have more than it sent; ticked tasks stay, and are told of', async () => {

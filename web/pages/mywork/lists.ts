@@ -12,7 +12,7 @@ import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
 import { carryOut, type Act } from '@/components/host/acts'
 import { isRefused } from '@/components/host/approval/change-state'
-import { kindOf, workKey, workKinds, type WorkGroup, type WorkItem } from './work'
+import { getSummary, kindOf, workKey, workKinds, type WorkGroup, type WorkItem } from './work'
 
 /** The tasks that wait for the user, on three pages, and which of them are ticked. */
 export interface WorkLists {
@@ -108,7 +108,7 @@ export const workLists: HostFeature<WorkLists> = (host) => {
       host.arrdetail = result.children.map((item) => ({
         ...item,
         ctitle: getSaid(item.ctitle),
-        cdescription: getSaid(item.cdescription),
+        cdescription: getSummary(item.cdescription),
         bck: ticked.has(workKey(item)),
       }))
     } catch (error) {

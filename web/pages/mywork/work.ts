@@ -1,8 +1,11 @@
 import { addressPart } from '@common/address-part'
 import type { Edition } from '@common/addresses'
+import { heardSentence } from '@common/heard'
 import { safeUrl } from '@common/safe-url'
 import type { Urgency } from '@common/wire/inbox'
+import { asMarkup } from '@/kit/escape'
 import { taskText } from '@/lib/actions/flow'
+import { getLang } from '@/lib/translation'
 
 /** A task or a notice, in the server's words. All values are texts. */
 export interface WorkItem extends Urgency {
@@ -59,6 +62,12 @@ export const workKinds: Record<string, { title: string; type: string }> = {
 
 export function kindOf({ type, sptype }: Record<string, unknown>): string {
   return String(sptype || type || 'sp')
+}
+
+/** What a record is about, in the user's language. It comes as markup, and its pieces as plain texts. */
+export function getSummary(markup = ''): string {
+  const text = markup.replaceAll('&lt;', '<').replaceAll('&amp;', '&')
+  return heardSentence(text) ? asMarkup(getLang(text)) : markup
 }
 
 /** A task stays the same one when the list is loaded again. */
