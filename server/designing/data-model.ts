@@ -84,9 +84,14 @@ function rowsOf(source: Source | undefined, name: string) {
   return gridFor({ title: source?.title ?? name, datasource: source?.name ?? name, fields, key: source?.key })
 }
 
-/** Inputs that filter a list. Their fields end with the code of its data set; those that the form has come first. */
+/**
+ * Inputs that filter a list, by its fields and what its query asks for. Their fields end with the code of its data set; those
+ * that the form has come first.
+ */
 function filtersOf(list: Source | undefined, code: string, known: ReadonlySet<string>) {
-  const fields = [...(list?.fields.values() ?? [])].filter(({ name }) => name !== 'keyid')
+  const columns = [...(list?.fields.values() ?? [])].filter(({ name }) => name !== 'keyid')
+  const asked = Object.keys(list?.params ?? {}).filter((name) => !list?.fields.has(name))
+  const fields = [...columns, ...asked.map((name): ModelField => ({ name, title: name, type: 'text' }))]
   const isKnown = ({ name }: ModelField) => known.has(`${name}_${code}`)
   return [...fields.filter(isKnown), ...fields.filter((field) => !isKnown(field))].map((field) => {
     const input = inputFor({ ...field, refer: undefined }, '')

@@ -200,9 +200,9 @@ it('offers fields that stand ready for the canvas, also of a data set whose sour
     listcode: 'order_list',
     list: [{ fields: [{ datasource: 'order_list' }] }, {}],
   })
-  expect(mine?.list[1]?.fields).toContainEqual(
-    expect.objectContaining({ field: 'ccity_mine', isfilter: true }),
-  )
+  // By a column, and by what the list's query asks for.
+  for (const field of ['ccity_mine', 'dfrom_mine'])
+    expect(mine?.list[1]?.fields).toContainEqual(expect.objectContaining({ field, isfilter: true }))
   expect(old?.list).toMatchObject([{ fields: [{ type: 'table', cols: [] }] }, { fields: [] }])
   const sent = JSON.parse((await call('sysrun_formdata', { formid: 'fields' }, clerk)).result) as unknown[]
   expect(sent).toHaveLength(3)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readValue, type ValueForm } from './read-value'
+import { readPicked, readValue, type ValueForm } from './read-value'
 
 const choices = [
   { value: 'r', label: '红' },
@@ -19,4 +19,8 @@ test.each<[string, ValueForm, unknown]>([
 test('whoever corrects the time of a moment keeps its day', () => {
   const corrected = readValue('10:30', { kind: 'datetime' }, '2024/05/17 09:30:00')
   expect(corrected).toEqual({ value: '2024/05/17 10:30:00' })
+})
+
+test('tags that were typed at once are several, without the blanks between them', () => {
+  expect(readPicked(['a b', 'red, green'], 'a b', { kind: 'text' })).toEqual({ value: 'a b,red,green' })
 })

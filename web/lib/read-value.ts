@@ -60,10 +60,18 @@ export function readValue(entered: unknown, form: ValueForm, corrected?: unknown
  */
 export function readPicked(picked: readonly unknown[], held: unknown, form: ValueForm): ReadValue {
   const before = textOf(held).split(',')
-  const read = picked.map((value) => (before.includes(textOf(value)) ? { value } : readValue(value, form)))
+  const isHeld = (value: unknown) => before.includes(textOf(value))
+  const read = picked.map((value) => (isHeld(value) ? { value } : readValue(value, form)))
   const refused = read.find(({ fault }) => fault)
   if (refused) return refused
-  const values = read.flatMap(({ value }) => textOf(value).split(','))
+  // Several may be typed at once: "red, green".
+  const values = read.flatMap(({ value }) =>
+    isHeld(value)
+      ? textOf(value)
+      : textOf(value)
+          .split(',')
+          .map((part) => part.trim()),
+  )
   return { value: [...new Set(values)].join(',') }
 }
 

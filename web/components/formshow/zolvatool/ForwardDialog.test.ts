@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { createApp, h, nextTick, ref, type SetupContext } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { formHost } from '@/components/host/testing'
+import { toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import ForwardDialog from './ForwardDialog.vue'
@@ -15,7 +16,7 @@ vi.mock('@/components/dialogs/PageDialog.vue', () => ({
   ],
 }))
 vi.mock('@/components/widgets/zolvapersonsel', () => ({
-  createPersonPicker: () => ({ getSelPerson: () => [{ copercode: 'a' }] }),
+  createPersonPicker: () => ({ getSelPerson: () => [{ copercode: 'a' }], doResel: () => undefined }),
   NotedPeople: (_props: object, { emit }: SetupContext) =>
     h('textarea', { onInput: () => emit('update:note', 'look') }),
 }))
@@ -47,4 +48,18 @@ test('what is forwarded after the dialog was closed takes back nothing', async (
   }
   await press()
   expect(sent.map((name) => name === sent[0])).toEqual([true, true, false])
+})
+
+test('a note that was sent is not there for the next record', async () => {
+  vi.mocked(callOperation)
+    .mockReset()
+    .mockResolvedValue({ bsuc: true } as never)
+  const place = document.createElement('div')
+  createApp(() => h(ForwardDialog, { host: formHost(), open: true })).mount(place)
+  place.querySelector('textarea')?.dispatchEvent(new Event('input'))
+  place.querySelector('button')?.click()
+  await vi.waitFor(() => expect(toast.done).toHaveBeenCalled())
+  place.querySelector('button')?.click()
+  await vi.waitFor(() => expect(toast.warning).toHaveBeenCalledWith('请输入转发说明'))
+  expect(callOperation).toHaveBeenCalledOnce()
 })
