@@ -47,9 +47,10 @@ async function openLines(grid: Settings, { delay = 0, isPhone = false } = {}) {
         key: 'save',
         name: 'save',
         text: '保存',
-        clickevent: 'await this.form.saveVoucher()',
+        clickevent: 'await (window.saving = this.form.saveVoucher())',
       },
       { type: 'text', key: 'memo', name: 'memo', field: 'cmemo', title: 'Head' },
+      { type: 'date', key: 'day', name: 'day', field: 'ddate', title: 'Day' },
       {
         ...{ type: 'refer', key: 'who', name: 'who', field: 'ccustomer', title: 'Customer' },
         options: {
@@ -97,7 +98,7 @@ async function typeInto(page: Page, row: number, place: number, text: string): P
 }
 
 const save = (page: Page) => page.evaluate('form.saveVoucher()')
-const isSaved = (page: Page) => page.evaluate('form.vostate === "browse"')
+const isSaved = (page: Page) => page.evaluate<boolean>('form.vostate === "browse"')
 
 /** The button stays down as long as a person holds it: a quick answer comes meanwhile. */
 const leavings: Record<string, (page: Page) => Promise<unknown>> = {
@@ -177,6 +178,22 @@ test('a code that the list does not know stops the save that waited for it', asy
   await save(page)
   await page.getByRole('dialog').waitFor()
   expect(await isSaved(page)).toBe(false)
+})
+
+test('a save that is clicked out of a refused number or date does not go on, and the next one does', async () => {
+  const { page } = await openLines({})
+  await typeInto(page, 0, 0, 'P0101')
+  async function press(): Promise<boolean> {
+    await button(page, '保存').click({ delay: 100 })
+    await page.evaluate('saving')
+    return isSaved(page)
+  }
+  await typeInto(page, 0, 1, 'two')
+  expect(await press()).toBe(false)
+  await page.getByLabel('Day').fill('2026/02/30')
+  expect(await press()).toBe(false)
+  // Buttons pass over a second click that comes too soon.
+  await expect.poll(press).toBe(true)
 })
 
 const searched = (more: Settings = {}) => product({ droprefer: 1, referfield: 'ccode,ccode,iprice', ...more })

@@ -37,6 +37,22 @@ test.each<[string, object?]>([
   60_000,
 )
 
+test.each<[string, unknown, string, string, object?]>([
+  ['number', 1234567, '1,234,567', '1234567', { formatter: '#,###' }],
+  ['datetime', '2026/05/04 08:07:30', '2026-05-04 08:07', '2026-05-04 08:07:30'],
+])('a %s is changed as it is typed, also by mouse alone', (type, value, resting, typed, options = {}) => {
+  const host = formHost()
+  host.data.f = value
+  const page = show(host, FormItem, {
+    config: { type, field: 'f', options },
+    formdata: host.data,
+  })
+  const box = page.querySelector('input')
+  expect(box?.value).toBe(resting)
+  box?.dispatchEvent(new Event('beforeinput'))
+  expect(box?.value).toBe(typed)
+})
+
 test('a star that the user picks is stored', async () => {
   const valueChanged = vi.fn()
   const page = show(formHost({ valueChanged }), FormItem, { config: { type: 'rate', field: 'f' } })

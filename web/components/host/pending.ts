@@ -6,6 +6,7 @@ import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
 import { nextTask } from '@/lib/next-task'
 import { tellFailure } from '@/lib/tell-failure'
+import { tellMistyped } from '@/lib/typing'
 import type { Host, HostFeature, Row } from './host'
 import { withParts } from './parts'
 import { uploadFaults } from './record/uploads'
@@ -37,6 +38,8 @@ export interface Pending {
   quieted(): Promise<void>
   /** For a script that asks for what is already waiting for it: gives the end of that. Nothing for anybody else. */
   joining<Answer>(work: Promise<Answer>): Promise<Answer> | undefined
+  /** An entry was not taken. A save that was clicked in the same moment doesn't go on; the next one does. */
+  stopClicked(): Promise<void>
   /** Takes over what is being typed right now. */
   takeTyped(): void
   /** Whether one of these rows still lacks what an entry brings along. */
@@ -72,12 +75,20 @@ const patienceWithFiles = 60_000
 /** A save waits for the timeouts of a script that take no longer. */
 const soon = 1000
 const maskDelay = 200
+/** Milliseconds within which the click that has led out of a field reaches its button, or a list lies over that. */
+const clickTime = 300
 
 export interface HasPending {
   pending: Pending
 }
 
 export const pending: HostFeature<HasPending> = (host) => ({ pending: createPending(host) })
+
+/** Tells the user that a field of the record has not taken what was typed, and the record that it isn't whole. */
+export function refuseTyped(pending: Pending, ...mistyped: Parameters<typeof tellMistyped>): void {
+  tellMistyped(...mistyped)
+  void pending.stopClicked()
+}
 
 /** A grid without a host has a ledger of its own. */
 export function createPending(host?: Host): Pending {
@@ -265,6 +276,11 @@ export function createPending(host?: Host): Pending {
       const run = runNow()
       return run && waiting.size && runs.has(run) && isAwaited(run) ? asking(() => work) : undefined
     },
+    stopClicked: () =>
+      ledger.during(async () => {
+        await new Promise((later) => setTimeout(later, clickTime))
+        ledger.rejections++
+      }),
     takeTyped() {
       for (const grid of grids()) grid?.commitCell()
       if (host) finishTyping(document.getElementById('div_' + host.mainid))

@@ -119,6 +119,8 @@ test('what a column can not be compared with is told before it is sent', () => {
   expect(faults).toEqual(['number', 'date', 'choice', undefined])
   const times = ['day', 'at'].map((name) => faultOf(ask(name, { compare: ">N'*'", value: '08:05' })))
   expect(times).toEqual(['date', 'date'])
+  const parts = ['03/04/2026', '2026-0'].map((value) => faultOf(ask('at', { compare: has, value })))
+  expect(parts).toEqual(['date', undefined])
 })
 
 test('parts of a name are looked for in the language of whoever reads it', () => {

@@ -24,7 +24,7 @@ export interface Question {
   dataSets?: Row | undefined
 }
 
-type Fault = 'number' | 'date' | 'choice'
+export type Fault = 'number' | 'date' | 'choice'
 
 /** The comparison with a text as it is stored, a condition in its place, or what the text should have been. */
 export type Answer = { text: string } | { condition: Condition } | { fault: Fault }
@@ -134,9 +134,10 @@ const storedEnds = { year: 4, month: 7, day: 10, hour: 13, minute: 16, second: 1
 /** A date is looked for as it is stored, however it was written. What names no year may be part of a stored one. */
 function datePartAnswer(text: string, column: FilterColumn): Answer {
   const digits = text.replace(/\d/g, '0').replaceAll('/', '-')
-  if (!/\d{4}/.test(text) && storedPattern.replace(/\w/g, '0').includes(digits)) return { text }
+  const isStoredPart = storedPattern.replace(/\w/g, '0').includes(digits)
+  if (!/\d{4}/.test(text) && isStoredPart) return { text }
   const date = readDate(text, datePattern(column))
-  if (date === undefined) return { text }
+  if (date === undefined) return isStoredPart ? { text } : { fault: 'date' }
   const unit = shownUnit(unitIn(text, datePattern(column)), column)
   if (unit === 'week') return dateAnswer(text, date, equal, column)
   const hasYear = /\d{4}|\d\D+\d+\D+\d/.test(text)

@@ -2,7 +2,7 @@ import { isEmptyText } from '@common/blank'
 import { printConstant, printField } from '@common/condition/print'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
-import { askedText, boundText, faultOf, type Question } from './asked'
+import { askedText, boundText, faultOf, type Fault, type Question } from './asked'
 import type { FilterColumn } from './columns'
 import { isComparison } from './comparisons'
 import type { CommonField } from './solution'
@@ -44,6 +44,17 @@ export interface ConditionFields {
   dataSets?: Row | undefined
 }
 
+/** What was typed for a value and is none. It stays in its box until somebody corrects it. */
+export class UnreadValue {
+  constructor(
+    readonly typed: string,
+    readonly fault: Fault,
+  ) {}
+  toString(): string {
+    return this.typed
+  }
+}
+
 type Entry = Pick<ConditionRow, 'field' | 'compare' | 'value' | 'picked'>
 
 /** What an entry of the dialog asks. Whatever is no known field asks nothing. */
@@ -60,6 +71,7 @@ const nameOf = ({ column: { field } }: Question, { own }: ConditionFields) =>
 /** The first value that its column can't be compared with. */
 export function unreadEntry(entries: readonly Entry[], fields: ConditionFields) {
   for (const entry of entries) {
+    if (entry.value instanceof UnreadValue) return entry.value
     const question = questionOf(entry, fields)
     const fault = question && faultOf(question)
     if (fault) return { typed: textOf(entry.value), fault }

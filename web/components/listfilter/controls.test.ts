@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, nextTick, reactive } from 'vue'
+import { effectScope, nextTick, reactive, type Component } from 'vue'
 import { keptFilterKey } from '@common/browser-user'
 import type { GridColumn } from '@common/design'
 import { decode, encode } from '@/lib/encoding'
@@ -10,8 +10,9 @@ import { callOperation } from '@/lib/request/operation'
 import type { FormHost, Row } from '@/components/host'
 import { keptFilter } from '@/components/host/list-query'
 import type { ListOptions } from '@/components/host/lists'
-import { fakeHost } from '@/components/host/testing'
+import { fakeHost, show } from '@/components/host/testing'
 import type { ConditionRow } from './condition'
+import ValueEditor from './ValueEditor.vue'
 import { createFilterPanel } from './zolvafilter/filter-panel'
 import { createSearchButton } from './zolvasearchbutton/search-button'
 
@@ -179,6 +180,30 @@ test('conditions that were applied go with every later search, and stand there a
   expect(again).toMatchObject({ filteritems: [{ field: 'level', value: 'A' }], isApplied: false })
   again.clearFilter()
   expect(loads[2]?.where).toBe('')
+})
+
+test('a value that can not be read keeps the dialog open until it is corrected', async () => {
+  const host = hostWith()
+  const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
+  await button.start()
+  button.dialogVisible = true
+  const row = button.filteritems[0] as ConditionRow
+  Object.assign(row, { field: 'name' })
+  const page = show(host, ValueEditor as Component, {
+    ...{ kind: 'number', label: '', keepsUnread: true, modelValue: '' },
+    'onUpdate:modelValue': (value: unknown) => (row.value = value),
+  })
+  const box = page.querySelector('input') as HTMLInputElement
+  for (const [typed, isOpen] of [
+    ['1,5', true],
+    ['15', false],
+  ] as const) {
+    box.value = typed
+    for (const type of ['input', 'change']) box.dispatchEvent(new Event(type))
+    button.doAdvanceFilter()
+    expect([String(row.value), button.dialogVisible]).toEqual([typed, isOpen])
+  }
+  expect(loads).toHaveLength(1)
 })
 
 test('what was picked from a reference list is exactly that value, also when it comes back', async () => {

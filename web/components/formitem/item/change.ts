@@ -5,7 +5,7 @@ import { confirm } from '@/lib/messages'
 import { readValue } from '@/lib/read-value'
 import { tellFailure } from '@/lib/tell-failure'
 import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
-import { isReferOption } from '@/components/host'
+import { isReferOption, refuseTyped } from '@/components/host'
 import { enterCard, goOnInCard, moveCursor } from '@/components/host/cursor'
 import { inputsOnPage } from '@/components/host/on-page'
 import { asNumber, isNumberItem } from '@/components/host/record/field-values'
@@ -127,17 +127,25 @@ function isForbidden(input: ControlDescriptor): boolean {
 
 /** What a field keeps of an entered value; nothing when it takes none of it. The user is told what it has changed. */
 export function readEntered(
-  { valueForm }: FormItem,
+  item: FormItem,
   entered: unknown,
   corrected?: string,
 ): { value: unknown } | undefined {
+  const { valueForm } = item
   // A picked row brings its own.
   if (!valueForm || isReferOption(entered)) return { value: entered }
   const { value, fault } = readValue(entered, valueForm, corrected)
-  if (fault === 'unread') return void tellMistyped(textOf(entered), 'number')
+  if (fault === 'unread') return refuse(item, textOf(entered), 'number')
   if (fault === 'limited') tellLimited(textOf(entered), textOf(value))
   if (fault === 'rounded') tellRounded(textOf(entered), textOf(value))
   return { value: value ?? undefined }
+}
+
+/** The field doesn't take what was typed. The record isn't saved without it by the click that has led out of the field. */
+export function refuse(item: FormItem, ...mistyped: Parameters<typeof tellMistyped>): undefined {
+  const isOfRecord = !item.bdev && !item.filtering && item.isOpen && item.isShown
+  if (isOfRecord) refuseTyped(item.form.pending, ...mistyped)
+  else tellMistyped(...mistyped)
 }
 
 /** Rows of the record that lack the mark are not sent with it. */

@@ -127,14 +127,10 @@ export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly R
   return cleared
 }
 
-/** Milliseconds within which the click that has led out of a field reaches its button, or the list lies over that. */
-const clickTime = 300
-
 /** Opens the list for a text of which only the user can tell the row. A save that was clicked meanwhile doesn't go on. */
 export async function letChoose(pending: Pending, openList: () => Promise<void>): Promise<void> {
   await openList()
-  await new Promise((later) => setTimeout(later, clickTime))
-  pending.rejections++
+  await pending.stopClicked()
 }
 
 /** The answer came while the user was typing on. They may yet go back to the text that it was for. */

@@ -143,6 +143,9 @@ export const writing: GridFeature<Writing> = (grid) => {
     else if (fault === 'rounded') tellRounded(textOf(entered), textOf(found.value))
     else if (fault === 'unread') tellMistyped(textOf(entered), typedKinds[form.kind] ?? 'date')
     else if (fault) tellFaults({ refused: [textOf(isPicked ? newAmong(entered, held) : entered)] })
+    // A save that waits for many cells doesn't go on without some of them.
+    if (!isTaken && among) grid.pending.rejections++
+    else if (!isTaken) void grid.pending.stopClicked()
     return isRefused ? undefined : found
   }
 

@@ -38,7 +38,7 @@ import { headKeep, keepIn } from '@/components/host/record/field-values'
 import type { ValueForm } from '@/lib/read-value'
 import { tellFailure } from '@/lib/tell-failure'
 import { tellLimited, tellMistyped } from '@/lib/typing'
-import { markRow } from '../../item/change'
+import { markRow, refuse } from '../../item/change'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
 import { rowSource } from '../../item/model'
 import { isLocked, openness } from '../input'
@@ -145,9 +145,9 @@ async function fill(
   })
   if (outcome !== 'stale') told(item, written)
   if (outcome === 'found' && unknown.length) {
-    tellMistyped(unknown.join(), 'choice')
-    // They are not in the field any more.
-    if (isChecked) item.form.pending.rejections++
+    // Names that were checked are not in the field any more.
+    if (isChecked) refuse(item, unknown.join(), 'choice')
+    else tellMistyped(unknown.join(), 'choice')
   }
   if ((outcome === 'unknown' || outcome === 'several') && isChecked)
     for (const record of item.emptiedToo) clearFilled(record, pairs)
@@ -302,7 +302,7 @@ export function referMembers(
       if (!option && named.length)
         return letChoose(form.pending, () => this.inputbtnClick(config, text, settings.keyfield))
       if (!option && isOn(settings.autocheck)) {
-        tellMistyped(text, 'choice')
+        refuse(this, text, 'choice')
         // A lost look-up has left it there.
         if (before !== text) return
       }
