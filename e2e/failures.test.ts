@@ -283,6 +283,22 @@ test('in a tab of the main frame a file whose answer was lost is attached once, 
   await page.getByRole('dialog', { name: '重新登录' }).waitFor({ timeout: 10_000 })
 })
 
+test('an order is no empty form while its data or the functions of its scripts have not come', async () => {
+  const reader = await openAs('sunyue', '/pop')
+  const form = reader.locator('form')
+  const retry = button(reader, '重试')
+  await reader.route(/publicfun/, (route) => route.abort(), { times: 1 })
+  await reader.route(/voucherdata/, (route) => route.abort(), { times: 1 })
+  await reader.goto(server.page('/show?formid=order&key=order-2000'))
+  await retry.waitFor()
+  expect(await form.count()).toBe(0)
+  await retry.click()
+  await form.waitFor({ state: 'hidden' })
+  await retry.click()
+  await expect.poll(() => field(reader, '订单号').inputValue()).toMatch(/^SO/)
+  expect(await retry.count()).toBe(0)
+})
+
 test('a comment whose answer was lost stands there once, and comments that did not arrive are no empty list', async () => {
   const reader = await openAs('sunyue', '/show?formid=order&key=order-2000')
   const comments = reader.locator('.comments')

@@ -104,6 +104,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
   function replaceRecord(stored: Partial<StoredEdit> = {}): void {
     const { draft = '', deleted = {}, removedFiles = [], unanswered = noUnanswered() } = stored
     host.pending.letGo()
+    host.loadFault = ''
     host.mytmpkeyid = draft
     host.drafttries = undefined
     host.unanswered = unanswered

@@ -69,6 +69,8 @@ export const load: FormFeature<FormLoad> = (host) => {
 
     async loadAgain() {
       host.loadFault = ''
+      // The form stands, and only its record did not come.
+      if (host.visible) return host.loadVoucherData(host.formpara.key ?? '')
       host.formloading = true
       try {
         const settings = await prepare(host)

@@ -3,7 +3,7 @@ import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
 import type { BodyFieldRules, FieldRules } from '@common/wire/approval'
 import { withBusy } from '@/lib/busy'
-import { TransportError } from '@/lib/request/failure'
+import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { ApprovalTaskInfo, NodeSettings } from './approval'
 import { isRefused } from './approval/change-state'
@@ -76,6 +76,14 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     throw isSaved ? new Error('数据已经保存，但没能重新载入。请检查网络，点“修改”时会再载入') : error
   }
 
+  /** Without the record that it was opened with, the form would pass for an empty one: it says why, and may try again. */
+  function takeOpeningFault(key: string, error: unknown): undefined {
+    const isOpening = key === host.formpara.key && !host.data.keyid && host.vostate === 'browse'
+    if (!isOpening || !(error instanceof TransportError)) throw error
+    host.loadFault = failureText(error)
+    host.loadMayRetry = true
+  }
+
   return {
     approvehead: {},
     apporvebodys: [],
@@ -89,7 +97,9 @@ export const record: FormFeature<VoucherRecord> = (host) => {
           isChanged && isRefused(error) ? noRecord : explain(error),
         )
       const reply = key
-        ? await withBusy('努力加载中...', () => newest(ask()))
+        ? await withBusy('努力加载中...', () =>
+            newest(ask()).catch((error: unknown) => takeOpeningFault(key, error)),
+          )
         : await newest(Promise.resolve(noRecord))
       // What was begun meanwhile stays.
       const isNewer = host.editkey !== editkey || host.vostate !== vostate

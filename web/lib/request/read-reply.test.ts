@@ -18,6 +18,7 @@ test.each([
   ['sysrun_flowvery', "{success:false,msg:'不行'}", { success: false, msg: '不行' }],
   ['referdata', { data: [] }, { data: [] }],
   ['getuserdeffilter', '', ''],
+  ['sysrun_publicfun', '', ''],
   ['sysrun_getcss', '[hidden] { display: none }', '[hidden] { display: none }'],
 ])('%s may answer with %j', async (name, body, reply) => {
   expect(await readReply(name, body)).toEqual(reply)

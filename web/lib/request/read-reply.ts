@@ -1,9 +1,9 @@
 import { hear } from '@common/heard'
 import { TransportError } from './transport-error'
 
-/** Operations that answer without an envelope, or with something that nobody reads. */
+/** Operations that answer without an envelope, with something that nobody reads, or with nothing at all. */
 const bareAnswers = new Set(
-  'getuserdeffilter getuserdefcolumndata sysrun_getvofieldenum sysrun_getvofields sysrun_getvofields1 pwdrule sysrun_saveprintvoucherkey savetemp dataCore_nodedata'.split(
+  'getuserdeffilter getuserdefcolumndata sysrun_getvofieldenum sysrun_getvofields sysrun_getvofields1 sysrun_publicfun pwdrule sysrun_saveprintvoucherkey savetemp dataCore_nodedata'.split(
     ' ',
   ),
 )

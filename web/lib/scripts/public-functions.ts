@@ -2,17 +2,24 @@ import { isRefused, type OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import type { PublicFunction } from '@common/wire/frame'
 import { toast } from '../messages'
+import { TransportError } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { compileScript } from './compile'
 
 /**
  * Gives the function that adds the server's public functions to an object. It reads them once for the page, however
- * many screens start together; after a failure the next screen tries again.
+ * many screens start together; after a failure the next screen tries again. A lost request is the caller's to tell,
+ * because scripts count on these functions.
  */
 export function publicFunctions(target: object): () => Promise<void> {
   let reading: Promise<void> | undefined
   const read = async () => {
-    if (!(await install(target))) reading = undefined
+    let isInstalled = false
+    try {
+      isInstalled = await install(target)
+    } finally {
+      if (!isInstalled) reading = undefined
+    }
   }
   return () => (reading ??= read())
 }
@@ -24,6 +31,7 @@ async function install(target: object): Promise<boolean> {
     for (const definition of reply.result ?? []) add(target, definition)
     return true
   } catch (error) {
+    if (error instanceof TransportError) throw error
     console.error('公共函数加载失败', error)
     return false
   }

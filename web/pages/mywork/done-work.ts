@@ -4,6 +4,7 @@ import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { getDate } from '@/lib/format/dates'
 import { confirm, toast } from '@/lib/messages'
+import { failureText } from '@/lib/request/failure'
 import { callOperation, resultRows } from '@/lib/request/operation'
 import { getSaid } from '@/lib/translation'
 import { followWaiting } from '@/lib/waiting'
@@ -22,6 +23,8 @@ export interface DoneWork {
     edate: string
     memo: string
     arrdata: DoneItem[]
+    /** Why the last search has brought nothing. */
+    fault: string
   }
   doSearch3(): Promise<void>
   loadMoreData(): Promise<void>
@@ -67,6 +70,23 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
     if (page) Object.assign(info, { arrdata: rows, pagecount })
   }
 
+  async function loadPage(page: number): Promise<void> {
+    const info = host.pageinfo3
+    try {
+      const reply = await newest(ask(page))
+      if (!reply) return
+      const rows = rowsOf(reply)
+      // Since the last page others may have moved down into this one.
+      const known = new Set(info.arrdata.map((item) => JSON.stringify(item)))
+      info.arrdata.push(...rows.filter((row) => !known.has(JSON.stringify(row))))
+      info.page = page
+      info.pagecount = pagesOf(reply)
+    } catch (error) {
+      if (page === 1) info.fault = failureText(error)
+      throw error
+    }
+  }
+
   return {
     pageinfo3: {
       page: 0,
@@ -76,6 +96,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
       edate: '',
       memo: '',
       arrdata: [],
+      fault: '',
     },
 
     async doSearch3() {
@@ -96,16 +117,8 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
       const mine = (underWay = Symbol())
       const page = info.page + 1
       if (page === 1) asked = { bdate: info.bdate, edate: info.edate, memo: info.memo }
-      await withBusy('数据加载...', async () => {
-        const reply = await newest(ask(page))
-        if (!reply) return
-        const rows = rowsOf(reply)
-        // Since the last page others may have moved down into this one.
-        const known = new Set(info.arrdata.map((item) => JSON.stringify(item)))
-        info.arrdata.push(...rows.filter((row) => !known.has(JSON.stringify(row))))
-        info.page = page
-        info.pagecount = pagesOf(reply)
-      })
+      info.fault = ''
+      await withBusy('数据加载...', () => loadPage(page))
       if (underWay === mine) underWay = undefined
     },
 

@@ -208,6 +208,14 @@ test('a page of decisions that did not come is asked for again, and an earlier s
   expect(titles()).toEqual(['new', 'more'])
   expect(sent('sysrun_jwspdata').map((values) => values?.page)).toEqual([1, 1, 2, 2])
 
+  answers.sysrun_jwspdata = () => ({ bsuc: false, msg: '出错' })
+  await inbox.doSearch3()
+  expect([titles(), inbox.pageinfo3.fault]).toEqual([[], '出错'])
+  answers.sysrun_jwspdata = () => rows('more')
+  await inbox.loadMoreData()
+  await inbox.loadMoreData()
+  expect([titles(), inbox.pageinfo3.fault]).toEqual([['more'], ''])
+
   // News bring all pages again, for what was looked for.
   inbox.pageinfo3.memo = 'typed since'
   answers.sysrun_jwspdata = () => rows('newest')

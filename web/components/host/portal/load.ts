@@ -101,7 +101,7 @@ async function prepare(host: PortalHost, kind: PortalKind): Promise<FormSettings
   host.formid ||= host.options.name
   const { formid } = host
   const user = kind.asksUser ? awaitedLater(askPageUser()) : undefined
-  const publicFunctions = kind.asksUser ? host.setPublicFun() : undefined
+  const publicFunctions = kind.asksUser ? awaitedLater(host.setPublicFun()) : undefined
   const askFormData = () => awaitedLater(callOperation('sysrun_formdata', { formid }))
   let formData = askFormData()
   const reply = await whileActive(host, askDesign(host, kind))
