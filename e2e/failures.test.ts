@@ -179,6 +179,16 @@ test('a calendar whose code did not arrive comes when the connection is back', a
   await saveForGood()
 })
 
+test('functions of the platform that did not arrive can be loaded again', async () => {
+  const other = await page.context().newPage()
+  await other.route(/sysrun_platmenu/, (request) => request.abort(), { times: 1 })
+  await other.goto(server.page('/settings?mcode=02'))
+  await button(other, '重新加载').click()
+  await other.getByRole('heading').first().waitFor()
+  expect(await button(other, '重新加载').count()).toBe(0)
+  await other.close()
+})
+
 test('a text editor whose code did not arrive comes when the connection is back, and what the server no longer has is told', async () => {
   const reader = await openAs('sunyue', '/show?formid=order&key=order-2000')
   await reader.route(/assets\/editor-/, (route) => route.abort())

@@ -73,6 +73,28 @@ test('filters of the sales board drive its charts, and a bar leads to the orders
   expect(sellers).toBe(await dialog.getByRole('row', { name: /SO/ }).count())
 })
 
+test('a board without a connection shows no figures of another filter, and loads the right ones when asked to', async () => {
+  const page = await openAs('zhangwei', '/pshow?formid=sales_board')
+  const customers = page.getByRole('row')
+  await expect.poll(() => customers.count()).toBeGreaterThan(10)
+  const choose = async (city: string) => {
+    await page.getByRole('combobox', { name: '城市' }).click()
+    await page.getByRole('option', { name: city }).click()
+  }
+  await page.route(/userdefdata/, (request) => request.abort())
+  await choose('云砚市')
+  const again = button(page, '重新加载')
+  await expect.poll(() => again.count()).toBe(4)
+  expect(await customers.count()).toBe(1)
+
+  await page.unroute(/userdefdata/)
+  for (let left = 3; left >= 0; left--) {
+    await again.first().click()
+    await expect.poll(() => again.count()).toBe(left)
+  }
+  await expect.poll(() => customers.nth(2).innerText()).toContain('云砚市')
+})
+
 test('the styles of a form in a dialog hold for what it draws and for its own dialogs', async () => {
   const page = await openAs('sunyue', '/err')
   const open = (text: string, id: string) => ({

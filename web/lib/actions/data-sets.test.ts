@@ -62,6 +62,18 @@ test('what goes wrong is told, and the data stay', async () => {
   expect(host.remotedata.orders).toBe('old')
 })
 
+test('after a failed load only what answers the same question stays, whoever has asked', async () => {
+  const host = makeHost()
+  const ask = (params: object) => loadAjaxData1(host, 'orders', params)
+  reply.mockResolvedValueOnce([{ city: 'all' }])
+  await ask({ city: '' })
+  reply.mockRejectedValue(new Error('lost'))
+  await ask({ city: '', sys_auto: '1' })
+  expect(host.remotedata.orders).toEqual([{ city: 'all' }])
+  await ask({ city: 'one' })
+  expect(host.remotedata.orders).toEqual([])
+})
+
 test('an answer to an older question reaches its caller but not the screen', async () => {
   const host = makeHost()
   const answers = [200, 10]

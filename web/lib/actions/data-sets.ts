@@ -15,7 +15,15 @@ import { latestByName, type LatestByName } from '../request/latest-by-name'
 import { compileScript } from '../scripts/compile'
 import { server } from '../server'
 import type { AjaxDataSet, DataHost } from './host'
-import { gridsOn, keepShown, needsOtherRows, nextWindow, provenWindow, type RowWindow } from './row-window'
+import {
+  gridsOn,
+  keepShown,
+  needsOtherRows,
+  nextWindow,
+  provenWindow,
+  showNone,
+  type RowWindow,
+} from './row-window'
 import { callWebApi } from './table'
 
 /** Asks for a data set at its address, has its script make data of the reply and hands them on. */
@@ -48,6 +56,7 @@ async function showAnswer(
   } catch {
     // The request has written it to the log. Screens that refresh themselves would fill up with messages.
     host.dataRules?.faults?.add(code)
+    dropOtherAnswer(host, code)
     return
   }
   try {
@@ -111,7 +120,8 @@ function convert(host: DataHost, { name, script }: AjaxDataSet, reply: unknown):
 /** Loads a user-defined data set and gives its rows; nothing after a refusal, which the user reads. */
 export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?: unknown): Promise<unknown> {
   const { tellsTimers, refusal } = host.dataRules ?? {}
-  const question = ask(host, code, params ?? host.filterpara[code] ?? {}, nextWindow)
+  const asked = params ?? host.filterpara[code] ?? {}
+  const question = ask(host, code, asked, nextWindow, host.dataRules?.withFilters?.(asked))
   const more = tellsTimers && isTimed(question.params) ? { sys_auto: '1' } : {}
   try {
     const answer = userDefRows(host, code, question, { more, refusal })
@@ -157,22 +167,71 @@ export function withWindow({ params, window }: Pick<Question, 'params' | 'window
   return window && typeof (params ?? {}) === 'object' ? { ...window, ...(params as object | null) } : params
 }
 
-const loads = new WeakMap<object, LatestByName>()
+interface Loads extends LatestByName {
+  /** What was asked last, by data set. */
+  asked: Map<string, string | undefined>
+  /** What the data that are here answer. */
+  answered: Map<string, string | undefined>
+}
 
-function loadsOf(host: DataHost): LatestByName {
-  const ofHost = loads.get(toRaw(host)) ?? latestByName(host.dataRules?.takesStale, host.dataRules?.faults)
+const loads = new WeakMap<object, Loads>()
+
+function loadsOf(host: DataHost): Loads {
+  const { takesStale, faults } = host.dataRules ?? {}
+  const ofHost = loads.get(toRaw(host)) ?? {
+    ...latestByName(takesStale, faults),
+    asked: new Map(),
+    answered: new Map(),
+  }
   loads.set(toRaw(host), ofHost)
   return ofHost
 }
 
-/** Begins a load of a data set. The host remembers the parameters for the next one. */
-export function ask(host: DataHost, code: string, params: unknown, windowOf?: typeof nextWindow): Question {
+/**
+ * Begins a load of a data set. The host remembers the parameters for the next one. `sent` are those that the server gets,
+ * where filters add to them.
+ */
+export function ask(
+  host: DataHost,
+  code: string,
+  params: unknown,
+  windowOf?: typeof nextWindow,
+  sent: unknown = params,
+): Question {
   host.filterpara[code] = params
-  const run = loadsOf(host).start(code)
+  const { start, asked, answered } = loadsOf(host)
+  const run = start(code)
+  const text = questionText(sent)
+  asked.set(code, text)
+  const take = () => {
+    const isTaken = run.take()
+    if (isTaken) answered.set(code, text)
+    return isTaken
+  }
   const end = () => {
     if (run.isLatest()) keepShown(host, code)
   }
-  return { ...run, params, window: windowOf?.(host, code, isTimed(params)), end }
+  return { ...run, take, params, window: windowOf?.(host, code, isTimed(params)), end }
+}
+
+/** A timer asks the same as a user. Scripts may hand over what has no text. */
+function questionText(sent: unknown): string | undefined {
+  try {
+    return JSON.stringify(sent, (name, value: unknown) => (name === 'sys_auto' ? undefined : value))
+  } catch {
+    return undefined
+  }
+}
+
+/** After a failed load: data that answer another question would pass for the answer to this one. */
+function dropOtherAnswer(host: DataHost, code: string): void {
+  const { asked, answered } = loadsOf(host)
+  const data = host.remotedata[code]
+  const isOther = answered.has(code) && answered.get(code) !== asked.get(code)
+  if (!isOther || typeof data !== 'object' || !data) return
+  answered.delete(code)
+  host.remotedata[code] = Array.isArray(data) ? [] : {}
+  showNone(host, code)
 }
 
 /** Its grids show that they wait for the answer, but for one that nobody has asked for. */
@@ -198,6 +257,7 @@ export function tellFault(host: DataHost, code: string, tell: () => void, error?
   if (host.scope?.active === false) return
   const isQuiet = host.dataRules?.showsFaults && error instanceof TransportError
   loadsOf(host).tellFault(code, isTimed(host.filterpara[code]), isQuiet ? () => undefined : tell)
+  dropOtherAnswer(host, code)
 }
 
 /** In a box, but not what a timer asked for on a screen: nobody may be there to close it when all is well again. */

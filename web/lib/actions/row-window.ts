@@ -110,6 +110,12 @@ export function needsOtherRows(
   return true
 }
 
+/** The rows were taken away: the first page of none is shown. */
+export function showNone(host: Host, code: string): void {
+  const limit = stateOf(host, code).shown?.limit
+  needsOtherRows(host, code, limit ? { start: 0, limit } : undefined, [])
+}
+
 /** The rows have become fewer. Behind the shown page nobody has counted them. */
 function goBack(host: Host, code: string): void {
   const { start = 1, ...state } = stateOf(host, code)

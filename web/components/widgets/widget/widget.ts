@@ -6,6 +6,7 @@ import { linesIn } from '@/lib/lines'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
 import { dataSetNear, isUnanswered, rowsIn } from '@/components/host/data-set-at'
+import { loadAgain } from '@/components/host/load-again'
 import { scriptsOn } from '@/components/host/scripts'
 import type { StartSteps, WidgetEntry } from './entry'
 
@@ -86,13 +87,19 @@ export const rowsAt = ({ formdata, form, part }: Widget, code: unknown): Row[] =
 
 /** For what a widget shows without rows: whether they may still be on their way. */
 export const awaitsRowsKey: InjectionKey<ComputedRef<boolean>> = Symbol('awaitsRows')
-/** Whether their last load has failed. */
-export const lacksRowsKey: InjectionKey<ComputedRef<boolean>> = Symbol('lacksRows')
+/** Loads them again, where their last load has failed. */
+export const reloadKey: InjectionKey<ComputedRef<(() => void) | undefined>> = Symbol('reload')
 
-export function lacksRows({ rows }: WidgetEntry, { config, part, form }: Widget): boolean {
+export function reloadOf(
+  { rows }: WidgetEntry,
+  { config, part, form }: Pick<Widget, 'config' | 'part' | 'form'>,
+): (() => void) | undefined {
   const code = textOf(settingAt(config, rows?.code))
-  const names = [code, code.toLowerCase()]
-  return Boolean(code) && [part, form].some((host) => names.some((name) => host?.dataRules.faults?.has(name)))
+  const names = code ? [...new Set([code, code.toLowerCase()])] : []
+  const failed = [part, form].flatMap((host) =>
+    host ? names.filter((name) => host.dataRules.faults?.has(name)).map((name) => ({ host, name })) : [],
+  )
+  return failed.length ? () => failed.forEach(({ host, name }) => loadAgain(host, name)) : undefined
 }
 
 export function awaitsRows({ rows }: WidgetEntry, widget: Widget): boolean {

@@ -6,6 +6,7 @@ import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { sourceOf } from '@/components/host/bodies'
 import { isUnanswered } from '@/components/host/data-set-at'
+import { loadAgain } from '@/components/host/load-again'
 import { waitingLists } from '@/components/host/load/data-sets'
 import { countText } from '../core/count-text'
 import type { Grid, GridFeature } from '../grid'
@@ -30,6 +31,8 @@ export interface View {
   reveal(rows: readonly Row[]): void
   /** What stands in place of rows. */
   readonly emptyText: string
+  /** Loads rows again that did not come. */
+  readonly reload: (() => void) | undefined
   /** The design's own buttons above the rows. */
   readonly toolbarButtons: ToolbarButton[]
   /** There is a bar above the rows. */
@@ -59,14 +62,19 @@ export const view: GridFeature<View> = (grid) => ({
   emptyText: computed(() => {
     if (grid.hiddenCount) return countText('表头筛选隐藏了 {0} 条', grid.hiddenCount)
     if (grid.isFiltered && grid.boundRows.length) return getLang('无匹配数据')
-    const { faults = [], sourceOf: nameOf } = grid.listHost?.dataRules ?? {}
-    const sources = [grid.config.datasource, sourceOf(grid.config)]
-    const hasFailed = [...faults].some((code) => sources.includes(nameOf?.(code) ?? code))
-    if (hasFailed) return getLang('加载失败')
+    if (grid.reload) return getLang('加载失败')
     const { griddata = grid.props.innerdata } = grid.props
     if (!griddata || !isUnanswered(griddata)) return getLang('暂无数据')
     // Nobody knows yet whether there are rows. Some lists wait until somebody asks for them.
     return waits(grid) ? getLang('尚未查询') : ''
+  }),
+  reload: computed(() => {
+    const { listHost, config, boundRows } = grid
+    if (!listHost || boundRows.length) return undefined
+    const { faults = [], sourceOf: nameOf } = listHost.dataRules
+    const sources = [config.datasource, sourceOf(config)]
+    const failed = [...faults].filter((code) => sources.includes(nameOf?.(code) ?? code))
+    return failed.length ? () => failed.forEach((code) => loadAgain(listHost, code)) : undefined
   }),
   toolbarButtons: computed(() => {
     const buttons = grid.props.toolbarbtns ?? grid.config.btns

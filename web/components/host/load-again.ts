@@ -1,0 +1,26 @@
+import { sourceOf } from './bodies'
+import type { Host } from './host'
+import { definitionsOf } from './load/data-sets'
+
+type Load = (host: Host, code: string) => unknown
+
+/** Queries are asked what they were asked last. */
+const loads: Partial<Record<string, Load>> = {
+  userdef: (host, code) => host.loadUserDefData(code),
+  datamaster: (host, code) => host.loadMasterData(code),
+  ajax: (host, code) => host.loadAjaxData(code, host.filterpara[code]),
+  script: (host, code) => host.loadScriptData(code, host.filterpara[code]),
+}
+
+/** The first page, with the filters that are set. */
+const loadList: Load = (host, list) => {
+  const control = [...host.gridControls, ...host.cardControls].find((one) => sourceOf(one) === list)
+  host.loadListData(control?.name ?? list, { bsearch: '1', binit: '1', start: 1, limit: control?.pagesize })
+}
+
+/** Loads a data set that did not come. Its name is the one in the host's `faults`. */
+export function loadAgain(host: Host, name: string): void {
+  const definition = definitionsOf(host).find(({ DsCode }) => DsCode === name)
+  const load = loads[definition?.DataType ?? ''] ?? loadList
+  load(host, name)
+}
