@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+// @vitest-environment happy-dom
+import { expect, onTestFinished, test } from 'vitest'
 import { readPicked, readValue, type ValueForm } from './read-value'
+import { store } from './store'
 
 const choices = [
   { value: 'r', label: '红' },
@@ -23,4 +25,12 @@ test('whoever corrects the time of a moment keeps its day', () => {
 
 test('tags that were typed at once are several, without the blanks between them', () => {
   expect(readPicked(['a b', 'red, green'], 'a b', { kind: 'text' })).toEqual({ value: 'a b,red,green' })
+})
+
+test('a short date begins with its year in Chinese, and may be two dates elsewhere', () => {
+  onTestFinished(() => store.set('zolva_lang', ''))
+  const read = () => readValue('26-12-30', { kind: 'date' }).value
+  expect(read()).toBe('2026/12/30')
+  store.set('zolva_lang', 'clang1')
+  expect(read()).toBe('')
 })

@@ -1,10 +1,11 @@
 import { isBlank } from '@common/blank'
 import { withinBounds } from '@common/input-limits'
 import { readNumber } from '@common/read-number'
-import { isTimeAlone, orderFinder, readDate, readTime, type DateKind } from '@common/read-date'
+import { isTimeAlone, isTwoDates, orderFinder, readDate, readTime, type DateKind } from '@common/read-date'
 import { getDate, getDateTime } from './format/dates'
 import { formatNumber } from './format/numbers'
 import { textOf } from './format/text'
+import { isChinese } from './translation'
 
 export interface Choice {
   value: unknown
@@ -159,7 +160,10 @@ function dateIn(text: string, { kind, pattern }: ValueForm, corrected: unknown):
 
 /** A date as it is typed into a field. A time alone is one of the day that the field holds, or else of today. */
 export function readTyped(text: string, pattern: string | undefined, held: unknown): Date | undefined {
-  return readDate(text, pattern, isTimeAlone(text) ? readDate(textOf(held)) : undefined)
+  const day = isTimeAlone(text) ? readDate(textOf(held)) : undefined
+  const date = readDate(text, pattern, day)
+  // In Chinese the year comes first, also with two digits.
+  return date ?? (isTwoDates(text) && isChinese() ? readDate(text, 'yy/MM/dd') : undefined)
 }
 
 /** The form for values that come from one column: its dates tell together in which order they are written. */

@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { isUnanswered } from '@/lib/awaited-data'
 import { textOf } from '@/lib/format/text'
 import type { Host, Row } from './host'
 
@@ -6,18 +7,6 @@ import type { Host, Row } from './host'
 function dataSetAt(record: Row | null | undefined, code: unknown): unknown {
   const name = typeof code === 'string' ? code : ''
   return name ? (record?.[name] ?? record?.[name.toLowerCase()]) : undefined
-}
-
-/** The empty lists and records that stand for data sets until those have answered. */
-const unanswered = new WeakSet<object>()
-
-export function untilAnswered<Data extends object>(data: Data): Data {
-  unanswered.add(data)
-  return data
-}
-
-export function isUnanswered(data: unknown): boolean {
-  return data === undefined || (typeof data === 'object' && data !== null && unanswered.has(toRaw(data)))
 }
 
 /** What the first of the records holds of a data set. Where it is still awaited counts only when no other has it. */

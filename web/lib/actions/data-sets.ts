@@ -11,6 +11,7 @@ import { alertBox, toast } from '../messages'
 import { failureText, TransportError } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
+import { untilAnswered } from '../awaited-data'
 import { latestByName, type LatestByName } from '../request/latest-by-name'
 import { compileScript } from '../scripts/compile'
 import { server } from '../server'
@@ -230,7 +231,7 @@ function dropOtherAnswer(host: DataHost, code: string): void {
   const isOther = answered.has(code) && answered.get(code) !== asked.get(code)
   if (!isOther || typeof data !== 'object' || !data) return
   answered.delete(code)
-  host.remotedata[code] = Array.isArray(data) ? [] : {}
+  host.remotedata[code] = untilAnswered(Array.isArray(data) ? [] : {})
   showNone(host, code)
 }
 

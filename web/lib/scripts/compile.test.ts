@@ -35,7 +35,7 @@ test.each(['let a = ;', 'await null', 'return 1 } function rest() {'])('%s is no
 test('what a script throws reaches the user, or its own handler, which answers instead', async () => {
   const throwing = { ...source, body: 'throw new Error("<没有>库存")' }
   expect(compileScript(throwing)?.()).toBeUndefined()
-  expect(toast.warning).toHaveBeenLastCalledWith('脚本[订单 afterload]执行错误:&lt;没有>库存')
+  expect(toast.warning).toHaveBeenLastCalledWith('脚本[订单 afterload]执行错误:<没有>库存')
   await expect(compileScript({ ...throwing, async: true, onError: () => false })?.()).resolves.toBe(false)
 })
 

@@ -1,5 +1,4 @@
 import { say } from '@common/sentence'
-import { asMarkup } from '@/kit/escape'
 import { toast } from '../messages'
 import { failureText } from '../request/failure'
 
@@ -20,8 +19,7 @@ export function tellLateFault(error: unknown): void {
 
 /** Tells the user what a stored script has thrown. */
 export function tellThrown(owner: string, name: string, error: unknown): void {
-  const reason = asMarkup(failureText(error))
-  toast.warning(say`脚本[${owner} ${name}]执行错误:${reason}`)
+  toast.warning(say`脚本[${owner} ${name}]执行错误:${failureText(error)}`)
 }
 
 export function hearLateFaults(): void {

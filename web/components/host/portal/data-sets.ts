@@ -1,5 +1,5 @@
 import { compileScript } from '@/lib/scripts/compile'
-import { untilAnswered } from '../data-set-at'
+import { untilAnswered } from '@/lib/awaited-data'
 import { dataSetEvent } from '../events'
 import type { Host } from '../host'
 import { ajaxDataSet, builders, emptyData, type Build, type Definition } from '../load/data-sets'

@@ -2,7 +2,8 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import { readValue, type Choice, type ValueForm } from '@/lib/read-value'
-import { dataSetOn, isUnanswered } from '../data-set-at'
+import { isUnanswered } from '@/lib/awaited-data'
+import { dataSetOn } from '../data-set-at'
 import type { Host, Row } from '../host'
 
 const listing = ['select', 'radiogroup', 'checkboxgroup']

@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import { prepareLines } from '@/lib/lines'
 import type { Host, Row } from '@/components/host'
-import { untilAnswered } from '@/components/host/data-set-at'
+import { untilAnswered } from '@/lib/awaited-data'
 import { createWidget, rowsOf } from './widget'
 
 type Place = Record<'data' | 'remotedata', Row>
