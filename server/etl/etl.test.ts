@@ -314,7 +314,20 @@ const cases: [title: string, nodes: Record<string, Node>, sql: string][] = [
 ]
 
 const values = (...each: string[]) => query(each.map((value) => `select ${value}`).join(' union all '))
+const days: WashRule = {
+  name: 'dateformat',
+  cols: [{ fieldname: 'd', fieldtitle: '', formatstr: 'yyyy-MM-dd' }],
+}
 cases.push(
+  [
+    'dates in the order that one of them tells for all',
+    {
+      v: values("'#25/3/2026 9:30' as d", "'#03/04/2026'"),
+      w: ['wash', 'v', washing({ name: 'replace', fieldname: 'd', replacestr: '#', newstr: '' }, days)],
+      s: ['sort1', 'w', { sortfields: [field('d', { sorttype: 'asc' })] }],
+    },
+    "select '2026-03-25' as d union all select '2026-04-03'",
+  ],
   [
     'numbers that a rule has left alone, sorted and compared as such',
     {
@@ -525,6 +538,13 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     {
       t: customers,
       w: ['wash', 't', washing(split, { ...split, newcols: [{ sortno: 10, fieldname: '_COL1' }] })],
+    },
+  ],
+  [
+    '节点[w]：字段[d]中有 3 个日期可能是两个不同的日期，如“03/04/2026”，没有转换',
+    {
+      v: values("'03/04/2026' as d", "'03/04/2026 9:30'", "'4/5/2026'", "'2026/4/5'"),
+      w: ['wash', 'v', washing(days)],
     },
   ],
   ['节点[t]：设置[where]的格式无效', { t: table('customers', { where: {} as string }) }],

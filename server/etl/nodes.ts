@@ -6,6 +6,7 @@ import { tokensOf } from '../company/parameters'
 import { refuse } from '../core/refusal'
 import { identifier } from './columns'
 import { connectionsOf, fileHolding, wholeQuery, type DataSet } from './data-set'
+import { withDateOrders } from './date-orders'
 import { inputQuery, type Source } from './inputs'
 import { joinQuery, ownJoinQuery } from './joins'
 import type { ParameterValues } from './parameters'
@@ -62,7 +63,8 @@ export function dataSets(graph: EtlGraph, source: Source) {
     const base = { node, name: identifier(newName(node)), inputs }
     if (inputKinds.has(meta.name))
       return { ...base, ...(await inputQuery(node, source, () => newName(node))) }
-    return { ...base, ...(await queryOf(node, inputs)), connection: fileHolding(...inputs) }
+    const set = { ...base, ...(await queryOf(node, inputs)), connection: fileHolding(...inputs) }
+    return meta.name === 'wash' ? withDateOrders(set, source.reader) : set
   }
 
   async function queryOf(node: EtlNode, inputs: DataSet[]): Promise<NodeQuery> {

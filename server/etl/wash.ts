@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { isBlank } from '../../common/blank'
-import type { WashRule } from '../../common/etl/process'
+import type { WashField, WashRule } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { halfWidth } from '../../common/half-width'
 import { numberFault, typeAfter } from '../../common/etl/wash-types'
@@ -123,6 +123,11 @@ function letterSource(): () => string {
 const hashed = (algorithm: string) => (columns: WashedColumns, rule: WashRule) =>
   changeText(columns, namesOf(rule), (text) => createHash(algorithm).update(text).digest('hex'))
 
+interface DateField extends WashField {
+  /** In which its column writes dates, for `readDate`: found in the rows. */
+  order?: string
+}
+
 const namesOf = ({ cols = [] }: WashRule) => cols.map(({ fieldname }) => fieldname)
 
 const blanks: Record<string, (text: string) => string> = {
@@ -217,11 +222,11 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     changeText(columns, namesOf(rule), (text) => halfWidth(text).replaceAll('\u3000', ' ')),
   dateformat(columns, { cols = [] }) {
     if (!cols.length) refuse('没有选择字段')
-    const changes = cols.map(({ fieldname, formatstr = '' }) => {
+    const changes = cols.map(({ fieldname, formatstr = '', order }: DateField) => {
       const asksDay = /[yMdW]/.test(formatstr)
       // What is no date stays as it is, and can be found.
       return changeText(columns, [fieldname], (text) => {
-        const date = formatstr.trim() && !(asksDay && isTimeAlone(text)) && readDate(text)
+        const date = formatstr.trim() && !(asksDay && isTimeAlone(text)) && readDate(text, order)
         return date ? dateText(date, formatstr) : text
       })
     })
@@ -240,7 +245,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
   hash: hashed('sha256'),
 }
 
-interface Washing {
+export interface Washing {
   columns: Column[]
   rules: WashRule[]
   /** Which fields leave the node, in their order; all of them without a name. */

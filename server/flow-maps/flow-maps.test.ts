@@ -68,6 +68,16 @@ it('finds what belongs to a record along the links, both ways', async () => {
   ])
 })
 
+it('lists records with the names of their choices', async () => {
+  const map = structuredClone(demoMap)
+  Object.assign(map.nodeList.find(({ id }) => id === 'order')?.meta ?? {}, {
+    viewtmp: '{cservices} {burgent}',
+  })
+  await save(map)
+  db.run("update vo_order set cservices = 'install,recycle', burgent = 1 where keyid = ?", order.keyid)
+  expect((await compute()).at('order').viewdata).toMatchObject([{ data: '上门安装、旧物回收 是' }])
+})
+
 type Data = NonNullable<FlowMap['nodeList'][number]['meta']['data']>
 
 it.each<[string, Data, isShown: boolean]>([

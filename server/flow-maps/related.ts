@@ -5,12 +5,15 @@ import {
   type MapNode,
   type NodeRecords,
 } from '../../common/flow/map'
+import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
+import { shownParts } from '../company/shown'
 import { recordFields } from '../company/tables'
-import type { Sql } from '../core/database'
+import type { Fields } from '../company/where'
+import type { Row, Sql } from '../core/database'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { mapInPieces } from '../core/pace'
 import { quoteName } from '../core/quote-name'
@@ -115,7 +118,8 @@ function linesOf({ meta }: MapNode, keys: string[], { db }: Caller): NodeRecords
   const model = companyOf(db).models.get(meta.data?.voucherno ?? '')
   if (!model) return []
   const template = templateFor(model, (meta.viewtmp ?? '').slice(0, longestTemplate))
-  const columns = Array.from(recordFields(model).values(), (field) => beginningOf(field, longestLine))
+  const fields = recordFields(model)
+  const columns = Array.from(fields.values(), (field) => beginningOf(field, longestLine))
   return db
     .all(
       `select ${columns.join(', ')} from ${tableOf(model)} where keyid in (select value from json_each(?))
@@ -124,7 +128,10 @@ function linesOf({ meta }: MapNode, keys: string[], { db }: Caller): NodeRecords
     )
     .map((record) => ({
       key: String(record.keyid),
-      data: shortened(lineOf(template, model, record).trim() || String(record[model.key] ?? ''), longestLine),
+      data: shortened(
+        lineOf(template, fields, record).trim() || String(record[model.key] ?? ''),
+        longestLine,
+      ),
     }))
 }
 
@@ -135,10 +142,8 @@ function templateFor(model: DataModel, stored: string): string {
   return hasCode ? stored : stored.replaceAll('{ccode}', `{${model.key}}`)
 }
 
-function lineOf(template: string, { fields }: DataModel, record: Record<string, unknown>): string {
-  return template.replace(/\{(\w+)\}/g, (_, name: string) => {
-    const value = String(record[name] ?? '')
-    const choices = fields.find((field) => field.name === name)?.choices
-    return choices?.find(({ code }) => code === value)?.name ?? value
+const lineOf = (template: string, fields: Fields, record: Row): string =>
+  template.replace(/\{(\w+)\}/g, (_, name: string) => {
+    const field = fields.get(name)
+    return field ? String(say`${shownParts(field, record[name] ?? null)}`) : ''
   })
-}

@@ -23,29 +23,33 @@ export const noWay: Way = { steps: new Map(), links: new Map() }
 const isOn = (flag: unknown) => String(flag) === '1'
 const refusals = ['驳回', '退回', '撤销']
 
-function stateOf(rows: readonly FlowDetail[]): StepState {
+/** One who refuses stops the record, unless a vote went against them: then it has gone on to the steps `behind`. */
+function stateOf(rows: readonly FlowDetail[], behind: readonly FlowDetail[]): StepState {
   if (rows.some(({ bready }) => isOn(bready))) return 'current'
+  if (behind.some(({ ddate }) => ddate)) return 'passed'
   if (rows.some(({ cstate }) => refusals.includes(cstate))) return 'refused'
   return rows.some(({ bpass, ddate }) => isOn(bpass) || ddate) ? 'passed' : 'coming'
 }
 
 /** The steps in their order. What a record did before it was sent back is no part of its way any more. */
 function stepsOf(rows: readonly FlowDetail[]): Step[] {
-  const steps: (Step & { rows: FlowDetail[] })[] = []
+  const steps: { node: string; rows: FlowDetail[] }[] = []
   for (const row of [...rows].sort((one, other) => Number(one.igrade) - Number(other.igrade))) {
     const place = steps.findIndex(({ node }) => node === row.cnodeid)
     const last = steps.at(-1)
     if (last?.node === row.cnodeid) last.rows.push(row)
     else {
       if (place >= 0) steps.length = place
-      else if (last && stateOf(last.rows) === 'refused') steps.pop()
-      steps.push({ node: row.cnodeid, names: '', state: 'coming', rows: [row] })
+      steps.push({ node: row.cnodeid, rows: [row] })
     }
   }
-  return steps.map(({ node, rows }) => ({
+  return steps.map(({ node, rows }, place) => ({
     node,
     names: [...new Set(rows.map(({ copername }) => copername))].join(),
-    state: stateOf(rows),
+    state: stateOf(
+      rows,
+      steps.slice(place + 1).flatMap((step) => step.rows),
+    ),
   }))
 }
 

@@ -82,6 +82,8 @@ test.each([
   ['a1 b. c.', 'sa:passed ab:coming bc:coming ce:coming'],
   ['a1 b1', 'sa:passed ab:passed be:passed'],
   ['a1 b!', 'sa:passed ab:passed'],
+  // A vote that was won against somebody.
+  ['a1 b1 b! c0*', 'sa:passed ab:passed bc:passed ce:coming'],
   // What was passed over lies on the way, a branch that wasn't taken does not.
   ['b1 c1', 'ab:passed sa:passed bc:passed ce:passed'],
   ['a1 c0*', 'sa:passed ac:passed ce:coming'],

@@ -1,0 +1,59 @@
+import type { WashField, WashRule } from '../../common/etl/process'
+import { isTwoDates, orderFinder } from '../../common/read-date'
+import { say, typed, type Words } from '../../common/sentence'
+import { identifier } from './columns'
+import { runnableQuery, type DataSet } from './data-set'
+import type { Reader } from './reader'
+import type { NodeQuery } from './select'
+import { washer, washing, type Washing } from './wash'
+
+type WashedSet = DataSet & Pick<NodeQuery, 'warning'>
+
+/**
+ * Has each rule for dates know in which order its column writes them: "3/4/2026" is clear beside "25/4/2026". Dates that
+ * could be two all the same stay as they are, and the designer reads how many.
+ */
+export async function withDateOrders<Set extends WashedSet>(set: Set, reader: Reader): Promise<Set> {
+  const settings = set.change?.settings as Washing
+  const warnings: Words[] = set.warning ? [set.warning] : []
+  const rules: WashRule[] = []
+  for (const rule of settings.rules) {
+    const cols: WashField[] = []
+    for (const field of rule.cols ?? []) {
+      if (rule.name !== 'dateformat' || !field.formatstr?.trim()) {
+        cols.push(field)
+        continue
+      }
+      const days = await openDays(set, { ...settings, rules, names: [field.fieldname] }, reader)
+      const finder = orderFinder()
+      for (const { day } of days) finder.see(day)
+      const order = finder.pattern()
+      cols.push({ ...field, ...(order && { order }) })
+      const left = order ? [] : days.filter(({ day }) => isTwoDates(day))
+      const count = left.reduce((sum, { dates }) => sum + dates, 0)
+      if (left[0])
+        warnings.push(
+          say`字段[${typed(field.fieldname)}]中有 ${count} 个日期可能是两个不同的日期，如“${typed(left[0].day)}”，没有转换`,
+        )
+    }
+    rules.push({ ...rule, cols })
+  }
+  const warning = warnings.length ? warnings.reduce((before, next) => say`${before}\n${next}`) : undefined
+  return { ...set, change: washing({ ...settings, rules }), warning }
+}
+
+interface OpenDay {
+  day: string
+  dates: number
+}
+
+/** The days in a column, as the rules so far have left it, that don't begin with the year. */
+async function openDays(set: DataSet, settings: Washing, reader: Reader): Promise<OpenDay[]> {
+  const { columns } = washer(settings)
+  const query = runnableQuery({ ...set, columns, change: washing(settings) }, reader.fileOf)
+  const column = identifier(columns[0]?.name ?? '')
+  const text = `select day, count(*) as dates from (
+      select substr(trim(${column}), 1, instr(trim(${column}) || ' ', ' ') - 1) as day from (${query.text})
+    ) where day glob '[0-9]*[-/.]*[-/.]*[0-9]' and day not glob '[0-9][0-9][0-9]*' group by day`
+  return (await reader.read({ ...query, text })) as unknown as OpenDay[]
+}
