@@ -223,7 +223,15 @@ it('finds computed numbers by what is shown of them, and stored ones as before',
     const { text, values } = whereOf([readCondition(condition)], fields)
     return server.db.all(`select 1 from (select ${total} as total) where ${text}`, ...values).length === 1
   }
-  const conditions = ['= 435', '>= 435.00', 'between 435 and 436', '!= 435', '< 435', '> 434.99']
+  const conditions = [
+    '= 435',
+    '>= 435.00',
+    'between 435 and 436',
+    '!= 435',
+    '< 435',
+    '> 434.99',
+    'in (1, 435)',
+  ]
   for (const total of ['4.35 * 100', '435.0'])
     expect(conditions.map((one) => meets(total, `total ${one}`))).toEqual([
       true,
@@ -232,10 +240,31 @@ it('finds computed numbers by what is shown of them, and stored ones as before',
       false,
       false,
       true,
+      true,
     ])
   expect(['> 435', '= 435.01', '> 435.005'].map((one) => meets('435.01', `total ${one}`))).not.toContain(
     false,
   )
+})
+
+it('takes what a query has no value for as empty', () => {
+  const types = { name: 'text', marks: 'list', day: 'date' } as const
+  const fields = new Map(Object.entries(types).map(([name, type]) => [name, { name, title: '', type }]))
+  for (const [condition, isMet] of [
+    ["name = ''", true],
+    ["name != ''", false],
+    ["name in ('', 'a')", true],
+    ["name not in ('')", false],
+    ["marks != 'r'", true],
+    ["day in ('2027-01-31', '')", true],
+  ] as const) {
+    const { text, values } = whereOf([readCondition(condition)], fields)
+    const rows = server.db.all(
+      `select 1 from (select null as name, null as marks, null as day) where ${text}`,
+      ...values,
+    )
+    expect(rows, condition).toHaveLength(Number(isMet))
+  }
 })
 
 it('searches every text field as it is typed', async () => {
