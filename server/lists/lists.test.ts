@@ -124,6 +124,17 @@ it('gives one page of a filtered and sorted list with its sums', async () => {
   expect(summary.itotal).toBeCloseTo(all.reduce((sum, row) => sum + row.itotal, 0))
 })
 
+it('rounds sums as cells do', async () => {
+  server.db.run("insert into vo_order (keyid, ccode, itotal) values ('half', 'half', 1.5 * 0.35)")
+  const { summary } = await list(
+    'order_list',
+    { summarytype: 'server', summarycols: 'itotal' },
+    "ccode = 'half'",
+  )
+  expect(summary).toEqual({ itotal: 0.53 })
+  server.db.run("delete from vo_order where keyid = 'half'")
+})
+
 it('gives a long page whole and in order', async () => {
   const datasets = [{ kind: 'datalist', code: 'own', list: 'order_line_list' } as const]
   storeFormFile(server.db, 'lines', { title: '明细', datasets, design: { form: {}, list: [] } })
