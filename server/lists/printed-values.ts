@@ -1,11 +1,15 @@
 import { fieldPath } from '../../common/following-fields'
-import type { DataModel, ModelField } from '../company/model'
-import type { Db, SqlValue } from '../core/database'
+import type { DataModel, ModelBody, ModelField } from '../company/model'
+import type { Db, Row, SqlValue } from '../core/database'
+import { Refused } from '../core/operation'
 import { markup } from '../core/page'
 import { fileNamed, isMadeUp } from '../files/holders'
 import { isReader } from '../files/owners'
-import { inputsOf } from '../rights/field-inputs'
-import { formsWithModel, type Caller } from '../rights/forms'
+import type { StoredRecord } from '../records/store'
+import type { Choice } from '../rights/design-uses'
+import { inputsOf, type FieldInput } from '../rights/field-inputs'
+import { formsWithModel, mayOpen, type Caller } from '../rights/forms'
+import { queriedChoices } from './queried-choices'
 
 const pictureText = /^data:image\//i
 const pictureFile = /\.(?:jpe?g|png|gif|bmp|webp|svg)$/i
@@ -24,22 +28,50 @@ function fileMarkup(value: string, { db, user }: Caller): string | undefined {
   return pictureFile.test(file.name) ? picture(address, file.name) : markup(file.name)
 }
 
-/** The model's fields with the choices that only its forms have. */
-export function withDesignedChoices(db: Db, model: DataModel): DataModel {
-  const inputs = inputsOf(db, model)
-  const named = (field: ModelField, path: string): ModelField => {
-    const { choices } = inputs.get(path)?.find((input) => input.choices?.length) ?? {}
-    return field.choices || !choices ? field : { ...field, choices }
+/** The model of these records, with the choices that only its forms have. */
+export async function withDesignedChoices(
+  caller: Caller,
+  model: DataModel,
+  records: readonly StoredRecord[],
+): Promise<DataModel> {
+  const inputs = inputsOf(caller.db, model)
+  async function named(fields: ModelField[], rows: readonly Row[], body = ''): Promise<ModelField[]> {
+    const found: ModelField[] = []
+    for (const field of fields) {
+      const own = inputs.get(fieldPath(body, field.name)) ?? []
+      const values = () => rows.map((row) => String(row[field.name] ?? ''))
+      const choices = field.choices ?? (await choicesOf(caller, own, values))
+      found.push(choices.length ? { ...field, choices } : field)
+    }
+    return found
   }
-  return {
-    ...model,
-    fields: model.fields.map((field) => named(field, field.name)),
-    ...(model.bodies && {
-      bodies: model.bodies.map((body) => ({
-        ...body,
-        fields: body.fields.map((field) => named(field, fieldPath(body.name, field.name))),
-      })),
-    }),
+  const heads = records.map(({ head }) => head)
+  const bodies: ModelBody[] = []
+  for (const body of model.bodies ?? []) {
+    const rows = records.flatMap((record) => record.bodies[body.name] ?? [])
+    bodies.push({ ...body, fields: await named(body.fields, rows, body.name) })
+  }
+  return { ...model, fields: await named(model.fields, heads), bodies }
+}
+
+async function choicesOf(
+  caller: Caller,
+  inputs: readonly FieldInput[],
+  values: () => string[],
+): Promise<Choice[]> {
+  const written = inputs.find(({ choices }) => choices?.length)?.choices
+  if (written) return written
+  try {
+    const open = inputs.filter(({ form }) => mayOpen(form, caller))
+    const queried = await queriedChoices(caller, open)
+    if (!queried.length) return []
+    // There may be thousands, and each value is looked up among them.
+    const chosen = new Set(values().flatMap((value) => [value, ...value.split(',')]))
+    return queried.filter(({ code }) => chosen.has(code))
+  } catch (error) {
+    // Paper has the codes then, as the form itself.
+    if (error instanceof Refused) return []
+    throw error
   }
 }
 

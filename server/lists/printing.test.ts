@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, expect, it } from 'vitest'
+import { storeFormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
@@ -41,8 +42,18 @@ it('prints values as forms show them', async () => {
      values ('picture', ?, 'a.png', 1, 'gallery', '', 'chenhai', '')`,
     stored,
   )
+  const options = { bremote: '1', datasource: 'places', valuename: 'id', labelname: 'name' }
+  storeFormFile(server.db, 'places', {
+    title: '地点',
+    datasets: [
+      { kind: 'datamodel', code: 'gallery', model: 'gallery' },
+      { kind: 'userdef', code: 'places', sql: ["select 7 as id, '七号仓库' as name"] },
+    ],
+    design: { form: {}, list: [{ type: 'select', field: 'textarea_filled', options }] },
+  })
   const values = {
     select_filled: 'east',
+    textarea_filled: '7',
     richtext_filled: '<p>1 &lt; 2</p><img onerror="x()" src="data:image/png;base64,AA==">',
     text_filled: stored,
   }
@@ -55,6 +66,7 @@ it('prints values as forms show them', async () => {
   const { payload } = await print(key, 'gallery')
   for (const shown of [
     '华东',
+    '七号仓库',
     '>1 &#60; 2\n<img src="data:image/png;base64,AA==" alt="">',
     `<img src="/plat/storedfile?name=${stored}" alt="a.png">`,
   ])

@@ -121,7 +121,7 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
 }
 
 async function recordSheets(code: string, listkey: string, { db, user }: CallContext): Promise<Sheets> {
-  const model = withDesignedChoices(db, findModel(db, code))
+  const model = findModel(db, code)
   const keys = (chosenRecords.find(user.code, listkey) ?? refuse('打印内容已过期，请重新打印')).split(',')
   if (keys.length > mostRecords) refuse(say`一次最多打印 ${mostRecords} 张单据`)
   for (const key of keys) allowedRecord(code, key, { db, user })
@@ -134,9 +134,10 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     for (const row of [record.head, ...Object.values(record.bodies).flat()]) checkLength(row)
     return record
   })
+  const designed = await withDesignedChoices({ db, user }, model, records)
   const drawn = drawnValues({ db, user }, [model])
   let content = ''
-  for (const record of records) content += await recordSheet(model, record, drawn)
+  for (const record of records) content += await recordSheet(designed, record, drawn)
   return { title: model.title, content }
 }
 
