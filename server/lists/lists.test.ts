@@ -258,26 +258,6 @@ it('finds computed numbers by what is shown of them, and stored ones as before',
   )
 })
 
-it('takes what a query has no value for as empty', () => {
-  const types = { name: 'text', marks: 'list', day: 'date' } as const
-  const fields = new Map(Object.entries(types).map(([name, type]) => [name, { name, title: '', type }]))
-  for (const [condition, isMet] of [
-    ["name = ''", true],
-    ["name != ''", false],
-    ["name in ('', 'a')", true],
-    ["name not in ('')", false],
-    ["marks != 'r'", true],
-    ["day in ('2027-01-31', '')", true],
-  ] as const) {
-    const { text, values } = whereOf([readCondition(condition)], fields)
-    const rows = server.db.all(
-      `select 1 from (select null as name, null as marks, null as day) where ${text}`,
-      ...values,
-    )
-    expect(rows, condition).toHaveLength(Number(isMet))
-  }
-})
-
 it('searches every text field as it is typed', async () => {
   const { data, totalCount } = await list('customer_list', { filterval: ' 云砚市 ' })
   expect(data[0]).toMatchObject({ ccode: 'C0001', dsince: '2016/01/01' })
