@@ -81,38 +81,42 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
       case 'between':
         return `${column} between ${bind(rangeOf(field, condition.from)[0])} and ${bind(rangeOf(field, condition.to)[1])}`
       case 'in': {
-        const [value = '', ...more] = condition.values
-        // A single number stands for all that are written like it.
-        if (value && !more.length && field.type !== 'list') return compare(field, '=', value)
-        if (field.type === 'datetime') {
-          const parts = condition.values.map((value): Condition => ({
-            kind: 'compare',
-            field: field.name,
-            comparison: '=',
-            value,
-          }))
-          return sqlOf({ kind: 'or', parts })
-        }
-        if (field.type === 'list') return take(sharingOf(field, condition.values))
-        const choices = condition.values.map((value) => constantOf(field, value))
-        return `${column} in (select value from json_each(${bind(JSON.stringify(choices))}))`
+        const values = condition.values.filter((value) => value !== '')
+        if (values.length === condition.values.length) return among(field, values)
+        return values.length ? `${absent(field)} or ${among(field, values)}` : absent(field)
       }
       case 'compare':
         return compare(field, condition.comparison, condition.value)
     }
   }
 
+  function among(field: ModelField, values: string[]): string {
+    const [value = '', ...more] = values
+    if (field.type === 'list') return take(sharingOf(field, values))
+    if (!more.length) return compare(field, '=', value)
+    const column = columnOf(field)
+    // Whole numbers may be thousands of keys.
+    const isWhole = isNumber(field) && !decimalsOf(field)
+    const ranges = isWhole ? [] : values.map((each) => rangeOf(field, each))
+    if (ranges.some(([from, to]) => from !== to))
+      return `exists (select 1 from (
+        select value ->> 0 as _from, value ->> 1 as _to from json_each(${bind(JSON.stringify(ranges))})
+      ) where ${column} between _from and _to)`
+    const constants = values.map((each) => constantOf(field, each))
+    return `${column} in (select value from json_each(${bind(JSON.stringify(constants))}))`
+  }
+
   function compare(field: ModelField, comparison: Comparison, value: string): string {
     const column = columnOf(field)
     if (comparison === 'like') return take(likeOf(field, value))
-    if (value.trim() === '' && !holdsText(field)) {
+    if ((holdsText(field) ? value : value.trim()) === '') {
       if (comparison === '=') return absent(field)
       if (comparison === '!=') return `not (${absent(field)})`
-      return refuse(say`字段[${field.title}]的条件没有值`)
+      if (!holdsText(field)) return refuse(say`字段[${field.title}]的条件没有值`)
     }
-    if (field.type === 'list' && /^!?=$/.test(comparison) && value && !value.includes(',')) {
+    if (field.type === 'list' && /^!?=$/.test(comparison) && !value.includes(',')) {
       const chosen = sharingTest(field, bind(value))
-      return comparison === '=' ? chosen : `not ${chosen}`
+      return comparison === '=' ? chosen : `${chosen} is not true`
     }
     const [from, to] = rangeOf(field, value)
     if (comparison === '=' || comparison === '!=') {

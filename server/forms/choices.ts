@@ -1,12 +1,10 @@
 import { fieldPath } from '../../common/following-fields'
 import { findModel } from '../company/company'
-import { isQuery } from '../company/data-sets'
 import type { DataModel } from '../company/model'
 import { bare, flag, operation, refuse, required, text, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { valuesOfModel } from '../flows/held-values'
-import { storedQuery } from '../lists/data-sources'
-import { runDesignerSql } from '../lists/designer-sql'
+import { queriedChoices } from '../lists/queried-choices'
 import type { Choice } from '../rights/design-uses'
 import { inputsOf } from '../rights/field-inputs'
 
@@ -36,21 +34,10 @@ async function heldBy(
   const { db, user } = context
   if (!mayUse(user, 'designer')) refuse('没有使用这项功能的权限')
   const held = valuesOfModel(context, model)(table, field)
-  if (!held) return queriedChoices(context, model, fieldPath(table, field))
+  if (!held) {
+    const inputs = inputsOf(db, model).get(fieldPath(table, field)) ?? []
+    return (await queriedChoices(context, inputs)).slice(0, mostValues + 1)
+  }
   const { text, values } = held.rows
   return db.all(`select distinct code || '' as code, name from ${text} limit ${mostValues + 1}`, ...values)
-}
-
-/** Where a form fills its choices by a query of its designer. */
-async function queriedChoices(context: CallContext, model: DataModel, name: string): Promise<Choice[]> {
-  for (const { form, choiceRows } of inputsOf(context.db, model).get(name) ?? []) {
-    const set = form.definitions.find((each) => each.cdscode === choiceRows?.dataSet && isQuery(each))
-    if (!set || !choiceRows) continue
-    const rows = await runDesignerSql(context, storedQuery(set))
-    return rows.slice(0, mostValues + 1).map((row) => {
-      const code = String(row[choiceRows.code] ?? '')
-      return { code, name: String(row[choiceRows.name] ?? code) }
-    })
-  }
-  return []
 }

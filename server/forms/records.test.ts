@@ -161,12 +161,13 @@ it('numbers records one by one and never gives a number twice', async () => {
 })
 
 it('copies a record as a new one', async () => {
-  const { data } = (await call('sysrun_copyvouher', { vo: 'order', key: 'order-1' })).result
+  const asked = { vo: 'order', key: 'order-1', bodyf: { order_lines: ['cproduct$ccategory'] } }
+  const { data } = (await call('sysrun_copyvouher', asked)).result
   expect(data.head).toMatchObject([
     { keyid: '', ccode: '自动编号', cstate: '', ccustomer: expect.any(String) as string },
   ])
   expect(data.order_lines?.length).toBeGreaterThan(1)
-  expect(data.order_lines?.every((row) => row.linekey === '')).toBe(true)
+  expect(data.order_lines?.every((row) => row.linekey === '' && row.cproduct$ccategory)).toBe(true)
   expect(data.head[0]).not.toHaveProperty('zolva_timstamp')
 })
 

@@ -243,10 +243,10 @@ export const recordOperations = [
 
   operation(
     'sysrun_copyvouher',
-    { fields: { vo: required, key: required }, right: 'user' },
-    ({ vo, key }, { db, user }) => {
+    { fields: { vo: required, key: required, bodyf: nameLists }, right: 'user' },
+    ({ vo, key, bodyf }, { db, user }) => {
       const model = allowedModel(vo, { db, user }, undefined, key)
-      const data = dataOf({ db, user }, model, key)
+      const data = dataOf({ db, user }, model, key, bodyf)
       const [head] = data.head
       if (!head) return refuse(say`这张${model.title}已被删除`)
       // The copy is a new record: with a number, rows, files and an approval of its own.

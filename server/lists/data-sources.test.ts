@@ -1,8 +1,8 @@
 import { afterAll, expect, it } from 'vitest'
+import { readWorkbook } from '../../common/read-workbook'
 import { storeFormFile, type DataSet } from '../setup/form-files'
 import { startTestServer } from '../testing'
 import { windowedRows } from './row-window'
-import { csv } from './source-exports'
 
 const server = startTestServer()
 const salesman = server.signIn('lina')
@@ -81,13 +81,18 @@ it('pages a query that counts its rows, whether it names its window or not', asy
   expect(await codes('plain', { ...second, sort })).toEqual(all.slice(-6, -3).reverse())
 })
 
-it('exports rows for the download', async () => {
-  const { result } = JSON.parse(await run('userdefexport', { rescode: 'lowstock' })) as { result: string }
+it('exports rows as they are for the download', async () => {
+  const sql = `select '007' as code, '=1+1' as text, printf('%.2f', -5) as written, -5 as number, '2027-01-31' as day`
+  server.db.run(
+    "insert into vo_json_definition (keyid, ccode, csql, cparams, crights) values ('e', 'export', ?, '', 'user')",
+    sql,
+  )
+  const { result } = JSON.parse(await run('userdefexport', { rescode: 'export' })) as { result: string }
   const url = `/plat/userdefexportdown?fname=${result}&title=${encodeURIComponent('缺货')}`
   const file = await server.app.inject({ url, headers: salesman })
-  expect(file.payload.split('\r\n')[0]).toBe('\ufeff商品编码,商品名称,规格型号,库存数量,安全库存')
-  expect(file.headers['content-disposition']).toContain('%E7%BC%BA%E8%B4%A7.csv')
-  expect((await csv([{ a: '=1+1', b: 'x,"y"', c: -5 }])).join('')).toBe(
-    `\ufeffa,b,c\r\n'=1+1,"x,""y""",-5\r\n`,
-  )
+  expect(file.headers['content-disposition']).toContain('%E7%BC%BA%E8%B4%A7.xlsx')
+  expect(readWorkbook(file.rawPayload)[0]?.rows).toEqual([
+    ['code', 'text', 'written', 'number', 'day'],
+    ['007', '=1+1', '-5.00', -5, new Date('2027-01-31')],
+  ])
 })

@@ -28,6 +28,17 @@ export async function runDesignerSql(
   return readOrRefuse(caller, { ...checked, text: around(checked.text) }, limits)
 }
 
+/** The names of a query's columns, whether it has rows or not. */
+export async function columnsOf(
+  caller: Caller,
+  query: StoredQuery,
+  given: Record<string, unknown> = {},
+): Promise<string[]> {
+  const checked = await checkDesignerSql(caller, query, given)
+  const found = await caller.db.queries.read(caller.user.code, { ...checked, describe: true })
+  return found.map(({ name }) => String(name))
+}
+
 /** Refuses what could not run, and gives the statement with the caller's values. */
 export async function checkDesignerSql(
   caller: Caller,

@@ -124,6 +124,17 @@ it('gives one page of a filtered and sorted list with its sums', async () => {
   expect(summary.itotal).toBeCloseTo(all.reduce((sum, row) => sum + row.itotal, 0))
 })
 
+it('rounds sums as cells do', async () => {
+  server.db.run("insert into vo_order (keyid, ccode, itotal) values ('half', 'half', 1.5 * 0.35)")
+  const { summary } = await list(
+    'order_list',
+    { summarytype: 'server', summarycols: 'itotal' },
+    "ccode = 'half'",
+  )
+  expect(summary).toEqual({ itotal: 0.53 })
+  server.db.run("delete from vo_order where keyid = 'half'")
+})
+
 it('gives a long page whole and in order', async () => {
   const datasets = [{ kind: 'datalist', code: 'own', list: 'order_line_list' } as const]
   storeFormFile(server.db, 'lines', { title: '明细', datasets, design: { form: {}, list: [] } })
@@ -223,7 +234,15 @@ it('finds computed numbers by what is shown of them, and stored ones as before',
     const { text, values } = whereOf([readCondition(condition)], fields)
     return server.db.all(`select 1 from (select ${total} as total) where ${text}`, ...values).length === 1
   }
-  const conditions = ['= 435', '>= 435.00', 'between 435 and 436', '!= 435', '< 435', '> 434.99']
+  const conditions = [
+    '= 435',
+    '>= 435.00',
+    'between 435 and 436',
+    '!= 435',
+    '< 435',
+    '> 434.99',
+    'in (1, 435)',
+  ]
   for (const total of ['4.35 * 100', '435.0'])
     expect(conditions.map((one) => meets(total, `total ${one}`))).toEqual([
       true,
@@ -231,6 +250,7 @@ it('finds computed numbers by what is shown of them, and stored ones as before',
       true,
       false,
       false,
+      true,
       true,
     ])
   expect(['> 435', '= 435.01', '> 435.005'].map((one) => meets('435.01', `total ${one}`))).not.toContain(

@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, expect, it } from 'vitest'
+import { storeFormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
@@ -21,13 +23,52 @@ it('prints the rows that a list showed last', async () => {
   expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
 })
 
+async function print(printkey: string, vo = 'customer') {
+  await server.ask('sysrun_saveprintvoucherkey', { listkey: 'voprint_1', printkey }, chief)
+  return open(`/plat/doprint?type=voprint&vo=${vo}&cellid=portrait&listkey=voprint_1`)
+}
+
 it('prints the chosen records', async () => {
-  const print = async (printkey: string) => {
-    await server.ask('sysrun_saveprintvoucherkey', { listkey: 'voprint_1', printkey }, chief)
-    return open('/plat/doprint?type=voprint&vo=customer&cellid=portrait&listkey=voprint_1')
-  }
   const { payload } = await print('customer-2,customer-3')
   expect(payload.match(/<article>/g)).toHaveLength(2)
   expect(payload).toContain('C0003')
   expect(await print('customer-2,gone')).toMatchObject({ statusCode: 400, payload: '这张客户已被删除' })
+})
+
+it('prints values as forms show them', async () => {
+  const stored = `${randomUUID()}.png`
+  server.db.run(
+    `insert into files (id, stored_name, name, size, model, record_key, maker, created)
+     values ('picture', ?, 'a.png', 1, 'gallery', '', 'chenhai', '')`,
+    stored,
+  )
+  const options = { bremote: '1', datasource: 'places', valuename: 'id', labelname: 'name' }
+  storeFormFile(server.db, 'places', {
+    title: '地点',
+    datasets: [
+      { kind: 'datamodel', code: 'gallery', model: 'gallery' },
+      { kind: 'userdef', code: 'places', sql: ["select 7 as id, '七号仓库' as name"] },
+    ],
+    design: { form: {}, list: [{ type: 'select', field: 'textarea_filled', options }] },
+  })
+  const values = {
+    select_filled: 'east',
+    textarea_filled: '7',
+    richtext_filled: '<p>1 &lt; 2</p><img onerror="x()" src="data:image/png;base64,AA==">',
+    text_filled: stored,
+  }
+  const names = Object.keys(values)
+  server.db.run(
+    `update vo_gallery set ${names.map((name) => `${name} = ?`).join()}`,
+    ...Object.values(values),
+  )
+  const key = server.db.one<{ keyid: string }>('select keyid from vo_gallery')?.keyid ?? ''
+  const { payload } = await print(key, 'gallery')
+  for (const shown of [
+    '华东',
+    '七号仓库',
+    '>1 &#60; 2\n<img src="data:image/png;base64,AA==" alt="">',
+    `<img src="/plat/storedfile?name=${stored}" alt="a.png">`,
+  ])
+    expect(payload).toContain(shown)
 })

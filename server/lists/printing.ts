@@ -20,10 +20,11 @@ import {
 } from '../core/operation'
 import { markup, page, paragraph } from '../core/page'
 import { eachInPieces, mapInPieces } from '../core/pace'
-import { readRecord } from '../records/store'
+import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
 import { seenLists, shownFields } from './lists'
 import { createMemory } from './memory'
+import { drawnValues, isPicture, withDesignedChoices } from './printed-values'
 import { countRows, storedRows } from './selection'
 import { between, shownText, shownTexts } from './workbook'
 
@@ -105,7 +106,9 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
   await eachInPieces(rows, (row) => {
     for (const { name } of fields) {
       const value = row[name]
-      if (typeof value === 'string') row[name] = shortened(value, longestCell)
+      if (typeof value !== 'string') continue
+      const isBegun = isPicture(value) && value.length > longestCell
+      row[name] = isBegun ? '' : shortened(value, longestCell)
     }
     checkLength(row)
   })
@@ -113,7 +116,8 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
   const left = total > rows.length ? paragraph(say`共 ${total} 行，只打印前 ${rows.length} 行`) : ''
   const { title } = selection.source
   const head = `<h1 data-text>${markup(title)}</h1>${filter && `<p class="filter">${markup(filter)}</p>`}`
-  return { title, content: `<article>${head}${await table(fields, rows)}${left}</article>` }
+  const drawn = drawnValues(context, selection.source.origins)
+  return { title, content: `<article>${head}${await table(fields, rows, drawn)}${left}</article>` }
 }
 
 async function recordSheets(code: string, listkey: string, { db, user }: CallContext): Promise<Sheets> {
@@ -130,8 +134,10 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     for (const row of [record.head, ...Object.values(record.bodies).flat()]) checkLength(row)
     return record
   })
+  const designed = await withDesignedChoices({ db, user }, model, records)
+  const drawn = drawnValues({ db, user }, [model])
   let content = ''
-  for (const { head, bodies } of records) content += await recordSheet(model, head, bodies)
+  for (const record of records) content += await recordSheet(designed, record, drawn)
   return { title: model.title, content }
 }
 
@@ -148,25 +154,28 @@ export function textsMarkup(texts: readonly string[], field?: ModelField): strin
   return texts.map(word).join(word(between))
 }
 
-const valueMarkup = (field: ModelField, value: SqlValue) => textsMarkup(shownTexts(field, value), field)
+type Drawn = ReturnType<typeof drawnValues>
+
+const valueMarkup = (field: ModelField, value: SqlValue, drawn: Drawn) =>
+  drawn(field, value) ?? textsMarkup(shownTexts(field, value), field)
 
 /** Never broken: dates, and what is no longer than most titles. */
 const whole = ' class="whole"'
 
-async function recordSheet(model: DataModel, head: Row, bodies: Record<string, Row[]>): Promise<string> {
+async function recordSheet(model: DataModel, { head, bodies }: StoredRecord, drawn: Drawn): Promise<string> {
   const fields = [...model.fields, ...shownStates(model)]
   const values = fields.map((field) => {
     const value = head[field.name] ?? null
-    return `<div><dt data-text>${markup(field.title)}</dt><dd${longMark(shownText(field, value))}>${valueMarkup(field, value)}</dd></div>`
+    return `<div><dt data-text>${markup(field.title)}</dt><dd${longMark(shownText(field, value))}>${valueMarkup(field, value, drawn)}</dd></div>`
   })
   let tables = ''
   for (const { title, name, fields } of model.bodies ?? []) {
-    tables += `<h2 data-text>${markup(title)}</h2>${await table(fields, bodies[name] ?? [])}`
+    tables += `<h2 data-text>${markup(title)}</h2>${await table(fields, bodies[name] ?? [], drawn)}`
   }
   return `<article><h1 data-text>${markup(model.title)}</h1><dl>${values.join('')}</dl>${tables}</article>`
 }
 
-async function table(fields: ModelField[], rows: Row[]): Promise<string> {
+async function table(fields: ModelField[], rows: Row[], drawn: Drawn): Promise<string> {
   const classes = fields.map((field) => {
     if (field.type === 'date' || field.type === 'datetime') return whole
     return isNumber(field) && !field.choices ? ' class="number"' : ''
@@ -177,7 +186,7 @@ async function table(fields: ModelField[], rows: Row[]): Promise<string> {
       const value = row[field.name] ?? null
       const text = shownText(field, value)
       const mark = longMark(text) || classes[at] || (text.length <= 4 ? whole : '')
-      return `<td${mark}>${valueMarkup(field, value)}</td>`
+      return `<td${mark}>${valueMarkup(field, value, drawn)}</td>`
     })
     return `<tr>${cells.join('')}</tr>`
   })

@@ -3,7 +3,7 @@ import type { Row } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import type { SortEntry } from '../core/fields'
 import type { Caller } from '../rights/forms'
-import { checkDesignerSql, runDesignerSql } from './designer-sql'
+import { columnsOf, runDesignerSql } from './designer-sql'
 import { byLetters } from './page-order'
 
 /** The rows that a grid shows of a query. */
@@ -35,7 +35,9 @@ export async function windowedRows(
 
   const whole = { ...query, sql: withoutEnd(query.sql) }
   // Scripts add columns to the rows on the page, which can be sorted there alone.
-  const columns = sort.length ? await columnsOf(caller, whole, given) : new Set()
+  const named = sort.length ? await columnsOf(caller, whole, given) : []
+  // In small letters, as the database compares them.
+  const columns = new Set(named.map((name) => name.toLowerCase()))
   const known = sort.filter(({ property }) => columns.has(property.toLowerCase()))
   // Rows that are equal in what is sorted by keep their places from page to page.
   const order = known.length ? ` order by ${[...known.map(orderOf), '1'].join(', ')}` : ''
@@ -45,17 +47,6 @@ export async function windowedRows(
     given,
     (sql) => `select * from (${sql}\n)${order} limit ${limit} offset ${start}`,
   )
-}
-
-/** In small letters, as the database compares them. */
-async function columnsOf(
-  caller: Caller,
-  query: StoredQuery,
-  given: Record<string, unknown>,
-): Promise<Set<string>> {
-  const checked = await checkDesignerSql(caller, query, given)
-  const found = await caller.db.queries.read(caller.user.code, { ...checked, describe: true })
-  return new Set(found.map(({ name }) => String(name).toLowerCase()))
 }
 
 const quotedOrEnd = new RegExp(`${quotedPieces.source}|;`, 'gu')

@@ -1,5 +1,6 @@
 import type { Condition } from '../../common/condition/parse'
 import { readNumber } from '../../common/read-number'
+import { storedNumber } from '../../common/rounding'
 import { say } from '../../common/sentence'
 import type { FilterMeaning, FilterValues } from '../../common/wire/filter-values'
 import { beginningOf } from '../company/beginnings'
@@ -250,14 +251,15 @@ export async function sumRows(
   fields: ModelField[],
 ): Promise<{ count: number; sums: Row }> {
   const numbers = fields.filter(isNumber)
-  const sums = numbers.map(
-    (field) => `round(sum(${columnOf(field)}), ${field.precision ?? 6}) as ${columnOf(field)}`,
-  )
+  const sums = numbers.map((field) => `sum(${columnOf(field)}) as ${columnOf(field)}`)
   // No field is called like that.
   const [{ 'count(*)': count = 0, ...rest } = {}] = await db.queries.read(user.code, {
     text: `select ${['count(*) as "count(*)"', ...sums].join(', ')} from ${from.text}`,
     values: from.values,
   })
+  // The database would take a half that lies slightly below for less.
+  for (const { name, precision = 6 } of numbers)
+    if (typeof rest[name] === 'number') rest[name] = storedNumber(rest[name], precision)
   return { count: Number(count), sums: rest }
 }
 

@@ -1,13 +1,17 @@
 import { basename } from 'node:path'
-import { Readable } from 'node:stream'
-import type { Row, SqlValue } from '../core/database'
+import type { Readable } from 'node:stream'
+import type { ModelField } from '../company/model'
+import type { Row } from '../core/database'
 import { operation, required, text } from '../core/operation'
 import type { CallContext } from '../core/operation'
-import { bytesInPieces } from '../core/pace'
+import { mapInPieces } from '../core/pace'
 import { sendFile } from '../files/download'
 import { storeFor } from '../files/store'
 import { allowedDataSource } from './data-sources'
-import { runDesignerSql } from './designer-sql'
+import { columnsOf, runDesignerSql } from './designer-sql'
+import { writeWorkbook } from './workbook'
+
+const defaultTitle = '导出'
 
 const storeOf = (context: CallContext) => storeFor(context, 'exports')
 
@@ -20,29 +24,33 @@ export const sourceExportOperations = [
       await context.takeTurn()
       const store = storeOf(context)
       await store.sweep(context.now)
-      const sheet = await csv(await runDesignerSql(context, source, context.rest))
-      return basename(await store.receive(Readable.from(sheet)))
+      const rows = await runDesignerSql(context, source, context.rest)
+      const names = await columnsOf(context, source, context.rest)
+      return basename(await store.receive(await workbookOf(names, rows)))
     },
   ),
   operation(
     'userdefexportdown',
     { fields: { fname: required, title: text }, right: 'user', plain: true, page: true },
     ({ fname, title }, context) =>
-      sendFile(storeOf(context).pathOfReceived(fname), `${title || '导出'}.csv`, 'attachment'),
+      sendFile(storeOf(context).pathOfReceived(fname), `${title || defaultTitle}.xlsx`, 'attachment'),
   ),
 ]
 
-/** Comma-separated text that spreadsheets open in the right encoding. */
-export async function csv(rows: Row[]): Promise<Buffer[]> {
-  const names = Object.keys(rows[0] ?? {}).filter((name) => name !== 'zolva_totalcount')
-  const line = (values: SqlValue[]) => values.map(cell).join(',') + '\r\n'
-  const lines = await bytesInPieces(rows, (row) => line(names.map((name) => row[name] ?? '')))
-  return [Buffer.from('\ufeff' + line(names)), ...lines]
+/** Nothing but cells of their own kinds keeps codes such as "007" and long numbers as they are. */
+async function workbookOf(names: string[], rows: Row[]): Promise<Readable> {
+  const shown = [...new Set(names)].filter((name) => name !== 'zolva_totalcount')
+  const fields = await mapInPieces(shown, (name) => ({ name, title: name, type: typeOf(rows, name) }))
+  return writeWorkbook({ title: defaultTitle, fields, rows })
 }
 
-function cell(value: SqlValue): string {
-  if (typeof value === 'number') return String(value)
-  // Spreadsheets would run a text that begins like a formula.
-  const shown = String(value ?? '').replace(/^[=+\-@\t\r]/, "'$&")
-  return /[",\r\n]/.test(shown) ? `"${shown.replaceAll('"', '""')}"` : shown
+/** Queries give days and moments as texts, as the database holds them. */
+const dates = { date: /^\d{4}-\d\d-\d\d$/, datetime: /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/ } as const
+
+function typeOf(rows: Row[], name: string): ModelField['type'] {
+  const values = rows.map((row) => row[name] ?? '').filter((value) => value !== '')
+  const isOf = (type: keyof typeof dates) =>
+    values.length > 0 &&
+    values.every((value) => dates[type].test(String(value)) && !Number.isNaN(Date.parse(String(value))))
+  return isOf('date') ? 'date' : isOf('datetime') ? 'datetime' : 'text'
 }

@@ -196,10 +196,13 @@ test('a record is deleted after a question, and stays when the server refuses', 
   ])
 })
 
-test('a copy is a new record whose rows are all sent', async () => {
-  const host = formOf()
+test('a copy is a new record whose rows are all shown and sent', async () => {
+  const cols = [{ field: 'goods$name' }]
+  const host = formOf({ gridControls: [{ name: 'grid', datasource: 'lines', cols }] })
   answer(stored('甲'))
   await host.copyVoucher('7')
+  const [, asked] = vi.mocked(callOperation).mock.lastCall ?? []
+  expect(asked).toMatchObject({ bodyf: '{"lines":["goods$name"]}' })
   expect([host.data.keyid, host.vostate, host.data.name]).toEqual(['', 'add', '甲'])
   expect(linesOf(host)).toEqual([{ id: '5', sys_zolvaflag: '1' }])
 })

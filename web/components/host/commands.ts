@@ -15,6 +15,7 @@ import { confirmLeaving, isEditing, leaveFor } from './edits'
 import type { FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
 import { inputsOnPage } from './on-page'
+import { displayColumns } from './record'
 import { beginRows } from './record/changes'
 import { firstToFill, startRows } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
@@ -138,6 +139,7 @@ export const commands: FormFeature<Commands> = (host) => {
         callOperation<OpReply<{ data?: RecordData }>>('sysrun_copyvouher', {
           vo: host.voucherinfo.voucherno,
           key,
+          bodyf: displayColumns(host),
         }),
       )
       if (!reply || host.editkey !== editkey) return

@@ -122,7 +122,7 @@ async function askForRecord(host: FormHost, key: string): Promise<RecordReply> {
     key,
     node: host.nodeid,
     approvetype: host.approvetype,
-    bodyf: JSON.stringify(displayColumns(host)),
+    bodyf: displayColumns(host),
     ...recordLimitValues(host),
   })
   if (!isRecordData(accepted(reply).result?.data)) throw new TransportError('garbled')
@@ -132,9 +132,9 @@ async function askForRecord(host: FormHost, key: string): Promise<RecordReply> {
 }
 
 /** The columns of reference rows that the grids show beside a body's own fields, such as "customer$name". */
-function displayColumns(host: Pick<FormHost, 'bodyitems' | 'gridControls'>) {
+export function displayColumns(host: Pick<FormHost, 'bodyitems' | 'gridControls'>): string {
   const bodies = Object.keys(host.bodyitems).filter((name) => host.bodyitems[name]?.type === 'datamodel')
-  return Object.fromEntries(
+  const shown = Object.fromEntries(
     bodies.map((body) => {
       const columns = gridsOf(host, body).flatMap(({ cols }) => cols)
       const fields = columns.flatMap(({ coltype, field = '' }) =>
@@ -143,6 +143,7 @@ function displayColumns(host: Pick<FormHost, 'bodyitems' | 'gridControls'>) {
       return [body, [...new Set(fields)]]
     }),
   )
+  return JSON.stringify(shown)
 }
 
 function showDocuments(host: FormHost): void {

@@ -1,0 +1,20 @@
+import { isQuery } from '../company/data-sets'
+import type { Choice } from '../rights/design-uses'
+import type { FieldInput } from '../rights/field-inputs'
+import type { Caller } from '../rights/forms'
+import { storedQuery } from './data-sources'
+import { runDesignerSql } from './designer-sql'
+
+/** Where a form fills its choices by a query of its designer. */
+export async function queriedChoices(caller: Caller, inputs: readonly FieldInput[]): Promise<Choice[]> {
+  for (const { form, choiceRows } of inputs) {
+    const set = form.definitions.find((each) => each.cdscode === choiceRows?.dataSet && isQuery(each))
+    if (!set || !choiceRows) continue
+    const rows = await runDesignerSql(caller, storedQuery(set))
+    return rows.map((row) => {
+      const code = String(row[choiceRows.code] ?? '')
+      return { code, name: String(row[choiceRows.name] ?? code) }
+    })
+  }
+  return []
+}
