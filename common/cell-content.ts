@@ -1,4 +1,5 @@
 import { readDate } from './read-date'
+import { mostDigits } from './read-number'
 
 /** What a cell of a workbook holds. Sheets know no time zone: the UTC parts of a date are what the cell shows. */
 export type CellContent = string | number | boolean | Date | undefined
@@ -11,6 +12,10 @@ export const isCellError = (content: unknown): boolean =>
   typeof content === 'string' && (content === noResult || cellErrors.test(content.trim()))
 
 const cellErrors = /^#(?:N\/A|DIV\/0!|(?:REF|VALUE|NUM|NULL|SPILL|CALC|FIELD)!|NAME\?)$/
+
+/** Sheets keep 15 digits of a number. A longer one, such as a card's, ends in zeros that nobody has entered. */
+export const hasLostDigits = (content: unknown): boolean =>
+  typeof content === 'number' && Math.abs(content) >= 10 ** mostDigits
 
 /** Programs report a file as damaged when a cell holds a longer text. */
 export const longestCellText = 32_767

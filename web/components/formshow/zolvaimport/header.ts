@@ -1,4 +1,4 @@
-import { isCellError, noResult, type CellContent } from '@common/cell-content'
+import { hasLostDigits, isCellError, noResult, type CellContent } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
 import { columnLetters } from '@common/sheet-markup'
 import { inEveryLanguage } from '@/lib/translation'
@@ -19,6 +19,8 @@ export interface Header {
   errors: string[]
   /** The cells below whose formulas have no result: "C3". */
   unsolved: string[]
+  /** Those whose numbers are too long for a sheet. */
+  cut: string[]
 }
 
 /** Finds the columns of a grid in a sheet, whose header has a row more where columns have upper headers. */
@@ -59,6 +61,7 @@ export function readHeader(
       ({ name, text }) => `${name}: ${text}`,
     ),
     unsolved: cellsWith((cell) => cell === noResult).map(({ name }) => name),
+    cut: cellsWith(hasLostDigits).map(({ name }) => name),
   }
 }
 

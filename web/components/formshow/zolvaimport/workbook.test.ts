@@ -210,7 +210,7 @@ test('a merged amount counts once, a merged code or price for each line', async 
   ])
 })
 
-test('failed formulas and those without a result are named with their cells', async () => {
+test('failed formulas, those without a result and cut numbers are named with their cells', async () => {
   const imported = await importer([column('code', '编码'), column('done', '数量', { edittype: 'number' })])
   const workbook = new excel.Workbook()
   const failed = { formula: '1/0', result: { error: '#DIV/0!' } }
@@ -218,10 +218,11 @@ test('failed formulas and those without a result are named with their cells', as
     ['编码', '数量'],
     ['A1', failed],
     ['A2', { formula: '80*0.9' }],
+    [6222021234567890000, 1],
   ])
   await imported.choose_file(await fileOf(workbook))
-  expect(imported).toMatchObject({ errors: ['B2: #DIV/0!'], unsolved: ['B3'] })
-  expect(imported.arrbodydata.lines).toMatchObject([{ done: '' }, { done: '' }])
+  expect(imported).toMatchObject({ errors: ['B2: #DIV/0!'], unsolved: ['B3'], cut: ['A4'] })
+  expect(imported.arrbodydata.lines).toMatchObject([{ done: '' }, { done: '' }, { code: '' }])
 })
 
 test('columns that are not imported are named, unless they are empty', async () => {
