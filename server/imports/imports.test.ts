@@ -106,13 +106,13 @@ it('reads dates however a cell says them', async () => {
 })
 
 it('takes no date from what is none: an empty cell that was looked up, a year, a time', async () => {
-  const cells = [{ formula: 'Z9', result: 0 }, 2026, 202605, 0.5]
+  const cells = [{ formula: 'Z9', result: 0 }, 2026, 202605, 0.5, '8:30']
   const { result } = await upload('customer', [
     ['客户编码', '客户名称', '合作日期'],
     ...cells.map((cell, place) => [`NEW${place}`, '甲', cell]),
   ])
   const fault = '“合作日期”不是有效的日期'
-  expect(result.map((row) => row.cerror_msg)).toEqual(['', fault, fault, fault])
+  expect(result.map((row) => row.cerror_msg)).toEqual(['', fault, fault, fault, fault])
   expect(result[0]?.dsince).toBe('')
 })
 
