@@ -97,16 +97,13 @@ export async function earlierImport(
   model: DataModel,
   digests: readonly string[],
 ): Promise<EarlierImport | undefined> {
-  const { db } = context
-  const hasImported = db.one(
-    "select 1 from imports where folder glob ? and file <> ''",
+  const own = context.db.all<Progress>(
+    "select * from imports where folder glob ? and file <> '' order by begun desc, rowid desc",
     `${ownerOf(importFolder(context))}*`,
   )
-  const files = hasImported ? await mapInPieces(digests, (file) => fileOf(context, model, file)) : []
-  const imports = db.all<Progress>(
-    'select * from imports where file in (select value from json_each(?)) order by begun desc, rowid desc',
-    JSON.stringify(files),
-  )
+  const files = own.length ? await mapInPieces(digests, (file) => fileOf(context, model, file)) : []
+  const known = new Set(files)
+  const imports = own.filter(({ file }) => known.has(file))
   const whole = imports.find(({ file }) => file === files.at(-1))
   const last = whole ?? imports[0]
   if (!last) return undefined
