@@ -59,9 +59,9 @@ interface BodySheet {
 function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<string, BodySheet> {
   const found = new Map<string, BodySheet>()
   for (const sheet of sheets) {
-    const { name, rows: cells } = sheet
+    const { name } = sheet
     const candidates = bodies.map(({ source, names, grid }) => {
-      const header = readHeader(cells, grid?.columns ?? [], grid?.exported ?? [])
+      const header = readHeader(sheet, grid?.columns ?? [], grid?.exported ?? [])
       return { source, names, header, fit: names.includes(name) ? Infinity : header.places.size }
     })
     const most = Math.max(...candidates.map(({ fit }) => fit))

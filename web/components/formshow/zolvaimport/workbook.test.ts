@@ -187,6 +187,20 @@ test('of two columns that show one field, the first one that is filled counts', 
   expect(rows.map(({ d }) => d)).toEqual(['2026/05/17', '2026/05/01'])
 })
 
+test('a title may take both rows of the header', async () => {
+  const imported = await importer()
+  const workbook = new excel.Workbook()
+  const sheet = workbook.addWorksheet('明细')
+  sheet.addRows([
+    ['编码', '计划_一', '', '实际'],
+    ['', '数量', '日期', '数量'],
+    ['A1', 5, '2026-05-06', 4],
+  ])
+  for (const area of ['A1:A2', 'B1:C1']) sheet.mergeCells(area)
+  await imported.choose_file(await fileOf(workbook))
+  expect(imported.arrbodydata.lines).toMatchObject([{ code: 'A1', planned: 5, due: '2026/05/06', done: 4 }])
+})
+
 test('a merged amount counts once, a merged code or price for each line', async () => {
   const options = { options: { retfield: 'code,price' } }
   const imported = await importer([
