@@ -1,4 +1,5 @@
-import { readDate } from './read-date'
+import { isTimeAlone, readDate } from './read-date'
+import { mostDigits } from './read-number'
 
 /** What a cell of a workbook holds. Sheets know no time zone: the UTC parts of a date are what the cell shows. */
 export type CellContent = string | number | boolean | Date | undefined
@@ -11,6 +12,10 @@ export const isCellError = (content: unknown): boolean =>
   typeof content === 'string' && (content === noResult || cellErrors.test(content.trim()))
 
 const cellErrors = /^#(?:N\/A|DIV\/0!|(?:REF|VALUE|NUM|NULL|SPILL|CALC|FIELD)!|NAME\?)$/
+
+/** Sheets keep 15 digits of a number. A longer one, such as a card's, ends in zeros that nobody has entered. */
+export const hasLostDigits = (content: unknown): boolean =>
+  typeof content === 'number' && Math.abs(content) >= 10 ** mostDigits
 
 /** Programs report a file as damaged when a cell holds a longer text. */
 export const longestCellText = 32_767
@@ -45,10 +50,10 @@ interface DateField {
  * year of a field that takes years. Without the format of dates, only a number of five digits counts days (1927 to 2173).
  */
 export function dateOfCell(cell: CellContent, { pattern, hasTime }: DateField): Date | undefined {
-  if (cell instanceof Date) return readDate(cellDateText(cell))
   const isDay = typeof cell === 'number' && cell >= 10_000 && cell < 100_000
   const isTime = typeof cell === 'number' && cell > 0 && cell < 1 && hasTime
-  return isDay || isTime
-    ? readDate(cellDateText(dateOfDayNumber(cell)))
-    : readDate(String(cell ?? ''), pattern)
+  if (isDay || isTime) return readDate(cellDateText(dateOfDayNumber(cell)))
+  const text = cell instanceof Date ? cellDateText(cell) : String(cell ?? '')
+  // A time alone is one of today, and says nothing of a day.
+  return !hasTime && isTimeAlone(text) ? undefined : readDate(text, pattern)
 }

@@ -14,7 +14,7 @@ function workbook(rows: string, { texts = '', after = '' } = {}): Uint8Array {
     'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="&quot;day &quot;0.00;[Red]-0"/>
       <numFmt numFmtId="165" formatCode="[$-804]h:mm"/>
       <numFmt numFmtId="166" formatCode="00000"/><numFmt numFmtId="167" formatCode="[h]:mm;@"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs>
-      <cellXfs>${[0, 14, 31, 164, 165, 166, 167].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
+      <cellXfs>${[0, 14, 31, 164, 165, 166, 167, 10].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
     'xl/texts.xml': `<sst>${texts}</sst>`,
     'xl/worksheets/sheet1.xml': `<x:worksheet><x:sheetData>${rows}</x:sheetData>${after}</x:worksheet>`,
   }
@@ -39,6 +39,8 @@ test.each([
   ['a code with its zeros', '<c s="5"><v>123</v></c>', '00123'],
   ['a number that needs no zeros', '<c s="5"><v>12345</v></c>', 12345],
   ['more hours than a day has', '<c s="6"><v>1.1041666666666667</v></c>', '26:30'],
+  ['a share', '<c s="7"><v>0.07</v></c>', '7%'],
+  ['nothing but blanks', '<c t="inlineStr"><is><t> </t></is></c>', undefined],
   ['a name with the way it is spoken', '<c t="s"><v>0</v></c>', '山田'],
   ['lines of a text', '<c t="s"><v>1</v></c>', '1\n2'],
   [

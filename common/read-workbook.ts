@@ -1,6 +1,8 @@
 import { unzipSync } from 'fflate'
 import { SaxesParser } from 'saxes'
+import { isEmptyText } from './blank'
 import { dateOfDayNumber, noResult, type CellContent } from './cell-content'
+import { plainText as plainNumber, storedNumber } from './rounding'
 
 export interface Sheet {
   name: string
@@ -140,7 +142,7 @@ function plainText(text: string): string {
 /** What a format shows of a number. Some make a text of it that says more than the number. */
 type Format = 'number' | 'day' | 'clock' | ((number: number) => string | number)
 
-/** Codes keep their zeros, and hours go on after a day: "00123", "26:30". */
+/** Codes keep their zeros, shares their sign, and hours go on after a day: "00123", "13%", "26:30". */
 function textFormatOf(code: string): Format | undefined {
   const [plain = ''] = code.split(';')
   if (/^00+$/.test(plain))
@@ -148,6 +150,7 @@ function textFormatOf(code: string): Format | undefined {
       const isPadded = Number.isInteger(number) && number < 10 ** (plain.length - 1)
       return isPadded ? String(number).padStart(plain.length, '0') : number
     }
+  if (/^[#,]*0(\.0+)?%$/.test(plain)) return (number) => `${plainNumber(storedNumber(number * 100))}%`
   const [, hours, seconds] = /^\[(h+)]:mm(:ss)?$/i.exec(plain) ?? []
   return hours ? (days) => durationText(days, hours.length, !!seconds) : undefined
 }
@@ -163,7 +166,14 @@ function durationText(days: number, hourDigits: number, hasSeconds: boolean): st
 const clockFormats = new Set([18, 19, 20, 21, 32, 33, 34, 35, 45, 47, 55, 56])
 const isDayFormat = (id: number) => (id >= 14 && id <= 22) || (id >= 27 && id <= 36) || (id >= 50 && id <= 58)
 
-function formatOf(id: number, code = id === 46 ? '[h]:mm:ss' : undefined): Format {
+/** Of those that every program knows by their number, these are shown as texts. */
+const knownCodes = new Map([
+  [9, '0%'],
+  [10, '0.00%'],
+  [46, '[h]:mm:ss'],
+])
+
+function formatOf(id: number, code = knownCodes.get(id)): Format {
   const textFormat = textFormatOf(code ?? '')
   if (textFormat) return textFormat
   if (code === undefined) return clockFormats.has(id) ? 'clock' : isDayFormat(id) ? 'day' : 'number'
@@ -260,7 +270,7 @@ function readRows(part: Uint8Array | undefined, contentOf: ContentReader): Omit<
       if (tag === 'v' && (piece || cell.t === 'str')) isOpenFormula = false
       if (tag !== 'c') return
       const content = isOpenFormula ? noResult : contentOf(cell, text)
-      if (content === undefined) return
+      if (isEmptyText(content)) return
       while (rows.length <= row) rows.push([])
       const cells = rows[row]
       if (cells) cells[column] = content

@@ -575,7 +575,6 @@ create table imports (
 );
 
 create index imports_by_time on imports (begun);
-create index imports_by_file on imports (file);
 
 -- What people did with a record.
 create table record_log (

@@ -1,5 +1,5 @@
 import { isEmptyText } from '../../common/blank'
-import { dateOfCell, isCellError, noResult, type CellContent } from '../../common/cell-content'
+import { dateOfCell, hasLostDigits, isCellError, noResult, type CellContent } from '../../common/cell-content'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { isTwoDates, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
@@ -58,7 +58,7 @@ export async function checkRows(
   const rows = await mapInPieces(sent.entries(), ([index, row]): ImportRow => ({
     ...row,
     link_id: linkOf(row) || ownLink(index, links),
-    cerror_msg: isCellError(row.link_id) ? errorFault(linkField, row.link_id) : '',
+    cerror_msg: cellFault(linkField, row.link_id) ?? '',
   }))
   for (const field of fields) {
     if (field.filled?.by === field.name)
@@ -149,7 +149,8 @@ function ownLink(index: number, others: ReadonlySet<string>): string {
 /** Puts a value into the form in which it is saved, or tells what is wrong with it. */
 function takeValue(row: ImportRow, field: ImportField): Words | undefined {
   const { name } = field
-  if (isCellError(row[name])) return errorFault(field, row[name])
+  const fault = cellFault(field, row[name])
+  if (fault) return fault
   try {
     row[name] = readValue(field, row[name])
     return limitFault(field, row[name])
@@ -159,10 +160,15 @@ function takeValue(row: ImportRow, field: ImportField): Words | undefined {
   }
 }
 
-const errorFault = ({ title }: Pick<ImportField, 'title'>, value: unknown) =>
-  value === noResult
+/** Why a cell stands for no value. */
+function cellFault({ title }: Pick<ImportField, 'title'>, value: unknown): Words | undefined {
+  if (hasLostDigits(value))
+    return say`“${title}”的单元格是超过 15 位的数字，表格软件没有保留末尾几位，请把单元格设为文本后重新填写`
+  if (!isCellError(value)) return undefined
+  return value === noResult
     ? say`“${title}”单元格的公式没有计算结果，请用表格软件打开并保存后再导入`
     : say`“${title}”的单元格是错误值[${typed(String(value))}]`
+}
 
 /** People who fill in 2.5 don't expect to find 3. */
 function isRounded(field: ImportField, given: unknown, kept: unknown): boolean {
@@ -202,8 +208,8 @@ async function fillReferences(
   const targets = fields.filter((field): field is FilledField => field.filled?.by === key.name)
   const fixed = targets.filter((field) => field.filled.isFixed && field !== key)
   const keys = [key, ...fixed.filter((field) => field.filled.isKey)]
-  const isGiven = (row: ImportRow, { name }: ImportField) =>
-    !isEmptyText(row[name]) && !isCellError(row[name])
+  const isGiven = (row: ImportRow, { name, title }: ImportField) =>
+    !isEmptyText(row[name]) && !cellFault({ title }, row[name])
   const keyIn = (row: ImportRow) => keys.find((field) => isGiven(row, field))
   // Each row is looked up once. A town or a unit alone names none.
   const rowsBy = new Map<FilledField, ImportRow[]>(keys.map((field) => [field, []]))

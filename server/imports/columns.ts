@@ -10,6 +10,11 @@ export interface Column {
   [setting: string]: unknown
 }
 
+const unknown = 'column_'
+
+/** Whether a column stands for a field. */
+export const isMeant = ({ field }: Column): boolean => !field.startsWith(unknown)
+
 /**
  * What each column of a file stands for: the field that its user once said, else the one with its title. Columns
  * that mean nothing to the model keep a place of their own, and users can point them at a field.
@@ -27,7 +32,7 @@ export function columnsOf(
     const meant = mappings.get(title)
     const field =
       [...open].find(({ name }) => name === meant) ?? [...open].find((other) => isTitle(other, title))
-    if (!field) return [{ field: `column_${place + 1}`, title, type: '文本', length: '' }]
+    if (!field) return [{ field: `${unknown}${place + 1}`, title, type: '文本', length: '' }]
     open.delete(field)
     const isPointed = !isTitle(field, title)
     return [{ ...columnOf(field), title: isPointed ? `${title}>${field.title}` : title }]

@@ -106,13 +106,13 @@ it('reads dates however a cell says them', async () => {
 })
 
 it('takes no date from what is none: an empty cell that was looked up, a year, a time', async () => {
-  const cells = [{ formula: 'Z9', result: 0 }, 2026, 202605, 0.5]
+  const cells = [{ formula: 'Z9', result: 0 }, 2026, 202605, 0.5, '8:30']
   const { result } = await upload('customer', [
     ['客户编码', '客户名称', '合作日期'],
     ...cells.map((cell, place) => [`NEW${place}`, '甲', cell]),
   ])
   const fault = '“合作日期”不是有效的日期'
-  expect(result.map((row) => row.cerror_msg)).toEqual(['', fault, fault, fault])
+  expect(result.map((row) => row.cerror_msg)).toEqual(['', fault, fault, fault, fault])
   expect(result[0]?.dsince).toBe('')
 })
 
@@ -208,6 +208,45 @@ it('holds values to what the form takes: its references, limits and decimals', a
   })
   expect((await save('customer', result)).result).toHaveLength(4)
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toEqual([{ ccode: 'NEW1' }])
+})
+
+it.each([
+  ['a heading', [['客户清单'], ['制表人', '李娜娜'], ['客户编码', '客户名称', '电话', '城市']], ['A1:D1']],
+  [
+    'upper titles',
+    [
+      ['', '', '其他', ''],
+      ['客户编码', '客户名称', '电话', '城市'],
+    ],
+    ['C1:D1'],
+  ],
+  [
+    'titles of two rows',
+    [
+      ['客户编码', '客户名称', '其他', ''],
+      ['', '', '手机', '住址'],
+    ],
+    ['A1:A2', 'B1:B2', 'C1:D1'],
+  ],
+])('finds the titles below %s', async (_what, above, merged) => {
+  const { result, result1 } = await upload('customer', [...above, ['NEW1', '甲', '138', '云砚市']], {
+    merged,
+  })
+  expect(result1.map(({ title }) => title).slice(0, 2)).toEqual(['客户编码', '客户名称'])
+  expect(result).toMatchObject([{ ccode: 'NEW1', cname: '甲', cerror_msg: '' }])
+  expect(Object.values(result[0] ?? {})).toContain('云砚市')
+})
+
+it('names the numbers of which a sheet has lost the end', async () => {
+  const { result } = await upload('customer', [
+    ['客户编码', '客户名称', '电话'],
+    ['NEW1', '甲', 6222021234567890000],
+    ['NEW2', '乙', '6222021234567890123'],
+  ])
+  expect(result.map(({ cerror_msg }) => cerror_msg)).toEqual([
+    expect.stringContaining('“电话”的单元格是超过 15 位的数字'),
+    '',
+  ])
 })
 
 it('rounds the fractions of whole numbers, and names them', async () => {
@@ -432,6 +471,11 @@ it('tells who uploads a file again what was imported from it, however its client
   expect(await again()).toMatchObject({ key: 'first' })
   expect((await upload('customer', table, { person: server.signIn('sunyue') })).earlier).toBeUndefined()
   expect((await upload('customer', table.slice(0, -1))).earlier).toBeUndefined()
+  const grown = [...table, ['NEW1999', '乙']]
+  expect((await upload('customer', grown)).earlier).toEqual({
+    time: expect.any(String) as string,
+    saved: stored().length,
+  })
 
   // Somebody else takes a code meanwhile: its row is still to be given back.
   await save('customer', [{ ccode: 'NEW1899', cname: '乙', link_id: '1', cerror_msg: '' }])

@@ -99,7 +99,7 @@ export const importOperations = [
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
         const words = wordsOf(db, fields)
-        const { columns, rows, remarks, digest } = await checkTurns.during(user.code, async () => {
+        const { columns, rows, remarks, digests } = await checkTurns.during(user.code, async () => {
           const table = await readTable(whole, context, (titles) =>
             columnsOf(fields, titles, mappings, words),
           )
@@ -112,8 +112,8 @@ export const importOperations = [
           comp: '1',
           // Its save may come again.
           goeson: true,
-          file: digest,
-          earlier: await earlierImport(context, model, digest),
+          file: digests.at(-1) ?? '',
+          earlier: await earlierImport(context, model, digests),
           result1: columns,
           result2: fields.map(({ name, title }) => ({ field: name, title })),
         })

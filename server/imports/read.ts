@@ -1,36 +1,80 @@
 import { createHash } from 'node:crypto'
 import type { CallContext } from '../core/operation'
 import { readInProcess } from '../files/reader-process'
-import { rowOf, type Column } from './columns'
+import { isMeant, rowOf, type Column } from './columns'
 import { rowCounter, type SheetRow } from './limits'
 import type { ReadRow } from './workbook-reader'
 
 const script = new URL('./workbook-reader.ts', import.meta.url)
 
-/** The first sheet of a workbook: one row of titles, which give the columns, and the rows below it. Files with the same
- * cells have the same digest, also when they were stored anew. */
+/** A heading and notes may stand above the titles. */
+const mostAbove = 10
+
+interface Table {
+  columns: Column[]
+  rows: SheetRow[]
+  /** Of the file up to each of its rows. Files with the same cells have the same, also when they were stored anew. */
+  digests: string[]
+}
+
+/** The first sheet of a workbook: its titles, which give the columns, and the rows below them. */
 export async function readTable(
   path: string,
   { user }: Pick<CallContext, 'user'>,
   columnsOf: (titles: string[]) => Column[],
-): Promise<{ columns: Column[]; rows: SheetRow[]; digest: string }> {
+): Promise<Table> {
   const hash = createHash('sha256')
   const count = rowCounter()
-  const rows: SheetRow[] = []
-  let columns: Column[] = []
-  let places: number[] | undefined
-  await readInProcess(
-    { script, paths: [path], person: user.code, seconds: 120 },
-    ({ cells, repeated }: ReadRow) => {
-      hash.update(JSON.stringify(cells))
-      if (places) {
-        rows.push(count(rowOf({ cells, repeated }, columns, places)))
-        return
-      }
-      const titles = cells.map((cell) => String(cell).trim())
-      places = titles.flatMap((title, place) => (title ? [place] : []))
-      columns = columnsOf(titles)
-    },
-  )
-  return { columns, rows, digest: hash.digest('hex') }
+  const table: Table = { columns: [], rows: [], digests: [] }
+  const first: ReadRow[] = []
+  let head: Head | undefined
+
+  function take(row: ReadRow): void {
+    if (head) table.rows.push(count(rowOf(row, head.columns, head.places)))
+    else if (first.push(row) === mostAbove) takeFirst()
+  }
+  function takeFirst(): void {
+    head = headIn(first, columnsOf)
+    table.columns = head.columns
+    first.slice(head.end).forEach(take)
+  }
+
+  await readInProcess({ script, paths: [path], person: user.code, seconds: 120 }, (row: ReadRow) => {
+    table.digests.push(hash.update(JSON.stringify(row.cells)).copy().digest('hex'))
+    take(row)
+  })
+  if (!head && first.length) takeFirst()
+  return table
+}
+
+interface Head {
+  columns: Column[]
+  places: number[]
+  /** Where the rows below it begin. */
+  end: number
+}
+
+/**
+ * The titles are the first row, unless one below it names more fields. Where they have two rows, the lower one says more,
+ * or repeats what is merged with it.
+ */
+function headIn(rows: readonly ReadRow[], columnsOf: (titles: string[]) => Column[]): Head {
+  const heads = rows.map(({ cells, repeated }, at) => {
+    const titles = cells.map((cell) => String(cell).trim())
+    const columns = columnsOf(titles)
+    const places = titles.flatMap((title, place) => (title ? [place] : []))
+    return {
+      columns,
+      places,
+      end: at + 1,
+      known: columns.filter(isMeant).length,
+      isLower: repeated.length > 0,
+    }
+  })
+  return heads.reduce((best, head) => {
+    // One title may as well be a value, and what comes later may be the titles of another table.
+    const mayBe = head.known > 0 && (best.known < 2 || head.end === best.end + 1)
+    const saysMore = head.known > Math.max(best.known, 1)
+    return mayBe && (saysMore || (head.isLower && head.known === best.known)) ? head : best
+  })
 }

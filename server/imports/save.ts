@@ -9,7 +9,7 @@ import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse, Refused, type CallContext } from '../core/operation'
-import { eachInPieces, yieldToOthers } from '../core/pace'
+import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
 import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from '../files/json-lines'
 import { noteNames } from '../files/record-files'
@@ -23,6 +23,7 @@ import {
   drop,
   dropStaged,
   importFolder,
+  ownerOf,
   readStaged,
   refuseForGood,
   stageRows,
@@ -68,6 +69,7 @@ interface Progress {
   failed_size: number
   begun: string
   name: string
+  file: string
 }
 
 /** What has become of the imports from a file. */
@@ -86,23 +88,30 @@ const progressOf = (db: Db, folder: string) =>
 const fileOf = ({ user }: CallContext, model: DataModel, file: string) =>
   file && digest([user.code, model.code, file])
 
-/** Who uploads a file again may not know that its records are stored: the answer can have got lost. */
+/**
+ * Who uploads a file again may not know that its records are stored: the answer can have got lost. Others add to a file, and
+ * forget that its first rows are stored. `digests` name the file up to each of its rows.
+ */
 export async function earlierImport(
   context: CallContext,
   model: DataModel,
-  file: string,
+  digests: readonly string[],
 ): Promise<EarlierImport | undefined> {
-  const imports = context.db.all<Progress>(
-    'select * from imports where file = ? order by begun desc, rowid desc',
-    fileOf(context, model, file),
+  const own = context.db.all<Progress>(
+    "select * from imports where folder glob ? and file <> '' order by begun desc, rowid desc",
+    `${ownerOf(importFolder(context))}*`,
   )
-  const [last] = imports
+  const files = own.length ? await mapInPieces(digests, (file) => fileOf(context, model, file)) : []
+  const known = new Set(files)
+  const imports = own.filter(({ file }) => known.has(file))
+  const whole = imports.find(({ file }) => file === files.at(-1))
+  const last = whole ?? imports[0]
   if (!last) return undefined
   const saved = imports.reduce((sum, each) => sum + each.saved, 0)
   const isTried = last.tried === last.records
-  if (isTried && !saved) return undefined
+  if ((isTried || !whole) && !saved) return undefined
   const { failed } = filesOf(importFolder(context, model.code, last.name))
-  const goesOn = (!isTried || last.failed_size > 0) && (await stat(failed).catch(() => undefined))
+  const goesOn = whole && (!isTried || last.failed_size > 0) && (await stat(failed).catch(() => undefined))
   return { ...(goesOn && { key: last.name }), time: timeOf(last.begun), saved }
 }
 

@@ -24,6 +24,9 @@ export function importFolder({ settings, user }: CallContext, ...names: string[]
   return join(settings.dataFolder, 'imports', 'staged', name)
 }
 
+/** What the folders of one person's imports begin with. */
+export const ownerOf = (folder: string) => basename(folder).slice(0, ownerLength)
+
 const filesIn = (folder: string) => readdir(folder).catch((): string[] => [])
 
 async function sizeOf(folder: string): Promise<number> {
@@ -83,7 +86,6 @@ export async function sweepImports(
     const changed = (await stat(path).catch(() => undefined))?.mtimeMs
     if (changed !== undefined && path !== folder && !isRunning(path)) found.push({ path, changed })
   }
-  const ownerOf = (path: string) => basename(path).slice(0, ownerLength)
   let size = await sizeOf(folder)
   for (const { path, changed } of found.sort((one, other) => other.changed - one.changed)) {
     if (now.getTime() - changed > staleAfter) await drop(path)

@@ -1,11 +1,10 @@
-import { isCellError, noResult, type CellContent } from '@common/cell-content'
+import { hasLostDigits, isCellError, noResult, type CellContent } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
 import { columnLetters } from '@common/sheet-markup'
 import { inEveryLanguage } from '@/lib/translation'
+import type { Sheet } from '@/lib/workbook'
 import { isFileColumn } from '@/components/zolvatable/files/cell-file'
 import { labelOf, parentOf } from './columns'
-
-type Cells = readonly (readonly CellContent[])[]
 
 /** What the header of a sheet says about the columns of a grid. */
 export interface Header {
@@ -19,18 +18,22 @@ export interface Header {
   errors: string[]
   /** The cells below whose formulas have no result: "C3". */
   unsolved: string[]
+  /** Those whose numbers are too long for a sheet. */
+  cut: string[]
 }
 
 /** Finds the columns of a grid in a sheet, whose header has a row more where columns have upper headers. */
 export function readHeader(
-  cells: Cells,
+  { rows: cells, repeated }: Pick<Sheet, 'rows' | 'repeated'>,
   columns: readonly GridColumn[],
   exported: readonly GridColumn[],
 ): Header {
   const [first = [], second = []] = cells
+  // A title that takes both rows stands below none.
+  const uppers = first.map((cell, place) => (repeated[1]?.includes(place) ? undefined : cell))
   const all = [...new Set([...exported, ...columns])]
   const single = matched([], first, all)
-  const double = matched(first, second, all)
+  const double = matched(uppers, second, all)
   const rows = double.size > single.size ? 2 : 1
   const found = rows === 2 ? double : single
 
@@ -59,6 +62,7 @@ export function readHeader(
       ({ name, text }) => `${name}: ${text}`,
     ),
     unsolved: cellsWith((cell) => cell === noResult).map(({ name }) => name),
+    cut: cellsWith(hasLostDigits).map(({ name }) => name),
   }
 }
 

@@ -28,6 +28,8 @@ export interface Importer {
   errors: string[]
   /** The same of those whose formulas have no result. */
   unsolved: string[]
+  /** The same of those whose numbers are too long for a sheet. */
+  cut: string[]
   file?: File
   /** The tables that show it; bodies without rows have none. */
   tables: TableDescriptor[]
@@ -57,9 +59,9 @@ interface BodySheet {
 function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<string, BodySheet> {
   const found = new Map<string, BodySheet>()
   for (const sheet of sheets) {
-    const { name, rows: cells } = sheet
+    const { name } = sheet
     const candidates = bodies.map(({ source, names, grid }) => {
-      const header = readHeader(cells, grid?.columns ?? [], grid?.exported ?? [])
+      const header = readHeader(sheet, grid?.columns ?? [], grid?.exported ?? [])
       return { source, names, header, fit: names.includes(name) ? Infinity : header.places.size }
     })
     const most = Math.max(...candidates.map(({ fit }) => fit))
@@ -98,7 +100,9 @@ export function createImporter(
     })
   }
 
-  function read(sheets: readonly Sheet[]): Pick<Importer, 'arrbodydata' | 'lost' | 'errors' | 'unsolved'> {
+  function read(
+    sheets: readonly Sheet[],
+  ): Pick<Importer, 'arrbodydata' | 'lost' | 'errors' | 'unsolved' | 'cut'> {
     const known = bodies()
     const found = sheetsByBody(sheets, known)
     const rows = known.flatMap(({ source, grid }) => {
@@ -113,6 +117,7 @@ export function createImporter(
       lost: [...found.values()].flatMap(({ header }) => header.lost),
       errors: [...found.values()].flatMap(({ header }) => header.errors),
       unsolved: [...found.values()].flatMap(({ header }) => header.unsolved),
+      cut: [...found.values()].flatMap(({ header }) => header.cut),
     }
   }
 
@@ -152,6 +157,7 @@ export function createImporter(
     lost: [],
     errors: [],
     unsolved: [],
+    cut: [],
     tables: [],
 
     async loadMeta() {

@@ -1,5 +1,5 @@
 import { isBlank } from '@common/blank'
-import { cellDateText, dateOfCell, isCellError, type CellContent } from '@common/cell-content'
+import { cellDateText, dateOfCell, hasLostDigits, isCellError, type CellContent } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
 import { namesIn } from '@common/formula-fields'
 import { shownNumber } from '@common/rounding'
@@ -63,9 +63,9 @@ function importedValue(cell: CellContent, form: ValueForm): unknown {
   return (fault ? content : value) ?? ''
 }
 
-/** Errors stand for no value: the importer names them. */
+/** Errors, and numbers that have lost their end, stand for no value: the importer names them. */
 const plainContent = (cell: CellContent) =>
-  isCellError(cell)
+  isCellError(cell) || hasLostDigits(cell)
     ? undefined
     : cell instanceof Date
       ? cellDateText(cell).replace(' 00:00:00', '')

@@ -187,6 +187,20 @@ test('of two columns that show one field, the first one that is filled counts', 
   expect(rows.map(({ d }) => d)).toEqual(['2026/05/17', '2026/05/01'])
 })
 
+test('a title may take both rows of the header', async () => {
+  const imported = await importer()
+  const workbook = new excel.Workbook()
+  const sheet = workbook.addWorksheet('明细')
+  sheet.addRows([
+    ['编码', '计划_一', '', '实际'],
+    ['', '数量', '日期', '数量'],
+    ['A1', 5, '2026-05-06', 4],
+  ])
+  for (const area of ['A1:A2', 'B1:C1']) sheet.mergeCells(area)
+  await imported.choose_file(await fileOf(workbook))
+  expect(imported.arrbodydata.lines).toMatchObject([{ code: 'A1', planned: 5, due: '2026/05/06', done: 4 }])
+})
+
 test('a merged amount counts once, a merged code or price for each line', async () => {
   const options = { options: { retfield: 'code,price' } }
   const imported = await importer([
@@ -210,7 +224,7 @@ test('a merged amount counts once, a merged code or price for each line', async 
   ])
 })
 
-test('failed formulas and those without a result are named with their cells', async () => {
+test('failed formulas, those without a result and cut numbers are named with their cells', async () => {
   const imported = await importer([column('code', '编码'), column('done', '数量', { edittype: 'number' })])
   const workbook = new excel.Workbook()
   const failed = { formula: '1/0', result: { error: '#DIV/0!' } }
@@ -218,10 +232,11 @@ test('failed formulas and those without a result are named with their cells', as
     ['编码', '数量'],
     ['A1', failed],
     ['A2', { formula: '80*0.9' }],
+    [6222021234567890000, 1],
   ])
   await imported.choose_file(await fileOf(workbook))
-  expect(imported).toMatchObject({ errors: ['B2: #DIV/0!'], unsolved: ['B3'] })
-  expect(imported.arrbodydata.lines).toMatchObject([{ done: '' }, { done: '' }])
+  expect(imported).toMatchObject({ errors: ['B2: #DIV/0!'], unsolved: ['B3'], cut: ['A4'] })
+  expect(imported.arrbodydata.lines).toMatchObject([{ done: '' }, { done: '' }, { code: '' }])
 })
 
 test('columns that are not imported are named, unless they are empty', async () => {
