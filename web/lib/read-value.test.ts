@@ -27,6 +27,12 @@ test('tags that were typed at once are several, without the blanks between them'
   expect(readPicked(['a b', 'red, green'], 'a b', { kind: 'text' })).toEqual({ value: 'a b,red,green' })
 })
 
+test('a choice that was picked keeps its comma and the blank behind it', () => {
+  const value = 'Acme, Inc.'
+  const form: ValueForm = { kind: 'choice', isSeveral: true, choices: [...choices, { value, label: value }] }
+  expect(readPicked(['r', value], 'r', form)).toEqual({ value: 'r,Acme, Inc.' })
+})
+
 test('a short date begins with its year in Chinese, and may be two dates elsewhere', () => {
   onTestFinished(() => store.set('zolva_lang', ''))
   const read = () => readValue('26-12-30', { kind: 'date' }).value

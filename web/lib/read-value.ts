@@ -2,6 +2,7 @@ import { isBlank } from '@common/blank'
 import { withinBounds } from '@common/input-limits'
 import { readNumber } from '@common/read-number'
 import { isTimeAlone, isTwoDates, orderFinder, readDate, readTime, type DateKind } from '@common/read-date'
+import { valuesIn } from '@common/values-in'
 import { getDate, getDateTime } from './format/dates'
 import { formatNumber } from './format/numbers'
 import { textOf } from './format/text'
@@ -60,14 +61,15 @@ export function readValue(entered: unknown, form: ValueForm, corrected?: unknown
  * now.
  */
 export function readPicked(picked: readonly unknown[], held: unknown, form: ValueForm): ReadValue {
-  const before = textOf(held).split(',')
+  const before = valuesIn(textOf(held))
   const isHeld = (value: unknown) => before.includes(textOf(value))
+  const isChoice = (value: unknown) => form.choices?.some((choice) => choice.value === value)
   const read = picked.map((value) => (isHeld(value) ? { value } : readValue(value, form)))
   const refused = read.find(({ fault }) => fault)
   if (refused) return refused
   // Several may be typed at once: "red, green".
   const values = read.flatMap(({ value }) =>
-    isHeld(value)
+    isHeld(value) || isChoice(value)
       ? textOf(value)
       : textOf(value)
           .split(',')

@@ -1,4 +1,5 @@
 import { limitsOf } from '@common/input-limits'
+import { valuesIn } from '@common/values-in'
 import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
 import { formatNumber } from '@/lib/format/numbers'
 import { isNumberItem } from '@/components/host/record/field-values'
@@ -20,7 +21,7 @@ const split = (stored: unknown) =>
     ? (stored as unknown[])
     : isBlank(stored)
       ? []
-      : String(stored).split(',').filter(Boolean)
+      : valuesIn(String(stored)).filter(Boolean)
 const joined = (value: unknown) => (Array.isArray(value) ? value.join(',') : value)
 /** What is no date, such as a macro in a design, is shown as it is. */
 const asDate = (format: (value: DateValue) => string) => (value: unknown) =>

@@ -70,12 +70,13 @@ test('stored values are read as their controls need them', () => {
   }
   expect([
     shown('select', 'a,b,', { multiple: 1 }),
+    shown('select', 'Acme, Inc.,b', { multiple: 1 }),
     shown('select', null),
     shown('checkboxgroup', null),
     shown('switch', 1),
     shown('cascader', 'no json'),
     shown('date', '2024-03-05 08:00:00'),
-  ]).toEqual([['a', 'b'], '', [], '1', [], '2024/03/05'])
+  ]).toEqual([['a', 'b'], ['Acme, Inc.', 'b'], '', [], '1', [], '2024/03/05'])
 })
 
 test("the data model's precision wins over the design's, but not in filters", () => {
