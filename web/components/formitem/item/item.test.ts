@@ -92,7 +92,7 @@ test("the data model's precision wins over the design's, but not in filters", ()
 test('a number in the row of a list has the decimals of its design where the list names none', () => {
   const host = formHost()
   host.bindcards.lines = { datasource: 'list' }
-  const items = { f: { title: '', dbtype: '数字', precision: '-1' } }
+  const items = { f: { field: 'f', title: '', dbtype: '数字', precision: '-1' } }
   host.bodyitems.list = { type: 'datalist', dscode: 'list', items }
   const row = { f: 1 }
   const given = { formdata: row, parentrow: 'lines' }
