@@ -130,7 +130,7 @@ function readDay(text: string, pattern: string, now: Date): Part[] | undefined {
   // One number is a date only where one is asked for.
   if (numbers.length < Math.min(order.length, 2)) return undefined
   const [year, month, day] = ['y', 'M', 'd'].map((part) => numbers[order.indexOf(part)])
-  return [year ? fullYear(year) : now.getFullYear(), month, day]
+  return [year ? fullYear(year) : now.getFullYear(), month ?? (day && now.getMonth() + 1), day]
 }
 
 const isShort = (number: string) => /^\d{1,4}$/.test(number)

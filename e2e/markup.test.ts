@@ -44,6 +44,7 @@ it.each<[given: unknown, wanted?: string]>([
   ],
   ['<a href="#/show?formid=order">a</a>'],
   ['<label for="button_delete">a</label>', '<label>a</label>'],
+  ['<b>Ann</b> <ann@x.com> a<b ?a=1&copy=2', '<b>Ann</b> &lt;ann@x.com&gt; a&lt;b ?a=1&amp;copy=2'],
   ['<video src="/a"><track src="/b"></video><audio src="/c"></audio>a', 'a'],
   ['<b>'.repeat(3000) + 'a', ' '.repeat(3000) + 'a'],
   [7, '7'],

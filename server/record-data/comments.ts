@@ -35,6 +35,7 @@ export interface Comment {
   targetUser: Person
   content: string
   createDate: string
+  moment: string
   approves: number
   myapprove: '0' | '1'
   commentList: Comment[]
@@ -60,6 +61,7 @@ function commentOf(row: CommentRow): Comment {
     targetUser: personOf(row.answered, row.answered_name),
     content: row.content,
     createDate: timeOf(row.created),
+    moment: row.created,
     approves: row.likes,
     myapprove: row.liked ? '1' : '0',
     commentList: [],

@@ -1,5 +1,6 @@
 import type { ObjectDirective } from 'vue'
 import { lateCode } from '@common/late-code'
+import { withPlainSigns } from './escape'
 import './markup.css'
 
 /** What markup may do goes by who can have written it. Held markup stays within its element. */
@@ -57,6 +58,7 @@ export const designText = textBy('designer')
 /** The words of a text that may hold markup, for where nothing can be drawn. */
 export function wordsOf(text: string): string {
   if (!/[<&]/.test(text)) return text
-  const page = new DOMParser().parseFromString(text.replace(/<br\s*\/?>/gi, '\n'), 'text/html')
+  const markup = withPlainSigns(text).replace(/<br\s*\/?>/gi, '\n')
+  const page = new DOMParser().parseFromString(markup, 'text/html')
   return page.body.textContent ?? ''
 }

@@ -1,5 +1,6 @@
 import createPurifier from 'dompurify'
 import './markup.css'
+import { withPlainSigns } from './escape'
 import { withoutDepths } from './markup-depth'
 
 const formatting = {
@@ -41,7 +42,7 @@ function pagePurifier(): ReturnType<typeof createPurifier> {
 }
 
 /** Templates and comments may hold numbers, or nothing. */
-const readable = (value: unknown) => withoutDepths(String(value ?? ''))
+const readable = (value: unknown) => withPlainSigns(withoutDepths(String(value ?? '')))
 
 const designPurifier = pagePurifier()
 const design = {

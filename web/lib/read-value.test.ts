@@ -18,13 +18,25 @@ test.each<[string, ValueForm, unknown]>([
   expect(readValue(entered, form)).toEqual({ value: expected })
 })
 
-test('whoever corrects the time of a moment keeps its day', () => {
-  const corrected = readValue('10:30', { kind: 'datetime' }, '2024/05/17 09:30:00')
-  expect(corrected).toEqual({ value: '2024/05/17 10:30:00' })
+test.each([
+  ['10:30', 'YYYY-MM-DD HH:mm', '2024/05/17 10:30:00'],
+  ['2024-05-18', 'YYYY-MM-DD', '2024/05/18 09:30:00'],
+  ['2024-05-18 8:00', 'YYYY-MM-DD', '2024/05/18 08:00:00'],
+  ['2024-05-18', 'YYYY-MM-DD HH:mm', '2024/05/18 00:00:00'],
+  ['12-31', 'MM-DD', '2024/12/31 09:30:00'],
+  ['18', 'DD', '2024/05/18 09:30:00'],
+])('whoever corrects a moment by %s where %s is shown keeps the rest of it', (text, pattern, value) => {
+  expect(readValue(text, { kind: 'datetime', pattern }, '2024/05/17 09:30:00')).toEqual({ value })
 })
 
 test('tags that were typed at once are several, without the blanks between them', () => {
   expect(readPicked(['a b', 'red, green'], 'a b', { kind: 'text' })).toEqual({ value: 'a b,red,green' })
+})
+
+test('a choice that was picked keeps its comma and the blank behind it', () => {
+  const value = 'Acme, Inc.'
+  const form: ValueForm = { kind: 'choice', isSeveral: true, choices: [...choices, { value, label: value }] }
+  expect(readPicked(['r', value], 'r', form)).toEqual({ value: 'r,Acme, Inc.' })
 })
 
 test('a short date begins with its year in Chinese, and may be two dates elsewhere', () => {

@@ -1,7 +1,16 @@
 import { isBlank } from '@common/blank'
 import { withinBounds } from '@common/input-limits'
 import { readNumber } from '@common/read-number'
-import { isTimeAlone, isTwoDates, orderFinder, readDate, readTime, type DateKind } from '@common/read-date'
+import {
+  isTimeAlone,
+  isTwoDates,
+  namesTime,
+  orderFinder,
+  readDate,
+  readTime,
+  type DateKind,
+} from '@common/read-date'
+import { valuesIn } from '@common/values-in'
 import { getDate, getDateTime } from './format/dates'
 import { formatNumber } from './format/numbers'
 import { textOf } from './format/text'
@@ -60,14 +69,15 @@ export function readValue(entered: unknown, form: ValueForm, corrected?: unknown
  * now.
  */
 export function readPicked(picked: readonly unknown[], held: unknown, form: ValueForm): ReadValue {
-  const before = textOf(held).split(',')
+  const before = valuesIn(textOf(held))
   const isHeld = (value: unknown) => before.includes(textOf(value))
+  const isChoice = (value: unknown) => form.choices?.some((choice) => choice.value === value)
   const read = picked.map((value) => (isHeld(value) ? { value } : readValue(value, form)))
   const refused = read.find(({ fault }) => fault)
   if (refused) return refused
   // Several may be typed at once: "red, green".
   const values = read.flatMap(({ value }) =>
-    isHeld(value)
+    isHeld(value) || isChoice(value)
       ? textOf(value)
       : textOf(value)
           .split(',')
@@ -158,10 +168,16 @@ function dateIn(text: string, { kind, pattern }: ValueForm, corrected: unknown):
   return readTyped(time ?? text, pattern, corrected)
 }
 
-/** A date as it is typed into a field. A time alone is one of the day that the field holds, or else of today. */
+/**
+ * A date as it is typed into a field. What the field doesn't show stays as it was: the day of a time alone, the year of
+ * "12-31", the time of a day.
+ */
 export function readTyped(text: string, pattern: string | undefined, held: unknown): Date | undefined {
-  const day = isTimeAlone(text) ? readDate(textOf(held)) : undefined
-  const date = readDate(text, pattern, day)
+  const before = readDate(textOf(held))
+  const shows = (mark: RegExp) => pattern === undefined || mark.test(pattern)
+  const date = readDate(text, pattern, isTimeAlone(text) || !shows(/y/i) ? before : undefined)
+  if (date && before && !shows(/[Hhms]/) && !namesTime(text))
+    date.setHours(before.getHours(), before.getMinutes(), before.getSeconds())
   // In Chinese the year comes first, also with two digits.
   return date ?? (isTwoDates(text) && isChinese() ? readDate(text, 'yy/MM/dd') : undefined)
 }

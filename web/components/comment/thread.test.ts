@@ -51,9 +51,12 @@ test.each([
   [3.9, '3小时前'],
   [24, '24小时前'],
   [25, '2026-3-2 12:00:00'],
-])('%d hours later a comment reads "%s"', (hours, text) => {
-  const written = '2026-3-2 12:00:00'
-  expect(ageText(written, new Date(2026, 2, 2, 12).getTime() + hours * 3_600_000)).toBe(text)
+  [3.9, '3小时前', '2026-3-2 19:00:00'],
+])('%d hours later a comment reads "%s"', (hours, text, createDate = '2026-3-2 12:00:00') => {
+  const written = new Date(2026, 2, 2, 12)
+  const comment = { id: '1', commentUser: { id: '1', nickName: '' }, content: '', createDate }
+  const now = written.getTime() + hours * 3_600_000
+  expect(ageText({ ...comment, moment: written.toISOString() }, now)).toBe(text)
 })
 
 test('an answer joins its comment, hidden until its reader unfolds it', async () => {

@@ -26,7 +26,10 @@ export interface Comment {
   commentUser: Writer
   targetUser?: Writer
   content: string
+  /** By the company's clock. */
   createDate: string
+  /** The same for readers anywhere. Some servers don't tell it. */
+  moment?: string
   approves?: number | string
   /** "1" while the user likes it. */
   myapprove?: string
@@ -252,9 +255,10 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
 }
 
 /** Today's comments say how long ago they were written. */
-export function ageText(date: string, now = Date.now()): string {
-  const hours = (now - new Date(date.replaceAll('-', '/')).getTime()) / 3_600_000
-  if (!(hours <= 24)) return date
+export function ageText({ createDate, moment }: Comment, now = Date.now()): string {
+  const written = new Date(moment ?? createDate.replaceAll('-', '/'))
+  const hours = (now - written.getTime()) / 3_600_000
+  if (!(hours <= 24)) return createDate
   return hours < 1 ? getLang('刚刚') : getLang(say`${Math.floor(hours)}小时前`)
 }
 

@@ -223,12 +223,14 @@ test('a colour is locked with its form', async () => {
 })
 
 const ends = { trueval: '1', falseval: '0' }
-const options = ['m', 'w'].map((value) => ({ value, label: value }))
+const choice = (value: string) => ({ value, label: value })
+const options = ['m', 'w'].map(choice)
 
 test.each<[ControlDescriptor, unknown, string, unknown[]]>([
   [{ type: 'switch', options: ends }, '0', 'input', [false]],
   [{ type: 'checkbox', options: ends }, '1', 'input', [true]],
   [{ type: 'radiogroup', options: { options } }, 'w', 'input', [false, true]],
+  [{ type: 'radiogroup', options: { options: ['m', ''].map(choice) } }, '', 'input', [false, true]],
   [{ type: 'checkboxgroup', options: { options } }, 'w', 'input', [false, true]],
 ])('%j shows %j when a script takes a click back', async (config, value, css, expected) => {
   document.body.innerHTML = ''

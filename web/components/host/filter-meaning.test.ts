@@ -6,6 +6,12 @@ test.each<[type: string, options: Record<string, unknown>, value: string, meanin
   ['text', {}, 'a,b', { kind: 'text' }],
   ['select', {}, 'a,b', { kind: 'any', values: ['a,b'] }],
   ['select', { multiple: true }, 'a,b', { kind: 'any', values: ['a', 'b'] }],
+  [
+    'select',
+    { multiple: true },
+    'Acme, Inc.,b',
+    { kind: 'any', values: ['Acme, Inc.', 'b', 'Acme', ' Inc.'] },
+  ],
   ['cascader', {}, '["a","b"]', { kind: 'any', values: ['["a","b"]'] }],
   ['cascader', { multisel: true }, '[["a","b"],["c"]]', { kind: 'any', values: ['["a","b"]', '["c"]'] }],
   ['date', {}, '2026/02/10', { kind: 'days', from: '2026/02/10', to: '2026/02/10' }],

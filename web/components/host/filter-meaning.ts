@@ -1,6 +1,7 @@
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { DateKind } from '@common/read-date'
 import { readDate } from '@common/read-date'
+import { valuesIn } from '@common/values-in'
 import type { FilterMeaning } from '@common/wire/filter-values'
 import { getDate } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
@@ -12,7 +13,11 @@ type Meaning = (control: ControlDescriptor, value: string) => FilterMeaning
 
 const text: Meaning = () => ({ kind: 'text' })
 const whole: Meaning = (_control, value) => ({ kind: 'any', values: [value] })
-const several: Meaning = (_control, value) => ({ kind: 'any', values: value.split(',').filter(Boolean) })
+/** Scripts and addresses also write "a, b". */
+const several: Meaning = (_control, value) => ({
+  kind: 'any',
+  values: [...new Set([...valuesIn(value), ...value.split(',')])].filter(Boolean),
+})
 const severalIf =
   (setting: string): Meaning =>
   (control, value) =>

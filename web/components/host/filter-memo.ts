@@ -5,6 +5,7 @@ import { withoutBrackets } from '@common/condition/print'
 import { constantsOf, testsOf } from '@common/condition/tests'
 import { writtenFor } from '@common/rounding'
 import { shortened } from '@common/shortened'
+import { valuesIn } from '@common/values-in'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { FieldWords } from './column-words'
@@ -92,8 +93,7 @@ function pathText({ options = {} }: ControlDescriptor, tree: readonly unknown[],
 function namer({ choices }: Pick<FieldWords, 'choices'>): (value: string) => string {
   const names = new Map(choices.map(({ code, name }) => [textOf(code), getLang(name)]))
   const nameOf = (code: string) => names.get(code) ?? code
-  return (value) =>
-    !names.size || names.has(value) ? nameOf(value) : value.split(',').map(nameOf).join(', ')
+  return (value) => (!names.size || names.has(value) ? nameOf(value) : valuesIn(value).map(nameOf).join(', '))
 }
 
 /** An empty text stands for a condition that has no words. */

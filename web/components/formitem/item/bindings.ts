@@ -1,9 +1,11 @@
 import { limitsOf } from '@common/input-limits'
+import { valuesIn } from '@common/values-in'
 import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
 import { formatNumber } from '@/lib/format/numbers'
 import { isNumberItem } from '@/components/host/record/field-values'
 import { pathsIn } from '@/components/host/record/offered'
-import { isBlank, type FormItem, type ItemValues } from './item'
+import { patternDigits } from '@/components/zolvatable/core/settings'
+import { isBlank, optionsOf, textOf, type FormItem, type ItemValues } from './item'
 import { modelItem } from './model'
 
 /** How a stored value becomes the one that a control shows, and back. */
@@ -20,7 +22,7 @@ const split = (stored: unknown) =>
     ? (stored as unknown[])
     : isBlank(stored)
       ? []
-      : String(stored).split(',').filter(Boolean)
+      : valuesIn(String(stored)).filter(Boolean)
 const joined = (value: unknown) => (Array.isArray(value) ? value.join(',') : value)
 /** What is no date, such as a macro in a design, is shown as it is. */
 const asDate = (format: (value: DateValue) => string) => (value: unknown) =>
@@ -64,8 +66,7 @@ export const bindings: Record<BindingName, Binding> = {
   /** Paths travel as JSON text; what is no such text shows no choice and stays until the user picks one. */
   cascaderData: {
     read: pathsIn,
-    write: (value, { filtering }) =>
-      filtering && !(value as unknown[] | null)?.length ? '' : JSON.stringify(value ?? []),
+    write: (value) => ((value as unknown[] | null)?.length ? JSON.stringify(value) : ''),
   },
   switchdata: {
     read: (stored) => (Number(stored) === 1 ? String(stored) : stored),
@@ -115,8 +116,12 @@ export const values: Pick<ItemValues, 'filtering' | 'target' | 'unbound' | 'zolv
   unbound: undefined,
   get zolva_precision() {
     const item = this.filtering ? undefined : modelItem(this)
-    if (isNumberItem(item) && !isBlank(item?.precision)) return Number(item?.precision)
-    return this.config.options?.precision
+    // Lists say -1 where their field names none.
+    if (isNumberItem(item) && !isBlank(item?.precision) && Number(item?.precision) >= 0)
+      return Number(item?.precision)
+    const { precision, formatter } = optionsOf(this.config)
+    const isOfPattern = isBlank(precision) && textOf(formatter).startsWith('#')
+    return isOfPattern ? patternDigits(formatter) : precision
   },
   get valueForm() {
     return limitsOf(this.config)

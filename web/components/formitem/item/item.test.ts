@@ -25,6 +25,7 @@ const field = (type: string, more: ControlDescriptor = {}): ControlDescriptor =>
 test.each([
   ['number', { precision: 2 }, 1, 3.14159, 3.14],
   ['number', {}, 1, 3.14159, 3],
+  ['number', { formatter: '#,###.00' }, 1, 3.14159, 3.14],
   ['number', {}, 1, undefined, undefined],
   ['date', {}, '2024-03-05', new Date(2024, 2, 5), '2024/03/05'],
   ['date', {}, '', '', ''],
@@ -34,6 +35,7 @@ test.each([
   ['checkboxgroup', {}, '', ['a'], 'a'],
   ['checkboxgroup', {}, 'a', [], ''],
   ['cascader', {}, 'old text', ['a', 'b'], '["a","b"]'],
+  ['cascader', {}, '["a"]', null, ''],
 ])('a %s with %j that holds %j takes %j as %j', (type, options, stored, chosen, expected) => {
   const host = formHost()
   host.data.f = stored
@@ -70,12 +72,13 @@ test('stored values are read as their controls need them', () => {
   }
   expect([
     shown('select', 'a,b,', { multiple: 1 }),
+    shown('select', 'Acme, Inc.,b', { multiple: 1 }),
     shown('select', null),
     shown('checkboxgroup', null),
     shown('switch', 1),
     shown('cascader', 'no json'),
     shown('date', '2024-03-05 08:00:00'),
-  ]).toEqual([['a', 'b'], '', [], '1', [], '2024/03/05'])
+  ]).toEqual([['a', 'b'], ['Acme, Inc.', 'b'], '', [], '1', [], '2024/03/05'])
 })
 
 test("the data model's precision wins over the design's, but not in filters", () => {
@@ -84,6 +87,17 @@ test("the data model's precision wins over the design's, but not in filters", ()
   const item = itemOf(host, field('number', { options: { precision: 2 } }))
   const filter = itemOf(host, field('number', { isfilter: true, options: { precision: 2 } }))
   expect([item.zolva_precision, filter.zolva_precision]).toEqual([4, 2])
+})
+
+test('a number in the row of a list has the decimals of its design where the list names none', () => {
+  const host = formHost()
+  host.bindcards.lines = { datasource: 'list' }
+  const items = { f: { field: 'f', title: '', dbtype: '数字', precision: '-1' } }
+  host.bodyitems.list = { type: 'datalist', dscode: 'list', items }
+  const row = { f: 1 }
+  const given = { formdata: row, parentrow: 'lines' }
+  itemOf(host, field('number', { options: { precision: 2 } }), given).change('2.5')
+  expect(row.f).toBe(2.5)
 })
 
 test('a filter edits the filter values and starts with its default', () => {

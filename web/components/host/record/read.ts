@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { valuesIn } from '@common/values-in'
 import { gridsOf, lineInputsOf } from '../bodies'
 import type { BodyItem, HeadItem, Host, Row } from '../host'
 import { headInputsOf } from '../parts'
@@ -70,7 +71,7 @@ export function headValues(items: Record<string, HeadItem>, row: Row): Row {
 }
 
 /** The values of a field that holds several, as servers and designs write them. */
-export const listOf = (value: unknown): string[] => (isBlank(value) ? [] : String(value).split(','))
+export const listOf = (value: unknown): string[] => (isBlank(value) ? [] : valuesIn(String(value)))
 
 function emptyHead(items: Record<string, HeadItem>): Row {
   return mapItems(items, (item) => (holdsList(item) ? [] : ''))

@@ -1,4 +1,5 @@
 import { isBlank } from '@common/blank'
+import { valuesIn } from '@common/values-in'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '../host'
 import { distinctRows, findRow, type LookUp } from './ask'
@@ -15,8 +16,7 @@ function textsOf(value: unknown, count: number): string[] | undefined {
   if (count === 1) return [pieces.join()]
   if (isBlank(value)) return Array<string>(count).fill('')
   if (pieces.length === count) return pieces
-  // As in "Acme, Inc.".
-  const texts = pieces.join().split(/,(?! )/)
+  const texts = valuesIn(pieces.join())
   return texts.length === count ? texts : undefined
 }
 

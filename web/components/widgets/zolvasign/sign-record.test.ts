@@ -50,3 +50,25 @@ test.each([
     outcome,
   )
 })
+
+test.each([
+  ['edit', 'signed', 'ink', 0],
+  ['edit', 'remark', '', 1],
+  ['browse', 'signed', 'ink', 0],
+  ['browse', 'remark', '', 1],
+] as const)(
+  'an approver in "%s" whose step opens the field %s signs with "%s"',
+  async (vostate, open, signed, told) => {
+    const { host } = savedJob('')
+    const item = { title: '', type: 'string' }
+    Object.assign(host.headitems, { day: { ...item, field: 'day' }, remark: { ...item, field: 'remark' } })
+    Object.assign(host, {
+      isapproving: true,
+      approvehead: { editable: [open] },
+      setapproveHeadEditable: vi.fn(),
+    })
+    if (vostate === 'edit') host.editVoucher('button_edit')
+    await signRecord(host, () => void Object.assign(host.data, { signed: 'ink', day: '2027-01-05' }))
+    expect([host.data.signed, vi.mocked(toast.warning).mock.calls.length]).toEqual([signed, told])
+  },
+)

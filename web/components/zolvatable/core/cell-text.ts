@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { valuesIn } from '@common/values-in'
 import { formatMoney, formatNumber, shownNumber } from '@/lib/format/numbers'
 import { getStr, textOf } from '@/lib/format/text'
 import { codeNames, editorNames, editorOptions, type NamedValue } from '@/components/host/column-names'
@@ -48,7 +49,7 @@ function choiceText(column: GridColumn, dataSets: Row | undefined, translate: Tr
   if (!isSeveral || nameOf === same) return nameOf
   // Some may be the user's own.
   return (value) =>
-    isBlank(value) ? nameOf(value) : textOf(value).split(',').map(nameOf).join(translate('、'))
+    isBlank(value) ? nameOf(value) : valuesIn(textOf(value)).map(nameOf).join(translate('、'))
 }
 
 function numberText({ viewformatter, zeroshow, ungrouped }: GridColumn, precision?: number): CellText {
@@ -73,7 +74,7 @@ export function codeText(column: GridColumn, translate = asWritten): CellText {
     const code = getStr(value)
     const name = nameOf(code)
     if (name !== code) return name
-    const codes = textOf(code).split(',')
+    const codes = valuesIn(textOf(code))
     const names = codes.map(nameOf)
     return codes.length > 1 && names.every((one, place) => one !== codes[place])
       ? names.join(translate('、'))

@@ -2,6 +2,7 @@ import { nextTick, reactive, toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { isTwoDates } from '@common/read-date'
+import { valuesIn } from '@common/values-in'
 import { withBusy } from '@/lib/busy'
 import { textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
@@ -238,7 +239,7 @@ export const writing: GridFeature<Writing> = (grid) => {
 const typedKinds: Partial<Record<ValueForm['kind'], 'number' | 'time'>> = { number: 'number', time: 'time' }
 
 function newAmong(picked: readonly unknown[], held: unknown): unknown[] {
-  const before = textOf(held).split(',')
+  const before = valuesIn(textOf(held))
   return picked.filter((value) => !before.includes(textOf(value)))
 }
 
