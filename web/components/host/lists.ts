@@ -5,6 +5,7 @@ import { pageSize } from '@common/page-size'
 import { say } from '@common/sentence'
 import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
+import { untilAnswered } from '@/lib/awaited-data'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
@@ -285,6 +286,8 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     const { sort } = keptFilter(host, dataSource)
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
     const page = await loader.load(request).catch((error: unknown) => {
+      if (loader.dropsOther(dataSource))
+        show(list, query, { data: untilAnswered([]), totalCount: 0, summary: {} }, sort)
       keepShown(list)
       throw error
     })
