@@ -52,10 +52,17 @@ interface Labelled extends Point {
   percent?: number
 }
 
+/** What has no value has no share either. */
+const percentText = (percent?: number) => (Number.isNaN(percent) ? '' : textOf(percent))
+
 /** Writes labels by a pattern. A long name leaves their figures the room. */
 function labelText(pattern: string, width: number) {
   return ({ name, value, seriesName, percent }: Labelled): string => {
-    const values: Record<string, string> = { a: textOf(seriesName), c: amountText(value), d: textOf(percent) }
+    const values: Record<string, string> = {
+      a: textOf(seriesName),
+      c: amountText(value),
+      d: percentText(percent),
+    }
     const fill = (line: string, b: string) =>
       line.replace(/\{([a-d])\}/g, (_, key: string) => (key === 'b' ? b : (values[key] ?? '')))
     return pattern
