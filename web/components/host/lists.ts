@@ -93,8 +93,11 @@ export interface Lists {
   refreshList(gridName: string): void
   /** Refreshes a list whenever something of this kind has come or gone that waits for the user. */
   followWaiting(kind: keyof Waiting, gridName: string): void
-  /** Loads the first rows of a list that no grid or card shows, once for all who draw it. It goes by its own name then. */
-  drawList(list: string): void
+  /**
+   * Loads the first rows of a list that no grid or card shows, or all, once for all who draw it. It goes by its own name
+   * then.
+   */
+  drawList(list: string, isWhole?: boolean): void
   /** Whether the last load of a data source would ask for something else now. */
   hasQueryChanged(dataSource: string): boolean
   /** Loads the first page again of all lists whose query has changed. */
@@ -115,6 +118,9 @@ interface ListKind {
   obstacle(host: ListState, options: ListOptions): string | undefined
   tellRefusal(text: string): unknown
 }
+
+/** No page draws any number of rows. */
+const mostDrawn = 10_000
 
 const faultText = '加载列表数据错误:'
 
@@ -360,10 +366,12 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     followWaiting(kind, gridName) {
       host.scope.run(() => onScopeDispose(followWaiting(kind, () => host.refreshList(gridName))))
     },
-    drawList(list) {
-      if (drawn.has(list)) return
-      drawn.set(list, { name: list, datasource: list })
-      host.loadListData(list, { bsearch: '1', binit: '1' })
+    drawList(list, isWhole) {
+      const known = drawn.get(list)
+      if (known && (!isWhole || known.pagesize === mostDrawn)) return
+      const limit = isWhole ? mostDrawn : undefined
+      drawn.set(list, { name: list, datasource: list, ...(limit && { pagesize: limit }) })
+      host.loadListData(list, { bsearch: '1', binit: '1', limit })
     },
     hasQueryChanged(dataSource) {
       const last = lastLoads.get(dataSource)

@@ -25,14 +25,15 @@ interface Rows {
   formdata?: Record<string, unknown>
   /** The data sets that did not come. */
   faults?: string[]
+  members?: Partial<Host>
 }
 
 async function draw(
   config: ControlDescriptor,
-  { data = {}, remotedata = {}, formdata = data, faults = [] }: Rows = {},
+  { data = {}, remotedata = {}, formdata = data, faults = [], members }: Rows = {},
 ) {
   given.length = 0
-  const host = formHost({ data: data as Host['data'], remotedata, tbrefs: {} })
+  const host = formHost({ data: data as Host['data'], remotedata, tbrefs: {}, ...members })
   host.dataRules = { ...host.dataRules, faults: new Set(faults) }
   const control = controls.find(config.type)
   await Promise.all([control.component?.preload?.(), control.preload?.(config, host)])
@@ -85,6 +86,16 @@ test.each(['percentguage', 'marquee', 'datatext'])('a %s says when its data did 
   }
   expect(await textFor(['list'])).toContain('加载失败')
   expect(await textFor([])).not.toContain('加载失败')
+})
+
+test.each([
+  ['gantt', true],
+  ['timeline', false],
+])('a %s draws a list as a whole: %s', async (type, isWhole) => {
+  const drawList = vi.fn()
+  const bodyitems = { orders: { type: 'datalist', dscode: 'ds', items: {} } }
+  await draw({ type, datasource: 'orders' }, { members: { bodyitems, drawList } as never })
+  expect(drawList).toHaveBeenCalledExactlyOnceWith('orders', isWhole)
 })
 
 test('the buttons of a table view stand where their kind belongs, and all run its script', async () => {
