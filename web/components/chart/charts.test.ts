@@ -260,6 +260,17 @@ test('on a phone a legend stands above its chart, and labels of a pie end at the
 })
 
 test.each([
+  [100, '{b} : {c}%'],
+  [1250.5, '{b} : {c}'],
+])('the tooltip for %d is "%s"', (amount, expected) => {
+  const options = { xfield: 'name', yfield: 'amount', max: amount }
+  for (const drawing of [drawFunnel, drawGauge]) {
+    const { option } = draw(drawing, options, [{ name: 'a', amount }])
+    expect(option).toMatchObject({ tooltip: { formatter: expected } })
+  }
+})
+
+test.each([
   [63, 1],
   ['63', 1],
   ['n/a', 0],

@@ -42,6 +42,10 @@ export function keptWhole({ align, labelRect }: PlacedLabel, { from, to }: Room,
   }
 }
 
+/** The tooltip of charts that mostly show percentages. What is above 100 is none. */
+export const tooltipText = (stored: unknown, values: readonly unknown[]): string =>
+  text(stored) ?? (values.some((value) => Number(value) > 100) ? '{b} : {c}' : '{b} : {c}%')
+
 export interface Point {
   name: string
   value: unknown
