@@ -247,6 +247,27 @@ test('data sets refresh themselves as last asked, tell one fault, and end with t
   expect(callOperation).not.toHaveBeenCalled()
 })
 
+test('requests and scripts refresh themselves as last asked, too', async () => {
+  vi.useFakeTimers()
+  const card = (datasource: string) => ({
+    type: 'data-card',
+    options: { datasource, autorefresh: 1, seconds: 10 },
+  })
+  const set = { DataType: 'script', Script: 'return [para.city]' }
+  const host = open({
+    vue_getdesignmodel: page({}, [card('plain'), card('own')], [{ cparaname: 'city', cdefvalue: 'all' }]),
+    sysrun_formdata: sets({ ...set, DsCode: 'plain' }, { ...set, DsCode: 'own', AjaxPara: '{ city: "a" }' }),
+  })
+  await host.load()
+  const shown = () => [host.remotedata.plain, host.remotedata.own]
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(shown()).toEqual([['all'], ['a']])
+  const chosen = { city: 'b' }
+  for (const code of ['plain', 'own']) void host.loadScriptData(code, chosen)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([shown(), chosen]).toEqual([[['b'], ['b']], { city: 'b' }])
+})
+
 test('what a page loads by itself is filtered by what stands in its filters, at first and later', async () => {
   vi.useFakeTimers()
   const card = (datasource: string) => ({
