@@ -7,7 +7,7 @@ import { latestByName } from '@/lib/request/latest-by-name'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { getSaid } from '@/lib/translation'
 import type { Host, Row } from './host'
-import { questionText } from './list-query'
+import { narrowingText } from './list-query'
 
 /** A page of rows. */
 export interface ListPage {
@@ -76,7 +76,7 @@ export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader 
 
   return {
     async load({ operation, query, dataSource, control, isTimed }) {
-      const run = loads.start(dataSource, questionText(query))
+      const run = loads.start(dataSource, narrowingText(query))
       // Answers that arrive after the host has gone are nobody's concern.
       const isStale = () => run.isStale() || !host.scope.active
       const timed = timedCall({ sys_auto: isTimed ? '1' : '' })

@@ -167,7 +167,7 @@ const narrowing = [
 ]
 
 /** What the rows were narrowed to, whatever page and order they are in and whichever grid shows them. */
-export const questionText = (query: Params): string => JSON.stringify(narrowing.map((name) => query[name]))
+export const narrowingText = (query: Params): string => JSON.stringify(narrowing.map((name) => query[name]))
 
 /** The first required filter input without a value: it keeps every list of the form from loading. */
 export function missingInput(host: ListState): ControlDescriptor | undefined {
