@@ -38,7 +38,7 @@ interface Figures {
 
 /** Axes and series whose figures have room, each beside the others. */
 export function withRoom({ width = Infinity, ...given }: Figures) {
-  const { series, isTurned } = given
+  const { series, isTurned, isStacked } = given
   const averages = isTurned ? 0 : widthOfAverages(series)
   const hasMarks = !isTiny(width)
   const isBeside = averages < width / 4
@@ -53,21 +53,61 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
   return {
     grid,
     axes: axes.map(({ option }) => option),
-    series: series.map(({ markPoint, markLine, ...one }): Options => ({
-      ...one,
-      ...(given.isStacked && { stack: 'all' }),
-      ...(hasMarks &&
-        Boolean(markPoint) && { markPoint: isTurned ? markPoint : markPointIn(room, { ...one, markPoint }) }),
-      ...(hasMarks &&
-        Boolean(markLine) && {
-          markLine: { ...(markLine as object), label: { position: isBeside ? 'end' : 'insideEndTop' } },
+    series: (isStacked ? piled(series, isTurned) : series).map(
+      ({ markPoint, markLine, ...one }): Options => ({
+        ...one,
+        ...(hasMarks &&
+          Boolean(markPoint) && {
+            markPoint: isTurned ? markPoint : markPointIn(room, { ...one, markPoint }),
+          }),
+        ...(hasMarks &&
+          Boolean(markLine) && {
+            markLine: { ...(markLine as object), label: { position: isBeside ? 'end' : 'insideEndTop' } },
+          }),
+        labelLayout: (label: BarLabel) => ({
+          ...keptWhole(label, room, number((one.label as Settings).fontSize)),
+          ...(!isTurned && isInside(one) && { dy: aboveLowBar(label) }),
         }),
-      labelLayout: (label: BarLabel) => ({
-        ...keptWhole(label, room, number((one.label as Settings).fontSize)),
-        ...(!isTurned && isInside(one) && { dy: aboveLowBar(label) }),
       }),
-    })),
+    ),
   }
+}
+
+/**
+ * The series of each value axis on one another. Their marks name the values of a series: the library would take those of
+ * the piles.
+ */
+function piled(series: readonly Options[], isTurned: boolean): Options[] {
+  return series.map(({ markPoint, markLine, ...one }, at) => {
+    const { yAxisIndex = 0 } = one
+    const values = (one.data as unknown[]).map(number)
+    const known = values.filter((value) => value !== undefined)
+    const average = known.reduce((sum, value) => sum + value, 0) / known.length
+    const below = series.slice(0, at).filter((other) => (other.yAxisIndex ?? 0) === yAxisIndex)
+
+    function pointOf({ type, name }: Mark) {
+      const value = type === 'max' ? Math.max(...known) : Math.min(...known)
+      const index = values.indexOf(value)
+      const others = below.map((other) => numbersOf(other)[index] ?? 0)
+      // Values below 0 have piles of their own.
+      const end = others.filter((other) => other < 0 === value < 0).reduce((sum, other) => sum + other, value)
+      return { type, name, value, coord: isTurned ? [end, index] : [index, end] }
+    }
+    const lineOf = ({ name }: Mark) => ({ name, [isTurned ? 'xAxis' : 'yAxis']: average })
+    const marks = (stored: unknown, markOf: (mark: Mark) => object) =>
+      stored && known.length ? { data: (stored as { data: Mark[] }).data.map(markOf) } : undefined
+    return {
+      ...one,
+      stack: `axis ${String(yAxisIndex)}`,
+      markPoint: marks(markPoint, pointOf),
+      markLine: marks(markLine, lineOf),
+    }
+  })
+}
+
+interface Mark {
+  type: string
+  name: string
 }
 
 interface BarLabel extends PlacedLabel {

@@ -11,6 +11,8 @@ import { radarParts } from '@/kit/chart/parts/radar'
 import { scatterParts } from '@/kit/chart/parts/scatter'
 import { sunburstParts } from '@/kit/chart/parts/sunburst'
 import { treeParts } from '@/kit/chart/parts/tree'
+import { store } from '@/lib/store'
+import { keepTable } from '@/lib/translation'
 import { funnelParts } from '@/kit/chart/parts/funnel'
 import { drawBars } from './bar'
 import type { Draw } from './drawing'
@@ -21,7 +23,9 @@ import { drawPie } from './pie'
 import { drawRadar } from './radar'
 import { drawScatter } from './scatter'
 import { drawSunburst } from './sunburst'
+import { textWidth, wrapped } from './texts'
 import { tickText } from './ticks'
+import { drawTranslated } from './translated'
 import { drawTree } from './tree'
 
 interface Drawn {
@@ -72,6 +76,54 @@ test.each([
   const { option } = draw(drawBars, { xfield: 'month', yaxis, seriesvalue }, sales)
   expect(option.series[0]?.yAxisIndex).toBe(index)
   expect(option.yAxis.length).toBe(positions.length || 1)
+})
+
+test.each([false, true])(
+  'marks in piles name values of their series, and each axis has its own piles',
+  (xtoy) => {
+    const rows = [
+      { month: '1', sum: 10, count: 1, rate: 0.5 },
+      { month: '2', sum: 1, count: 5, rate: 0.2 },
+    ]
+    const marks = { showmax: true, showmin: true, showavg: true }
+    const seriesvalue = [
+      { field: 'sum' },
+      { field: 'count', ...marks },
+      { field: 'rate', seriesname: 'right' },
+    ]
+    const yaxis = [{ name: 'left' }, { name: 'right', position: 'right' }]
+    const { option } = draw(drawBars, { xfield: 'month', stack: true, xtoy, yaxis, seriesvalue }, rows)
+    const [sum, count, rate] = option.series
+    const place = (index: number, end: number) => (xtoy ? [end, index] : [index, end])
+    expect(count).toMatchObject({
+      markPoint: {
+        data: [
+          { value: 5, coord: place(1, 6) },
+          { value: 1, coord: place(0, 11) },
+        ],
+      },
+      markLine: { data: [{ [xtoy ? 'xAxis' : 'yAxis']: 3 }] },
+    })
+    expect([count?.stack === sum?.stack, rate?.stack === sum?.stack]).toEqual([true, false])
+  },
+)
+
+test('categories that are translated alike stay apart, and scripts know each by its own name', () => {
+  keepTable({
+    langset: [{ clangdef1: 'English' }],
+    langinfo: ['普通', '标准'].map((cdes) => ({ cdes, clang1: 'Normal' })),
+  })
+  store.set('zolva_lang', 'clang1')
+  const rows = [
+    { level: '普通', amount: 1 },
+    { level: '标准', amount: 2 },
+  ]
+  const config = { options: { xfield: 'level', seriesvalue: [{ field: 'amount' }] } }
+  const { option, stored } = drawTranslated(drawBars, { config, rows, bdev: false })
+  store.set('zolva_lang', '')
+  const { xAxis, series } = option as unknown as Drawn
+  expect(series[0]?.data).toEqual([1, 2])
+  expect(xAxis.data.map(stored)).toEqual(['普通', '标准'])
 })
 
 test('bounds of a scatter chart are expressions, and the data decide where one fails', () => {
@@ -164,6 +216,21 @@ test.each([
   expect(tickText(0.35, room)(0.05)).toBe('0.05')
 })
 
+test('figures in labels stay on one line, and names of trees inside their chart', () => {
+  expect(wrapped('北泽工业设备:987,654.32', 84, 12)).toBe('北泽工业设备:\n987,654.32')
+
+  const rows = [{ name: '集团总公司管理中心', children: [{ name: '北泽' }] }]
+  const config = { options: { series: { left: '8%', right: '8%' } } }
+  const { option } = drawTree({ config, rows, bdev: false, width: 320 })
+  const [tree] = option?.series as unknown as [
+    { left: number; right: number; label: { formatter(node: object): string } },
+  ]
+  const { left, right, label } = tree
+  expect(label.formatter({ name: '北泽' })).toBe('北泽')
+  expect(textWidth(label.formatter({ name: rows[0]?.name }), 12)).toBeLessThan(Math.min(left, right))
+  expect(left + right).toBeLessThan(250)
+})
+
 test('a radar begins at the smallest value, and holds values above the ends of its axes', () => {
   const indicator = ['a', 'b', 'c'].map((field) => ({ field, max: 10 }))
   const { option } = draw(drawRadar, { xfield: 'name', indicator }, [{ name: 'x', a: 25, b: '-7', c: null }])
@@ -193,6 +260,17 @@ test('on a phone a legend stands above its chart, and labels of a pie end at the
 })
 
 test.each([
+  [100, '{b} : {c}%'],
+  [1250.5, '{b} : {c}'],
+])('the tooltip for %d is "%s"', (amount, expected) => {
+  const options = { xfield: 'name', yfield: 'amount', max: amount }
+  for (const drawing of [drawFunnel, drawGauge]) {
+    const { option } = draw(drawing, options, [{ name: 'a', amount }])
+    expect(option).toMatchObject({ tooltip: { formatter: expected } })
+  }
+})
+
+test.each([
   [63, 1],
   ['63', 1],
   ['n/a', 0],
@@ -216,7 +294,10 @@ test('bands that end early leave the gauge its whole scale', () => {
   })
 })
 
-const rows = [{ name: '<b>食品</b>', value: 3, children: [{ name: '米', value: 3 }] }]
+const rows = [
+  { name: '<b>食品</b>', value: 3, children: [{ name: '米', value: 3 }] },
+  { name: '没有数据', value: null },
+]
 const fields = { xfield: 'name', yfield: 'value', indicator: [{ title: '<b>食品</b>', field: 'value' }] }
 
 test.each([

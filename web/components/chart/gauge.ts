@@ -7,6 +7,7 @@ import { getLang } from '@/lib/translation'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { heightOf, onDark, title } from './frame'
+import { tooltipText } from './labels'
 import { rowList, type Row } from './rows'
 import {
   entries,
@@ -58,7 +59,7 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
       textStyle: { color: '#fff', fontSize: 16, ...head.textStyle },
       subtextStyle: { ...(!isSet(titleSettings.color) && { color: '#d5dbe5' }), ...head.subtextStyle },
     },
-    tooltip: { confine: true, formatter: text(settings.mouseformater) ?? '{b} : {c}%' },
+    tooltip: { confine: true, formatter: tooltipText(settings.mouseformater, [max, shown]) },
     series: [
       {
         type: 'gauge',
@@ -106,10 +107,12 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
 const startAngle = (settings: Settings) => number(settings.startangle) ?? 225
 const endAngle = (settings: Settings) => number(settings.endangle) ?? -45
 
-/** Ten, or half as many where their figures would meet. */
+/** Ten, or fewer where their figures would meet, as two of five do beside the top. */
 function tickCount(settings: Settings, tick: string, radius: number): number {
   const arc = (Math.abs(startAngle(settings) - endAngle(settings)) / 180) * Math.PI * radius
-  return arc / 10 > textWidth(tick, 12) + 4 ? 10 : 5
+  const figure = textWidth(tick, 12) + 4
+  if (arc / 10 > figure) return 10
+  return arc / 5 > figure * 1.6 ? 5 : 4
 }
 
 /** Between pointer and scale, or where that would make the figure small, below the dial if it is open there. */

@@ -42,6 +42,10 @@ export function keptWhole({ align, labelRect }: PlacedLabel, { from, to }: Room,
   }
 }
 
+/** The tooltip of charts that mostly show percentages. What is above 100 is none. */
+export const tooltipText = (stored: unknown, values: readonly unknown[]): string =>
+  text(stored) ?? (values.some((value) => Number(value) > 100) ? '{b} : {c}' : '{b} : {c}%')
+
 export interface Point {
   name: string
   value: unknown
@@ -52,10 +56,17 @@ interface Labelled extends Point {
   percent?: number
 }
 
+/** What has no value has no share either. */
+const percentText = (percent?: number) => (Number.isNaN(percent) ? '' : textOf(percent))
+
 /** Writes labels by a pattern. A long name leaves their figures the room. */
 function labelText(pattern: string, width: number) {
   return ({ name, value, seriesName, percent }: Labelled): string => {
-    const values: Record<string, string> = { a: textOf(seriesName), c: amountText(value), d: textOf(percent) }
+    const values: Record<string, string> = {
+      a: textOf(seriesName),
+      c: amountText(value),
+      d: percentText(percent),
+    }
     const fill = (line: string, b: string) =>
       line.replace(/\{([a-d])\}/g, (_, key: string) => (key === 'b' ? b : (values[key] ?? '')))
     return pattern

@@ -9,7 +9,7 @@ import { colours, fitted, freeArea, heightOf, isTiny, legend, onDark, title } fr
 import { keptWhole, labelLayout, labels, type PlacedLabel, type Point, type Room } from './labels'
 import { rowList } from './rows'
 import { given, group, isOn, isSet, place, settingsOf, text } from './settings'
-import { textWidth } from './texts'
+import { textWidth, wrapped } from './texts'
 
 const examples = [
   { name: '直接访问', value: 335 },
@@ -19,17 +19,23 @@ const examples = [
   { name: '搜索引擎', value: 1548 },
 ]
 
+/** From a slice to its label, in pixels. */
+const lineLength = 6
+
 /** Beside the pie, for the longest figure or a short name. Longer names take more lines. */
 function labelRoom(pattern: string, slices: readonly Point[], width = Infinity): number {
   const figures = pattern.includes('{c}') ? slices.map(({ value }) => textWidth(`:${textOf(value)}`, 12)) : []
   return Math.min(Math.max(60, ...figures), Math.max(60, width * 0.28))
 }
 
-/** A label outside ends at the room's edge, with its longest word in one piece. */
-function brokenInside({ align, labelRect, text }: PlacedLabel & { text: string }, { from, to }: Room) {
+/** A slice without a value has a label without a text. */
+type OuterLabel = PlacedLabel & { text?: string }
+
+/** A label outside ends at the room's edge, with its longest line in one piece. */
+function endedInside({ align, labelRect, text = '' }: OuterLabel, { from, to }: Room) {
   const { x, width } = labelRect
   const room = Math.max(0, align === 'right' ? x + width - from : to - x)
-  const longest = Math.max(1, ...text.split(/[\s\u2e80-\uffff]+/).map((word) => textWidth(word, 1)))
+  const longest = Math.max(1, ...text.split('\n').map((line) => textWidth(line, 1)))
   return { ...labelLayout, width: room, ...(longest * 12 > room && { fontSize: room / longest }) }
 }
 
@@ -74,15 +80,20 @@ export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): D
         radius: [place(radius.min) ?? 0, place(radius.max) ?? '75%'],
         avoidLabelOverlap: false,
         // Labels stand where the lines end, seen or not.
-        labelLine: { show: false, length: 6, length2: 0 },
+        labelLine: { show: false, length: lineLength, length2: 0 },
         // Between many slices there would be nothing but borders.
         itemStyle: { borderWidth: slices.length > 30 ? 0 : 1 },
         ...texts,
         ...(isOutside
           ? {
               // On the page itself they need no rim.
-              label: { ...texts.label, overflow: 'break', textBorderColor: 'transparent' },
-              labelLayout: (label: PlacedLabel & { text: string }) => brokenInside(label, free),
+              label: {
+                ...texts.label,
+                formatter: (point: Point) => wrapped(texts.label.formatter(point), beside - lineLength, 12),
+                overflow: 'break',
+                textBorderColor: 'transparent',
+              },
+              labelLayout: (label: OuterLabel) => endedInside(label, free),
             }
           : {
               label: { ...texts.label, ...(isTiny(width) && { position: 'inside' }) },

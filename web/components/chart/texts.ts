@@ -15,3 +15,17 @@ export function shortened(name: string, width: number, size: number): string {
   }
   return `${name.slice(0, end)}…`
 }
+
+/** A text on lines of a width in pixels. Figures and words stay in one piece. */
+export function wrapped(text: string, width: number, size: number): string {
+  const wrapLine = (whole: string) => {
+    const lines = ['']
+    for (const piece of whole.match(/[^\s:…\u2e80-\uffff]+|.[:…]*/gu) ?? []) {
+      const line = lines.at(-1) ?? ''
+      if (!line || textWidth(line + piece, size) <= width) lines[lines.length - 1] = line + piece
+      else lines.push(piece.trimStart())
+    }
+    return lines.join('\n')
+  }
+  return text.split('\n').map(wrapLine).join('\n')
+}

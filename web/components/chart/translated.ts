@@ -18,9 +18,11 @@ export interface TranslatedDrawing extends Drawing {
 export function drawTranslated(draw: Draw, source: ChartSource): TranslatedDrawing {
   if (isChinese()) return { ...draw(source), stored: (shown) => shown }
   const sources = new Map<string, string>()
+  /** Charts tell categories by their names: of two that are translated alike, one gets a sign that nobody sees. */
   function translate(text: string): string {
-    const translation = getLang(text)
-    if (translation !== text) sources.set(translation, text)
+    let translation = getLang(text)
+    while ((sources.get(translation) ?? text) !== text) translation += '\u200b'
+    sources.set(translation, text)
     return translation
   }
 

@@ -7,12 +7,13 @@ import { inLanguage } from '@/lib/translated-data'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { belowTitle, title } from './frame'
-import { labelLayout } from './labels'
+import { keptWhole, labelLayout, unmoved, type PlacedLabel } from './labels'
 import { rootNodes, type ChartNode } from './nodes'
 import { given, group, number, place, settingsOf, text, type Settings } from './settings'
+import { shortened, textWidth } from './texts'
 
 /** Nested nodes with lines between them; several roots stand side by side. */
-export function drawTree({ config, rows, bdev }: ChartSource): Drawing {
+export function drawTree({ config, rows, bdev, width: chartWidth }: ChartSource): Drawing {
   const settings = settingsOf(config)
   const roots = bdev ? [inLanguage(example)] : rootNodes(rows)
   if (!roots.length) return {}
@@ -37,11 +38,64 @@ export function drawTree({ config, rows, bdev }: ChartSource): Drawing {
         left: `${index * width}%`,
         right: `${100 - (index + 1) * width}%`,
       }),
+      ...(chartWidth && withNames(own, roots, index, chartWidth)),
       data: [root],
     })),
   } as ChartOption
   return { option }
 }
+
+/** How many levels are open at first. */
+const levelsOf = (nodes: readonly ChartNode[], most: number): number =>
+  nodes.length && most >= 0
+    ? 1 +
+      Math.max(...nodes.map(({ children }) => levelsOf(Array.isArray(children) ? children : [], most - 1)))
+    : 0
+
+/**
+ * Keeps the names of a tree in its chart, which is so many pixels wide. Where it grows sideways they have room before the
+ * root and behind the leaves; long ones are shortened, and the tooltip has them whole.
+ */
+function withNames(
+  own: ReturnType<typeof template>,
+  roots: readonly ChartNode[],
+  index: number,
+  width: number,
+) {
+  const { orient, layout, label, initialTreeDepth = 2 } = own
+  const size = label.fontSize ?? 12
+  if (layout === 'radial' || !['LR', 'RL'].includes(orient)) {
+    const room = { from: 4, to: width - 4 }
+    return {
+      label: { ...label, ...unmoved },
+      labelLayout: (placed: PlacedLabel) => keptWhole(placed, room, size),
+    }
+  }
+  const share = width / roots.length
+  const levels = levelsOf(roots, initialTreeDepth)
+  const longest = Math.max(24, share / (levels + 1) - nameGap)
+  const nameOf = ({ name }: { name: string }) => shortened(name, longest, size)
+  const margin = Math.min(longest, longestName(roots, size)) + nameGap
+  return {
+    left: index * share + margin,
+    right: (roots.length - index - 1) * share + margin,
+    label: { ...label, formatter: nameOf },
+  }
+}
+
+/** Between a node and the end of its name, in pixels. */
+const nameGap = 16
+
+const longestName = (nodes: readonly ChartNode[], size: number): number =>
+  nodes.reduce(
+    (most, { name, children }) =>
+      Math.max(
+        most,
+        textWidth(textOf(name), size),
+        Array.isArray(children) ? longestName(children, size) : 0,
+      ),
+    0,
+  )
 
 /** In pixels. */
 function topOf(top: number | string | undefined, settings: Settings): number {

@@ -47,6 +47,8 @@ export interface ControlDefinition {
   underlined?: boolean
   /** Its choices may be the rows of a data set. */
   offersRows?: boolean
+  /** Of a list it draws all rows. Others show the first ones, as a list of news does. */
+  drawsAll?: boolean
   /** The controls in it that it doesn't show, whatever its user opens. */
   hides?(item: FormItem): readonly ControlDescriptor[]
   /** What its outer box has other than that of any control; an empty text takes a property away. */

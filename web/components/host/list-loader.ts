@@ -7,6 +7,7 @@ import { latestByName } from '@/lib/request/latest-by-name'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { getSaid } from '@/lib/translation'
 import type { Host, Row } from './host'
+import { narrowingText } from './list-query'
 
 /** A page of rows. */
 export interface ListPage {
@@ -41,6 +42,8 @@ export interface ListLoader {
   load(request: ListRequest): Promise<ListPage | undefined>
   /** Tells why there are no rows, and gives the reason. Of what a timer loads the user reads one fault. */
   tellFault(request: Pick<ListRequest, 'dataSource' | 'isTimed'>, error: unknown, tell: TellFault): string
+  /** After a failed load: whether the rows that are here answer another question. */
+  dropsOther(dataSource: string): boolean
 }
 
 export type TellFault = (text: string, error: unknown) => unknown
@@ -73,7 +76,7 @@ export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader 
 
   return {
     async load({ operation, query, dataSource, control, isTimed }) {
-      const run = loads.start(dataSource)
+      const run = loads.start(dataSource, narrowingText(query))
       // Answers that arrive after the host has gone are nobody's concern.
       const isStale = () => run.isStale() || !host.scope.active
       const timed = timedCall({ sys_auto: isTimed ? '1' : '' })
@@ -106,6 +109,8 @@ export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader 
       loads.tellFault(dataSource, isTimed, () => isTold || tell(text, error))
       return text
     },
+
+    dropsOther: loads.dropsOther,
   }
 }
 

@@ -160,6 +160,15 @@ export function decidingNames(
 export const queryText = (query: Params): string =>
   JSON.stringify({ ...query, columnwords: undefined, filtermemo: undefined })
 
+/** The filters, conditions and search texts of both kinds of queries. */
+const narrowing = [
+  ...['filtervalues', 'limitvalues', 'lockwhere', 'filterval'],
+  ...['where', 'cvalue', 'treefilter', 'treewhere'],
+]
+
+/** What the rows were narrowed to, whatever page and order they are in and whichever grid shows them. */
+export const narrowingText = (query: Params): string => JSON.stringify(narrowing.map((name) => query[name]))
+
 /** The first required filter input without a value: it keeps every list of the form from loading. */
 export function missingInput(host: ListState): ControlDescriptor | undefined {
   return filterInputs(host).find(({ control, text }) => !text && control.options?.required)?.control

@@ -273,6 +273,10 @@ test('a list that only widgets draw is loaded once, and filtered as others are',
     expect(asked()).toMatchObject({ typeid: 'orders', selfields: '*', day: '2024/01/01' }),
   )
   expect(reply).toHaveBeenCalledTimes(2)
+  expect(asked().limit).toBe('100')
+  for (const isWhole of [true, false, true]) host.drawList('orders', isWhole)
+  await vi.waitFor(() => expect(asked().limit).toBe('10000'))
+  expect(reply).toHaveBeenCalledTimes(3)
 })
 
 test('a changed filter loads the lists that it changes, unless another one is missing', async () => {

@@ -5,6 +5,7 @@ import { pageSize } from '@common/page-size'
 import { say } from '@common/sentence'
 import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
+import { untilAnswered } from '@/lib/awaited-data'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
@@ -92,8 +93,11 @@ export interface Lists {
   refreshList(gridName: string): void
   /** Refreshes a list whenever something of this kind has come or gone that waits for the user. */
   followWaiting(kind: keyof Waiting, gridName: string): void
-  /** Loads the first rows of a list that no grid or card shows, once for all who draw it. It goes by its own name then. */
-  drawList(list: string): void
+  /**
+   * Loads the first rows of a list that no grid or card shows, or all, once for all who draw it. It goes by its own name
+   * then.
+   */
+  drawList(list: string, isWhole?: boolean): void
   /** Whether the last load of a data source would ask for something else now. */
   hasQueryChanged(dataSource: string): boolean
   /** Loads the first page again of all lists whose query has changed. */
@@ -114,6 +118,9 @@ interface ListKind {
   obstacle(host: ListState, options: ListOptions): string | undefined
   tellRefusal(text: string): unknown
 }
+
+/** No page draws any number of rows. */
+const mostDrawn = 10_000
 
 const faultText = '加载列表数据错误:'
 
@@ -285,6 +292,8 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     const { sort } = keptFilter(host, dataSource)
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
     const page = await loader.load(request).catch((error: unknown) => {
+      if (loader.dropsOther(dataSource))
+        show(list, query, { data: untilAnswered([]), totalCount: 0, summary: {} }, sort)
       keepShown(list)
       throw error
     })
@@ -357,10 +366,12 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     followWaiting(kind, gridName) {
       host.scope.run(() => onScopeDispose(followWaiting(kind, () => host.refreshList(gridName))))
     },
-    drawList(list) {
-      if (drawn.has(list)) return
-      drawn.set(list, { name: list, datasource: list })
-      host.loadListData(list, { bsearch: '1', binit: '1' })
+    drawList(list, isWhole) {
+      const known = drawn.get(list)
+      if (known && (!isWhole || known.pagesize === mostDrawn)) return
+      const limit = isWhole ? mostDrawn : undefined
+      drawn.set(list, { name: list, datasource: list, ...(limit && { pagesize: limit }) })
+      host.loadListData(list, { bsearch: '1', binit: '1', limit })
     },
     hasQueryChanged(dataSource) {
       const last = lastLoads.get(dataSource)

@@ -55,6 +55,7 @@ async function showAnswer(
   try {
     received = await whileWaiting(host, code, question, askAddress(dataSet, withWindow(question)))
   } catch {
+    if (question.isStale()) return
     // The request has written it to the log. Screens that refresh themselves would fill up with messages.
     host.dataRules?.faults?.add(code)
     dropOtherAnswer(host, code)
@@ -168,22 +169,10 @@ export function withWindow({ params, window }: Pick<Question, 'params' | 'window
   return window && typeof (params ?? {}) === 'object' ? { ...window, ...(params as object | null) } : params
 }
 
-interface Loads extends LatestByName {
-  /** What was asked last, by data set. */
-  asked: Map<string, string | undefined>
-  /** What the data that are here answer. */
-  answered: Map<string, string | undefined>
-}
+const loads = new WeakMap<object, LatestByName>()
 
-const loads = new WeakMap<object, Loads>()
-
-function loadsOf(host: DataHost): Loads {
-  const { takesStale, faults } = host.dataRules ?? {}
-  const ofHost = loads.get(toRaw(host)) ?? {
-    ...latestByName(takesStale, faults),
-    asked: new Map(),
-    answered: new Map(),
-  }
+function loadsOf(host: DataHost): LatestByName {
+  const ofHost = loads.get(toRaw(host)) ?? latestByName(host.dataRules?.takesStale, host.dataRules?.faults)
   loads.set(toRaw(host), ofHost)
   return ofHost
 }
@@ -200,19 +189,11 @@ export function ask(
   sent: unknown = params,
 ): Question {
   host.filterpara[code] = params
-  const { start, asked, answered } = loadsOf(host)
-  const run = start(code)
-  const text = questionText(sent)
-  asked.set(code, text)
-  const take = () => {
-    const isTaken = run.take()
-    if (isTaken) answered.set(code, text)
-    return isTaken
-  }
+  const run = loadsOf(host).start(code, questionText(sent))
   const end = () => {
     if (run.isLatest()) keepShown(host, code)
   }
-  return { ...run, take, params, window: windowOf?.(host, code, isTimed(params)), end }
+  return { ...run, params, window: windowOf?.(host, code, isTimed(params)), end }
 }
 
 /** A timer asks the same as a user. Scripts may hand over what has no text. */
@@ -226,11 +207,8 @@ function questionText(sent: unknown): string | undefined {
 
 /** After a failed load: data that answer another question would pass for the answer to this one. */
 function dropOtherAnswer(host: DataHost, code: string): void {
-  const { asked, answered } = loadsOf(host)
   const data = host.remotedata[code]
-  const isOther = answered.has(code) && answered.get(code) !== asked.get(code)
-  if (!isOther || typeof data !== 'object' || !data) return
-  answered.delete(code)
+  if (typeof data !== 'object' || !data || !loadsOf(host).dropsOther(code)) return
   host.remotedata[code] = untilAnswered(Array.isArray(data) ? [] : {})
   showNone(host, code)
 }

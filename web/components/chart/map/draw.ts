@@ -44,7 +44,7 @@ export function drawMap({ config, rows, bdev }: ChartSource, { map, parts }: Reg
     tooltip: {
       trigger: 'item',
       confine: true,
-      formatter: text(config.formatter) ?? '{b}<br/>{c} (p / km2)',
+      formatter: text(config.formatter) ?? '{b}<br/>{c}',
     },
     visualMap: scale(
       config,

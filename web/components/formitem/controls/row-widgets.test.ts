@@ -8,11 +8,12 @@ import { formHost } from '@/components/host/testing'
 import { formRenderers } from '../form-renderers'
 import FormItem from '../FormItem.vue'
 import { show } from '../item/testing'
+import { percentguage } from './gauges'
 import * as widgets from './widgets'
 
 vi.mock('@/lib/messages')
 
-const controls = formRenderers.with(Object.values(widgets))
+const controls = formRenderers.with([...Object.values(widgets), percentguage])
 
 /** Scripts tell what they were given. */
 const given: unknown[] = []
@@ -22,11 +23,18 @@ interface Rows {
   data?: Record<string, unknown>
   remotedata?: Record<string, unknown>
   formdata?: Record<string, unknown>
+  /** The data sets that did not come. */
+  faults?: string[]
+  members?: Partial<Host>
 }
 
-async function draw(config: ControlDescriptor, { data = {}, remotedata = {}, formdata = data }: Rows = {}) {
+async function draw(
+  config: ControlDescriptor,
+  { data = {}, remotedata = {}, formdata = data, faults = [], members }: Rows = {},
+) {
   given.length = 0
-  const host = formHost({ data: data as Host['data'], remotedata, tbrefs: {} })
+  const host = formHost({ data: data as Host['data'], remotedata, tbrefs: {}, ...members })
+  host.dataRules = { ...host.dataRules, faults: new Set(faults) }
   const control = controls.find(config.type)
   await Promise.all([control.component?.preload?.(), control.preload?.(config, host)])
   const page = show(host, FormItem, { config: { key: 'k', ...config }, formdata, remotedata }, controls)
@@ -68,6 +76,26 @@ test('a widget says that there is no data once the data set has answered', async
     return page.querySelector('[aria-busy=true]') !== null
   }
   expect([await isBusy(untilAnswered([])), await isBusy([])]).toEqual([true, false])
+})
+
+test.each(['percentguage', 'marquee', 'datatext'])('a %s says when its data did not come', async (type) => {
+  const config = { type, fromdatasource: 1, datasource: 'list', options: { datasource: 'list' } }
+  const textFor = async (faults: string[]) => {
+    const { page } = await draw(config, { remotedata: { list: untilAnswered([]) }, faults })
+    return page.textContent
+  }
+  expect(await textFor(['list'])).toContain('加载失败')
+  expect(await textFor([])).not.toContain('加载失败')
+})
+
+test.each([
+  ['gantt', true],
+  ['timeline', false],
+])('a %s draws a list as a whole: %s', async (type, isWhole) => {
+  const drawList = vi.fn()
+  const bodyitems = { orders: { type: 'datalist', dscode: 'ds', items: {} } }
+  await draw({ type, datasource: 'orders' }, { members: { bodyitems, drawList } as never })
+  expect(drawList).toHaveBeenCalledExactlyOnceWith('orders', isWhole)
 })
 
 test('the buttons of a table view stand where their kind belongs, and all run its script', async () => {

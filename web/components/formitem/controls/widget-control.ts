@@ -21,5 +21,6 @@ export function widgetControl(
     Widget.props = ['item']
     return { default: Widget as never }
   })
-  return defineControl({ type: entry.type, component, preload: () => view.preload(), ...more })
+  const drawsAll = Boolean(entry.rows?.isWhole)
+  return defineControl({ type: entry.type, component, preload: () => view.preload(), drawsAll, ...more })
 }

@@ -100,11 +100,12 @@ export function createItem(
 }
 
 /** Lists that no grid shows are loaded for whoever draws them. The data sets may come after the control. */
-function loadLists({ config, form, part }: FormItem): void {
+function loadLists({ config, control, form, part }: FormItem): void {
+  const isWhole = Boolean(control.drawsAll || (control.offersRows && config.options?.browdata))
   const hosts = part ? [part, form] : [form]
   watch(
     () => hosts.flatMap((host) => unloadedLists(host, config).map((list) => ({ host, list }))),
-    (unloaded) => unloaded.forEach(({ host, list }) => host.drawList(list)),
+    (unloaded) => unloaded.forEach(({ host, list }) => host.drawList(list, isWhole)),
     { immediate: true },
   )
 }

@@ -1,4 +1,5 @@
 import type { TableDescriptor } from '@common/design'
+import { untilAnswered } from '@/lib/awaited-data'
 import { encode } from '@/lib/encoding'
 import { uuid } from '@/lib/format/keys'
 import { isTimed, tellRefusal } from '@/lib/actions/data-sets'
@@ -73,6 +74,7 @@ export const lightLists =
         return { bsuc: true }
       } catch (error) {
         console.error(error)
+        if (loader.dropsOther(dataSource)) host.remotedata[dataSource] = untilAnswered([])
         const msg = loader.tellFault(request, error, (text) => {
           if (error instanceof Refusal) tellRefusal(host, asked, text)
           else tellFailure(error)

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { gridsOf, sourceOf } from '../bodies'
 import type { Host, Row } from '../host'
@@ -132,19 +132,29 @@ const refreshes: Partial<
     host.loadUserDefData(name, marked(copyCurrent(host.filterpara[name] ?? host.datapara))),
 
   script(host, name, definition) {
-    const parameters = marked(parametersOf(host, definition))
-    return () => host.loadScriptData(name, parameters)
+    const parameters = parametersNow(host, name, definition)
+    return () => host.loadScriptData(name, parameters())
   },
 
   ajax(host, name, definition) {
-    const parameters = marked(parametersOf(host, definition))
-    return () => host.loadAjaxData(name, parameters)
+    const parameters = parametersNow(host, name, definition)
+    return () => host.loadAjaxData(name, parameters())
   },
 
-  datamaster(host, name) {
-    const parameters = marked(host.datapara)
-    return () => host.loadMasterData(name, parameters)
+  datamaster(host, name, definition) {
+    const parameters = parametersNow(host, name, definition)
+    return () => host.loadMasterData(name, parameters())
   },
+}
+
+/** Those of its data set, which go on with the day, until a script asks with others, as when its user sets a filter. */
+function parametersNow(host: Host, name: string, definition: Definition): () => unknown {
+  const own = host.filterpara[name] ?? parametersOf(host, definition)
+  return () => {
+    const last = host.filterpara[name] ?? own
+    const isOther = typeof last === 'object' && last !== null && toRaw(last) !== toRaw(own)
+    return marked(isOther ? copyCurrent(last) : last)
+  }
 }
 
 /** The mark stays on a record that others load with too. */

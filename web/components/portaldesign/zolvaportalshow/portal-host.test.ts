@@ -247,6 +247,27 @@ test('data sets refresh themselves as last asked, tell one fault, and end with t
   expect(callOperation).not.toHaveBeenCalled()
 })
 
+test('requests and scripts refresh themselves as last asked, too', async () => {
+  vi.useFakeTimers()
+  const card = (datasource: string) => ({
+    type: 'data-card',
+    options: { datasource, autorefresh: 1, seconds: 10 },
+  })
+  const set = { DataType: 'script', Script: 'return [para.city]' }
+  const host = open({
+    vue_getdesignmodel: page({}, [card('plain'), card('own')], [{ cparaname: 'city', cdefvalue: 'all' }]),
+    sysrun_formdata: sets({ ...set, DsCode: 'plain' }, { ...set, DsCode: 'own', AjaxPara: '{ city: "a" }' }),
+  })
+  await host.load()
+  const shown = () => [host.remotedata.plain, host.remotedata.own]
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(shown()).toEqual([['all'], ['a']])
+  const chosen = { city: 'b' }
+  for (const code of ['plain', 'own']) void host.loadScriptData(code, chosen)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([shown(), chosen]).toEqual([[['b'], ['b']], { city: 'b' }])
+})
+
 test('what a page loads by itself is filtered by what stands in its filters, at first and later', async () => {
   vi.useFakeTimers()
   const card = (datasource: string) => ({
@@ -445,6 +466,46 @@ test('a stale answer counts until a newer one is there, for lists and other data
   expect(await answer(1)).toEqual([[1], [1], '1'])
   expect(await answer(0)).toEqual([[1], [1], '1'])
   expect(await answer(2)).toEqual([[2], [2], '0'])
+})
+
+test('once the load for a new filter has failed, no answer to the one before passes for its own', async () => {
+  const waiting: { give(value: unknown): void; fail(error: Error): void }[] = []
+  const wait = () => new Promise((give, fail) => waiting.push({ give, fail }))
+  const host = open({
+    vue_getdesignmodel: page({}, [grid('g', 'orders')]),
+    sysrun_formdata: sets(list('orders', { NotAutoLoad: 1 }), {
+      DataType: 'userdef',
+      DsCode: 'u',
+      NotAutoLoad: 1,
+    }),
+    sysrun_getvolistdata: wait,
+    sysrun_userdefdata: wait,
+  })
+  await host.load()
+  const ask = async (city: string) => {
+    host.filterdata.city_ds_orders = city
+    host.loadListData('g', {})
+    void host.loadUserDefData('u', { city })
+    await vi.waitFor(() => expect(waiting).toHaveLength(2))
+    return waiting.splice(0)
+  }
+  const come = async (answers: typeof waiting) => {
+    answers[0]?.give(rows(1))
+    answers[1]?.give({ bsuc: true, result: [1] })
+    await new Promise((resolve) => setTimeout(resolve))
+    return [host.data.orders, host.remotedata.u]
+  }
+  const fail = async (answers: typeof waiting) => {
+    for (const answer of answers) answer.fail(new TransportError('lost'))
+    await new Promise((resolve) => setTimeout(resolve))
+    return [host.data.orders, host.remotedata.u]
+  }
+  expect(await come(await ask('a'))).toEqual([[1], [1]])
+  expect(await fail(await ask('a'))).toEqual([[1], [1]])
+  const late = await ask('a')
+  expect(await fail(await ask('b'))).toEqual([[], []])
+  expect(await come(late)).toEqual([[], []])
+  expect(await come(await ask('b'))).toEqual([[1], [1]])
 })
 
 test('the light load remembers its condition and calls back in every ending', async () => {

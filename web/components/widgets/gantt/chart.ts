@@ -57,7 +57,7 @@ export function createChart(
     keyboard_navigation_cells: true,
   })
   const { templates } = gantt
-  const today = new Date().toDateString()
+  let today = ''
   Object.assign(templates, {
     task_text: () => '',
     rightside_text: (_start: Date, _end: Date, { task }: Bar) => asMarkup(textOf(task.label)),
@@ -160,6 +160,7 @@ export function createChart(
       const hasItsTasks = given === tasks
       tasks = given
       settings = wanted
+      today = new Date().toDateString()
       setUp(Date.now())
       if (!old) {
         element.style.height = '200px'

@@ -6,7 +6,7 @@ import { calendarEvents } from './events'
 export const calendar = widgetControl({
   type: 'calendar',
   view: () => import('@/components/widgets/zolvacalendar/ZolvaCalendar.vue'),
-  rows: { code: 'datasource' },
+  rows: { code: 'datasource', isWhole: true },
   events: calendarEvents,
   register: 'calendar',
   calls: ['setData'],

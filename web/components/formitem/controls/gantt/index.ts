@@ -14,7 +14,7 @@ const required = [
 export const gantt = widgetControl({
   type: 'gantt',
   view: () => import('@/components/widgets/gantt/ZolvaGantt.vue'),
-  rows: { code: 'datasource' },
+  rows: { code: 'datasource', isWhole: true },
   events: ganttEvents,
   start({ config }, { compile }) {
     const [, fault] = required.find(([key]) => !textOf(config.options?.[key])) ?? []
