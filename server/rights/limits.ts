@@ -9,7 +9,7 @@ import type { User } from '../core/operation'
 export interface Limit {
   /** Its constants may hold "{name}" for a parameter or a macro. */
   condition?: Condition
-  /** Whose records: the caller's own, or those that people of their department or company made. */
+  /** Whose records: the caller's own, those that people of their department made, or those of the company they work in. */
   makers?: 'self' | 'dep' | 'corp'
   /** What the form's parameters hold unless its caller says otherwise. */
   defaults?: Parameters
@@ -102,20 +102,18 @@ export function limitSql(
 }
 
 function makersSql(makers: NonNullable<Limit['makers']>, { code, company }: User): Sql {
-  const people = {
-    self: { text: '?', values: [code] },
-    dep: {
-      text: 'select code from people where department = (select department from people where code = ?)',
-      values: [code],
-    },
+  // Many people have made most of the records: "+" leaves the index to the order in which they are shown.
+  const madeBy = (people: string) => `+zolva_maker in (select code from people where ${people})`
+  return {
+    self: { text: 'zolva_maker = ?', values: [code] },
+    dep: { text: madeBy('department = (select department from people where code = ?)'), values: [code] },
     corp: {
-      text: 'select code from people where department in (select code from departments where company = ?)',
-      values: [company],
+      // Where no company is noted, or one that is gone, a record belongs to that of its maker.
+      text: `(zolva_company = ? or zolva_company not in (select code from companies where closed = 0)
+        and ${madeBy('department in (select code from departments where company = ?)')})`,
+      values: [company, company],
     },
   }[makers]
-  // Many people have made most of the records: "+" leaves the index to the order in which they are shown.
-  const column = makers === 'self' ? 'zolva_maker' : '+zolva_maker'
-  return { text: `${column} in (${people.text})`, values: people.values }
 }
 
 /** The condition with other constants; nothing where what it asks hangs on one that is not known. */
