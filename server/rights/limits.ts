@@ -4,6 +4,7 @@ import { bracedText, filledText, valueOfParameter, type Parameters } from '../co
 import { findField, whereOf, type Fields } from '../company/where'
 import type { Sql } from '../core/database'
 import type { User } from '../core/operation'
+import { mayUse } from '../core/rights'
 
 /** What a data set shows of its model or list, whatever its caller asks for. */
 export interface Limit {
@@ -101,11 +102,18 @@ export function limitSql(
   return { text: parts.map((part) => part.text).join(' and '), values: parts.flatMap(({ values }) => values) }
 }
 
-function makersSql(makers: NonNullable<Limit['makers']>, { code, company }: User): Sql {
+function makersSql(makers: NonNullable<Limit['makers']>, user: User): Sql {
+  const { code, company } = user
   // Many people have made most of the records: "+" leaves the index to the order in which they are shown.
   const madeBy = (people: string) => `+zolva_maker in (select code from people where ${people})`
   return {
-    self: { text: 'zolva_maker = ?', values: [code] },
+    self: {
+      // Nobody else could open what people who have left had for themselves.
+      text: mayUse(user, 'admin')
+        ? "zolva_maker in (select ? union all select code from people where kind = 'gone')"
+        : 'zolva_maker = ?',
+      values: [code],
+    },
     dep: { text: madeBy('department = (select department from people where code = ?)'), values: [code] },
     corp: {
       // Where no company is noted, or one that is gone, a record belongs to that of its maker.
