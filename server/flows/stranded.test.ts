@@ -163,6 +163,11 @@ it('administrators see to records that only somebody saw who has left', async ()
   expect([await opens('dengtao'), await opens('admin'), await opens('hejun')]).toEqual([true, false, false])
   leave('dengtao')
   expect([await opens('admin'), await opens('hejun')]).toEqual([true, false])
+  leave()
+  expect(await opens('admin')).toBe(false)
+  // As in records that the company began with.
+  db.run("update vo_request set zolva_maker = '' where keyid = ?", key)
+  expect([await opens('admin'), await opens('hejun')]).toEqual([true, false])
 })
 
 it('a record goes on to whom its flow named when it set out, though it names nobody any more', async () => {

@@ -1,5 +1,6 @@
 import { ConditionFault, parseCondition, type Condition } from '../../common/condition/parse'
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
+import { colleagues } from '../company/colleagues'
 import { bracedText, filledText, valueOfParameter, type Parameters } from '../company/parameters'
 import { findField, whereOf, type Fields } from '../company/where'
 import type { Sql } from '../core/database'
@@ -106,14 +107,8 @@ function makersSql(makers: NonNullable<Limit['makers']>, user: User): Sql {
   const { code, company } = user
   // Many people have made most of the records: "+" leaves the index to the order in which they are shown.
   const madeBy = (people: string) => `+zolva_maker in (select code from people where ${people})`
-  return {
-    self: {
-      // Nobody else could open what people who have left had for themselves.
-      text: mayUse(user, 'admin')
-        ? "zolva_maker in (select ? union all select code from people where kind = 'gone')"
-        : 'zolva_maker = ?',
-      values: [code],
-    },
+  const own = {
+    self: { text: 'zolva_maker = ?', values: [code] },
     dep: { text: madeBy('department = (select department from people where code = ?)'), values: [code] },
     corp: {
       // Where no company is noted, or one that is gone, a record belongs to that of its maker.
@@ -122,6 +117,9 @@ function makersSql(makers: NonNullable<Limit['makers']>, user: User): Sql {
       values: [company, company],
     },
   }[makers]
+  if (!mayUse(user, 'admin')) return own
+  // Perhaps nobody else could open what people who have left had for themselves, or what the company began with.
+  return { ...own, text: `(${own.text} or zolva_maker not in (select code from ${colleagues}))` }
 }
 
 /** The condition with other constants; nothing where what it asks hangs on one that is not known. */
