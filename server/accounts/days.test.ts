@@ -158,6 +158,7 @@ test('a session is in the company that its person chose while they may work ther
     expect(await browser.ask('sysrun_logininfo'), String(change)).toMatchObject({
       result: { corpcode: company, usercorp: name },
     })
+    expect(await browser.ask('sysrun_checkstate')).toMatchObject({ result: { corpcode: company } })
     const { result } = (await browser.ask('sysrun_getmycorp')) as unknown as {
       result: Record<string, string>[]
     }

@@ -18,10 +18,11 @@ export const sessionOperations = [
     // The sign-in page asks about the session that it finds stored.
     const claim = code || flag ? { person: code, info: flag } : context.claim
     if (!canRevive(db, claim)) refuse('您已退出登录，请重新登录', { type: '1' })
-    if (!findSession(db, claim, now, settings.sessionHours)) {
-      refuse('登录已超时，请重新连接', { type: '0' })
-    }
+    const session =
+      findSession(db, claim, now, settings.sessionHours) ?? refuse('登录已超时，请重新连接', { type: '0' })
     renewCookie(context, claim.info)
+    // By it open windows notice that their user has chosen another company in one of them.
+    return { corpcode: session.user.company }
   }),
   operation(
     'sysrun_relogin',

@@ -94,7 +94,13 @@ export function bodyTableOf(body: Pick<ModelBody, 'name'>): string {
 export const recordLimit = 32 * 1024 * 1024
 
 /** The columns that every record has beside its model's fields. */
-export const recordColumns = ['keyid', 'zolva_timstamp', 'zolva_maker', 'zolva_order'] as const
+export const recordColumns = [
+  'keyid',
+  'zolva_timstamp',
+  'zolva_maker',
+  'zolva_order',
+  'zolva_company',
+] as const
 /** The columns that every row of a body has: its own key, its record's, and its place in steps of 5. */
 export const rowColumns = ['linekey', 'headid', 'line_sortno'] as const
 

@@ -204,8 +204,9 @@ export function tableSql(model: DataModel): string {
     "zolva_maker text not null default ''",
     ...stateFieldsOf(model).map((name) => `${name} ${columnTypes.text}`),
     ...model.fields.map((field) => columnSql(field) + (field.name === model.key ? ' unique' : '')),
-    // Last, as in tables that got it later: a query may unite two of them with all their columns.
+    // Last, as in tables that got them later: a query may unite two of them with all their columns.
     `${orderColumn} text not null default ''`,
+    "zolva_company text not null default ''", // in which its maker worked then; empty in those of earlier versions
   ]
   return [
     createSql(table, columns),

@@ -103,8 +103,8 @@ class RowFault extends Error {
   }
 }
 
-/** What records keep for the order of lists alone. Queries of designers that ask for every column find it, too. */
-const hiddenColumn = /^zolva_order(:\d+)?$/
+/** What records keep for lists and rights alone. Queries of designers that ask for every column find it, too. */
+const hiddenColumn = /^zolva_(order|company)(:\d+)?$/
 
 /**
  * @param {import('libsql').Database} source

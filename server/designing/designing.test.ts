@@ -401,7 +401,7 @@ it('a query reads the data connection that it names, for whoever may open its fo
 })
 
 it('a button that somebody has to grant is closed to others, and so is its command in other forms', async () => {
-  const states = [{ target: 'b1', targetfun: 'del', btnauth: '1' }]
+  const states = ['b1', 'button_del'].map((target) => ({ target, targetfun: 'del', btnauth: '1' }))
   await addDataSet('notes', { cvoucherno: 'gallery' })
   await save('notes', { btnstatus: states })
   const lines = [{ cbutton: 'b1', cdepartment: '0102' }]

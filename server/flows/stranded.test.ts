@@ -125,13 +125,18 @@ it('what waits for somebody who has left is named by the start, and handed over 
   ).toEqual([{ person: 'wufang' }, { person: 'zhaolei' }])
 })
 
-it('administrators open what waits for somebody who has left, also where a form shows people their own records', async () => {
-  publish({ pertype: '2', veryperson: [{ copercode: 'huangbo' }] })
-  const { key, version } = await submit()
+/** The form shows people their own records alone. */
+function showOwnRecords(): void {
   const form = formsOf(db).get('request') ?? { limits: undefined }
   const { limits } = form
   Object.assign(form, { limits: { ...limits, records: new Map([['request', { makers: 'self' }]]) } })
   onTestFinished(() => void Object.assign(form, { limits }))
+}
+
+it('administrators open what waits for somebody who has left, also where a form shows people their own records', async () => {
+  publish({ pertype: '2', veryperson: [{ copercode: 'huangbo' }] })
+  const { key, version } = await submit()
+  showOwnRecords()
   const mayOpen = async (person: string) => {
     const record = await call(person, 'sysrun_voucherdata', { formid: 'request', key })
     const course = await call(person, 'sysrun_getapprove', { vo: 'request', version })
@@ -147,6 +152,22 @@ it('administrators open what waits for somebody who has left, also where a form 
   expect((await call('admin', 'sysrun_saveflowredirect', handOver)).msg).toBe('')
   // The page shows then who has it.
   expect(await mayOpen('admin')).toEqual([true, true])
+})
+
+it('administrators see to records that only somebody saw who has left', async () => {
+  publish({ pertype: '2', veryperson: [{ copercode: 'huangbo' }] })
+  const { key } = await submit()
+  showOwnRecords()
+  const opens = async (person: string) =>
+    (await call(person, 'sysrun_voucherdata', { formid: 'request', key })).msg === ''
+  expect([await opens('dengtao'), await opens('admin'), await opens('hejun')]).toEqual([true, false, false])
+  leave('dengtao')
+  expect([await opens('admin'), await opens('hejun')]).toEqual([true, false])
+  leave()
+  expect(await opens('admin')).toBe(false)
+  // As in records that the company began with.
+  db.run("update vo_request set zolva_maker = '' where keyid = ?", key)
+  expect([await opens('admin'), await opens('hejun')]).toEqual([true, false])
 })
 
 it('a record goes on to whom its flow named when it set out, though it names nobody any more', async () => {

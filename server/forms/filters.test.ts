@@ -94,3 +94,19 @@ it('keeps a layout for its person alone, until they clear it', async () => {
   expect(await call('getuserdefcolumndata', { gridkey: 'g' })).toEqual([])
   expect(await call('getuserdefcolumndata', { gridkey: 'constructor' })).toEqual([])
 })
+
+it('lets administrators alone change what somebody shares who has left', async () => {
+  const solution = { name: 'old', gridkey: 'left', bpublic: '1', items: [] }
+  const save = (id: unknown, person: typeof chenhai) =>
+    call('sysrun_savefiltersolution', { data: JSON.stringify({ ...solution, id }) }, person)
+  const admin = signIn('admin')
+  const { result: id } = await save('', signIn('lina'))
+  expect(await save(id, admin)).toMatchObject({ bsuc: false })
+  server.db.run("update people set kind = 'gone' where code = 'lina'")
+  expect(await save(id, chenhai)).toMatchObject({ bsuc: false })
+  expect((await call('sysrun_getfiltersolution', { gridkey: 'left' }, admin)).result).toMatchObject([
+    { id, cusercode: 'admin' },
+  ])
+  expect(await save(id, admin)).toMatchObject({ bsuc: true, result: id })
+  expect(await call('sysrun_delfiltersolution', { key: String(id) }, admin)).toMatchObject({ bsuc: true })
+})

@@ -1,9 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { say } from '../../common/sentence'
+import { hasLeft } from '../company/colleagues'
 import type { Db } from '../core/database'
 import { madeOnce, making } from '../core/made-once'
 import { bare, isRecordList, operation, record, records, refuse, required, text } from '../core/operation'
 import { checkQuota, type Quota } from '../core/quota'
+import { mayUse } from '../core/rights'
+import type { Caller } from '../rights/forms'
 import { formOf } from './kept-for-grids'
 
 interface StoredSolution {
@@ -37,8 +40,14 @@ const solutionsOf = (db: Db, person: string, form: string, grid: string) =>
     person,
   )
 
-const isOwner = (db: Db, person: string, id: string): boolean =>
-  db.one('select 1 from filter_solutions where id = ? and person = ?', id, person) !== undefined
+/** Whose solutions somebody may change: their own. What people who have left still share, administrators see to. */
+const mayChange = ({ db, user }: Caller, owner: string): boolean =>
+  owner === user.code || (mayUse(user, 'admin') && hasLeft(db, owner))
+
+function checkOwner(id: string, caller: Caller): void {
+  const stored = caller.db.one<{ person: string }>('select person from filter_solutions where id = ?', id)
+  if (!stored || !mayChange(caller, stored.person)) refuse(notYours)
+}
 
 export const quota: Quota = {
   title: say`您在这个列表的查询方案`,
@@ -74,7 +83,8 @@ export const filterOperations = [
       solutionsOf(db, user.code, formOf(db, grid), grid.gridkey).map(({ id, person, solution }) => ({
         id,
         data: read(solution),
-        cusercode: person,
+        // Clients let their user change what is theirs.
+        cusercode: mayChange({ db, user }, person) ? user.code : person,
       })),
   ),
   operation(
@@ -112,7 +122,7 @@ export const filterOperations = [
       // What is shared opens in other people's dialogs.
       if (typeof name !== 'string' || !name.trim()) refuse('方案名称未输入')
       if (!isRecordList(items) || !items.every(isFilterField)) refuse('查询条件字段未指定完毕')
-      if (known && !isOwner(db, user.code, String(known))) refuse(notYours)
+      if (known) checkOwner(String(known), context)
       function store(id: string): string {
         // The client compares the id in the record with the one it used last.
         const solution = JSON.stringify({ ...data, id })
@@ -127,7 +137,8 @@ export const filterOperations = [
         })
         db.run(
           `insert into filter_solutions (id, person, form, grid, shared, solution) values (?, ?, ?, ?, ?, ?)
-           on conflict (id) do update set shared = excluded.shared, solution = excluded.solution`,
+           on conflict (id) do update set person = excluded.person, shared = excluded.shared,
+             solution = excluded.solution`,
           id,
           user.code,
           form,
@@ -146,8 +157,8 @@ export const filterOperations = [
     'sysrun_delfiltersolution',
     { fields: { key: required }, right: 'user', changes: 'again' },
     ({ key }, { db, user }) => {
-      const { changes } = db.run('delete from filter_solutions where id = ? and person = ?', key, user.code)
-      if (!changes) refuse(notYours)
+      checkOwner(key, { db, user })
+      db.run('delete from filter_solutions where id = ?', key)
     },
   ),
   operation(

@@ -192,7 +192,7 @@ export const recordOperations = [
         checkRowCount(Object.values(lists).reduce((sum, { length }) => sum + length, 0))
       }
       const received = { head, bodies: body, deleted: bodydel }
-      const saver = { person: user.code, now, businessDate }
+      const saver = { person: user.code, company: user.company, now, businessDate }
       const owner = { model, key: String(head.keyid || (head.vofileid ?? '')) }
       const save = (whole: RecordFromClient) => {
         // A save may hand the record to somebody else: only who repeats it needs no right to it any more.

@@ -62,20 +62,31 @@ it.each<[written: string, desk: string, phone: string, says?: string]>([
 it('phones list what their user may open, and no group without it', async () => {
   const tile = (id: string, more: object = {}) => ({ id, text: id, url: boats[0], ...more })
   const wages = tile('wages', { url: '#/show?formid=wages' })
+  const designed = (id: string) => tile(id, { url: `#/show?formid=${id}` })
+  const form = (...datasets: object[]) => ({ title: 'Pay', datasets, design: { form: {}, list: [] } })
+  const list = { kind: 'datalist', code: 'l', list: 'wages' }
   const { seenBy } = await startWith({
+    'forms/payroll.json': form(list),
+    'forms/payslip.json': form({ kind: 'datamodel', code: 'm', model: 'wage' }),
+    'forms/fleet.json': form(list, { ...list, code: 'b', list: 'boats' }),
     'company/mobile-menu.json': [
       { id: 'all', text: 'All', children: [tile('boats'), wages, tile('drafts', { rights: 'designer' })] },
+      { id: 'own', text: 'Own', children: ['payroll', 'payslip', 'fleet'].map(designed) },
       { id: 'pay', text: 'Pay', children: [tile('more', { children: [{ ...wages, id: 'paid' }] })] },
       { id: 'plans', text: 'Plans', rights: 'designer', children: [tile('plan')] },
     ],
   })
-  expect(seenBy('user')).toEqual(['all', 'boats'])
-  expect(seenBy('user', 'designer')).toEqual(['all', 'boats', 'drafts', 'plans', 'plan'])
+  expect(seenBy('user')).toEqual(['all', 'boats', 'own', 'fleet'])
+  expect(seenBy('user', 'designer')).toEqual(['all', 'boats', 'drafts', 'own', 'fleet', 'plans', 'plan'])
   expect(seenBy('user', 'admin')).toEqual([
     'all',
     'boats',
     'wages',
     'drafts',
+    'own',
+    'payroll',
+    'payslip',
+    'fleet',
     'pay',
     'more',
     'paid',

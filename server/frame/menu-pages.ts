@@ -3,6 +3,7 @@ import type { Tile } from '../../common/wire/frame'
 import { companyOf, type Company, type MenuEntry } from '../company/company'
 import type { Db } from '../core/database'
 import { mayUse } from '../core/rights'
+import { showsAnything } from '../rights/access'
 import type { Caller } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
 
@@ -68,10 +69,13 @@ export function pageOf(db: Db, address = ''): string {
   return page.replace(formAddress, (_, path: string) => path + (isRecord ? record : list))
 }
 
-/** Whether the user may open the form of a page, if it has one. A task opens its record, and no function of a menu. */
-export function mayOpenPage(page: string, { db, user }: Caller): boolean {
-  const form = formsOf(db).get(namedForm(page)?.name ?? '')
-  return !form || mayUse(user, form.rights)
+/**
+ * Whether the user may open the form of a page, if it has one, and gets anything to see there. A task opens its record, and
+ * no function of a menu.
+ */
+export function mayOpenPage(page: string, caller: Caller): boolean {
+  const form = formsOf(caller.db).get(namedForm(page)?.name ?? '')
+  return !form || (mayUse(caller.user, form.rights) && showsAnything(form, caller))
 }
 
 /** The functions that phones offer to a user, without groups that hold nothing for them. */

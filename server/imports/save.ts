@@ -240,7 +240,7 @@ async function saveRecords(
   const { db, user, now, businessDate } = context
   const files = filesOf(folder)
   const recordOf = recordMaker(context, model, JSON.parse(defaults) as Record<string, unknown>)
-  const saver = { person: user.code, now, businessDate }
+  const saver = { person: user.code, company: user.company, now, businessDate }
   const lost = lostColumns(db, model)
   // Rows may have been written whose transaction never ended.
   await truncate(files.failed, failed_size)

@@ -60,10 +60,10 @@ it('reads records and the company, with sums and windows', async () => {
   expect(rows).toEqual(server.db.all(sql))
 })
 
-it('finds no column that records keep for the order of lists', async () => {
+it('finds no column that records keep for lists and rights alone', async () => {
   const [row = {}] = await run('select a.*, b.* from vo_product a, (select * from vo_product) b')
   expect(Object.keys(row)).toContain('zolva_maker')
-  expect(Object.keys(row).join()).not.toContain('zolva_order')
+  expect(Object.keys(row).join()).not.toMatch(/zolva_(order|company)/)
 })
 
 it.each([

@@ -1,7 +1,9 @@
 import { createServer, type IncomingMessage, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { buffer } from 'node:stream/consumers'
+import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib'
 import { afterEach, expect, it } from 'vitest'
-import { fetchOutside } from './fetch'
+import { fetchFile, fetchOutside } from './fetch'
 
 const stops: (() => void)[] = []
 afterEach(() => {
@@ -67,6 +69,26 @@ it.each([
   await expect(
     fetchOutside(new URL(`http://${host}/`), { method: 'GET' }, { hosts: [host], ...limits }),
   ).rejects.toThrow(message)
+})
+
+it.each([
+  ['gzip', gzipSync],
+  ['deflate', deflateSync],
+  ['br', brotliCompressSync],
+])('unpacks what comes as %s though nobody asked for it', async (encoding, pack) => {
+  const text = '金额 1,000.00\n'.repeat(5000)
+  const host = await serve((request, response) => {
+    const packed = pack(text)
+    const headers = { 'content-encoding': encoding, 'content-length': packed.length }
+    response.writeHead(200, headers).end(request.url === '/broken' ? packed.fill(0, 20) : packed)
+  })
+  const url = new URL(`http://${host}/`)
+  const options = { hosts: [host] }
+  expect((await fetchOutside(url, { method: 'GET' }, options)).text).toBe(text)
+  const { size, body } = await fetchFile(url, options)
+  expect([size, String(await buffer(body))]).toEqual([undefined, text])
+  await expect(fetchOutside(url, { method: 'GET' }, { ...options, bytes: 50_000 })).rejects.toThrow('太大')
+  await expect(fetchOutside(new URL('/broken', url), { method: 'GET' }, options)).rejects.toThrow('失败')
 })
 
 it('ends a circle of redirects', async () => {

@@ -1,7 +1,8 @@
 import http from 'node:http'
 import https from 'node:https'
 import type { LookupFunction } from 'node:net'
-import { Readable } from 'node:stream'
+import { pipeline, Readable, type Transform } from 'node:stream'
+import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
 import { say } from '../../common/sentence'
 import { longestSilence } from '../core/body'
 import { refuse } from '../core/operation'
@@ -42,7 +43,7 @@ export interface Picture {
 export interface OutsideFile {
   status: number
   type: string | undefined
-  /** Where the other server tells it. */
+  /** Where the other server tells it, and doesn't pack the file. */
   size: number | undefined
   beginning: Buffer
   body: Readable
@@ -85,8 +86,9 @@ export function fetchFile(target: URL, options: OutsideOptions): Promise<Outside
     const body = Readable.from(whole(), { objectMode: false })
     // What nobody has begun to read doesn't end by itself.
     body.once('close', () => answer.destroy())
-    const { 'content-type': type, 'content-length': size } = answer.headers
-    return { status: answer.statusCode ?? 0, type, size: Number(size) || undefined, beginning, body }
+    const { 'content-type': type, 'content-length': length } = answer.headers
+    const size = unpackerFor(answer) ? undefined : Number(length) || undefined
+    return { status: answer.statusCode ?? 0, type, size, beginning, body }
   })
 }
 
@@ -135,12 +137,25 @@ async function ask<Result>(
   return refuse(say`${target.host} 转向次数太多`)
 }
 
+/** Some servers have packed files alone and send these, though nobody asks for them. */
+const unpackers = new Map<string | undefined, () => Transform>([
+  ['gzip', createGunzip],
+  ['x-gzip', createGunzip],
+  ['deflate', createInflate],
+  ['br', createBrotliDecompress],
+])
+const unpackerFor = ({ headers }: http.IncomingMessage) =>
+  unpackers.get(headers['content-encoding']?.toLowerCase())
+
 async function* bytesOf(
   answer: http.IncomingMessage,
   { bytes = 20 * megabyte }: OutsideOptions,
 ): AsyncGenerator<Buffer, undefined> {
+  const unpacker = unpackerFor(answer)?.()
+  // Whoever reads it hears of its faults.
+  const content = unpacker ? pipeline(answer, unpacker, () => undefined) : answer
   let size = 0
-  for await (const chunk of answer as AsyncIterable<Buffer>) {
+  for await (const chunk of content as AsyncIterable<Buffer>) {
     size += chunk.length
     if (size > bytes) throw new Error('应答太大')
     yield chunk

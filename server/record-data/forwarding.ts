@@ -17,6 +17,7 @@ import {
 } from '../core/operation'
 import { quoteName } from '../core/quote-name'
 import { countWritten } from '../core/quota'
+import { workplaces } from '../core/sessions'
 import { knownPeople } from '../flows/decisions'
 import {
   allowedForm,
@@ -30,10 +31,16 @@ import {
 } from '../rights/forms'
 import type { Form } from '../rights/stored-forms'
 
+/** Somebody as a user in this company, if they may work there, or else in that of their department. */
 function userOf(db: Db, code: string, company: string): User {
-  const { name = '', rights = '' } =
-    db.one<{ name: string; rights: string }>('select name, rights from people where code = ?', code) ?? {}
-  return { code, name, rights: rights.split(',') as Right[], company }
+  const found = db.one<{ name: string; rights: string; workplace: string }>(
+    `select p.name, rights, w.code as workplace from people p join ${workplaces} w on w.person = p.code
+     where p.code = ? order by w.code <> ?, is_own desc`,
+    code,
+    company,
+  )
+  const { name = '', rights = '', workplace = '' } = found ?? {}
+  return { code, name, rights: rights.split(',') as Right[], company: workplace }
 }
 
 const title = '转发'

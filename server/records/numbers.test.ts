@@ -35,7 +35,7 @@ it.each([1, 2, 3, 4, 5, 6, 7, 8])('gives no number twice, whatever people type (
         db,
         model,
         { head: { cno }, bodies: {}, deleted: {} },
-        { person: 'ada', now: new Date(), businessDate: `2026-${month}-28` },
+        { person: 'ada', company: '', now: new Date(), businessDate: `2026-${month}-28` },
       )
     const typed = series(prefix, month) + String(choose(oneOf(12, 120, 1200))) + oneOf('', '', '', '-', 'a')
     if (choose(4) === 0) {
@@ -62,7 +62,7 @@ it.each([1, 2, 3, 4, 5, 6, 7, 8])('gives no number twice, whatever people type (
 
 it('goes on behind typed numbers of its own size, and not behind those far beyond it', () => {
   const model: DataModel = { ...findModel(db, 'trip'), numbering: { prefix: 'F', digits: 3 } }
-  const saver = { person: 'ada', now: new Date(), businessDate: '2026-12-28' }
+  const saver = { person: 'ada', company: '', now: new Date(), businessDate: '2026-12-28' }
   const save = (cno: string) => {
     const key = saveRecord(db, model, { head: { cno }, bodies: {}, deleted: {} }, saver)
     return db.one('select cno from vo_trip where keyid = ?', key)?.cno

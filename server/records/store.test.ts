@@ -30,7 +30,7 @@ it('keeps what is absent and empties what is null, in the head as in lines', () 
   })
   const { company, db } = start()
   const model = company.models.get('thing') ?? expect.unreachable()
-  const saver = { person: 'ana', now: new Date(), businessDate: '2027-01-05' }
+  const saver = { person: 'ana', company: '', now: new Date(), businessDate: '2027-01-05' }
   let key = ''
   const saved = (values: RowFromClient) => {
     const [line] = readRecord(db, model, key)?.bodies.parts ?? []

@@ -18,6 +18,8 @@ import { changedValue } from './values'
 
 export interface Saver {
   person: string
+  /** In which they work now: new records belong to it. */
+  company: string
   now: Date
   businessDate: string
   /** Changes a record on its way through approval, as far as its step allows. */
@@ -87,7 +89,10 @@ export function saveRecord(db: Db, model: DataModel, received: RecordFromClient,
     values.set('zolva_timstamp', nextStamp(stored, saver))
     const key = asked || randomUUID()
     if (stored) update(db, tableOf(model), 'keyid', key, values)
-    else insert(db, tableOf(model), values.set('keyid', key).set('zolva_maker', saver.person))
+    else {
+      values.set('keyid', key).set('zolva_maker', saver.person).set('zolva_company', saver.company)
+      insert(db, tableOf(model), values)
+    }
     let count = 0
     for (const body of model.bodies ?? []) {
       dropRows(db, body, key, received.deleted[body.name] ?? [])

@@ -71,7 +71,8 @@ export function guardedButtonsOf(states: unknown): Map<string, string[]> {
       command: `button_${String(state?.targetfun ?? '')}`,
       isGuarded: String(state?.btnauth) === '1',
     }))
-  const guarded = new Map<string, string[]>()
+  const guarded = new Map(buttons.flatMap(({ name, isGuarded }) => (isGuarded ? [[name, [name]]] : [])))
+  // One of them may be called like the command, which the others give as well.
   for (const { command } of buttons) {
     const givers = buttons.filter((button) => button.command === command)
     if (!['button_', 'button_custom'].includes(command) && givers.every(({ isGuarded }) => isGuarded))
@@ -80,6 +81,5 @@ export function guardedButtonsOf(states: unknown): Map<string, string[]> {
         givers.map(({ name }) => name),
       )
   }
-  for (const { name, isGuarded } of buttons) if (isGuarded) guarded.set(name, [name])
   return guarded
 }

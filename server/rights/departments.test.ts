@@ -1,7 +1,10 @@
 import { afterAll, expect, it } from 'vitest'
 import type { Department } from '../../common/wire/approval'
 import { startOddServer } from '../testing'
+import { findModel } from '../company/company'
+import { saveRecord } from '../records/store'
 import { mayPress } from './button-rights'
+import { formsWithModel, mayRead } from './forms'
 import { formsOf } from './stored-forms'
 
 // D2 and D3 are below D1, D3 in another company. D10 has nothing to do with them.
@@ -42,4 +45,24 @@ it('shows each department below the one that it answers to, and in its own compa
     ['company:north', ['D1', ['D2', ['D3']]], ['D10']],
     ['company:south', ['D3']],
   ])
+})
+
+// Dee is at home in the north, and may also work in the south, where Ulf is.
+it.each([
+  ['dee', 'south', ['dee south', 'ulf south']],
+  ['dee', 'north', ['ada north', 'dee north']],
+  ['ulf', '', ['dee south', 'ulf south']],
+  ['dee', 'gone', ['ada north', 'dee north']],
+])('what %s has entered in the company "%s" is for %j', (person, company, readers) => {
+  const model = findModel(db, 'trip')
+  for (const form of formsWithModel(db, model.code))
+    form.limits = { lists: new Map(), records: new Map([[model.code, { makers: 'corp' }]]) }
+  const saver = { person, company, now: new Date(), businessDate: '' }
+  const head = { cno: `${person} ${company}` }
+  const key = saveRecord(db, model, { head, bodies: {}, deleted: {} }, saver)
+  const reading = ['ada north', 'dee north', 'dee south', 'ulf south'].filter((reader) => {
+    const [code = '', workplace = ''] = reader.split(' ')
+    return mayRead(model.code, key, { db, user: { code, name: '', rights: ['user'], company: workplace } })
+  })
+  expect(reading).toEqual(readers)
 })

@@ -1,15 +1,17 @@
 import { ConditionFault, parseCondition, type Condition } from '../../common/condition/parse'
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
+import { colleagues } from '../company/colleagues'
 import { bracedText, filledText, valueOfParameter, type Parameters } from '../company/parameters'
 import { findField, whereOf, type Fields } from '../company/where'
 import type { Sql } from '../core/database'
 import type { User } from '../core/operation'
+import { mayUse } from '../core/rights'
 
 /** What a data set shows of its model or list, whatever its caller asks for. */
 export interface Limit {
   /** Its constants may hold "{name}" for a parameter or a macro. */
   condition?: Condition
-  /** Whose records: the caller's own, or those that people of their department or company made. */
+  /** Whose records: the caller's own, those that people of their department made, or those of the company they work in. */
   makers?: 'self' | 'dep' | 'corp'
   /** What the form's parameters hold unless its caller says otherwise. */
   defaults?: Parameters
@@ -101,21 +103,23 @@ export function limitSql(
   return { text: parts.map((part) => part.text).join(' and '), values: parts.flatMap(({ values }) => values) }
 }
 
-function makersSql(makers: NonNullable<Limit['makers']>, { code, company }: User): Sql {
-  const people = {
-    self: { text: '?', values: [code] },
-    dep: {
-      text: 'select code from people where department = (select department from people where code = ?)',
-      values: [code],
-    },
+function makersSql(makers: NonNullable<Limit['makers']>, user: User): Sql {
+  const { code, company } = user
+  // Many people have made most of the records: "+" leaves the index to the order in which they are shown.
+  const madeBy = (people: string) => `+zolva_maker in (select code from people where ${people})`
+  const own = {
+    self: { text: 'zolva_maker = ?', values: [code] },
+    dep: { text: madeBy('department = (select department from people where code = ?)'), values: [code] },
     corp: {
-      text: 'select code from people where department in (select code from departments where company = ?)',
-      values: [company],
+      // Where no company is noted, or one that is gone, a record belongs to that of its maker.
+      text: `(zolva_company = ? or zolva_company not in (select code from companies where closed = 0)
+        and ${madeBy('department in (select code from departments where company = ?)')})`,
+      values: [company, company],
     },
   }[makers]
-  // Many people have made most of the records: "+" leaves the index to the order in which they are shown.
-  const column = makers === 'self' ? 'zolva_maker' : '+zolva_maker'
-  return { text: `${column} in (${people.text})`, values: people.values }
+  if (!mayUse(user, 'admin')) return own
+  // Perhaps nobody else could open what people who have left had for themselves, or what the company began with.
+  return { ...own, text: `(${own.text} or zolva_maker not in (select code from ${colleagues}))` }
 }
 
 /** The condition with other constants; nothing where what it asks hangs on one that is not known. */

@@ -433,7 +433,7 @@ it('opens submitted and audited records again when their model has no approval o
     db,
     model,
     { head, bodies: {}, deleted: {} },
-    { person: 'ana', now: new Date(), businessDate: '' },
+    { person: 'ana', company: '', now: new Date(), businessDate: '' },
   )
   expect(readRecord(db, model, '1')?.head).toMatchObject(head)
   expect(readRecord(db, model, '1')?.head).not.toHaveProperty('cstate')

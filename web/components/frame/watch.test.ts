@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { notice, toast } from '@/lib/messages'
+import { alertBox, notice, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import { toasts } from '@/lib/testing'
@@ -108,6 +108,21 @@ test('whoever comes back in another window is back in this one too', async () =>
   await later(1)
   expect(frame.reloginVisible).toBe(false)
   expect(frame.logincheckflag).not.toBe(0)
+})
+
+test('a window follows its user to the company chosen in another one, as soon as nothing is unsaved', async () => {
+  const reload = vi.spyOn(location, 'reload').mockReturnValue()
+  frame.loginInfo.corpCode = '01'
+  server.sysrun_checkstate = { bsuc: true, result: { corpcode: '01' } }
+  await later(30)
+  expect(alertBox).not.toHaveBeenCalled()
+  server.sysrun_checkstate = { bsuc: true, result: { corpcode: '02' } }
+  await later(60)
+  expect(alertBox).toHaveBeenCalledOnce()
+  expect(reload).not.toHaveBeenCalled()
+  isUnsaved = false
+  await later(30)
+  expect(reload).toHaveBeenCalledOnce()
 })
 
 test('a user whom the server signed out goes to the sign-in', async () => {

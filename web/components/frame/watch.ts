@@ -3,7 +3,7 @@ import { say } from '@common/sentence'
 import type { Waiting } from '@common/wire/waiting'
 import { signOnByToken } from '@/lib/app-user'
 import { encode } from '@/lib/encoding'
-import { notice, toast } from '@/lib/messages'
+import { alertBox, notice, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { withoutNulls } from '@/lib/request/without-nulls'
 import { storedSession } from '@/lib/session'
@@ -25,7 +25,7 @@ const timeout = 15_000
 /** Tells the server that no action of the user caused the request. */
 const automatic = { sys_auto: '1' }
 
-interface StateReply extends OpReply {
+interface StateReply extends OpReply<{ corpcode?: string }> {
   /** "1" when the server signed the user out; else the session can be revived. */
   type?: string | number
 }
@@ -51,6 +51,8 @@ export function watch(frame: Frame): Watch {
   let chatAsked = false
   /** The browser's user when the frame began; another window may sign somebody else in. */
   let username = ''
+  /** The user knows that their unsaved work will belong to this company. */
+  let toldCompany = ''
 
   async function checkState(): Promise<void> {
     clearTimeout(retry)
@@ -71,7 +73,19 @@ export function watch(frame: Frame): Watch {
     frame.errMsg = reply.msg ?? ''
     if (isRefused(reply)) await loseSession(reply)
     else if (store.get('username') !== username) await followUser()
-    else endDoubts(true)
+    else {
+      followCompany(reply.result?.corpcode)
+      endDoubts(true)
+    }
+  }
+
+  /** The session works in another company since its user has switched in another window: this one still shows the former. */
+  function followCompany(company = ''): void {
+    const shown = frame.loginInfo.corpCode
+    if (!company || !shown || company === shown) return
+    if (!frame.holdsUnsaved()) return location.reload()
+    if (company !== toldCompany) void alertBox('您在另一个窗口切换了组织，本窗口保存的内容也属于切换后的组织')
+    toldCompany = company
   }
 
   async function loseSession({ type }: StateReply): Promise<void> {
