@@ -46,9 +46,14 @@ export interface ModelField {
   choices?: { code: string; name: string }[]
   /** Whether the model itself has choices for it, where a list has named them otherwise. */
   isCoded?: boolean
+  /** What forms make of its texts, where these say little by themselves. */
+  drawnAs?: DrawnAs
   /** How long the numbers are that the records get, where this is their number: it has an index by length. */
   numberLength?: number
 }
+
+/** Texts may hold markup, the keys of files or pictures, or the way through a tree. */
+export type DrawnAs = 'formatted' | 'files' | 'path'
 
 /** The model, where the field that names its records takes only a short text. */
 export function withShortNames(model: DataModel): DataModel {

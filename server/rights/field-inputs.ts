@@ -1,7 +1,7 @@
 import { fieldPath } from '../../common/following-fields'
 import type { DataModel, ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import type { DesignInput } from './design-uses'
+import type { Choice, DesignInput } from './design-uses'
 import { formsWithModel } from './forms'
 import type { Form } from './stored-forms'
 
@@ -23,6 +23,14 @@ export function inputsOf(db: Db, model: DataModel): Map<string, FieldInput[]> {
     }
   }
   return found
+}
+
+/** What forms call the codes that can stand in a field. The first name counts. */
+export function writtenChoices(inputs: readonly DesignInput[]): Choice[] {
+  const found = new Map<string, Choice>()
+  for (const choice of inputs.flatMap(({ choices = [] }) => choices))
+    if (!found.has(choice.code)) found.set(choice.code, choice)
+  return [...found.values()]
 }
 
 /** All that a field can hold; nothing where some form takes any text. */

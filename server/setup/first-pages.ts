@@ -1,8 +1,10 @@
 import { companyOf } from '../company/company'
-import type { DataModel } from '../company/model'
+import type { DataModel, ModelField } from '../company/model'
+import type { Source } from '../company/source'
 import type { Db } from '../core/database'
 import { moveKept } from '../forms/kept-for-grids'
 import { formsNamed, linksIn, namedForm } from '../frame/menu-pages'
+import { withWrittenWords } from '../rights/shown-fields'
 import { formsOf } from '../rights/stored-forms'
 import { followDesign, isMade, madePath, type FormFile } from './form-files'
 import { listForm, referenceForm } from './list-forms'
@@ -21,11 +23,21 @@ export function makeFirstPages(db: Db, now: Date): void {
     new Set(
       [...formsOf(db).values()]
         .filter((form) => model && form.models.includes(model.code))
-        .flatMap(({ uses }) => uses.drawnFields),
+        .flatMap(({ uses }) => uses.drawnFields.map(({ name }) => name)),
     )
+  /** With the choices that only the forms over its records have. */
+  const named = (source: Source): Source => {
+    const { fields = [] } = source.model ? withWrittenWords(db, source.model) : {}
+    const choices = new Map(fields.map((field) => [field.name, field.choices]))
+    const own = [...source.fields].map(([name, field]): [string, ModelField] => [
+      name,
+      { choices: choices.get(name), ...field },
+    ])
+    return { ...source, fields: new Map(own) }
+  }
   const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
 
-  const named = linksIn(company).map(({ address }) => {
+  const linked = linksIn(company).map(({ address }) => {
     const { name = '', isRecord } = namedForm(address) ?? {}
     const list = isRecord && models.has(name) ? undefined : lists.get(name)
     return { list, model: list?.model ?? models.get(name) }
@@ -34,7 +46,7 @@ export function makeFirstPages(db: Db, now: Date): void {
   const made = [...formsOf(db).values()]
     .filter(({ id }) => isMade(db, id))
     .map((form) => ({ list: lists.get(form.lists[0] ?? ''), model: models.get(form.models[0] ?? '') }))
-  const pages = [...named, ...made]
+  const pages = [...linked, ...made]
   // A list opens its records in the form of their model. These come first: a list gives way to them.
   for (const { model } of pages) {
     if (!model) continue
@@ -47,13 +59,13 @@ export function makeFirstPages(db: Db, now: Date): void {
     if (list)
       make(
         formsNamed(db, list.name).list,
-        listForm(list, list.model && recordFormOf(list.model.code), drawnFieldsOf(list.model)),
+        listForm(named(list), list.model && recordFormOf(list.model.code), drawnFieldsOf(list.model)),
       )
   for (const refer of refers.values()) {
     const { name, rights } = refer
     make(
       typeof rights === 'object' ? rights.form : `form_refer_${name}`,
-      referenceForm(refer, drawnFieldsOf(refer.model)),
+      referenceForm(named(refer), drawnFieldsOf(refer.model)),
     )
   }
 }
