@@ -46,6 +46,8 @@ export interface ModelField {
   choices?: { code: string; name: string }[]
   /** Whether the model itself has choices for it, where a list has named them otherwise. */
   isCoded?: boolean
+  /** How its dates are written, where forms ask for years or months: "yyyy/MM". */
+  datePattern?: string
   /** What forms make of its texts, where these say little by themselves. */
   drawnAs?: DrawnAs
   /** How long the numbers are that the records get, where this is their number: it has an index by length. */

@@ -13,7 +13,7 @@ export const choicesOf = ({ type, choices }: ModelField) =>
 /** A value as people read it, each of several choices by itself. The names of choices can be translated. */
 export function shownParts(field: ModelField, value: SqlValue): (string | Typed)[] {
   if (value === null) return []
-  const { type, precision, drawnAs } = field
+  const { type, precision, drawnAs, datePattern } = field
   const choices = choicesOf(field)
   if (type === 'number' && precision !== undefined && !choices) {
     return [typed(writtenNumber(Number(value), precision))]
@@ -22,7 +22,8 @@ export function shownParts(field: ModelField, value: SqlValue): (string | Typed)
   const paths = drawnAs === 'path' && pathsIn(text)
   if (paths) return paths.map(typed)
   // Without the seconds, as everywhere.
-  if (!choices) return [typed(type === 'datetime' ? text.slice(0, writtenDates.datetime.length) : text)]
+  const length = type === 'datetime' ? writtenDates.datetime.length : datePattern?.length
+  if (!choices) return [typed(text.slice(0, length))]
   const names = new Map(choices.map(({ code, name }) => [code, name]))
   const codes = names.has(text) ? [text] : valuesIn(text)
   // Other texts may hold commas of their own.

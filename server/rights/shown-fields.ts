@@ -40,9 +40,17 @@ export function withWrittenWords(db: Db, model: DataModel): DataModel {
     formsWithModel(db, model.code).flatMap(({ uses }) => uses.drawnFields.map(({ name, as }) => [name, as])),
   )
   const shown = (field: ModelField, body = ''): ModelField => {
-    const choices = field.choices ?? writtenChoices(inputs.get(fieldPath(body, field.name)) ?? [])
+    const own = inputs.get(fieldPath(body, field.name)) ?? []
+    const choices = field.choices ?? writtenChoices(own)
+    const { datePattern } = own[0] ?? {}
+    const isPeriod = field.type === 'date' && own.every((input) => input.datePattern === datePattern)
     const drawnAs = field.type === 'text' && !body ? drawn.get(field.name) : undefined
-    return { ...field, ...(choices.length && { choices }), ...(drawnAs && { drawnAs }) }
+    return {
+      ...field,
+      ...(choices.length && { choices }),
+      ...(drawnAs && { drawnAs }),
+      ...(isPeriod && datePattern && { datePattern }),
+    }
   }
   return {
     ...model,

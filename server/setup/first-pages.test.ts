@@ -125,12 +125,12 @@ it('keeps the keys of grids and columns when fields come, go or move, and gives 
 })
 
 it('lists what people can read: the next start names what a form names, and hides files, pictures and formatted texts', async () => {
-  const names = ['ccode', 'proof', 'report', 'signed', 'cplace']
+  const names = ['ccode', 'proof', 'report', 'signed', 'month', 'cplace']
   const { write, restart } = newFolder()
   write({
     'models/job.json': {
       ...{ title: 'Job', key: 'ccode' },
-      fields: names.map((name) => ({ name, title: name, type: 'text' })),
+      fields: names.map((name) => ({ name, title: name, type: name === 'month' ? 'date' : 'text' })),
     },
     'lists/jobs.json': { title: 'Jobs', model: 'job' },
     'company/menu.json': [
@@ -152,14 +152,18 @@ it('lists what people can read: the next start names what a form names, and hide
   expect(shown(first)).toEqual(names)
   saveDesign(first, 'job', ({ list }) => {
     const types: Record<string, string> = { proof: 'upload', report: 'richtext' }
-    for (const control of walkControls(list)) control.type = types[control.field ?? ''] ?? control.type
+    for (const control of walkControls(list)) {
+      control.type = types[control.field ?? ''] ?? control.type
+      if (control.field === 'month') control.options = { datetype: 'month' }
+    }
     // A pad's script fills the field.
     list.push({ type: 'image', options: { field: 'signed' } })
     list.push({ type: 'select', field: 'cplace', options: { options: [{ value: 'b', label: 'Berlin' }] } })
   })
   const second = await restart()
-  expect(shown(second)).toEqual(['ccode', 'cplace'])
-  expect(columnsIn(second).at(-1)?.enumarr).toEqual([{ code: 'b', name: 'Berlin' }])
+  expect(shown(second)).toEqual(['ccode', 'month', 'cplace'])
+  const [month, place] = columnsIn(second).slice(-2)
+  expect([month?.viewformatter, place?.enumarr]).toEqual(['YYYY-MM', [{ code: 'b', name: 'Berlin' }]])
 })
 
 it('says nothing of its own that has no English line', () => {

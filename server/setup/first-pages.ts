@@ -25,19 +25,18 @@ export function makeFirstPages(db: Db, now: Date): void {
         .filter((form) => model && form.models.includes(model.code))
         .flatMap(({ uses }) => uses.drawnFields.map(({ name }) => name)),
     )
-  /** With the choices that only the forms over its records have. */
-  const named = (source: Source): Source => {
+  /** With what only the forms over its records know of their fields. */
+  const asShown = (source: Source): Source => {
     const { fields = [] } = source.model ? withWrittenWords(db, source.model) : {}
-    const choices = new Map(fields.map((field) => [field.name, field.choices]))
-    const own = [...source.fields].map(([name, field]): [string, ModelField] => [
-      name,
-      { choices: choices.get(name), ...field },
-    ])
-    return { ...source, fields: new Map(own) }
+    const shown = fields.flatMap(({ name, choices, datePattern }): [string, ModelField][] => {
+      const field = source.fields.get(name)
+      return field ? [[name, { choices, datePattern, ...field }]] : []
+    })
+    return { ...source, fields: new Map([...source.fields, ...shown]) }
   }
   const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
 
-  const linked = linksIn(company).map(({ address }) => {
+  const named = linksIn(company).map(({ address }) => {
     const { name = '', isRecord } = namedForm(address) ?? {}
     const list = isRecord && models.has(name) ? undefined : lists.get(name)
     return { list, model: list?.model ?? models.get(name) }
@@ -46,7 +45,7 @@ export function makeFirstPages(db: Db, now: Date): void {
   const made = [...formsOf(db).values()]
     .filter(({ id }) => isMade(db, id))
     .map((form) => ({ list: lists.get(form.lists[0] ?? ''), model: models.get(form.models[0] ?? '') }))
-  const pages = [...linked, ...made]
+  const pages = [...named, ...made]
   // A list opens its records in the form of their model. These come first: a list gives way to them.
   for (const { model } of pages) {
     if (!model) continue
@@ -59,13 +58,13 @@ export function makeFirstPages(db: Db, now: Date): void {
     if (list)
       make(
         formsNamed(db, list.name).list,
-        listForm(named(list), list.model && recordFormOf(list.model.code), drawnFieldsOf(list.model)),
+        listForm(asShown(list), list.model && recordFormOf(list.model.code), drawnFieldsOf(list.model)),
       )
   for (const refer of refers.values()) {
     const { name, rights } = refer
     make(
       typeof rights === 'object' ? rights.form : `form_refer_${name}`,
-      referenceForm(named(refer), drawnFieldsOf(refer.model)),
+      referenceForm(asShown(refer), drawnFieldsOf(refer.model)),
     )
   }
 }
