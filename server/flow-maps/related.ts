@@ -132,7 +132,7 @@ async function linesOf({ meta }: MapNode, keys: string[], caller: Caller): Promi
   )
   const named = model.fields.filter(({ name }) => template.includes(`{${name}}`))
   const shown = recordFields(
-    await withFormWords(caller, { ...model, fields: named, bodies: [] }, () => records),
+    await withFormWords(caller, { ...model, fields: named, bodies: [] }, () => records, meta.data?.formid),
   )
   return records.map((record) => ({
     key: String(record.keyid),

@@ -118,7 +118,16 @@ it('finds work and messages by what their readers see, in any language', async (
 
 it('tells approvers what forms show, and nothing that only a form can', async () => {
   const rows = { bremote: '1', valuename: 'code', labelname: 'name' }
-  const city = [{ value: 'sh', label: '上海' }]
+  const city = (label: string) => ({
+    type: 'select',
+    field: 'ccity',
+    options: { options: [{ value: 'sh', label }] },
+  })
+  storeFormFile(db, 'pick_up', {
+    title: '自提',
+    datasets: [{ kind: 'datamodel', code: 'order', model: 'order' }],
+    design: { form: {}, list: [city('上海门店')] },
+  })
   storeFormFile(db, 'delivery', {
     title: '送货',
     datasets: [
@@ -129,7 +138,7 @@ it('tells approvers what forms show, and nothing that only a form can', async ()
     design: {
       form: {},
       list: [
-        { type: 'select', field: 'ccity', options: { options: city } },
+        city('上海'),
         { type: 'select', field: 'cphone', options: { ...rows, datasource: 'depots' } },
         {
           type: 'select',
@@ -164,7 +173,7 @@ it('tells approvers what forms show, and nothing that only a form can', async ()
     ...Object.values(values),
     cvoucherid,
   )
-  const item = { cvoucherno: 'order', cvoucherid }
+  const item = { cvoucherno: 'order', cvoucherid, cformid: 'delivery' }
   const user = { code: 'zhangwei', name: '', rights: ['user' as const], company: '' }
   const told = String((await recordDescriber({ db, user }, [item]))(item)?.summary)
   expect(told.split('，').map((part) => part.split('：')[1])).toEqual([

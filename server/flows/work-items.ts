@@ -40,21 +40,23 @@ export async function recordDescriber(
 ): Promise<(item: WorkItem) => Described | undefined> {
   const { db } = caller
   const known = new Map<string, DataModel>()
-  for (const code of new Set(items.map(({ cvoucherno }) => cvoucherno))) {
-    const model = companyOf(db).models.get(code)
-    if (!model) continue
+  const placeOf = ({ cvoucherno, cformid = '' }: WorkItem) => `${cvoucherno} ${cformid}`
+  for (const item of items) {
+    const place = placeOf(item)
+    const model = companyOf(db).models.get(item.cvoucherno)
+    if (!model || known.has(place)) continue
     const fields = summaryFields(model)
     const rowsOf = once(() =>
       db.all(
         `select ${beginningsOf(fields)} from ${tableOf(model)} where keyid in (select value from json_each(?))`,
-        JSON.stringify(items.filter((item) => item.cvoucherno === code).map(({ cvoucherid }) => cvoucherid)),
+        JSON.stringify(items.filter((each) => placeOf(each) === place).map(({ cvoucherid }) => cvoucherid)),
       ),
     )
-    known.set(code, await withFormWords(caller, { ...model, fields, bodies: [] }, rowsOf))
+    known.set(place, await withFormWords(caller, { ...model, fields, bodies: [] }, rowsOf, item.cformid))
   }
-  return ({ cvoucherno, cvoucherid }) => {
-    const model = known.get(cvoucherno)
-    return model && describeRecord(db, model, cvoucherid)
+  return (item) => {
+    const model = known.get(placeOf(item))
+    return model && describeRecord(db, model, item.cvoucherid)
   }
 }
 

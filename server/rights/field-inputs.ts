@@ -9,11 +9,12 @@ export interface FieldInput extends DesignInput {
   form: Form
 }
 
-/** What the forms of a model have for its fields, by their paths. */
-export function inputsOf(db: Db, model: DataModel): Map<string, FieldInput[]> {
+/** What the forms of a model have for its fields, by their paths. That of the form `first` comes before the others. */
+export function inputsOf(db: Db, model: DataModel, first = ''): Map<string, FieldInput[]> {
   const bodies = new Set(model.bodies?.map(({ name }) => name))
   const found = new Map<string, FieldInput[]>()
-  for (const form of formsWithModel(db, model.code)) {
+  const forms = formsWithModel(db, model.code)
+  for (const form of forms.sort((a, b) => Number(b.id === first) - Number(a.id === first))) {
     const add = (name: string, input: DesignInput) =>
       found.set(name, [...(found.get(name) ?? []), { ...input, form }])
     for (const input of form.uses.inputs) if (!bodies.has(input.datasource)) add(input.field, input)

@@ -3,6 +3,7 @@ import { valuesIn } from '../../common/values-in'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { Refused } from '../core/operation'
+import { QueryFault } from '../core/query-pool'
 import type { Choice } from './design-uses'
 import { inputsOf, writtenChoices, type FieldInput } from './field-inputs'
 import { formsWithModel, mayOpen, type Caller } from './forms'
@@ -14,9 +15,15 @@ type RowsOf = (body: string) => readonly Row[]
 /**
  * The model as people know it from its forms: with the choices that only these have, and with what they make of texts.
  * Whoever shows records outside of a form takes the fields from here, and the words of values from `company/shown.ts`.
+ * Where forms call a choice differently, the name in `form` counts.
  */
-export async function withFormWords(caller: Caller, model: DataModel, rowsOf: RowsOf): Promise<DataModel> {
-  const inputs = inputsOf(caller.db, model)
+export async function withFormWords(
+  caller: Caller,
+  model: DataModel,
+  rowsOf: RowsOf,
+  form?: string,
+): Promise<DataModel> {
+  const inputs = inputsOf(caller.db, model, form)
   async function named(fields: readonly ModelField[], body = ''): Promise<ModelField[]> {
     const found: ModelField[] = []
     for (const field of fields) {
@@ -27,15 +34,15 @@ export async function withFormWords(caller: Caller, model: DataModel, rowsOf: Ro
     }
     return found
   }
-  const { fields, bodies = [], ...written } = withWrittenWords(caller.db, model)
+  const { fields, bodies = [], ...written } = withWrittenWords(caller.db, model, form)
   const namedBodies: ModelBody[] = []
   for (const body of bodies) namedBodies.push({ ...body, fields: await named(body.fields, body.name) })
   return { ...written, fields: await named(fields), bodies: namedBodies }
 }
 
 /** The same as far as it stands in the forms themselves, and nobody has to look it up. */
-export function withWrittenWords(db: Db, model: DataModel): DataModel {
-  const inputs = inputsOf(db, model)
+export function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
+  const inputs = inputsOf(db, model, form)
   const drawn = new Map(
     formsWithModel(db, model.code).flatMap(({ uses }) => uses.drawnFields.map(({ name, as }) => [name, as])),
   )
@@ -79,7 +86,7 @@ async function foundChoices(
       : await offeredChoices(caller, open, [...chosen])
   } catch (error) {
     // The codes are shown then, as in the form itself.
-    if (error instanceof Refused) return []
+    if (error instanceof Refused || error instanceof QueryFault) return []
     throw error
   }
 }

@@ -25,16 +25,18 @@ export function makeFirstPages(db: Db, now: Date): void {
         .filter((form) => model && form.models.includes(model.code))
         .flatMap(({ uses }) => uses.drawnFields.map(({ name }) => name)),
     )
+  const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
   /** With what only the forms over its records know of their fields. */
   const asShown = (source: Source): Source => {
-    const { fields = [] } = source.model ? withWrittenWords(db, source.model) : {}
+    const { fields = [] } = source.model
+      ? withWrittenWords(db, source.model, recordFormOf(source.model.code))
+      : {}
     const shown = fields.flatMap(({ name, choices, datePattern }): [string, ModelField][] => {
       const field = source.fields.get(name)
       return field ? [[name, { choices, datePattern, ...field }]] : []
     })
     return { ...source, fields: new Map([...source.fields, ...shown]) }
   }
-  const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
 
   const named = linksIn(company).map(({ address }) => {
     const { name = '', isRecord } = namedForm(address) ?? {}
