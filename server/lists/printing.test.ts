@@ -9,7 +9,10 @@ const open = (address: string, who = chief) => server.app.inject({ url: address,
 
 it('prints the rows that a list showed last', async () => {
   server.db.run("update vo_customer set cname = '<b>甲</b>' where ccode = 'C0001'")
-  const asked = { typeid: 'customer_list', listkey: 'grid', limit: '1', selfields: 'ccode,cname' }
+  server.db.run("update vo_customer set icredit = 1234.567 where ccode = 'C0001'")
+  const columnwords = JSON.stringify({ icredit: { digits: 2 } })
+  const selfields = 'ccode,cname,icredit'
+  const asked = { typeid: 'customer_list', listkey: 'grid', limit: '1', selfields, columnwords }
   const lockwhere = server.cipher.encode(`ccode in ('C0001', 'C0002')`)
   await server.ask('sysrun_getvolistdata', { ...asked, lockwhere }, chief)
   const address =
@@ -17,7 +20,8 @@ it('prints the rows that a list showed last', async () => {
   const { payload } = await open(address)
   expect(payload).toContain('A4 landscape')
   expect(payload).toContain('&#60;b&#62;甲')
-  expect(payload.match(/<td/g)).toHaveLength(4)
+  expect(payload).toContain('>1,234.57<')
+  expect(payload.match(/<td/g)).toHaveLength(6)
   expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
 })
 
