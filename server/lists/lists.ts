@@ -18,7 +18,7 @@ import {
   type Selection,
 } from './selection'
 import { columnWords, withWords } from './column-words'
-import { createMemory } from './memory'
+import { createMemory } from '../core/memory'
 import { totalsOf } from './totals'
 
 /** A list as someone saw it last: exports and prints show the same rows. */

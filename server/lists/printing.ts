@@ -23,7 +23,7 @@ import { eachInPieces, mapInPieces } from '../core/pace'
 import { readRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
 import { seenLists, shownFields } from './lists'
-import { createMemory } from './memory'
+import { createMemory } from '../core/memory'
 import { countRows, storedRows } from './selection'
 import { between, shownText, shownTexts } from './workbook'
 
