@@ -38,7 +38,7 @@ const newKinds: Record<string, string> = { excel: 'Excel.Sheet', ppt: 'PowerPoin
 const mostTries = 5
 const wait = 500
 /** Large documents take their time. Some plug-ins never say that theirs has failed. */
-const longestUpload = 120_000
+const longestUpload = 60_000
 
 interface OfficeSource {
   form: Host
@@ -184,7 +184,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     documentopened() {
       const plugIn = editor.myDoc
       if (!plugIn) return
-      if (!isAsking) owner = editor.dockeyid
+      if (!isAsking) owner = String(editor.dockeyid)
       const { revision, readonly, nocopy } = config()
       if (isOn(revision)) plugIn.EnterRevisionMode(password())
       if (isOn(readonly)) plugIn.SetReadOnly(true, password())
