@@ -46,6 +46,8 @@ export interface ModelField {
   choices?: { code: string; name: string }[]
   /** Whether the model itself has choices for it, where a list has named them otherwise. */
   isCoded?: boolean
+  /** The decimals with which a list shows it, where the model leaves them open. Searches find what is stored, too. */
+  shownDigits?: number | undefined
   /** How long the numbers are that the records get, where this is their number: it has an index by length. */
   numberLength?: number
 }
