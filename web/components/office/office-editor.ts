@@ -163,6 +163,8 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       const key = String(form.data.keyid ?? '')
       if (!plugIn || (isOfRecord() && owner !== '' && owner !== key)) return undefined
       owner = key
+      // It stays open when the new record is loaded: a copy that is refused would be the only one.
+      if (isOfRecord()) editor.dockeyid = key
       editor.saved = false
       editor.saveok = false
       const field = String(config().docfield ?? '')
