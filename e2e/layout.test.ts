@@ -195,3 +195,15 @@ test.each([
     .poll(() => page.locator('.el-cascader input').inputValue())
     .toBe('省的名称 / 市的名称 / 区的名称')
 })
+
+test('the browser prints a long remark in full', async () => {
+  const page = await openAs('sunyue', '/show?formid=order')
+  await page.getByRole('textbox', { name: '备注', exact: true }).waitFor()
+  const hidden = await page.evaluate<number>(`new Promise((tell) => {
+    activehost.data.cmemo = 'line\\n'.repeat(40)
+    const remark = () => [...document.querySelectorAll('textarea')].find(({ value }) => value)
+    window.print = () => tell(remark().scrollHeight - remark().clientHeight)
+    setTimeout(() => activehost.webPrint(), 100)
+  })`)
+  expect(hidden).toBe(0)
+})

@@ -50,6 +50,8 @@ export interface ModelField {
   datePattern?: string
   /** What forms make of its texts, where these say little by themselves. */
   drawnAs?: DrawnAs
+  /** The decimals with which a list or form shows it, where the model leaves them open. Searches find what is stored, too. */
+  shownDigits?: number | undefined
   /** How long the numbers are that the records get, where this is their number: it has an index by length. */
   numberLength?: number
 }

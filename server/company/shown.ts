@@ -13,7 +13,7 @@ export const choicesOf = ({ type, choices }: ModelField) =>
 /** A value as people read it, each of several choices by itself. The names of choices can be translated. */
 export function shownParts(field: ModelField, value: SqlValue): (string | Typed)[] {
   if (value === null) return []
-  const { type, precision, drawnAs, datePattern } = field
+  const { type, precision = field.shownDigits, drawnAs, datePattern } = field
   const choices = choicesOf(field)
   if (type === 'number' && precision !== undefined && !choices) {
     return [typed(writtenNumber(Number(value), precision))]

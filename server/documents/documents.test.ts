@@ -172,6 +172,17 @@ it('leaves a document to its maker, unless the editor of a form shares it', asyn
   }
 })
 
+it('nobody overwrites what a colleague has saved since they opened the document', async () => {
+  const path = 'doc/team/minutes.txt'
+  const sheji = server.signIn('sheji')
+  await saved(path)
+  const read = async (who = lina) => (await open(path, who)).text()
+  await Promise.all([read(), read(sheji)])
+  expect([await saved(path, sheji), await saved(path, sheji), await saved(path)]).toEqual([true, true, false])
+  await read()
+  expect(await saved(path)).toBe(true)
+})
+
 it('an approver who may change nothing gives the record no document, nor an attachment in its place', async () => {
   const order = { vo: 'order', head: '{}', body: '{"order_lines":[{"cproduct":"P0101"}]}' }
   const key = String((await server.ask('sysrun_savevodata', order, lina)).json().result.KeyID)

@@ -5,6 +5,7 @@ import { readUpload } from '../files/form'
 import { checkReader, checkReplacer, documentClass, type FileRow } from '../files/owners'
 import { checkDocumentReader, checkDocumentWriter, rememberMaker } from './access'
 import { documentPath, findDocument, placeDocument } from './places'
+import { checkSeen, noteSaved, noteSeen } from './seen'
 
 interface RecordField {
   key: string
@@ -46,11 +47,15 @@ async function keepForRecord(place: RecordField, context: CallContext): Promise<
 
 async function keepInFolder(folder: string, name: string, context: CallContext): Promise<void> {
   const path = documentPath(folder, name)
-  const check = () => checkDocumentWriter(path, context)
+  const check = () => {
+    checkDocumentWriter(path, context)
+    checkSeen(path, context)
+  }
   check()
   const { received } = await readUpload(context.parts, storeOf(context))
   await placeDocument(context.settings, received, path, check)
   rememberMaker(path, context)
+  noteSaved(path, context)
 }
 
 /** Office documents of records, and those in folders. */
@@ -91,6 +96,7 @@ export const storageOperations = [
     (asked, context) => {
       const path = documentPath('', asked.path)
       checkDocumentReader(path, context)
+      noteSeen(path, context)
       return sendFile(findDocument(context, path), path.split('/').at(-1) ?? '', 'inline')
     },
   ),

@@ -11,10 +11,16 @@ export const columnWords: Field<ColumnWords> = async (value, name) => {
     : refuse(say`参数 ${name} 不是有效的列名称`)
 }
 
+/** Numbers have no more. */
+const mostDigits = 15
+
 function isWord(entry: unknown): entry is ColumnWord {
-  const { title, choices } = (entry ?? {}) as Record<string, unknown>
+  const { title, choices, digits } = (entry ?? {}) as Record<string, unknown>
   return (
-    isTextOrNothing(title) && (choices === undefined || (Array.isArray(choices) && choices.every(isChoice)))
+    isTextOrNothing(title) &&
+    (choices === undefined || (Array.isArray(choices) && choices.every(isChoice))) &&
+    (digits === undefined ||
+      (Number.isInteger(digits) && Number(digits) >= 0 && Number(digits) <= mostDigits))
   )
 }
 
@@ -38,12 +44,13 @@ export function withWords(source: Source, words: ColumnWords): Source {
 /** What a plain filter on the field means follows from its model: other names don't change that. */
 function renamed(
   field: ModelField,
-  { title = field.title, choices = field.choices }: ColumnWord,
+  { title = field.title, choices = field.choices, digits }: ColumnWord,
 ): ModelField {
   return {
     ...field,
     title,
     choices: choices?.length ? choices : undefined,
     isCoded: field.choices !== undefined,
+    shownDigits: digits,
   }
 }

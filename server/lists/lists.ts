@@ -18,7 +18,7 @@ import {
   type Selection,
 } from './selection'
 import { columnWords, withWords } from './column-words'
-import { createMemory } from './memory'
+import { createMemory } from '../core/memory'
 import { totalsOf } from './totals'
 
 /** A list as someone saw it last: exports and prints show the same rows. */
@@ -26,6 +26,8 @@ export interface SeenList {
   selection: Selection
   /** The fields that the grid shows or the export wants, joined by ",". */
   columns: string
+  /** Those whose sums over all rows stand below them. */
+  summed: ModelField[]
   /** What was filtered by, in words. */
   filter: string
   /** When it was asked for. */
@@ -98,9 +100,12 @@ export const listOperations = [
         filters,
         visible,
       })
+      const summed =
+        asked.summarytype === 'server' && asked.summarycols ? fieldsOf(readable, asked.summarycols) : []
       const seen = {
         selection,
         columns: asked.cols || asked.selfields,
+        summed,
         filter: decodeField(context, 'filtermemo', asked.filtermemo).trim(),
         time: now.getTime(),
       }
@@ -113,8 +118,6 @@ export const listOperations = [
       const fields = new Set([...fieldsOf(readable, asked.selfields), ...fieldsOf(source, source.identity)])
       const pieces = source.said ? [{ name: source.said, title: '', type: 'text' } as const] : []
       const rows = await readPage(context, selection, { fields: [...fields, ...pieces], limit, start })
-      const summed =
-        asked.summarytype === 'server' && asked.summarycols ? fieldsOf(readable, asked.summarycols) : []
       const isWhole = start === 0 && rows.length < limit && !summed.length
       const { count: total, sums } = isWhole
         ? { count: rows.length, sums: {} }

@@ -11,7 +11,12 @@ const open = (address: string, who = chief) => server.app.inject({ url: address,
 
 it('prints the rows that a list showed last', async () => {
   server.db.run("update vo_customer set cname = '<b>甲</b>' where ccode = 'C0001'")
-  const asked = { typeid: 'customer_list', listkey: 'grid', limit: '1', selfields: 'ccode,cname' }
+  server.db.run("update vo_customer set icredit = 1234.567 where ccode = 'C0001'")
+  const columnwords = JSON.stringify({ icredit: { digits: 2 } })
+  server.db.run("update vo_customer set icredit = 1 where ccode = 'C0002'")
+  const summed = { summarytype: 'server', summarycols: 'icredit' }
+  const selfields = 'ccode,cname,icredit'
+  const asked = { typeid: 'customer_list', listkey: 'grid', limit: '1', selfields, columnwords, ...summed }
   const lockwhere = server.cipher.encode(`ccode in ('C0001', 'C0002')`)
   await server.ask('sysrun_getvolistdata', { ...asked, lockwhere }, chief)
   const address =
@@ -19,7 +24,9 @@ it('prints the rows that a list showed last', async () => {
   const { payload } = await open(address)
   expect(payload).toContain('A4 landscape')
   expect(payload).toContain('&#60;b&#62;甲')
-  expect(payload.match(/<td/g)).toHaveLength(4)
+  expect(payload).toContain('>1,234.57<')
+  expect(payload).toContain('合计</td><td></td><td class="number">1,235.57</td>')
+  expect(payload.match(/<td/g)).toHaveLength(9)
   expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
 })
 

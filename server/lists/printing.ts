@@ -19,14 +19,15 @@ import {
   type RawReply,
 } from '../core/operation'
 import { markup, page, paragraph } from '../core/page'
+import { createMemory } from '../core/memory'
 import { eachInPieces, mapInPieces } from '../core/pace'
 import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
 import { withFormWords } from '../rights/shown-fields'
 import { seenLists, shownFields } from './lists'
-import { createMemory } from './memory'
 import { drawnValues, isPicture } from './printed-values'
 import { countRows, storedRows } from './selection'
+import { totalsOf } from './totals'
 import { between, shownText, shownTexts } from './workbook'
 
 /** How a record or a list is laid out on paper. */
@@ -113,12 +114,14 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
     }
     checkLength(row)
   })
+  const summed = seen.summed.filter((field) => fields.includes(field))
+  const sums = summed.length ? (await totalsOf(context, selection, summed)).sums : undefined
   const total = rows.length < mostRows ? rows.length : await countRows(context, selection)
   const left = total > rows.length ? paragraph(say`共 ${total} 行，只打印前 ${rows.length} 行`) : ''
   const { title } = selection.source
   const head = `<h1 data-text>${markup(title)}</h1>${filter && `<p class="filter">${markup(filter)}</p>`}`
   const drawn = drawnValues(context, selection.source.origins)
-  return { title, content: `<article>${head}${await table(fields, rows, drawn)}${left}</article>` }
+  return { title, content: `<article>${head}${await table(fields, rows, drawn, sums)}${left}</article>` }
 }
 
 async function recordSheets(code: string, listkey: string, { db, user }: CallContext): Promise<Sheets> {
@@ -178,7 +181,7 @@ async function recordSheet(model: DataModel, { head, bodies }: StoredRecord, dra
   return `<article><h1 data-text>${markup(model.title)}</h1><dl>${values.join('')}</dl>${tables}</article>`
 }
 
-async function table(fields: ModelField[], rows: Row[], drawn: Drawn): Promise<string> {
+async function table(fields: ModelField[], rows: Row[], drawn: Drawn, sums?: Row): Promise<string> {
   const classes = fields.map((field) => {
     if (field.type === 'date' || field.type === 'datetime') return whole
     return isNumber(field) && !field.choices ? ' class="number"' : ''
@@ -193,7 +196,17 @@ async function table(fields: ModelField[], rows: Row[], drawn: Drawn): Promise<s
     })
     return `<tr>${cells.join('')}</tr>`
   })
-  return `<div class="rows"><table><thead><tr>${titles.join('')}</tr></thead><tbody>${lines.join('')}</tbody></table></div>`
+  const last = sums && rows.length ? sumLine(fields, sums, classes) : ''
+  return `<div class="rows"><table><thead><tr>${titles.join('')}</tr></thead><tbody>${lines.join('')}${last}</tbody></table></div>`
+}
+
+/** The last line of a list, as on the screen. */
+function sumLine(fields: ModelField[], sums: Row, classes: string[]): string {
+  const cells = fields.map((field, at) => {
+    const text = shownText(field, sums[field.name] ?? null)
+    return text || at ? `<td${classes[at]}>${markup(text)}</td>` : '<td data-text>合计</td>'
+  })
+  return `<tr>${cells.join('')}</tr>`
 }
 
 /** A PDF is printed by the browser, which knows the fonts. */

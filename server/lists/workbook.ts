@@ -58,7 +58,7 @@ function widthOf(field: ModelField, rows: Row[]): number {
   return Math.min(Math.max(longest + 3, 10), 60)
 }
 
-function formatOf({ type, precision }: ModelField): string | undefined {
+function formatOf({ type, shownDigits, precision = shownDigits }: ModelField): string | undefined {
   return formats[type] ?? (type === 'number' && precision ? `#,##0.${'0'.repeat(precision)}` : undefined)
 }
 

@@ -49,7 +49,7 @@ export function withWrittenWords(db: Db, model: DataModel, form?: string): DataM
   const shown = (field: ModelField, body = ''): ModelField => {
     const own = inputs.get(fieldPath(body, field.name)) ?? []
     const choices = field.choices ?? writtenChoices(own)
-    const { datePattern } = own[0] ?? {}
+    const { datePattern, precision } = own[0] ?? {}
     const isPeriod = field.type === 'date' && own.every((input) => input.datePattern === datePattern)
     const drawnAs = field.type === 'text' && !body ? drawn.get(field.name) : undefined
     return {
@@ -57,6 +57,7 @@ export function withWrittenWords(db: Db, model: DataModel, form?: string): DataM
       ...(choices.length && { choices }),
       ...(drawnAs && { drawnAs }),
       ...(isPeriod && datePattern && { datePattern }),
+      ...(precision !== undefined && { shownDigits: precision }),
     }
   }
   return {

@@ -24,6 +24,7 @@ const source: RowSource = {
     city: item('city', 'City'),
     open: item('open', 'Open', 'flag'),
     amount: item('amount', 'Amount'),
+    price: { ...item('price', 'Price'), precision: '4' },
   },
   items1: { city: `枚举$${cities.map((city) => JSON.stringify(city)).join(',')}`, amount: 'Amount' },
 }
@@ -69,6 +70,14 @@ test.each<[string, GridColumn[], object]>([
       { field: 'city', label: 'City', visible: false, enumarr: cities },
     ],
     { city: { title: 'Where' } },
+  ],
+  [
+    'the decimals of a pattern, where the data source has none',
+    [
+      { field: 'amount', label: 'Amount', viewtype: 'number', viewformatter: '#,###.00' },
+      { field: 'price', label: 'Price', viewtype: 'number', viewformatter: '#,###.00' },
+    ],
+    { amount: { digits: 2 } },
   ],
   [
     'a box to tick with one word of its own',

@@ -3,13 +3,14 @@ import { columnsByField, isOff, type GridColumn } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import type { ColumnWord, ColumnWords } from '@common/wire/column-words'
 import { wordsOf } from '@/kit/markup-text'
+import { patternDigits } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { codeNames, editorNames, isFormatted, type NamedValue } from './column-names'
-import type { Row, RowSource } from './host'
+import type { BodyItem, Row, RowSource } from './host'
 
 /** How people know a field of a list. */
-export type FieldWords = Required<ColumnWord>
+export type FieldWords = Required<Omit<ColumnWord, 'digits'>>
 
 const ticks = [
   { code: '0', name: '否' },
@@ -79,6 +80,12 @@ function choicesIn(column: GridColumn | undefined, dataSets: Row): FieldWords['c
   )
 }
 
+/** By the pattern of a column, where the data source leaves open how many decimals its numbers have. */
+function digitsIn({ viewtype, viewformatter }: GridColumn, { precision = -1 }: BodyItem): number | undefined {
+  const isOpen = viewtype === 'number' && !isBlank(viewformatter) && Number(precision) === -1
+  return isOpen ? patternDigits(viewformatter) : undefined
+}
+
 const namesOf = (choices: FieldWords['choices']) =>
   JSON.stringify(choices.map(({ code, name }) => [textOf(code), name]).sort())
 
@@ -92,10 +99,13 @@ export function columnWords(columns: readonly GridColumn[], source: RowSource, d
     const title = titleOf(column)
     // Parts of a column, and links without settings, show a value as its own column does.
     const isBare = column.coltype === 'custom' || (column.coltype === 'link' && !column.viewtype)
-    const choices = choicesIn(isBare ? plain[field] : column, dataSets)
+    const writing = isBare ? plain[field] : column
+    const choices = choicesIn(writing, dataSets)
+    const digits = writing && source.items[field] && digitsIn(writing, source.items[field])
     const word = {
       ...(title && title !== known.title && { title }),
       ...(namesOf(choices) !== namesOf(known.choices) && { choices }),
+      ...(digits !== undefined && { digits }),
     }
     if (Object.keys(word).length) words[field] = word
   }

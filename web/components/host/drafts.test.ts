@@ -9,6 +9,7 @@ import { toasts } from '@/lib/testing'
 import { drafts } from './drafts'
 import { edits, noteFailure } from './edits'
 import type { FormHost } from './host'
+import type { DocumentControl } from './registries'
 import { fakeHost } from './testing'
 import { noteLeft } from './unanswered'
 
@@ -57,6 +58,14 @@ test('a record and the rows deleted from it come back from a draft', async () =>
   vi.spyOn(console, 'error').mockImplementationOnce(() => undefined)
   await other.loadTempData1({ ...draft('broken', {}), cdata: '{' })
   expect([other.data.name, other.mytmpkeyid]).toEqual(['乙', 'old'])
+})
+
+test('whoever stores a draft reads that its documents are not in it', async () => {
+  const config = { savemode: 'blob', docfield: 'contract' }
+  const host = formOf({ docrefs: { contract: { config } as Partial<DocumentControl> as DocumentControl } })
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: 'd1' })
+  await host.saveTempData()
+  expect(toasts()).toEqual([['warning', expect.stringContaining('文档没有暂存')]])
 })
 
 test('a draft is not stored without a file that the page shows', async () => {

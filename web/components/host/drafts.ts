@@ -10,7 +10,7 @@ import { toast } from '@/lib/messages'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { newTries } from '@/lib/request/tries'
 import { getLang } from '@/lib/translation'
-import { uploadOf } from './bodies'
+import { recordDocuments, uploadOf } from './bodies'
 import { orAlert } from './busy-or-alert'
 import { confirmLeaving } from './edits'
 import { tellLostEntries } from './load/lost-fields'
@@ -89,7 +89,8 @@ export const drafts: FormFeature<Drafts> = (host) => {
       }
       await withBusy('努力处理中...', async () => {
         await storeDraft(request)
-        toast.done('暂存完成')
+        if (recordDocuments(host).length) toast.warning('暂存完成，但文档没有暂存，保存单据时才会保存')
+        else toast.done('暂存完成')
         onSaved?.()
       })
     },

@@ -168,18 +168,23 @@ test.each([
   expect([host.hasEntries(), host.hasEntries('', true)]).toEqual([true, isEntry])
 })
 
+const documentControl = (members: Partial<DocumentControl>): DocumentControl => ({
+  config: { savemode: 'blob', docfield: 'contract' },
+  dockeyid: '1',
+  loadok: true,
+  newDocument: vi.fn(),
+  saveDocument: vi.fn(),
+  loadDocument: vi.fn(),
+  setEditable: vi.fn(),
+  ...members,
+})
+
 test('documents that were edited are read again, even for the same record; others stay open', async () => {
   const host = formOf({ setRules: vi.fn(), inputControls: [] })
   const read = vi.fn()
-  const control: DocumentControl = {
-    config: { savemode: 'blob', docfield: 'contract' },
-    dockeyid: '1',
-    loadok: true,
-    newDocument: vi.fn(),
-    saveDocument: vi.fn(),
+  const control = documentControl({
     loadDocument: () => control.dockeyid === host.data.keyid || read(),
-    setEditable: vi.fn(),
-  }
+  })
   host.docrefs.contract = control
   vi.mocked(messages.confirm).mockResolvedValue(true)
   for (const [state, times] of [
@@ -207,6 +212,22 @@ function editing(members: Partial<FormHost> = {}, data: Row = {}): FormHost {
   )
   return host
 }
+
+test.each([true, false])('a save ends with the documents of its record (stored: %s)', async (isStored) => {
+  const host = editing()
+  let answer: (isStored: boolean) => void = () => undefined
+  const saveDocument = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)))
+  host.docrefs.contract = documentControl({ saveDocument })
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: { KeyID: '1' } })
+  vi.mocked(callOperation).mockResolvedValueOnce(order('甲'))
+  const submit = vi.fn()
+  const saved = host.saveVoucher(submit)
+  await vi.waitFor(() => expect(saveDocument).toHaveBeenCalled())
+  expect([toasts().length, submit.mock.calls.length, openMasks]).toEqual([0, 0, 1])
+  answer(isStored)
+  await saved
+  expect([toasts().length, submit.mock.calls.length]).toEqual(isStored ? [1, 1] : [0, 0])
+})
 
 test('what was said of a save that failed goes with its record', async () => {
   const host = editing()

@@ -79,6 +79,7 @@ export interface DocumentControl {
   /** The document can be written. */
   readonly loadok: boolean
   newDocument(): void
+  /** False, or a promise of it, when it could not be stored. */
   saveDocument(): unknown
   loadDocument(folder?: string, fileName?: string): unknown
   setEditable(editable: boolean): void

@@ -69,16 +69,16 @@ export const save: FormFeature<Save> = (host) => {
     // The page may be gone by now.
     forgetLeft(host)
     host.showStored(key)
-    if (!isQuiet) toast.done('保存成功')
-    await saveDocuments(host)
+    const isWhole = await saveDocuments(host)
+    if (isWhole && !isQuiet) toast.done('保存成功')
     const { zolva_approve_urgent: urgent } = host.data
     const goOn = () => {
       // It is stored with the submission, which may still come.
       if (host.data.keyid && !host.data.cversion) host.data.zolva_approve_urgent = urgent
       onSaved?.(key)
     }
-    await host.loadVoucherData(key, goOn, true)
-    return key
+    await host.loadVoucherData(key, isWhole ? goOn : undefined, true)
+    return isWhole ? key : undefined
   }
 
   return {
@@ -173,8 +173,12 @@ function saveFailure(host: FormHost, error: unknown): string {
   return `${text}<br/>${getLang(advice)}`
 }
 
-async function saveDocuments(host: FormHost): Promise<void> {
+/** Whoever submits the record afterwards would close it to a document that is still on its way. */
+async function saveDocuments(host: FormHost): Promise<boolean> {
+  let areStored = true
   for (const control of recordDocuments(host)) {
-    await withBusy('数据保存中...', async () => control.saveDocument())
+    const isStored = await withBusy('数据保存中...', async () => (await control.saveDocument()) !== false)
+    areStored &&= isStored === true
   }
+  return areStored
 }

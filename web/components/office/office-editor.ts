@@ -37,6 +37,8 @@ export interface OfficeEditor extends DocumentControl {
 const newKinds: Record<string, string> = { excel: 'Excel.Sheet', ppt: 'PowerPoint.Show' }
 const mostTries = 5
 const wait = 500
+/** Large documents take their time. Some plug-ins never say that theirs has failed. */
+const longestUpload = 60_000
 
 interface OfficeSource {
   form: Host
@@ -49,9 +51,14 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
   const newest = latest()
   let start: ReturnType<typeof setTimeout>
   let retry: ReturnType<typeof setTimeout>
-  /** Whether the document on show belongs to the record on show: no other is ever sent. */
-  let isOwn = false
+  /** Of which record the document on show is, "" for a new one: it is never sent to another. */
+  let owner: string | undefined
   let isAsking = false
+  /** Those who wait until it is stored. */
+  const waiting = new Set<(isStored: boolean) => void>()
+  let patience: ReturnType<typeof setTimeout>
+  /** What was written into it is nowhere but here. */
+  let isUnstored = false
   const isOfRecord = () => config().savemode === 'blob'
   const password = () => String(config().revisionpwd ?? '')
 
@@ -62,10 +69,18 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     retry = setTimeout(work, wait)
   }
 
+  function endUpload(isStored: boolean): void {
+    clearTimeout(patience)
+    isUnstored = !isStored
+    for (const go of waiting) go(isStored)
+    waiting.clear()
+  }
+
   async function openStored(plugIn: PlugInElement): Promise<void> {
     const key = String(form.data.keyid)
     editor.dockeyid = key
-    isOwn = false
+    owner = undefined
+    isUnstored = false
     isAsking = true
     plugIn.close()
     const question = { key, vo: form.voucherinfo.voucherno, f: config().docfield }
@@ -128,7 +143,8 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       editor.dockeyid = ''
       editor.myDoc.CreateNew(newKinds[String(config().defmode)] ?? 'Word.Document')
       editor.myDoc.SetReadOnly(false)
-      isOwn = true
+      owner = ''
+      isUnstored = false
     },
     loadDocument(folder, fileName) {
       clearTimeout(retry)
@@ -143,11 +159,24 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       editor.openDocument(fileAddress(config()))
     },
     saveDocument() {
-      if (isOfRecord() && !isOwn) return
+      const plugIn = editor.myDoc
+      const key = String(form.data.keyid ?? '')
+      if (!plugIn || (isOfRecord() && owner !== '' && owner !== key)) return undefined
+      owner = key
+      // It stays open when the new record is loaded: a copy that is refused would be the only one.
+      if (isOfRecord()) editor.dockeyid = key
       editor.saved = false
       editor.saveok = false
       const field = String(config().docfield ?? '')
-      editor.myDoc?.SaveToURL(uploadAddress(form, config()), 'docfile', '', field, '', true)
+      return new Promise((resolve) => {
+        waiting.add(resolve)
+        clearTimeout(patience)
+        patience = setTimeout(() => {
+          toast.warning('文档保存失败')
+          endUpload(false)
+        }, longestUpload)
+        plugIn.SaveToURL(uploadAddress(form, config()), 'docfile', '', field, '', true)
+      })
     },
     setEditable: (editable) => editor.myDoc?.SetReadOnly(!editable, password()),
   }
@@ -157,7 +186,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     documentopened() {
       const plugIn = editor.myDoc
       if (!plugIn) return
-      if (!isAsking) isOwn = true
+      if (!isAsking) owner = String(editor.dockeyid)
       const { revision, readonly, nocopy } = config()
       if (isOn(revision)) plugIn.EnterRevisionMode(password())
       if (isOn(readonly)) plugIn.SetReadOnly(true, password())
@@ -170,8 +199,9 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     savetourl(_kind: unknown, _code: unknown, reply: unknown) {
       editor.saved = true
       const answer = readReply(reply)
-      if (!answer.bsuc || isRefused(answer)) return toast.warning(asMarkup(answer.msg || '文档保存失败'))
-      editor.saveok = true
+      editor.saveok = Boolean(answer.bsuc) && !isRefused(answer)
+      endUpload(editor.saveok)
+      if (!editor.saveok) return toast.warning(asMarkup(answer.msg || '文档保存失败'))
       if (!isOfRecord()) return toast.done('保存成功')
       if (form.vostate === 'browse') editor.myDoc?.SetReadOnly(true)
     },
@@ -182,6 +212,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
 
   return {
     editor,
+    isUnstored: () => isOfRecord() && isUnstored,
     enter() {
       const { name = '' } = config()
       form.docrefs[name] = editor
@@ -193,6 +224,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     leave() {
       clearTimeout(start)
       clearTimeout(retry)
+      endUpload(false)
       editor.myDoc?.Close?.()
     },
   }

@@ -45,7 +45,7 @@ function make(config: ControlDescriptor = {}, plugIn: OfficePlugIn | null = fake
   host.voucherinfo.voucherno = 'order'
   const design = { name: 'doc', savemode: 'blob', docfield: 'bdoc', ...config }
   let element = plugIn && Object.assign(document.createElement('div'), plugIn)
-  const { editor, enter, leave } = createOfficeEditor({
+  const { editor, isUnstored, enter, leave } = createOfficeEditor({
     form: host,
     config: () => design,
     element: () => element,
@@ -54,6 +54,7 @@ function make(config: ControlDescriptor = {}, plugIn: OfficePlugIn | null = fake
   return {
     host,
     editor,
+    isUnstored,
     leave,
     plugIn: plugIn as ReturnType<typeof fakePlugIn>,
     install: (late: OfficePlugIn) => (element = Object.assign(document.createElement('div'), late)),
@@ -90,23 +91,40 @@ test('a record brings its document; one without leaves nothing open that could b
   expect(plugIn.SaveToURL).not.toHaveBeenCalled()
 })
 
-test('a new document goes to the saved record, and the answer is told', () => {
-  const { host, editor, plugIn } = make({ defmode: 'ppt' })
+test('a new document goes to the saved record, and the answer is told', async () => {
+  const { host, editor, plugIn, isUnstored } = make({ defmode: 'ppt' })
   editor.newDocument()
   expect(plugIn.CreateNew).not.toHaveBeenCalled()
   vi.advanceTimersByTime(500)
   expect(plugIn.CreateNew).toHaveBeenCalledExactlyOnceWith('PowerPoint.Show')
   host.data.keyid = '7&8'
-  editor.saveDocument()
+  const first = editor.saveDocument()
   expect(plugIn.SaveToURL.mock.lastCall?.[0]).toBe(
     'http://server/sysplat/dataget/data.ashx?type=savevodocument&typeid=&key=7%268&vo=order&f=bdoc&mode=blob&folder=&fname=',
   )
   answered("{bsuc:1,msg:''}")
   expect(editor).toMatchObject({ saved: true, saveok: true })
-  editor.saveDocument()
+  expect([await first, isUnstored()]).toEqual([true, false])
+  const second = editor.saveDocument()
   answered('<html>')
   expect(editor).toMatchObject({ saved: true, saveok: false })
   expect(toast.warning).toHaveBeenCalledWith('文档保存失败')
+  expect([await second, isUnstored()]).toEqual([false, true])
+  // The record is loaded after its save: what was refused stays on show.
+  editor.loadDocument()
+  expect(plugIn.close).not.toHaveBeenCalled()
+})
+
+test('a record that has just come in place of another does not get its document', async () => {
+  const { host, editor, plugIn } = make()
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: '1' })
+  host.data.keyid = 'A'
+  await vi.advanceTimersByTimeAsync(300)
+  opened()
+  // Its own is read a moment later.
+  host.data.keyid = editor.dockeyid = 'B'
+  editor.saveDocument()
+  expect(plugIn.SaveToURL).not.toHaveBeenCalled()
 })
 
 test('a control that comes after its record brings the document too', async () => {

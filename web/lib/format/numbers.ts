@@ -31,6 +31,13 @@ export function formatMoney(value: unknown, digits = 0, fixed = false): string |
   return groupedText(fixed ? fixedText(rounded, digits) : plainText(rounded))
 }
 
+/** The fraction digits of a pattern like "#,###.00". */
+export function patternDigits(pattern: unknown): number {
+  const text = textOf(pattern)
+  const point = text.indexOf('.')
+  return point > 0 ? text.length - point - 1 : 0
+}
+
 /** A measure as charts and cards write it, with all its decimals. */
 export const amountText = (value: unknown): string =>
   typeof value === 'number' ? groupedText(plainText(value)) : textOf(value)

@@ -8,6 +8,7 @@ const printStyle = `
   overflow: visible !important; transform: none !important
 }
 .print-around, .print-whole, .print-still { position: static !important }
+textarea.print-whole { field-sizing: content !important }
 @media print { .print-around > :not(.print-around, .print-root) { display: none !important } }`
 
 /** Prints one element of the page as it stands. */

@@ -8,7 +8,10 @@ export function viewerAddress(url: unknown, mayDownload: boolean): string {
   const given = safeUrl(url)
   if (!given) return ''
   const isWhole = /^(https?:)?\/\//i.test(given)
-  const file = isWhole ? new URL(given, baseUrl).href : baseUrl + given.replace(/^\//, '')
+  // Names of files may hold the sign that begins a fragment.
+  const file = isWhole
+    ? new URL(given, baseUrl).href
+    : baseUrl + given.replace(/^\//, '').replace(/#(?!\w+=)/g, '%23')
   const isOwn = file.toLowerCase().startsWith(baseUrl.toLowerCase())
   const source = isOwn
     ? file

@@ -2,6 +2,8 @@ import type { GridColumn } from '@common/design'
 import { writtenDates } from '@common/written'
 import { textOf } from '@/lib/format/text'
 
+export { patternDigits } from '@/lib/format/numbers'
+
 /** A script or an outside handler says no with false, 0, "0" or the empty text. No answer is no refusal. */
 export function refuses(answer: unknown): boolean {
   return answer !== undefined && answer !== null && Number(answer) === 0 && typeof answer !== 'object'
@@ -15,10 +17,3 @@ const datePatterns: Partial<Record<string, string>> = {
 /** How a column shows its dates or times. */
 export const datePattern = ({ viewtype, viewformatter }: GridColumn): string =>
   textOf(viewformatter) || (datePatterns[textOf(viewtype)] ?? writtenDates.date)
-
-/** The fraction digits of a pattern like "#,###.00". */
-export function patternDigits(pattern: unknown): number {
-  const text = textOf(pattern)
-  const point = text.indexOf('.')
-  return point > 0 ? text.length - point - 1 : 0
-}

@@ -63,6 +63,22 @@ test('a change in a row is marked for the next save and reaches the script of th
   expect(rows[0]).toEqual({ name: '行0', q: 0 })
 })
 
+test('a refresh leaves the cards of a list as they are, and takes over what has changed', async () => {
+  const list = { type: 'datalist', dscode: 'rows', items: {}, identity: 'id' } as const
+  const { host, page, texts } = draw({ ...bound }, { bodyitems: { rows: list } })
+  const rowsNow = (...ids: string[]) => ids.map((id) => ({ id, name: `${id}${ids.length}`, q: ids.length }))
+  const load = async (...ids: string[]) => {
+    host.data.rows = host.remotedata.rows = rowsNow(...ids)
+    await nextTick()
+  }
+  await load('a', 'b', 'b')
+  const inputOf = (place: number) => page.querySelectorAll('input')[place]
+  const [first, second] = [inputOf(0), inputOf(1)]
+  await load('b', 'a')
+  expect([inputOf(1) === first, inputOf(0) === second, first?.value]).toEqual([true, true, '2'])
+  expect(texts('.title')).toEqual(['b2', 'a2'])
+})
+
 test('a closed card opens', async () => {
   const { page } = draw({ title: '更多', bcollapse: 1, collapsed: 1, cols: [quantity] })
   expect(page.querySelector('input')).toBeNull()

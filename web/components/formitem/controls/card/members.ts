@@ -22,6 +22,8 @@ export interface CardMembers {
   readonly pageCount: number
   readonly cardData: Row[]
   readonly cardPageData: Row[]
+  /** The field of a list that tells its rows apart. */
+  readonly rowIdentity: string | undefined
   readonly cardpagesize: number
   readonly pagesizes: number[]
   readonly totalCount: number
@@ -79,6 +81,9 @@ export function cardMembers(item: FormItem): CardMembers {
       if (isPagedByHost()) return this.cardData
       const start = this.cardpagesize * (this.currentPage - 1)
       return this.cardData.slice(start, start + this.cardpagesize)
+    },
+    get rowIdentity() {
+      return form.bodyitems[source()]?.identity
     },
     get pagesizes() {
       const first = Number(item.config.originpagesize) || this.cardpagesize

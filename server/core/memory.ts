@@ -1,4 +1,4 @@
-import { refuse } from '../core/refusal'
+import { refuse } from './refusal'
 
 /** What the smallest entry takes. */
 const leastSize = 4000
