@@ -31,9 +31,9 @@ export function makeFirstPages(db: Db, now: Date): void {
     const { fields = [] } = source.model
       ? withWrittenWords(db, source.model, recordFormOf(source.model.code))
       : {}
-    const shown = fields.flatMap(({ name, choices, datePattern }): [string, ModelField][] => {
+    const shown = fields.flatMap(({ name, choices, datePattern, shownDigits }): [string, ModelField][] => {
       const field = source.fields.get(name)
-      return field ? [[name, { choices, datePattern, ...field }]] : []
+      return field ? [[name, { choices, datePattern, shownDigits, ...field }]] : []
     })
     return { ...source, fields: new Map([...source.fields, ...shown]) }
   }
