@@ -104,8 +104,15 @@ it('makes a document of a record', async () => {
     false,
   )
 
-  server.db.run("update vo_order set cmemo = 'changed' where keyid = ?", values.keyid)
-  expect((await build(2)).result1.cmemo).toBe('changed')
+  server.db.run(
+    "update vo_order set cmemo = 'changed', cpayment = 'monthly', itotal = 1234.5 where keyid = ?",
+    values.keyid,
+  )
+  expect((await build(2)).result1).toMatchObject({
+    cmemo: 'changed',
+    cpayment: '月结 30 天',
+    itotal: '1,234.50',
+  })
 })
 
 async function saved(path: string, headers = lina) {

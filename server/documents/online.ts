@@ -1,10 +1,15 @@
 import { createReadStream } from 'node:fs'
 import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
+import type { ModelField } from '../company/model'
+import { plainParts } from '../company/shown'
+import { shownStates } from '../company/tables'
+import type { Row } from '../core/database'
 import { operation, refuse, refuseUnknown, reply, required, text } from '../core/operation'
 import { storeOf } from '../files'
 import { readRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
+import { withFormWords } from '../rights/shown-fields'
 import { checkDocumentPlace, checkDocumentReader, mayWriteDocument } from './access'
 import { documentPath, findDocument, placeDocument } from './places'
 import { builtFolder, builtName } from './templates'
@@ -24,6 +29,14 @@ function known(path: string) {
   const doctype = kinds[filename.toLowerCase().split('.').at(-1) ?? ''] ?? 'Writer'
   return { appid: 'demo', docid: path, basepath, filename, doctype }
 }
+
+/** What a document says of a record is read by people, often by those of other companies. */
+const inWords = (fields: readonly ModelField[], row: Row): Row => ({
+  ...row,
+  ...Object.fromEntries(
+    fields.map((field) => [field.name, String(say`${plainParts(field, row[field.name] ?? null)}`)]),
+  ),
+})
 
 export const onlineDocumentOperations = [
   operation(
@@ -53,9 +66,19 @@ export const onlineDocumentOperations = [
       // Whoever reads a record may have its first document made. One that is there may have been worked on.
       if (findDocument(context, built) && !mayWriteDocument(built, context)) await store.drop(received)
       else await placeDocument(settings, received, built)
+      const { fields, bodies = [] } = await withFormWords(context, model, (body) =>
+        body ? (record.bodies[body] ?? []) : [record.head],
+      )
+      const lines = bodies.map(({ name, fields: columns }) => [
+        name,
+        record.bodies[name]?.map((row) => inWords(columns, row)),
+      ])
       return reply({
         result: known(built),
-        result1: { ...record.head, ...record.bodies },
+        result1: {
+          ...inWords([...fields, ...shownStates(model)], record.head),
+          ...(Object.fromEntries(lines) as object),
+        },
         result2: template.tables,
       })
     },
