@@ -293,7 +293,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
     const page = await loader.load(request).catch((error: unknown) => {
       if (loader.dropsOther(dataSource))
-        show(list, query, { data: untilAnswered([]), totalCount: 0, summary: {} }, sort)
+        show(list, { ...query, start: 0 }, { data: untilAnswered([]), totalCount: 0, summary: {} }, sort)
       keepShown(list)
       throw error
     })
