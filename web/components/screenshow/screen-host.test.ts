@@ -145,6 +145,30 @@ test('lists have one short load, which keeps its condition and always answers', 
   expect(steps).toEqual(['g', 'caller', 'g', 'caller', 'caller'])
 })
 
+test('what a script has filtered a list by holds for refreshes and headers, and for no other rows', async () => {
+  let isAway = false
+  await open({
+    list: [{ ...grid, autorefresh: true, seconds: 10 }],
+    sets: [orders],
+    answers: {
+      sysrun_getvolistdata: ({ city }) =>
+        isAway ? new TransportError('lost') : { bsuc: true, data: [{ city }] },
+    },
+  })
+  const load = async (options: Asked) => {
+    host.loadListData('g', options)
+    await vi.advanceTimersByTimeAsync(0)
+    return host.remotedata.orders
+  }
+  await load({ city: 'a' })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(host.remotedata.orders).toEqual([{ city: 'a' }])
+  expect(await load({ sort: [{ property: 'city', direction: 'asc' }], start: 1 })).toEqual([{ city: 'a' }])
+  isAway = true
+  expect(await load({ city: 'a' })).toEqual([{ city: 'a' }])
+  expect(await load({ city: 'b' })).toEqual([])
+})
+
 test('two grids may show the same list', async () => {
   await open({ list: [grid, { ...grid, name: 'other' }], sets: [orders] })
   expect(host.gridControls.map(({ loading }) => loading)).toEqual(['0', '0'])
