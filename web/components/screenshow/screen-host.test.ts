@@ -7,6 +7,7 @@ import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { HostOptions } from '@/components/host'
+import { loadAgain } from '@/components/host/load-again'
 // What the entry page gives every host.
 import '@/components/host/testing'
 import { createScreenHost, type ScreenHost } from './screen-host'
@@ -167,6 +168,10 @@ test('what a script has filtered a list by holds for refreshes and headers, and 
   isAway = true
   expect(await load({ city: 'a' })).toEqual([{ city: 'a' }])
   expect(await load({ city: 'b' })).toEqual([])
+  isAway = false
+  loadAgain(host, 'orders')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(host.remotedata.orders).toEqual([{ city: 'b' }])
 })
 
 test('two grids may show the same list', async () => {
