@@ -106,6 +106,7 @@ test('a new document goes to the saved record, and the answer is told', async ()
   expect(editor).toMatchObject({ saved: true, saveok: true })
   expect([await first, isUnstored()]).toEqual([true, false])
   const second = editor.saveDocument()
+  expect(isUnstored()).toBe(true)
   answered('<html>')
   expect(editor).toMatchObject({ saved: true, saveok: false })
   expect(toast.warning).toHaveBeenCalledWith('文档保存失败')
@@ -122,6 +123,8 @@ test('a record that has just come in place of another does not get its document'
   host.data.keyid = editor.dockeyid = 'B'
   editor.saveDocument()
   expect(plugIn.SaveToURL).not.toHaveBeenCalled()
+  await editor.loadDocument()
+  expect(plugIn.OpenFromURL.mock.lastCall?.[0]).toContain('key=B')
 })
 
 test('a control that comes after its record brings the document too', async () => {
