@@ -68,6 +68,13 @@ export function mayChange(db: Db, model: DataModel, key: string, person: string)
   )
 }
 
+/** The paths of the fields that the step at which a record waits for this person hides from them. */
+export function hiddenFields(db: Db, model: DataModel, key: string, person: string): ReadonlySet<string> {
+  const found = findOwn(db, model, key, person)
+  const rights = (found && isWaiting(found.task) && found.data.editinfo) || []
+  return new Set(rights.filter(({ Hidden }) => isOn(Hidden)).map(pathOf))
+}
+
 export function taskOnRecord(
   db: Db,
   model: DataModel,

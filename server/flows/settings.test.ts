@@ -768,6 +768,29 @@ it('a step neither opens nor demands what the model has lost, and goes on hiding
   expect(result.fieldinfo.head).toEqual([{ require: [], hiddenfield: ['cformer'], editable: ['cmemo'] }])
 })
 
+it('paper has nothing that a step hides from its approver', async () => {
+  const price = { FieldName: 'iprice', IsHead: '否', ViewName: 'request_lines', Hidden: true }
+  expect(
+    await publish(flowOf({ editinfo: [{ FieldName: 'creason', IsHead: '是', Hidden: true }, price] })),
+  ).toBe('')
+  await commit()
+  const { fields, bodies } = findModel(db, 'request')
+  const titles = [
+    fields.find(({ name }) => name === 'creason'),
+    bodies?.[0]?.fields.find(({ name }) => name === 'iprice'),
+  ]
+  for (const [person, shown] of [
+    ['huangbo', 0],
+    ['chenhai', 2],
+  ] as const) {
+    await call(person, 'sysrun_saveprintvoucherkey', { listkey: 'paper', printkey: key })
+    const url = '/plat/doprint?type=voprint&vo=request&cellid=portrait&listkey=paper'
+    const { payload } = await server.app.inject({ url, headers: server.signIn(person) })
+    expect(payload).toContain('<article>')
+    expect(titles.filter((field) => payload.includes(`data-text>${field?.title}<`))).toHaveLength(shown)
+  }
+})
+
 it('nobody decides on content that has changed since it was shown', async () => {
   const editinfo = [{ FieldName: 'itotal', IsHead: '是', Editable: true }]
   const veryperson = [{ copercode: 'huangbo' }, { copercode: 'lina' }]

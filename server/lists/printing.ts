@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
+import { fieldPath } from '../../common/following-fields'
 import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { writtenDates } from '../../common/written'
@@ -21,10 +22,11 @@ import {
 import { markup, page, paragraph } from '../core/page'
 import { createMemory } from '../core/memory'
 import { eachInPieces, mapInPieces } from '../core/pace'
+import { hiddenFields } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
 import { seenLists, shownFields } from './lists'
-import { drawnValues, isPicture, withDesignedChoices } from './printed-values'
+import { asDesigned, drawnValues, isPicture } from './printed-values'
 import { countRows, storedRows } from './selection'
 import { totalsOf } from './totals'
 import { between, shownText, shownTexts } from './workbook'
@@ -137,11 +139,21 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     for (const row of [record.head, ...Object.values(record.bodies).flat()]) checkLength(row)
     return record
   })
-  const designed = await withDesignedChoices({ db, user }, model, records)
+  const designed = await asDesigned({ db, user }, model, records)
   const drawn = drawnValues({ db, user }, [model])
   let content = ''
-  for (const record of records) content += await recordSheet(designed, record, drawn)
+  for (const record of records) {
+    const hidden = hiddenFields(db, model, String(record.head.keyid), user.code)
+    content += await recordSheet(withoutFields(designed, hidden), record, drawn)
+  }
   return { title: model.title, content }
+}
+
+function withoutFields(model: DataModel, hidden: ReadonlySet<string>): DataModel {
+  const shown = (fields: ModelField[], body = '') =>
+    fields.filter(({ name }) => !hidden.has(fieldPath(body, name)))
+  const bodies = model.bodies?.map((body) => ({ ...body, fields: shown(body.fields, body.name) })) ?? []
+  return { ...model, fields: shown(model.fields), bodies: bodies.filter(({ fields }) => fields.length) }
 }
 
 /** Long texts get room and break anywhere, so that all columns stay on the paper; codes and numbers stay whole. */
