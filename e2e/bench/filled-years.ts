@@ -56,7 +56,8 @@ export function fillYears(file: string): void {
     insert into sessions (info, person, company, started, last_active)
       select hex(randomblob(24)), people.code, company, datetime('now'), strftime('%Y-%m-%dT%H:%M:%SZ')
       from ${numbers(1000)} cross join ${people};
-    insert into saves select hex(randomblob(16)), code, 'order', 'order-' || number, 1, 'order-' || number, '1', '{}',
+    insert into saves (editkey, person, model, asked_key, attempt, record_key, stamp, added, saved)
+      select hex(randomblob(16)), code, 'order', 'order-' || number, 1, 'order-' || number, '1', '{}',
       strftime('%Y-%m-%dT%H:%M:%SZ') from ${numbers(5000)} cross join people;
     insert into drafts select hex(randomblob(16)), code, 'order', 'order', json_object('note', hex(zeroblob(20000))),
       strftime('%Y-%m-%dT%H:%M:%SZ') from ${numbers(10)} cross join people;

@@ -45,3 +45,12 @@ const bounded = (pattern: string): string =>
 
 /** The pattern of all texts that hold this one. */
 export const holding = (text: string): string => `%${text.replace(/[\\%_]/g, '\\$&')}%`
+
+/** Where one of the columns holds the text. */
+export function holdsIn(columns: readonly string[], text: string): Sql {
+  const parts = columns.map((column) => fitting(column, holding(text)))
+  return {
+    text: `(${parts.map((part) => part.text).join(' or ')})`,
+    values: parts.flatMap(({ values }) => values),
+  }
+}

@@ -67,16 +67,25 @@ function showingSeveral(
   const hasSeveral: Sql = { text: `instr(${columnOf(field)}, ',')`, values: [] }
   const codes = named.map(({ code }) => code)
   const hasNamed = codes.length ? [joined([hasSeveral, sharingOf(field, codes)], 'and')] : []
-  const shown = fitting('_shown', holding(text))
+  const joinedText = withCommas(text)
+  const texts = [...new Set([text, joinedText])]
+  const shown = joined(
+    texts.map((one) => fitting('_shown', holding(one))),
+    'or',
+  )
+  const isSeveral = joinedText.includes(',')
   return [
     // Tells quickly of most rows that they show something else.
-    text.includes(',') ? hasSeveral : joined([stored, ...hasNamed], 'or'),
+    text.includes(',') ? hasSeveral : joined([stored, ...(isSeveral ? [hasSeveral] : hasNamed)], 'or'),
     {
       text: `exists (select 1 from (${namesIn(columnOf(field))}) where ${shown.text})`,
-      values: [JSON.stringify(choices.map(({ code, name }) => [code, name])), ...shown.values],
+      values: [JSON.stringify(choices.map(({ code, name }) => [code, withCommas(name)])), ...shown.values],
     },
   ]
 }
+
+/** Cells join names in the way of their language: "红、绿", "red, green". */
+const withCommas = (text: string) => text.replace(/, |[，、]/g, ',')
 
 /**
  * The names of all choices that are stored in a column, joined by ",", or what is stored if there are others. It takes the

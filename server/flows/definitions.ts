@@ -12,6 +12,7 @@ import { inputsOf } from '../rights/field-inputs'
 import { allowedModel, allowedRecord, formsWithModel, namedModel, type Caller } from '../rights/forms'
 import { colleagues } from '../company/colleagues'
 import { tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
+import { holdsIn } from '../company/patterns'
 import { findModel } from '../company/company'
 import { setState } from '../records/store'
 import { readCaptions } from './captions'
@@ -290,12 +291,11 @@ export const definitionOperations = [
   ),
 
   operation('sysrun_getposition', { fields: { filter: text }, right: 'user' }, ({ filter }, { db }) => {
+    const named = holdsIn(['position', 'position_name'], filter)
     const data = db.all(
       `select distinct position as cposcode, position_name as cposname from ${colleagues}
-       where position <> '' and (instr(lower(position), lower(?)) > 0 or instr(lower(position_name), lower(?)) > 0)
-       order by position`,
-      filter,
-      filter,
+       where position <> '' and ${named.text} order by position`,
+      ...named.values,
     )
     return { data, count: data.length }
   }),

@@ -1,6 +1,7 @@
 import type { Department } from '../../common/wire/approval'
 import { departmentsWithin, openCompanies, openDepartments } from '../company/departments'
-import type { Db } from '../core/database'
+import { holdsIn } from '../company/patterns'
+import type { Db, Sql } from '../core/database'
 import { count } from '../core/fields'
 import { operation, text } from '../core/operation'
 
@@ -28,11 +29,16 @@ function departmentTree(db: Db): Department[] {
 /** Companies and departments share one tree, and their codes may be equal. */
 const companyMark = 'company:'
 
-/** The people of a company, or of a department with all below it. */
-const chosenPeople = `
-  from people where kind = 'inner'
-    and (? = '' or department in (${departmentsWithin(`code = ? or '${companyMark}' || company = ?`)}))
-    and (instr(lower(code), lower(?)) > 0 or instr(lower(name), lower(?)) > 0)`
+/** The people of a company, or of a department with all below it, whose code or name holds a text. */
+function chosenPeople(place: string, searched: string): Sql {
+  const named = holdsIn(['code', 'name'], searched)
+  return {
+    text: `from people where kind = 'inner'
+      and (? = '' or department in (${departmentsWithin(`code = ? or '${companyMark}' || company = ?`)}))
+      and ${named.text}`,
+    values: [place, place, place, ...named.values],
+  }
+}
 
 export const personOperations = [
   operation('sysrun_getdeptreejson', { right: 'user' }, (_, { db }) => departmentTree(db)),
@@ -40,18 +46,17 @@ export const personOperations = [
     'sysrun_getpersonjson',
     { fields: { dep: text, depcode: text, cond: text, page: count, psize: count }, right: 'user' },
     ({ dep, depcode, cond, page, psize }, { db }) => {
-      const place = dep || depcode
-      const values = [place, place, place, cond, cond]
+      const { text: chosen, values } = chosenPeople(dep || depcode, cond)
       const size = Math.min(psize || 10, 100_000)
       return {
         data: db.all(
-          `select code as copercode, name as copername, position_name as cposname ${chosenPeople}
+          `select code as copercode, name as copername, position_name as cposname ${chosen}
            order by department, code limit ? offset ?`,
           ...values,
           size,
           Math.max((page || 1) - 1, 0) * size,
         ),
-        count: db.one<{ count: number }>(`select count(*) as count ${chosenPeople}`, ...values)?.count ?? 0,
+        count: db.one<{ count: number }>(`select count(*) as count ${chosen}`, ...values)?.count ?? 0,
       }
     },
   ),

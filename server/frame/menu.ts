@@ -1,5 +1,6 @@
 import { foldCase } from '../../common/fold-case'
 import { say } from '../../common/sentence'
+import { fitting, holding } from '../company/patterns'
 import type { CallContext } from '../core/operation'
 import { flag, operation, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
@@ -50,12 +51,10 @@ export const menuOperations = [
     })
   }),
   operation('sysrun_searchfun', { fields: { key: required }, right: 'user' }, ({ key }, context) => {
+    const found = fitting('translation', holding(key))
     const translated = new Set(
       context.db
-        .all<{ source: string }>(
-          'select source from translations where instr(lower(translation), lower(?))',
-          key,
-        )
+        .all<{ source: string }>(`select source from translations where ${found.text}`, ...found.values)
         .map(({ source }) => source),
     )
     return readMenu(context)

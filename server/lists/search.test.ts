@@ -60,6 +60,8 @@ it('takes typed texts for what people read', async () => {
     ['trip', { ...typed('limit', 'level'), columnwords: JSON.stringify(levels) }, 'c'],
     ['trip', { filterval: '2026/1/10 8' }, 'a'],
     ['trip', { filterval: '2026-1' }, 'a'],
+    ['guide', { filterval: 'Français、Deutsch, Pl' }, 'd'],
+    ['guide', { filterval: 'français, “ça' }, 'e'],
     ['trip', { filterval: 'trouble', columnwords: JSON.stringify(own) }, 'a'],
     ['trip', { filterval: 'ärger', columnwords: JSON.stringify(own) }, ''],
   ] as const)

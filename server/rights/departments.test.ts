@@ -39,6 +39,11 @@ it.each([
   expect(mayRemove).toEqual(people)
 })
 
+it('finds people by their names in whatever letters', async () => {
+  const { data } = await ask<{ data: { copercode: string }[] }>('sysrun_getpersonjson', { cond: 'DÉE' })
+  expect(data.map(({ copercode }) => copercode)).toEqual(['dee'])
+})
+
 it('shows each department below the one that it answers to, and in its own company', async () => {
   const namesOf = ({ value, items = [] }: Department): unknown => [value, ...items.map(namesOf)]
   expect((await ask<Department[]>('sysrun_getdeptreejson')).map(namesOf)).toEqual([

@@ -267,6 +267,27 @@ test('a query that is called like lines shows and pages its own rows', async () 
   form.leave()
 })
 
+test('what is entered into a crossed table is stored also where a plain one of the same lines stands before it', async () => {
+  const plain = table('plain', 'costs', ['what', 'size', 'price'], { pagetype: 'inner' })
+  const both = JSON.stringify({ form: {}, list: [plain, ...design.list] })
+  const usual = vi.mocked(callOperation).getMockImplementation()
+  vi.mocked(callOperation).mockImplementation(async (name, ...asked) =>
+    name === 'vue_getdesignmodel' ? { bsuc: 1, result: { formcontrols: both } } : usual?.(name, ...asked),
+  )
+  const { form } = await open()
+  await form.loadVoucherData('first')
+  form.editVoucher()
+  const enter = (what: string, price: number) =>
+    Object.assign(form.tbrefs.crossed?.pivotData.find((row) => row.what === what) ?? {}, { S$price: price })
+  enter('wood', 7)
+  await form.addRow('plain', 1)
+  Object.assign((form.data.costs as Row[]).at(-1) ?? {}, { what: 'iron', size: 'L', price: 5 })
+  enter('iron', 8)
+  await form.saveVoucher()
+  expect(stored.get('first')?.costs.map(({ price }) => price)).toEqual([7, 2, 8, 5])
+  form.leave()
+})
+
 /** Numbers from 0 below 1, the same in each run. */
 function numbersFrom(seed: number): () => number {
   let state = seed

@@ -306,6 +306,8 @@ test('tasks picked in a list are decided together', async () => {
   })
   expect(host.loadListData).toHaveBeenCalledWith('grid_vi_bs_dsdj', {})
   expect([host.spvisible, host.userdata.verysel]).toEqual([false, []])
+  await nextTick()
+  expect([host.batchapprovetype, host.batchapprovememo]).toEqual(['1', '同意'])
 })
 
 test('what became of a lost submission is asked also when the record was read again', async () => {

@@ -4,6 +4,7 @@ import { nextTick, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import * as messages from '@/lib/messages'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { commands } from './commands'
 import { edits } from './edits'
@@ -125,6 +126,26 @@ test('giving up shows the old record; when it cannot be loaded, editing goes on'
   vi.mocked(messages.confirm).mockResolvedValueOnce(false)
   await host.giveUp()
   expect(messages.toast.hint).toHaveBeenCalledWith('操作已取消')
+})
+
+test('a record is open for late answers until another one has come, and so is one that begins after a deletion', async () => {
+  const host = formOf()
+  host.editVoucher()
+  const locks: boolean[] = []
+  vi.mocked(callOperation).mockImplementationOnce(async () => {
+    locks.push(host.formlock)
+    throw new TransportError('lost')
+  })
+  await host.giveUp()
+  expect([...locks, host.formlock]).toEqual([false, false])
+
+  answer(stored('甲'))
+  await host.giveUp()
+  answer(undefined)
+  await host.deleteVoucher('', () => void host.addVoucher('', 0))
+  await vi.waitFor(() => expect(messages.toast.done).toHaveBeenCalledWith('删除完毕'))
+  await nextTick()
+  expect([host.vostate, host.formlock]).toEqual(['add', false])
 })
 
 test('an add that was given up while its references were asked for adds nothing', async () => {

@@ -307,16 +307,17 @@ export function noteFailure(host: FormHost & EditState, sent: SentSave, error: u
   if (stored?.KeyID) host.oldkeyid = stored.KeyID
 }
 
-/** Shows a stored record in place of the one being edited. When it can't be loaded, editing goes on. */
+/**
+ * Shows a stored record in place of the one being edited. When it can't be loaded, editing goes on: what has come for that
+ * meanwhile is taken.
+ */
 export async function leaveFor(
   host: FormHost & EditState,
   key: string,
   onLoaded?: () => void,
 ): Promise<boolean> {
-  const { formlock } = host
-  host.formlock = host.isgivenup = true
+  if (host.vostate === 'browse') host.formlock = true
+  host.isgivenup = true
   await host.loadVoucherData(key, onLoaded).finally(() => (host.isgivenup = false))
-  if (host.vostate === 'browse') return true
-  host.formlock = formlock
-  return false
+  return host.vostate === 'browse'
 }

@@ -99,6 +99,35 @@ test.each<[string, number, string[]]>([
   expect(order).toEqual(expected)
 })
 
+test.each<[string, FormHost['vostate'], (host: FormHost) => unknown, string]>([
+  ['not for one that is being given up', 'edit', (host) => Object.assign(host, { isgivenup: true }), 'left'],
+  ['not for the next one', 'browse', (host) => (host.data.keyid = '2'), 'left'],
+  ['not for what is stored in its place', 'edit', () => undefined, 'left'],
+  ['for one that was only read again', 'browse', () => undefined, 'whole'],
+])('what has waited for a record goes on %s', async (_, vostate, leave, expected) => {
+  const host = formOf({ vostate })
+  void host.pending.during(() => pause(1000))
+  void host.saveVoucher()
+  leave(host)
+  if (!host.isgivenup) host.pending.letGo()
+  await vi.runAllTimersAsync()
+  expect(order).toEqual([`save: ${expected}`])
+})
+
+test('a save waits for a lost look-up that another one repeats', async () => {
+  const host = formOf()
+  const { pending, data: target } = host
+  async function again(): Promise<void> {
+    pending.lost = []
+    await pause(500)
+    order.push('found')
+  }
+  pending.lost = [{ target, field: 'who', isStale: () => false, again }]
+  for (let count = 0; count < 2; count++) void host.saveVoucher()
+  await vi.runAllTimersAsync()
+  expect(order).toEqual(['found', 'save: whole', 'save: whole'])
+})
+
 test('a script that saves during a paste lets the paste go on, and gets all of it saved', async () => {
   const host = formOf()
   void host.pending.during(async () => {

@@ -53,8 +53,11 @@ export interface Pending {
   rejections: number
 }
 
-/** "stuck": something takes too long, and the user won't go on without it. */
-type Wholeness = 'whole' | 'rejected' | 'lost' | 'stuck'
+/**
+ * "stuck": something takes too long, and the user won't go on without it. "left": the user has gone on to another record,
+ * for which nobody has asked.
+ */
+type Wholeness = 'whole' | 'rejected' | 'lost' | 'stuck' | 'left'
 
 interface LostEntry {
   target: Row
@@ -221,7 +224,16 @@ export function createPending(host?: Host): Pending {
 
   const grids = () => (host ? withParts(host).flatMap(({ tbrefs }) => Object.values(tbrefs)) : [])
 
+  /** Tells whether the record has left the page since, or is about to. One that is only read may be loaded again. */
+  function followLeaving(): () => boolean {
+    const record = shown
+    const { vostate, data } = host ?? {}
+    const keyid = vostate === 'browse' && data?.keyid
+    return () => Boolean(host?.isgivenup) || (shown !== record && host?.data.keyid !== keyid)
+  }
+
   async function settle(): Promise<Wholeness> {
+    const hasLeft = followLeaving()
     const { rejections } = ledger
     let repeated: LostEntry[] = []
     do {
@@ -231,10 +243,12 @@ export function createPending(host?: Host): Pending {
       const lost = ledger.lost.filter((entry) => !entry.isStale() && !repeated.includes(entry))
       if (lost.length && repeated.length) return 'lost'
       repeated = [...repeated, ...lost]
-      await Promise.all(lost.map((entry) => entry.again()))
+      // Whoever else needs the record whole waits for them, too.
+      await Promise.all(lost.map((entry) => ledger.during(() => entry.again(), entry.target)))
       await host?.whenReady()
       // A slow answer leaves the user time to type into another cell.
     } while (isBusy() || grids().some((grid) => grid?.editedCell))
+    if (hasLeft()) return 'left'
     if (ledger.rejections !== rejections) return 'rejected'
     return ledger.lost.every((entry) => entry.isStale() || repeated.includes(entry)) ? 'whole' : 'lost'
   }

@@ -140,6 +140,20 @@ test('a grid that handed out a copy of its rows gets the added ones too; a card 
   expect(card).toMatchObject({ cust: 'C1', sys_zolvaflag: '1' })
 })
 
+test('rows that are no part of the record get the added ones from their own keeper', async () => {
+  const rows: BodyRow[] = [{ cust: '' }]
+  const rowkeeper = {
+    addRow: async (_: string, count = 1, place = rows.length) => {
+      rows.splice(place, 0, ...Array.from({ length: count }, () => ({ cust: '' })))
+      return rows
+    },
+  }
+  const refervue = { props: { rowkeeper } }
+  const request = { bhead: false, rowindex: 0, fromtmp: '0', griddata: [...rows], refervue }
+  await confirm(request, { lines: [] }, customers)
+  expect(rows).toMatchObject([{ cust: 'C1' }, { cust: 'C2' }, { cust: 'C3' }])
+})
+
 function headForm(data: Row): FormHost {
   const host = fakeHost([references], { ...members, headitems: { cust: item } })
   Object.assign(host.data, data)

@@ -150,7 +150,7 @@ async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promi
   }
 }
 
-/** The asking row and those below it. The opener adds what is missing at the end of the body. */
+/** The asking row and those below it. What is missing is added at the end of the body. */
 async function rowsToFill(opener: Host, request: ReferRequest, count: number): Promise<Row[]> {
   const { griddata, rowindex = 0, gridname = '' } = request
   if (!Array.isArray(griddata)) return griddata ? [griddata] : []
@@ -158,7 +158,10 @@ async function rowsToFill(opener: Host, request: ReferRequest, count: number): P
   const rows = present()
   const missing = count - rows.length
   if (!missing) return rows
-  const body = await opener.addRow?.(gridname, missing, rowindex)
+  const keeper = callerOf(request)?.props?.rowkeeper
+  const body = await (keeper
+    ? keeper.addRow?.(gridname, missing)
+    : opener.addRow?.(gridname, missing, rowindex))
   if (!body) {
     toast.warning('不能增行，多选的内容没有带入')
     return rows

@@ -6,7 +6,7 @@ import { uuid } from '@/lib/format/keys'
 import { copyObject, textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
 import { alertBox, toast } from '@/lib/messages'
-import { bodyOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf } from './bodies'
+import { bodyOf, gridsOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf } from './bodies'
 import { tellCallbackError } from './callbacks'
 import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
 import type { GridHandle } from './registries'
@@ -69,6 +69,12 @@ export const rows: FormFeature<Rows> = (host) => {
     return { grid, body, items: host.bodyitems[body]?.items ?? {}, rows: rowsOf(host.data, body) }
   }
 
+  /** Before rows change in one grid: what was entered into others that keep the same rows, which are made anew. */
+  function takeFromOthers({ name, datasource }: TableDescriptor): void {
+    for (const other of gridsOf(host, datasource))
+      if (other.name !== name && keepsRows(host, other)) host.tbrefs[other.name]?.commitPivot()
+  }
+
   /** The grid that keeps the rows of its body itself. */
   function keeperOf({ name }: TableDescriptor): GridHandle | undefined {
     const handle = host.tbrefs[name]
@@ -100,6 +106,7 @@ export const rows: FormFeature<Rows> = (host) => {
     const last = chosen.at(-1)
     if (!place || !last || isOn(place.grid.bpivot)) return false
     const { items, rows } = place
+    takeFromOthers(place.grid)
     const keyField = keyFieldOf(items)
     const sortField = sortFieldOf(items)
     const highest = highestNumber(toRaw(rows), sortField)
@@ -136,6 +143,7 @@ export const rows: FormFeature<Rows> = (host) => {
       const place = editablePlace(gridName)
       if (!place) return undefined
       const { grid, rows } = place
+      takeFromOthers(grid)
       const number = count ?? 1
       const position = index ?? -1
       if (keepsRows(host, grid)) {
@@ -165,6 +173,7 @@ export const rows: FormFeature<Rows> = (host) => {
       const place = editablePlace(gridName)
       if (!place) return
       const { grid, body, rows } = place
+      takeFromOthers(grid)
       const gone = new Set(chosen.map(toRaw))
       if (keepsRows(host, grid)) {
         const handle = keeperOf(grid)
@@ -198,6 +207,8 @@ export const rows: FormFeature<Rows> = (host) => {
     displayByGroup: (gridName, fields, expand) => host.tbrefs[gridName]?.displayByGroup(fields, expand),
     showDetailRowForMobil: (gridName, row) => host.tbrefs[gridName]?.showDetailRowForMobil(row),
     setCurrentRow(row, gridName) {
+      const grid = row && host.currenttable !== gridName && findGrid(gridName)
+      if (grid) takeFromOthers(grid)
       host.currentrow = row ?? []
       host.currenttable = row ? gridName : []
     },

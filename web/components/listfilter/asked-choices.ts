@@ -81,16 +81,22 @@ export function pickedValues({ column, value, isPicked }: Question): string[] {
   return picked ? valuesOf([picked, ...choices.filter(({ label }) => label === picked.label)]) : []
 }
 
-/** The choices of a cell that shows several with commas between them. Names may hold commas themselves. */
+/** Cells join names in the way of their language: "红、绿", "red, green". */
+const between = /^\s*(?:[,，、]\s*|$)/
+
+/** The choices of a cell that shows several. Names may hold commas themselves. */
 function severalIn(text: string, names: readonly Choice[]): string[] {
-  if (!text.includes(',')) return []
+  if (!/[,，、]/.test(text)) return []
   const longestFirst = [...names].sort((a, b) => b.label.length - a.label.length)
   const values: string[] = []
   for (let rest = text; rest;) {
-    const name = longestFirst.find(({ label }) => label && `${rest},`.startsWith(`${label},`))
+    const behind = (label: string) => rest.slice(label.length)
+    const name = longestFirst.find(
+      ({ label }) => label && rest.startsWith(label) && between.test(behind(label)),
+    )
     if (!name) return []
     values.push(name.value)
-    rest = rest.slice(name.label.length + 1).trimStart()
+    rest = behind(name.label).replace(between, '')
   }
   return values
 }

@@ -64,6 +64,7 @@ test.each<[string, string, unknown, string, Partial<Question>?]>([
   ['codes', has, '1', "f like N'%1%'"],
   ['marks', has, 'dark red,b', "(f = N'rr,c2' or (f = N'rr' and f = N'c2'))"],
   ['marks', "=N'*'", 'dark red,b', "f =N'rr,c2'"],
+  ['marks', "=N'*'", 'dark red、b', "f =N'rr,c2'"],
   [
     'tags',
     "!=N'*'",

@@ -68,11 +68,13 @@ function questionOf({ field, compare, value, picked }: Entry, { offered, dataSet
 const nameOf = ({ column: { field } }: Question, { own }: ConditionFields) =>
   printField(field, own.has(field))
 
-/** The first value that its column can't be compared with. */
+/** The first value that its column can't be compared with, or a column that the list has lost since. */
 export function unreadEntry(entries: readonly Entry[], fields: ConditionFields) {
   for (const entry of entries) {
     if (entry.value instanceof UnreadValue) return entry.value
     const question = questionOf(entry, fields)
+    if (!question && entry.field && !isEmptyText(entry.value))
+      return { typed: entry.field, fault: 'choice' as const }
     const fault = question && faultOf(question)
     if (fault) return { typed: textOf(entry.value), fault }
   }

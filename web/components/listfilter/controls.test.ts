@@ -5,6 +5,7 @@ import { effectScope, nextTick, reactive, type Component } from 'vue'
 import { keptFilterKey } from '@common/browser-user'
 import type { GridColumn } from '@common/design'
 import { decode, encode } from '@/lib/encoding'
+import { toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import type { FormHost, Row } from '@/components/host'
@@ -206,6 +207,16 @@ test('a value that can not be read keeps the dialog open until it is corrected',
   expect(loads).toHaveLength(1)
 })
 
+test('a condition on a column that is gone is told, and does not pass for applied', async () => {
+  const host = hostWith()
+  const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
+  Object.assign(button.filteritems[0] ?? {}, { field: 'gone', value: 'x' })
+  button.dialogVisible = true
+  button.doAdvanceFilter()
+  expect([button.dialogVisible, loads]).toEqual([true, []])
+  expect(toast.warning).toHaveBeenLastCalledWith(expect.stringContaining('gone'), 6000)
+})
+
 test('what was picked from a reference list is exactly that value, also when it comes back', async () => {
   const host = hostWith({ showDialog: vi.fn() })
   Object.assign(host.bodyitems.orders ?? {}, { items1: { name: '参照$people$code' } })
@@ -271,6 +282,12 @@ test('sets of filter values change only when the server has kept them', async ()
     { city_orders: 'Suzhou', day_d: '1', other: 1 },
     [{ start: 1, bsearch: 1 }],
   ])
+
+  // The form has lost an input since.
+  Reflect.deleteProperty(host.filterdata, 'city_orders')
+  button.showAdvance('filter_mine')
+  expect(host.filterdata).toEqual({ day_d: '1', other: 1 })
+  expect(toast.warning).toHaveBeenLastCalledWith('部分保存的条件已不在页面上，没有用于查询')
 })
 
 test('the fields that count are those of the solution that is ticked, whatever becomes of the answers', async () => {

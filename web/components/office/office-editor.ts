@@ -166,6 +166,8 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       const key = String(form.data.keyid ?? '')
       if (!plugIn || (isOfRecord() && owner !== '' && owner !== key)) return undefined
       owner = known = key
+      // It stays open when the new record is loaded: a copy that is refused would be the only one.
+      if (isOfRecord()) editor.dockeyid = key
       // Whoever closes the page while it is on its way is asked.
       isUnstored = true
       editor.saved = false

@@ -111,6 +111,9 @@ test('a new document goes to the saved record, and the answer is told', async ()
   expect(editor).toMatchObject({ saved: true, saveok: false })
   expect(toast.warning).toHaveBeenCalledWith('文档保存失败')
   expect([await second, isUnstored()]).toEqual([false, true])
+  // The record is loaded after its save: what was refused stays on show.
+  editor.loadDocument()
+  expect(plugIn.close).not.toHaveBeenCalled()
 })
 
 test('a record that has just come in place of another does not get its document', async () => {

@@ -96,6 +96,14 @@ test('groups stand for their rows: they open, sum up and select them, and are no
   expect(grid.linePlace(rows[1] ?? {})).toBeUndefined()
 })
 
+test('the moments of a day are one group where cells show the day', async () => {
+  const rows = ['2026/05/01 08:00:00', '2026/05/02 08:00:00', '2026/05/01 17:30:00'].map((d) => ({ d, n: 1 }))
+  const { grid, texts } = await show({ cols: [col('d', { viewtype: 'date' }), amount] }, rows)
+  grid.displayByGroup(['d'], false)
+  await nextTick()
+  expect(texts()).toEqual(['2026-05-01|2', '2026-05-02|1'])
+})
+
 test('a double click on a row runs its click script once, clicks on two rows run it for both', async () => {
   // As browsers do it.
   addEventListener('click', (event) => vi.stubGlobal('event', event), true)

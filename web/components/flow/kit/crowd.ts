@@ -22,6 +22,9 @@ export const within = (rect: Rect, outer: Rect): Rect => [
   Math.min(rect[3], outer[3]),
 ]
 
+export const isMet = (one: Rect, other: Rect): boolean =>
+  one[0] < other[2] && one[2] > other[0] && one[1] < other[3] && one[3] > other[1]
+
 /** The smallest rectangle around them. */
 export function hull(rects: readonly Rect[]): Rect {
   const whole: [number, number, number, number] = [Infinity, Infinity, -Infinity, -Infinity]
@@ -59,8 +62,7 @@ export class Crowd {
   in(area: Rect): Rect[] {
     const found = new Set<Rect>()
     for (const { value } of this.fieldsAt(area))
-      for (const rect of value)
-        if (rect[0] < area[2] && rect[2] > area[0] && rect[1] < area[3] && rect[3] > area[1]) found.add(rect)
+      for (const rect of value) if (isMet(rect, area)) found.add(rect)
     return [...found]
   }
 

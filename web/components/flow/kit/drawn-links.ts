@@ -3,7 +3,7 @@ import type { FlowGraph, FlowLink, FlowNode } from '@common/flow/graph'
 import { Crowd, rectOf, type Rect } from './crowd'
 import type { Line } from './lines'
 import { isStill, linkPath, type LinkPath } from './link-path'
-import { chooseWays, type Tracks } from './tracks'
+import { chooseWays, type Choice, type Tracks } from './tracks'
 
 export interface DrawnLink<Node, Link> {
   id: string
@@ -85,6 +85,6 @@ export function useDrawnLinks<Node extends FlowNode, Link extends FlowLink>(
       return known?.start === start && known.end === end ? known : newDrawn(link, start, end)
     })
   })
-  const decided = computed(() => chooseWays<LinkPath, Drawn>(links.value))
+  const decided = computed<Choice<LinkPath, Drawn>>((before) => chooseWays(links.value, before))
   return { links, rects, tracks: computed(() => decided.value.tracks), page }
 }

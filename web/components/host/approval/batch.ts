@@ -51,10 +51,15 @@ export function watchTasks(
 /** Decides on the tasks that the user has picked in a list. */
 export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) => {
   const sending = watchTasks(host, () => (host.userdata.verysel ?? []).map(taskOf))
+  const begun = () => ({ batchapprovetype: '1', batchapprovememo: getLang('同意') })
+  // Nobody expects that the next tasks are to be rejected because the last ones were.
+  watch(
+    () => host.spvisible,
+    (isOpen) => isOpen || Object.assign(host, begun()),
+  )
   return {
     spvisible: false,
-    batchapprovetype: '1',
-    batchapprovememo: getLang('同意'),
+    ...begun(),
 
     statechange() {
       host.batchapprovememo = host.batchapprovetype === '0' ? getLang('驳回') : getLang('同意')

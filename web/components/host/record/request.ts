@@ -24,7 +24,7 @@ export function bodiesToSave(host: FormHost): SavedBody[] {
   return host.voucherinfo.bodys.map((name) => {
     const [grid] = editingGrids(host, name)
     const items = host.bodyitems[name]?.items ?? {}
-    const all = rowsNow(host, name, grid)
+    const all = rowsNow(host, name)
     const before = host.rowsbefore[name] ?? []
     const changed = changedRows(items, all, before, host.unanswered.lines[name])
     const isSent = isEditedOnPage(host, name) || (!host.data.keyid && changed.length > 0)
@@ -43,11 +43,13 @@ export function bodiesToSave(host: FormHost): SavedBody[] {
   })
 }
 
-function rowsNow(host: FormHost, body: string, grid?: TableDescriptor): BodyRow[] {
+/** A pivoted grid may stand beside others that show the same rows. */
+function rowsNow(host: FormHost, body: string): BodyRow[] {
   const rows = rowsOf(toRaw(host.data), body)
-  if (!grid || !keepsRows(host, grid)) return rows
+  const keeper = editingGrids(host, body).find((grid) => keepsRows(host, grid) && shownGrid(host, grid))
+  if (!keeper) return rows
   const keyField = keyFieldOf(host.bodyitems[body]?.items ?? {})
-  return shownGrid(host, grid)?.col2row(body, keyField) ?? rows
+  return shownGrid(host, keeper)?.col2row(body, keyField) ?? rows
 }
 
 export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {

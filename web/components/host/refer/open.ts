@@ -15,6 +15,8 @@ export interface ReferCaller {
   /** A row was filled; `before` is a copy of it as it was. */
   referWritten?(row: Row, before: Row, written: readonly string[]): void
   afterRefer?(reftype?: string, row?: Row, field?: string, fromtmp?: string): unknown
+  /** Of rows that are no part of the opener's record. */
+  readonly props?: { rowkeeper?: Pick<Host, 'addRow'> }
   /** In a filter: loads its lists. */
   loadFiltered?(): Promise<void>
 }

@@ -1,3 +1,4 @@
+import { isEmptyText } from '@common/blank'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -54,7 +55,11 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
   function applySet(name: string): void {
     const set = filter.userdeffilter.find((candidate) => candidate.name === name)
     if (!set || !filter.gridinfo) return
-    for (const entry of set.data) form.filterdata[entry.name] = entry.value
+    // What no input shows any more would go on filtering unseen.
+    const lost = set.data.filter(({ name }) => !(name in form.filterdata))
+    for (const entry of set.data) if (!lost.includes(entry)) form.filterdata[entry.name] = entry.value
+    if (lost.some(({ value }) => !isEmptyText(value)))
+      toast.warning('部分保存的条件已不在页面上，没有用于查询')
     form.loadListData(filter.gridinfo.name ?? '', { ...fromFirstPage })
   }
 

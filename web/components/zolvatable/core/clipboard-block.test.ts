@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { copiedBlock } from './clipboard-block'
+import { copiedBlock, copiedCells } from './clipboard-block'
 
 function copied(text: string, html = '') {
   return { getData: (type: string) => (type === 'text/html' ? html : text) } as DataTransfer
@@ -29,4 +29,8 @@ test.each([
   ['cells of a spreadsheet don’t', 'a\nb', table, true, [['a'], ['b']]],
 ])('%s', (_name, text, html, isLongText, expected) => {
   expect(copiedBlock(copied(text, html), isLongText)).toEqual(expected)
+})
+
+test('a single cell of a spreadsheet goes into another one without its line end', () => {
+  expect(copiedCells(copied('a\r\n', table))).toEqual([['a']])
 })

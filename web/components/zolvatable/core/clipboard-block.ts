@@ -20,6 +20,9 @@ function readCells(text: string): string[][] {
   return lines
 }
 
+/** Spreadsheets write a line end behind a single cell too. */
+const withoutEnd = (text: string) => text.replace(/[\r\n]+$/, '')
+
 /**
  * What was copied, when it is more than one value for one cell. Where long texts are written, their lines are a block
  * only when a spreadsheet has put a table on the clipboard too.
@@ -31,6 +34,10 @@ export function copiedBlock(copied: DataTransfer | null, isLongText: boolean): s
   const lines = readCells(text)
   const isBlock =
     lines.some(({ length }) => length > 1) ||
-    (lines.length > 1 ? isTable || !isLongText : isTable && lines[0]?.[0] !== text.replace(/[\r\n]+$/, ''))
+    (lines.length > 1 ? isTable || !isLongText : isTable && lines[0]?.[0] !== withoutEnd(text))
   return isBlock ? lines : undefined
 }
+
+/** The same for whoever pastes into no text: a single value is a block, too. */
+export const copiedCells = (copied: DataTransfer | null): string[][] =>
+  copiedBlock(copied, false) ?? [[withoutEnd(copied?.getData('text/plain') ?? '')]]

@@ -1,6 +1,7 @@
 import { computed, reactive, toRaw, watch } from 'vue'
 import { columnsByField, isOn, type GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
+import { dateTexts } from '../core/dates'
 import { buildGroups, groupSums } from '../core/group'
 import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
@@ -48,6 +49,13 @@ export const groups: GridFeature<Groups> = (grid) => {
     ),
   )
 
+  /** Of a moment the part that its cells show: hours that nobody sees make no groups of their own. */
+  function textIn(row: Row, field: string): string {
+    const column = grid.columnsByField[field]
+    const isMoment = column && textOf(column.viewtype) in dateTexts
+    return textOf(isMoment ? grid.columnText(column, row[field]) : row[field])
+  }
+
   // A group's sums follow the values of its rows.
   watch(
     () => grid.isGrouped && grid.sumsVersion,
@@ -64,7 +72,7 @@ export const groups: GridFeature<Groups> = (grid) => {
       if (!grid.isGrouped) return grid.pageRows
       // An edited row may belong to another group.
       void grid.rowsVersion
-      made = buildGroups(grid.pageRows, grouped.value, summed.value, known)
+      made = buildGroups(grid.pageRows, grouped.value, textIn, summed.value, known)
       for (const [group, rows] of made) members.set(group, rows)
       return [...made.keys()]
     }),

@@ -239,6 +239,18 @@ test('columns without keys and of one title keep their own widths', async () => 
   expect(open(stored(), twins()).shown()).toEqual(['T 150 ', 'T 100 '])
 })
 
+test('a column of one’s own names its choices as its data source does', () => {
+  const kind = '枚举${"code":"in","name":"Stock in"},{"code":"out","name":"Stock out"}'
+  const items = { x: { field: 'x', type: 'string', title: 'X' } as BodyItem }
+  const list: RowSource = { type: 'datalist', dscode: 'd', items, items1: { x: kind } }
+  const config = { type: 'table', name: 'grid', key: 'g', datasource: 'list', cols: design() }
+  const host = fakeHost([], { bodyitems: { list } })
+  host.griddefconfig.key_g = JSON.stringify([{ ...own, field: 'u1', key: 'u1', field1: 'x', label: 'X' }])
+  const grid = effectScope().run(() => createGrid({ config, griddata: [{ x: 'out' }] }, host))
+  void grid?.loadLayout()
+  expect(grid?.cellWords({ x: 'out' }, 'x')).toBe('Stock out')
+})
+
 test('columns of one’s own stand in the order that the dialog gives them, at once and later', async () => {
   const { grid, shown, stored } = open(
     ['X', 'Y'].map((label) => ({ ...own, field: label, key: label, field1: label, label, width: 90 })),

@@ -7,6 +7,7 @@ import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { storedSession } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
+import { fieldWords } from '@/components/host/column-words'
 import { inOrder } from '../core/columns'
 import {
   addedColumn,
@@ -68,6 +69,9 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     })
   }
 
+  /** A column of the user's own has no design that names its choices, but its data source does. */
+  const choicesOf = (field: string) => grid.rowSource && fieldWords({}, grid.rowSource, field).choices
+
   function arrangeAll(): void {
     const { config, userdefcolsaved, delcols } = grid
     keepDesign(toRaw(config.cols).map(toRaw))
@@ -79,7 +83,8 @@ export const layouts: GridFeature<Layouts> = (grid) => {
 
     const added = userdefcolsaved.flatMap((record, index) => {
       if (!isOn(record.useradded)) return []
-      const column = { ...addedColumn(record), originindex: config.cols.length + index }
+      const enumarr = choicesOf(textOf(record.field1))
+      const column = { ...addedColumn(record), enumarr, originindex: config.cols.length + index }
       const old = present.get(textOf(record.field))
       if (old) Object.assign(old, column)
       return old ? [] : [column]

@@ -8,9 +8,11 @@ import { toasts } from '@/lib/testing'
 import type { Row } from '@/components/host'
 import { rows } from '@/components/host/rows'
 import { fakeHost } from '@/components/host/testing'
+import type { Widget } from '@/components/widgets/widget'
 import { callOperation } from '@/lib/request/operation'
 import { createGrid } from '../create-grid'
 import type { Grid } from '../grid'
+import { dataSetRows } from '../tableview/data-set-rows'
 
 vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
@@ -111,6 +113,18 @@ test('sorted rows hold their places until the whole block is written', async () 
   await grid.pasteBlock(row(0), 'a', [['z'], ['y'], ['x']])
   expect(lines.map(({ a }) => a)).toEqual(['x', 'y', 'z'])
   expect(grid.pageData.map(({ a }) => a)).toEqual(['x', 'y', 'z'])
+})
+
+test('a block adds rows to a table view, which belong to no record', async () => {
+  const config = { name: 'view', datasource: 'goods', cols } as TableDescriptor
+  const list = reactive(letters('1'))
+  const rowkeeper = dataSetRows({ config, rows: list } as unknown as Widget)
+  const host = fakeHost([rows], { formlock: true, isapproving: false, gridControls: [] })
+  const grid = effectScope().run(() =>
+    createGrid({ config, pagetype: 'inner', innerdata: list, rowkeeper }, host),
+  )
+  await grid?.pasteBlock(list[0] ?? {}, 'a', [['p'], ['q'], ['r']])
+  expect(list.map(({ a }) => a)).toEqual(['p', 'q', 'r'])
 })
 
 test('a script can stop a block, and a locked record takes nothing', async () => {

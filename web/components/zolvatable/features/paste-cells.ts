@@ -34,7 +34,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
     let added: Row[] = []
     if (grid.canChangeRows()) {
       const count = grid.beforeaddrow1 ? 1 : missing
-      await grid.parent?.addRow?.(grid.config.name, count, undefined, (rows) => (added = [...rows]))
+      await grid.rowKeeper?.addRow?.(grid.config.name, count, undefined, (rows) => (added = [...rows]))
     }
     if (!added.length) toast.warning('不能增行，多出的内容没有粘贴')
     return added

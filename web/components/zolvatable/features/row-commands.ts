@@ -1,13 +1,15 @@
-import { shallowRef, watch } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { toast } from '@/lib/messages'
 import type { BodyRow, Row } from '@/components/host/host'
 import { beginRows } from '@/components/host/record/changes'
 import { refuses } from '../core/settings'
-import type { GridFeature } from '../grid'
+import type { GridFeature, RowKeeper } from '../grid'
 
 type After = (() => unknown) | undefined
 
 export interface RowCommands {
+  /** Adds, copies and deletes rows: the host, unless they are no part of its record. */
+  readonly rowKeeper: RowKeeper | null
   addRow(after?: unknown): Promise<void>
   /** The answer tells whether there are copies. */
   copyRow(): boolean | Promise<boolean>
@@ -28,8 +30,6 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       ? grid.boundRows.findIndex((row) => row.sys_zolvaguid === grid.currow?.sys_zolvaguid)
       : -1
 
-  const keeperOf = () => grid.props.rowkeeper ?? grid.parent
-
   /** Lines that are still being filled may be sorted elsewhere. */
   const added = shallowRef<readonly Row[]>([])
   watch([added, () => !!grid.parent?.massWrites], ([rows, isFilling]) => {
@@ -42,16 +42,17 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
   })
 
   return {
+    rowKeeper: computed(() => grid.props.rowkeeper ?? grid.parent),
+
     async addRow(after) {
-      const { config, isPhone } = grid
-      const keeper = keeperOf()
+      const { config, isPhone, rowKeeper } = grid
       if (grid.props.pagetype !== 'inner') toast.warning('当前数据源为远程数据源，切换分页会导致增行数据丢失')
-      if (!keeper?.addRow || !grid.canChangeRows()) return
+      if (!rowKeeper?.addRow || !grid.canChangeRows()) return
       if (refuses(await grid.beforeaddrow1?.(grid))) return
       grid.commitCell()
       const count = isPhone ? 1 : Number(config.addrowcount) || defaultCount
       let newRows: Row[] = []
-      const rows = await keeper.addRow(config.name, count, insertPlace(), (added: BodyRow[]) => {
+      const rows = await rowKeeper.addRow(config.name, count, insertPlace(), (added: BodyRow[]) => {
         newRows = added
         void beginRows(added, (rows) => grid.afteraddrow1?.(rows, grid))
       })
@@ -63,13 +64,12 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     },
 
     copyRow() {
-      const { config, rowselection } = grid
-      const keeper = keeperOf()
+      const { config, rowselection, rowKeeper } = grid
       if (!grid.canChangeRows()) return false
       if (!rowselection.length) toast.warning('请选择需要拷贝的行')
-      if (!rowselection.length || !keeper?.copyRow) return false
+      if (!rowselection.length || !rowKeeper?.copyRow) return false
       grid.commitCell()
-      return keeper.copyRow(config.name, [...rowselection])
+      return rowKeeper.copyRow(config.name, [...rowselection])
     },
 
     showAdded(rows) {
@@ -85,7 +85,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       if (refuses(await grid.beforedelrow1?.(rows, grid))) return
       grid.commitCell()
       // Called back only when the rows are gone.
-      keeperOf()?.delRow?.(config.name, rows, () => void afterwards())
+      grid.rowKeeper?.delRow?.(config.name, rows, () => void afterwards())
 
       async function afterwards(): Promise<void> {
         // The host knows the top rows only.

@@ -125,6 +125,19 @@ test('rows that can be edited are forms: a field gets its editor when it is ente
   await vi.waitFor(() => expect(toast.done).toHaveBeenCalledWith('成功复制一行'))
 })
 
+test('what is pasted into a field of a card stays out of the other cards', async () => {
+  const { cards, press, rows } = await show({ cols: [column('a'), column('b')] })
+  press(0, '<i>x</i>')
+  const input = () => cards()[0]?.querySelector('.cell-editor input')
+  await vi.waitFor(() => expect(input()).toBeTruthy())
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'Street 12\n5th floor')
+  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  input()?.dispatchEvent(paste)
+  await new Promise((done) => setTimeout(done))
+  expect([paste.defaultPrevented, rows[1]?.a]).toEqual([false, 'z'])
+})
+
 test('a required field says so once the user has left it empty', async () => {
   const { cards, press } = await show({ cols: [column('a'), column('b')] })
   press(1, '请输入内容')

@@ -1,7 +1,7 @@
 import { computed, nextTick, ref, toRaw, type Ref } from 'vue'
 import { isOn } from '@common/design'
 import type { Row } from '@/components/host/host'
-import { copiedBlock } from '../core/clipboard-block'
+import { copiedCells } from '../core/clipboard-block'
 import { isSameColumn, showsValues, type LeafColumn } from '../core/columns'
 import { eventColumn } from '../core/event-column'
 import type { Grid } from '../grid'
@@ -147,15 +147,15 @@ export function cellKeys(
     },
     /** Into the cell under the cursor, which opens as for typing. An open editor takes the text itself. */
     onPaste(event: ClipboardEvent): void {
-      const text = event.clipboardData?.getData('text/plain')
-      if (!text || !grid.canedit || document.activeElement !== event.currentTarget) return
+      const isEmpty = !event.clipboardData?.getData('text/plain')
+      if (isEmpty || !grid.canedit || document.activeElement !== event.currentTarget) return
       // A locked cell would leave the editor open where it was.
       grid.commitCell()
       open(event)
       if (!grid.editedCell) return
       event.preventDefault()
       const { row, field, column } = grid.editedCell
-      void grid.pasteBlock(row, field, copiedBlock(event.clipboardData, false) ?? [[text]], column)
+      void grid.pasteBlock(row, field, copiedCells(event.clipboardData), column)
     },
     /** Back from an editor to its cell. */
     async focusCell(): Promise<void> {
