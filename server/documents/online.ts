@@ -1,14 +1,9 @@
 import { createReadStream } from 'node:fs'
 import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
-import type { DataModel, ModelField } from '../company/model'
-import { shownParts } from '../company/shown'
-import type { Db, Row, SqlValue } from '../core/database'
 import { operation, refuse, refuseUnknown, reply, required, text } from '../core/operation'
-import { plainText } from '../core/plain-text'
 import { storeOf } from '../files'
-import { readRecord, type StoredRecord } from '../records/store'
-import { drawnFields } from '../rights/field-inputs'
+import { readRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
 import { checkDocumentPlace, checkDocumentReader, mayWriteDocument } from './access'
 import { documentPath, findDocument, placeDocument } from './places'
@@ -28,24 +23,6 @@ function known(path: string) {
   const filename = path.slice(basepath.length)
   const doctype = kinds[filename.toLowerCase().split('.').at(-1) ?? ''] ?? 'Writer'
   return { appid: 'demo', docid: path, basepath, filename, doctype }
-}
-
-/** The record as people read it: those of other companies, who get such documents, know no codes. */
-function written(db: Db, model: DataModel, { head, bodies }: StoredRecord): object {
-  const drawn = drawnFields(db, [model])
-  const textOf = (field: ModelField, value: SqlValue) =>
-    typeof value === 'string' && drawn.has(field.name)
-      ? plainText(value).trim()
-      : String(say`${shownParts(field, value)}`)
-  const rowOf = (fields: ModelField[], row: Row) => ({
-    ...row,
-    ...Object.fromEntries(fields.map((field) => [field.name, textOf(field, row[field.name] ?? null)])),
-  })
-  const lines = model.bodies?.map(({ name, fields }) => [
-    name,
-    bodies[name]?.map((row) => rowOf(fields, row)) ?? [],
-  ])
-  return { ...rowOf(model.fields, head), ...Object.fromEntries(lines ?? []) }
 }
 
 export const onlineDocumentOperations = [
@@ -78,7 +55,7 @@ export const onlineDocumentOperations = [
       else await placeDocument(settings, received, built)
       return reply({
         result: known(built),
-        result1: written(db, model, record),
+        result1: { ...record.head, ...record.bodies },
         result2: template.tables,
       })
     },

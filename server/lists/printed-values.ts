@@ -1,15 +1,14 @@
 import { fieldPath } from '../../common/following-fields'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
-import type { Row, SqlValue } from '../core/database'
+import type { Db, Row, SqlValue } from '../core/database'
 import { Refused } from '../core/operation'
 import { markup } from '../core/page'
-import { plainText } from '../core/plain-text'
 import { fileNamed, isMadeUp } from '../files/holders'
 import { isReader } from '../files/owners'
 import type { StoredRecord } from '../records/store'
 import type { Choice } from '../rights/design-uses'
-import { drawnFields, inputsOf, type FieldInput } from '../rights/field-inputs'
-import { mayOpen, type Caller } from '../rights/forms'
+import { inputsOf, type FieldInput } from '../rights/field-inputs'
+import { formsWithModel, mayOpen, type Caller } from '../rights/forms'
 import { queriedChoices } from './queried-choices'
 
 const pictureText = /^data:image\//i
@@ -29,8 +28,8 @@ function fileMarkup(value: string, { db, user }: Caller): string | undefined {
   return pictureFile.test(file.name) ? picture(address, file.name) : markup(file.name)
 }
 
-/** The model of these records, with the choices and decimals that only its forms have. */
-export async function asDesigned(
+/** The model of these records, with the choices that only its forms have. */
+export async function withDesignedChoices(
   caller: Caller,
   model: DataModel,
   records: readonly StoredRecord[],
@@ -42,10 +41,7 @@ export async function asDesigned(
       const own = inputs.get(fieldPath(body, field.name)) ?? []
       const values = () => rows.map((row) => String(row[field.name] ?? ''))
       const choices = field.choices ?? (await choicesOf(caller, own, values))
-      // Paper shows no less of a number than any of the forms.
-      const digits = own.flatMap(({ shownDigits = [] }) => shownDigits)
-      const shownDigits = digits.length ? Math.max(...digits) : undefined
-      found.push({ ...field, shownDigits, ...(choices.length && { choices }) })
+      found.push(choices.length ? { ...field, choices } : field)
     }
     return found
   }
@@ -79,16 +75,37 @@ async function choicesOf(
   }
 }
 
+/** The fields in which forms have formatted text, among others that are drawn. */
+const drawnFields = (db: Db, models: readonly DataModel[]): ReadonlySet<string> =>
+  new Set(models.flatMap(({ code }) => formsWithModel(db, code)).flatMap(({ uses }) => uses.drawnFields))
+
+const signs: Readonly<Record<string, string>> = {
+  lt: '<',
+  gt: '>',
+  quot: '"',
+  '#39': "'",
+  nbsp: ' ',
+  amp: '&',
+}
+const plain = (text: string) =>
+  text.replace(/&(lt|gt|quot|#39|nbsp|amp);/g, (_, sign: string) => signs[sign] ?? '')
+
 /** Formatted text as its lines and pictures. Nothing else of what somebody has written becomes markup again. */
 const formattedMarkup = (text: string): string =>
   text
     .split(/(<img\b[^<>]*>)/i)
     .map((piece, at) => {
       const [, address] = (at % 2 && /\ssrc="([^"]*)"/i.exec(piece)) || []
-      return address === undefined ? markup(plainText(piece)) : picture(plainText(address))
+      return address === undefined ? markup(plain(linesOf(piece))) : picture(plain(address))
     })
     .join('')
     .trim()
+
+const linesOf = (text: string) =>
+  text
+    .replace(/<li\b[^<>]*>/gi, '• ')
+    .replace(/<br\b[^<>]*>|<\/(?:p|div|h\d|li|tr|pre|blockquote)>/gi, '\n')
+    .replace(/<\/?[a-z][^<>]*>/gi, '')
 
 /** How values of these models' records are drawn on paper, where that is more than a text. */
 export function drawnValues(caller: Caller, models: readonly DataModel[]) {

@@ -56,20 +56,13 @@ it('prints values as forms show them', async () => {
       { kind: 'datamodel', code: 'gallery', model: 'gallery' },
       { kind: 'userdef', code: 'places', sql: ["select 7 as id, '七号仓库' as name"] },
     ],
-    design: {
-      form: {},
-      list: [
-        { type: 'select', field: 'textarea_filled', options },
-        { type: 'number', field: 'number_filled', options: { precision: 2 } },
-      ],
-    },
+    design: { form: {}, list: [{ type: 'select', field: 'textarea_filled', options }] },
   })
   const values = {
     select_filled: 'east',
     textarea_filled: '7',
     richtext_filled: '<p>1 &lt; 2</p><img onerror="x()" src="data:image/png;base64,AA==">',
     text_filled: stored,
-    number_filled: 1234.5,
   }
   const names = Object.keys(values)
   server.db.run(
@@ -81,7 +74,6 @@ it('prints values as forms show them', async () => {
   for (const shown of [
     '华东',
     '七号仓库',
-    '>1,234.50<',
     '>1 &#60; 2\n<img src="data:image/png;base64,AA==" alt="">',
     `<img src="/plat/storedfile?name=${stored}" alt="a.png">`,
   ])

@@ -26,7 +26,7 @@ import { hiddenFields } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
 import { seenLists, shownFields } from './lists'
-import { asDesigned, drawnValues, isPicture } from './printed-values'
+import { drawnValues, isPicture, withDesignedChoices } from './printed-values'
 import { countRows, storedRows } from './selection'
 import { totalsOf } from './totals'
 import { between, shownText, shownTexts } from './workbook'
@@ -139,7 +139,7 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     for (const row of [record.head, ...Object.values(record.bodies).flat()]) checkLength(row)
     return record
   })
-  const designed = await asDesigned({ db, user }, model, records)
+  const designed = await withDesignedChoices({ db, user }, model, records)
   const drawn = drawnValues({ db, user }, [model])
   let content = ''
   for (const record of records) {

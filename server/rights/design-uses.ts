@@ -64,8 +64,6 @@ export interface DesignInput {
   limits?: InputLimits | undefined
   /** Decimals of a number. */
   precision?: number | undefined
-  /** With how many it is shown. */
-  shownDigits?: number | undefined
   /** How its dates are written, where it asks for years or months. */
   datePattern?: string | undefined
   reference?: DesignReference | undefined
@@ -190,14 +188,12 @@ function formulasOf({ type, datasource = '', cols, bpivot }: ControlDescriptor):
 }
 
 /** The digits behind the point of a pattern such as "#,###.00". */
-function patternDigits(given: unknown): number | undefined {
-  if (isBlank(given)) return undefined
-  const pattern = String(given)
+function decimalsShown({ viewformatter }: GridColumn): number | 'model' {
+  if (isBlank(viewformatter)) return 'model'
+  const pattern = String(viewformatter)
   const point = pattern.indexOf('.')
   return point > 0 ? pattern.length - point - 1 : 0
 }
-
-const decimalsShown = ({ viewformatter }: GridColumn) => patternDigits(viewformatter) ?? 'model'
 
 function inputOf(control: ControlDescriptor): DesignInput[] {
   const { type, datasource = '', field, options = {} } = control
@@ -210,7 +206,6 @@ function inputOf(control: ControlDescriptor): DesignInput[] {
       isOpen: ![options.disabled, options.breadonly, options.locked].some(isOn),
       limits: limitsOf(control),
       precision: type === 'number' ? decimalsOf(options) : undefined,
-      shownDigits: type === 'number' ? (decimalsOf(options) ?? patternDigits(options.formatter)) : undefined,
       datePattern: type === 'date' ? datePatternOf(options) : undefined,
       reference: type === 'refer' ? referenceOf(options) : undefined,
       ...choicesOf(type, options),
@@ -238,7 +233,6 @@ function columnInputOf({ datasource, column }: { datasource: string; column: Gri
       isOpen: isOn(editable),
       limits: columnLimits(column),
       precision: edittype === 'number' ? decimalsOf(options) : undefined,
-      shownDigits: column.viewtype === 'number' ? patternDigits(column.viewformatter) : undefined,
       datePattern: edittype === 'date' ? datePatternOf(options) : undefined,
       reference: edittype === 'refer' ? referenceOf(options) : undefined,
       ...choicesOf(edittype, options),

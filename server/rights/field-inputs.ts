@@ -25,10 +25,6 @@ export function inputsOf(db: Db, model: DataModel): Map<string, FieldInput[]> {
   return found
 }
 
-/** The fields in which forms have formatted text, among others that are drawn. */
-export const drawnFields = (db: Db, models: readonly DataModel[]): ReadonlySet<string> =>
-  new Set(models.flatMap(({ code }) => formsWithModel(db, code)).flatMap(({ uses }) => uses.drawnFields))
-
 /** All that a field can hold; nothing where some form takes any text. */
 export function choicesOf(inputs: readonly DesignInput[]): ModelField['choices'] {
   const offered = inputs.flatMap(({ choices = [] }) => choices)
