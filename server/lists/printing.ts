@@ -25,8 +25,9 @@ import { eachInPieces, mapInPieces } from '../core/pace'
 import { hiddenFields } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
+import { withFormWords } from '../rights/shown-fields'
 import { seenLists, shownFields } from './lists'
-import { drawnValues, isPicture, withDesignedChoices } from './printed-values'
+import { drawnValues, isPicture } from './printed-values'
 import { countRows, storedRows } from './selection'
 import { totalsOf } from './totals'
 import { between, shownText, shownTexts } from './workbook'
@@ -139,7 +140,9 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     for (const row of [record.head, ...Object.values(record.bodies).flat()]) checkLength(row)
     return record
   })
-  const designed = await withDesignedChoices({ db, user }, model, records)
+  const designed = await withFormWords({ db, user }, model, (body) =>
+    records.flatMap(({ head, bodies }) => (body ? (bodies[body] ?? []) : [head])),
+  )
   const drawn = drawnValues({ db, user }, [model])
   let content = ''
   for (const record of records) {
