@@ -770,25 +770,17 @@ it('a step neither opens nor demands what the model has lost, and goes on hiding
 
 it('paper has nothing that a step hides from its approver', async () => {
   const price = { FieldName: 'iprice', IsHead: '否', ViewName: 'request_lines', Hidden: true }
-  expect(
-    await publish(flowOf({ editinfo: [{ FieldName: 'creason', IsHead: '是', Hidden: true }, price] })),
-  ).toBe('')
+  const reason = { FieldName: 'creason', IsHead: '是', Hidden: true }
+  expect(await publish(flowOf({ editinfo: [reason, price] }))).toBe('')
   await commit()
-  const { fields, bodies } = findModel(db, 'request')
-  const titles = [
-    fields.find(({ name }) => name === 'creason'),
-    bodies?.[0]?.fields.find(({ name }) => name === 'iprice'),
-  ]
-  for (const [person, shown] of [
-    ['huangbo', 0],
-    ['chenhai', 2],
-  ] as const) {
+  const titlesFor = async (person: string) => {
     await call(person, 'sysrun_saveprintvoucherkey', { listkey: 'paper', printkey: key })
     const url = '/plat/doprint?type=voprint&vo=request&cellid=portrait&listkey=paper'
     const { payload } = await server.app.inject({ url, headers: server.signIn(person) })
-    expect(payload).toContain('<article>')
-    expect(titles.filter((field) => payload.includes(`data-text>${field?.title}<`))).toHaveLength(shown)
+    return ['预计金额', '申请原因', '预计单价'].filter((title) => payload.includes(`data-text>${title}<`))
   }
+  expect(await titlesFor('huangbo')).toEqual(['预计金额'])
+  expect(await titlesFor('chenhai')).toHaveLength(3)
 })
 
 it('nobody decides on content that has changed since it was shown', async () => {

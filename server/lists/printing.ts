@@ -1,6 +1,5 @@
 import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
-import { fieldPath } from '../../common/following-fields'
 import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { writtenDates } from '../../common/written'
@@ -22,7 +21,7 @@ import {
 import { markup, page, paragraph } from '../core/page'
 import { createMemory } from '../core/memory'
 import { eachInPieces, mapInPieces } from '../core/pace'
-import { hiddenFields } from '../flows/record-task'
+import { withoutHidden } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
 import { withFormWords } from '../rights/shown-fields'
@@ -146,17 +145,10 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
   const drawn = drawnValues({ db, user }, [model])
   let content = ''
   for (const record of records) {
-    const hidden = hiddenFields(db, model, String(record.head.keyid), user.code)
-    content += await recordSheet(withoutFields(designed, hidden), record, drawn)
+    const shown = withoutHidden(db, designed, String(record.head.keyid), user.code)
+    content += await recordSheet(shown, record, drawn)
   }
   return { title: model.title, content }
-}
-
-function withoutFields(model: DataModel, hidden: ReadonlySet<string>): DataModel {
-  const shown = (fields: ModelField[], body = '') =>
-    fields.filter(({ name }) => !hidden.has(fieldPath(body, name)))
-  const bodies = model.bodies?.map((body) => ({ ...body, fields: shown(body.fields, body.name) })) ?? []
-  return { ...model, fields: shown(model.fields), bodies: bodies.filter(({ fields }) => fields.length) }
 }
 
 /** Long texts get room and break anywhere, so that all columns stay on the paper; codes and numbers stay whole. */
