@@ -89,6 +89,12 @@ test('a record brings its document; one without leaves nothing open that could b
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith('无权限')
   expect(editor.dockeyid).toBe('')
   expect(plugIn.SaveToURL).not.toHaveBeenCalled()
+
+  // A save names its record to all documents: one that could not be read is still missing.
+  editor.dockeyid = String(host.data.keyid)
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: '1' })
+  await editor.loadDocument()
+  expect(plugIn.OpenFromURL).toHaveBeenCalledTimes(2)
 })
 
 test('a new document goes to the saved record, and the answer is told', async () => {
