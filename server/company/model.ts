@@ -46,11 +46,18 @@ export interface ModelField {
   choices?: { code: string; name: string }[]
   /** Whether the model itself has choices for it, where a list has named them otherwise. */
   isCoded?: boolean
-  /** The decimals with which a list shows it, where the model leaves them open. Searches find what is stored, too. */
+  /** How its dates are written, where forms ask for years or months: "yyyy/MM". */
+  datePattern?: string
+  /** What forms make of its texts, where these say little by themselves. */
+  drawnAs?: DrawnAs
+  /** The decimals with which a list or form shows it, where the model leaves them open. Searches find what is stored, too. */
   shownDigits?: number | undefined
   /** How long the numbers are that the records get, where this is their number: it has an index by length. */
   numberLength?: number
 }
+
+/** Texts may hold markup, the keys of files or pictures, or the way through a tree. */
+export type DrawnAs = 'formatted' | 'files' | 'path'
 
 /** The model, where the field that names its records takes only a short text. */
 export function withShortNames(model: DataModel): DataModel {

@@ -108,9 +108,9 @@ const editTypes: Record<InputType, EditType> = {
   refer: 'refer',
 }
 
-const viewFormat = (type: InputType, digits: number) =>
+const viewFormat = (type: InputType, digits: number, datePattern?: string) =>
   type === 'date' || type === 'datetime'
-    ? writtenDates[type]
+    ? writtenDates[type].slice(0, datePattern?.length)
     : digits > 0
       ? `#,###.${'0'.repeat(digits)}`
       : ''
@@ -209,7 +209,7 @@ function columnOf(
     viewtype: isText ? 'text' : type,
     align: isText ? 'left' : 'right',
     textlength: shownLength(field),
-    ...(!isText && { viewformatter: viewFormat(type, digits) }),
+    ...(!isText && { viewformatter: viewFormat(type, digits, field.datePattern) }),
     // Without it 260.00 is shown as 260.
     ...(type === 'number' && (digits > 0 ? { zeroshow: true } : { ungrouped: true })),
     enumarr: field.choices ?? (type === 'switch' ? flagChoices : []),

@@ -104,8 +104,8 @@ it('makes a document of a record', async () => {
     false,
   )
 
-  server.db.run("update vo_order set cmemo = 'changed' where keyid = ?", values.keyid)
-  expect((await build(2)).result1.cmemo).toBe('changed')
+  server.db.run("update vo_order set cpayment = 'cash', itotal = 1260 where keyid = ?", values.keyid)
+  expect((await build(2)).result1).toMatchObject({ cpayment: '款到发货', itotal: '1,260.00' })
 })
 
 async function saved(path: string, headers = lina) {

@@ -1,10 +1,14 @@
 import { createReadStream } from 'node:fs'
 import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
+import type { DataModel, ModelField } from '../company/model'
+import { lineParts } from '../company/shown'
+import type { Row } from '../core/database'
 import { operation, refuse, refuseUnknown, reply, required, text } from '../core/operation'
 import { storeOf } from '../files'
-import { readRecord } from '../records/store'
-import { allowedRecord } from '../rights/forms'
+import { readRecord, type StoredRecord } from '../records/store'
+import { allowedRecord, type Caller } from '../rights/forms'
+import { withFormWords } from '../rights/shown-fields'
 import { checkDocumentPlace, checkDocumentReader, mayWriteDocument } from './access'
 import { documentPath, findDocument, placeDocument } from './places'
 import { builtFolder, builtName } from './templates'
@@ -23,6 +27,19 @@ function known(path: string) {
   const filename = path.slice(basepath.length)
   const doctype = kinds[filename.toLowerCase().split('.').at(-1) ?? ''] ?? 'Writer'
   return { appid: 'demo', docid: path, basepath, filename, doctype }
+}
+
+/** The record as people read it: those of other companies, who get such documents, know no codes. */
+async function written(caller: Caller, model: DataModel, { head, bodies }: StoredRecord): Promise<object> {
+  const named = await withFormWords(caller, model, (body) => (body ? (bodies[body] ?? []) : [head]))
+  const textOf = (field: ModelField, row: Row) =>
+    String(say`${lineParts(field, row[field.name] ?? null, Infinity)}`)
+  const textsOf = (fields: ModelField[], row: Row) =>
+    Object.fromEntries(fields.map((field) => [field.name, textOf(field, row)]))
+  const result: Record<string, unknown> = { ...head, ...textsOf(named.fields, head) }
+  for (const { name, fields } of named.bodies ?? [])
+    result[name] = bodies[name]?.map((row) => ({ ...row, ...textsOf(fields, row) })) ?? []
+  return result
 }
 
 export const onlineDocumentOperations = [
@@ -55,7 +72,7 @@ export const onlineDocumentOperations = [
       else await placeDocument(settings, received, built)
       return reply({
         result: known(built),
-        result1: { ...record.head, ...record.bodies },
+        result1: await written(context, model, record),
         result2: template.tables,
       })
     },

@@ -4,8 +4,8 @@ import { allConnections, fileOfConnection, ownConnection, readsOwnDatabase } fro
 import type { Db, Row, Sql } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
-import { checkConnectionProgram, longestProgram, tableHint, type Instruction } from '../lists/designer-sql'
-import { recordTables } from '../lists/readable'
+import { checkConnectionProgram, longestProgram, tableHint, type Instruction } from '../rights/designer-sql'
+import { recordTables } from '../rights/readable'
 import { identifier, type Column } from './columns'
 
 const limits = { mostRowSize: 1_000_000, mostSize: 10_000_000 }

@@ -2,6 +2,7 @@ import { afterAll, beforeEach, expect, it } from 'vitest'
 import type { FlowMap, NodeRecords } from '../../common/flow/map'
 import type { RuleFlow } from '../../common/flow/rules'
 import { rereadForm } from '../rights/stored-forms'
+import { storeFormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
@@ -68,14 +69,23 @@ it('finds what belongs to a record along the links, both ways', async () => {
   ])
 })
 
-it('lists records with the names of their choices', async () => {
+it('lists records with the names of their choices, also of those that only a form has', async () => {
+  const options = { options: [{ value: 'sh', label: '上海' }] }
+  storeFormFile(db, 'cities', {
+    title: '城市',
+    datasets: [{ kind: 'datamodel', code: 'order', model: 'order' }],
+    design: { form: {}, list: [{ type: 'select', field: 'ccity', options }] },
+  })
   const map = structuredClone(demoMap)
   Object.assign(map.nodeList.find(({ id }) => id === 'order')?.meta ?? {}, {
-    viewtmp: '{cservices} {burgent}',
+    viewtmp: '{cservices} {burgent} {ccity}',
   })
   await save(map)
-  db.run("update vo_order set cservices = 'install,recycle', burgent = 1 where keyid = ?", order.keyid)
-  expect((await compute()).at('order').viewdata).toMatchObject([{ data: '上门安装、旧物回收 是' }])
+  db.run(
+    "update vo_order set cservices = 'install,recycle', burgent = 1, ccity = 'sh' where keyid = ?",
+    order.keyid,
+  )
+  expect((await compute()).at('order').viewdata).toMatchObject([{ data: '上门安装、旧物回收 是 上海' }])
 })
 
 type Data = NonNullable<FlowMap['nodeList'][number]['meta']['data']>

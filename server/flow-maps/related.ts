@@ -10,13 +10,14 @@ import { shortened } from '../../common/shortened'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
-import { shownParts } from '../company/shown'
+import { lineParts } from '../company/shown'
 import { recordFields } from '../company/tables'
 import type { Fields } from '../company/where'
 import type { Row, Sql } from '../core/database'
 import { refuse, Refused, type CallContext } from '../core/operation'
-import { mapInPieces } from '../core/pace'
+import { yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
+import { withFormWords } from '../rights/shown-fields'
 import { shownRecords } from './access'
 import { listedFields } from './fields'
 import { tiedRecords } from './links'
@@ -94,18 +95,21 @@ export async function relatedRecords(
   }
 
   let room = mostText
-  return mapInPieces(map.nodeList, (node) => {
+  const records: NodeRecords[] = []
+  for (const node of map.nodeList) {
     const keys = [...(found.get(node.id) ?? [])]
-    const viewdata = keys.length ? linesOf(node, keys, caller) : []
+    const viewdata = keys.length ? await linesOf(node, keys, caller) : []
+    await yieldToOthers()
     for (const { data } of viewdata) room -= data.length
     if (room < 0) refuse('流程图上的单据内容太多，无法显示')
-    return {
+    records.push({
       nodeid: node.meta.id,
       keys,
       viewdata,
       linknode: neighbours.get(node.id) ?? [],
-    }
-  })
+    })
+  }
+  return records
 }
 
 /** Nobody reads on in a longer list. */
@@ -114,25 +118,26 @@ const mostLines = 200
 const [longestTemplate, longestLine, mostText] = [10_000, 1000, 10_000_000]
 
 /** The node's records as the viewer lists them, the latest numbers first. */
-function linesOf({ meta }: MapNode, keys: string[], { db }: Caller): NodeRecords['viewdata'] {
+async function linesOf({ meta }: MapNode, keys: string[], caller: Caller): Promise<NodeRecords['viewdata']> {
+  const { db } = caller
   const model = companyOf(db).models.get(meta.data?.voucherno ?? '')
   if (!model) return []
   const template = templateFor(model, (meta.viewtmp ?? '').slice(0, longestTemplate))
   const fields = recordFields(model)
   const columns = Array.from(fields.values(), (field) => beginningOf(field, longestLine))
-  return db
-    .all(
-      `select ${columns.join(', ')} from ${tableOf(model)} where keyid in (select value from json_each(?))
-       order by ${quoteName(model.key)} desc limit ${mostLines}`,
-      JSON.stringify(keys),
-    )
-    .map((record) => ({
-      key: String(record.keyid),
-      data: shortened(
-        lineOf(template, fields, record).trim() || String(record[model.key] ?? ''),
-        longestLine,
-      ),
-    }))
+  const records = db.all(
+    `select ${columns.join(', ')} from ${tableOf(model)} where keyid in (select value from json_each(?))
+     order by ${quoteName(model.key)} desc limit ${mostLines}`,
+    JSON.stringify(keys),
+  )
+  const named = model.fields.filter(({ name }) => template.includes(`{${name}}`))
+  const shown = recordFields(
+    await withFormWords(caller, { ...model, fields: named, bodies: [] }, () => records, meta.data?.formid),
+  )
+  return records.map((record) => ({
+    key: String(record.keyid),
+    data: shortened(lineOf(template, shown, record).trim() || String(record[model.key] ?? ''), longestLine),
+  }))
 }
 
 /** Stored maps name the number `ccode`, whatever field has it. */
@@ -145,5 +150,5 @@ function templateFor(model: DataModel, stored: string): string {
 const lineOf = (template: string, fields: Fields, record: Row): string =>
   template.replace(/\{(\w+)\}/g, (_, name: string) => {
     const field = fields.get(name)
-    return field ? String(say`${shownParts(field, record[name] ?? null)}`) : ''
+    return field ? String(say`${lineParts(field, record[name] ?? null, longestLine)}`) : ''
   })

@@ -11,6 +11,7 @@ import type { Sql } from '../core/database'
 import type { Choice } from '../rights/design-uses'
 import { choicesOf, inputsOf, referencesOf, type FieldInput } from '../rights/field-inputs'
 import type { Caller } from '../rights/forms'
+import { offeredSource } from '../rights/queried-choices'
 
 export type HeldColumn = 'code' | 'name' | 'other'
 
@@ -132,19 +133,9 @@ const listed = (choices: readonly Choice[], isClosed: boolean): HeldValues => ({
 
 /** Where a form offers the rows of a list or reference. */
 function chosenRows(caller: Caller, inputs: readonly FieldInput[]): HeldValues | undefined {
-  const { lists, refers } = companyOf(caller.db)
-  for (const { form, choiceRows } of inputs) {
-    // A data model may have the same code.
-    const set = form.definitions.find(
-      ({ cdscode, ctype }) => cdscode === choiceRows?.dataSet && ctype !== 'datamodel',
-    )
-    const { ctype, clistcode = '', crefertype = '' } = set ?? {}
-    const source =
-      ctype === 'datalist'
-        ? lists.get(clistcode.toLowerCase())
-        : ctype === 'refer'
-          ? refers.get(crefertype.toLowerCase())
-          : undefined
+  for (const input of inputs) {
+    const { choiceRows } = input
+    const source = offeredSource(caller, input)
     if (source && choiceRows)
       return columnValues(caller, source, {
         column: choiceRows.code,

@@ -13,7 +13,7 @@ import { findRows, rowsAtOnce, workFinder } from './find-work'
 import { withOutside } from './outside'
 import { titleOf } from './runs'
 import type { Task } from './task'
-import { describeRecord, taskColumns, tasks, type WorkItem } from './work-items'
+import { recordDescriber, taskColumns, tasks, type Described, type WorkItem } from './work-items'
 
 /** What the inbox calls the kinds of tasks. */
 const kinds = new Map<string, Task['kind']>([
@@ -25,8 +25,8 @@ const kinds = new Map<string, Task['kind']>([
 const taskKind: Field<Task['kind']> = (value) => kinds.get(value) ?? refuse('参数 verytype 无效')
 
 /** What a record is about, as markup, with the pieces of its name and of this. */
-function summaryOf(db: Db, item: WorkItem, title = ''): { summary: string; said: string } {
-  const summary = describeRecord(db, item)?.summary ?? ''
+function summaryOf(item: WorkItem, title = '', record?: Described): { summary: string; said: string } {
+  const summary = record?.summary ?? ''
   return {
     summary: asMarkup(String(summary)),
     said: piecesOf(wordsOf(title, item.said ?? ''), summary),
@@ -115,11 +115,9 @@ export const inboxOperations = [
       )
       const found: Waiting[] = []
       const isFound = workFinder(db, memo)
+      const describe = await recordDescriber({ db, user }, waiting)
       await eachInPieces(waiting, (item) => {
-        const texts = () => [
-          wordsOf(item.ctitle ?? '', item.said ?? ''),
-          describeRecord(db, item)?.summary ?? '',
-        ]
+        const texts = () => [wordsOf(item.ctitle ?? '', item.said ?? ''), describe(item)?.summary ?? '']
         if (!memo || isFound(texts())) found.push(item)
       })
       const { chosen, totals } = firstOfEach(found, pagesize || pageOfTasks)
@@ -130,7 +128,7 @@ export const inboxOperations = [
         sent.map(({ flow }) => flow),
       )
       const children = await mapInPieces(sent, ({ flow, ...item }) => {
-        const { summary, said } = summaryOf(db, item, item.ctitle)
+        const { summary, said } = summaryOf(item, item.ctitle, describe(item))
         const bsign = signed.has(`${flow} ${item.cnodeid}`) ? '1' : '0'
         return { ...item, cdescription: summary, bsign, said }
       })
@@ -187,8 +185,9 @@ export const inboxOperations = [
            where t.id in (select value from json_each(?)) ${newestFirst}`,
           JSON.stringify(ids),
         )
+        const describe = await recordDescriber({ db, user }, found)
         const result = found.map((item) => {
-          const { summary, said } = summaryOf(db, item, item.title)
+          const { summary, said } = summaryOf(item, item.title, describe(item))
           return { ...item, des: summary, said }
         })
         const said = takeSaid(result)

@@ -1,9 +1,10 @@
 import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { hear, heardSentence } from '../../common/heard'
 import { findModel } from '../company/company'
+import { storeFormFile } from '../setup/form-files'
 import { takeCompany } from '../setup/prepare'
 import { startTestServer } from '../testing'
-import { describeRecord } from './work-items'
+import { recordDescriber } from './work-items'
 
 const { db, ask, cipher, signIn, stop } = startTestServer()
 afterAll(stop)
@@ -115,14 +116,73 @@ it('finds work and messages by what their readers see, in any language', async (
   for (const text of [title, `élan ${number}`]) expect(await done(text), text).toEqual([key])
 })
 
-it('tells approvers the names of what was chosen', () => {
+it('tells approvers what forms show, and nothing that only a form can', async () => {
+  const rows = { bremote: '1', valuename: 'code', labelname: 'name' }
+  const city = (label: string) => ({
+    type: 'select',
+    field: 'ccity',
+    options: { options: [{ value: 'sh', label }] },
+  })
+  storeFormFile(db, 'pick_up', {
+    title: '自提',
+    datasets: [{ kind: 'datamodel', code: 'order', model: 'order' }],
+    design: { form: {}, list: [city('上海门店')] },
+  })
+  storeFormFile(db, 'delivery', {
+    title: '送货',
+    datasets: [
+      { kind: 'datamodel', code: 'order', model: 'order' },
+      { kind: 'userdef', code: 'depots', sql: ["select 7 as code, '七号仓库' as name"] },
+      { kind: 'refer', code: 'people', refer: 'person' },
+    ],
+    design: {
+      form: {},
+      list: [
+        city('上海'),
+        { type: 'select', field: 'cphone', options: { ...rows, datasource: 'depots' } },
+        {
+          type: 'select',
+          field: 'ccontact',
+          options: { ...rows, datasource: 'people', valuename: 'ccode', labelname: 'cname' },
+        },
+        { type: 'cascader', field: 'caddress' },
+        { type: 'richtext', field: 'cmemo' },
+        { type: 'upload', field: 'csalesname' },
+      ],
+    },
+  })
+  const values = {
+    cservices: 'install,recycle',
+    burgent: 1,
+    ccity: 'sh',
+    cphone: '7',
+    ccontact: 'dengtao',
+    caddress: '["东部","江苏"]',
+    cmemo: '<p>1 &lt; 2</p><p><b>急</b><img src="data:image/png;base64,AA=="></p>',
+    csales: 'data:image/png;base64,AA==',
+    csalesname: 'b7a1c2de-0000-4000-8000-000000000000',
+  }
   const model = findModel(db, 'order')
   const { summary } = model
   onTestFinished(() => void Object.assign(model, { summary }))
-  model.summary = ['cservices', 'burgent']
-  const [record] = db.all('select keyid from vo_order limit 1')
-  const cvoucherid = String(record?.keyid)
-  db.run("update vo_order set cservices = 'install,recycle', burgent = 1 where keyid = ?", cvoucherid)
-  const told = describeRecord(db, { cvoucherno: 'order', cvoucherid })?.summary
-  expect(String(told)).toBe('附加服务：上门安装、旧物回收，加急：是')
+  const names = Object.keys(values)
+  model.summary = names
+  const cvoucherid = String(db.one('select keyid from vo_order limit 1')?.keyid)
+  db.run(
+    `update vo_order set ${names.map((name) => `${name} = ?`).join()} where keyid = ?`,
+    ...Object.values(values),
+    cvoucherid,
+  )
+  const item = { cvoucherno: 'order', cvoucherid, cformid: 'delivery' }
+  const user = { code: 'zhangwei', name: '', rights: ['user' as const], company: '' }
+  const told = String((await recordDescriber({ db, user }, [item]))(item)?.summary)
+  expect(told.split('，').map((part) => part.split('：')[1])).toEqual([
+    '上门安装、旧物回收',
+    '是',
+    '上海',
+    '七号仓库',
+    '邓涛',
+    '东部 / 江苏',
+    '1 < 2 急',
+  ])
 })

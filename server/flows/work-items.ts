@@ -1,10 +1,12 @@
-import { say, typed, type Words } from '../../common/sentence'
-import { shortened } from '../../common/shortened'
+import { say, type Words } from '../../common/sentence'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel, type ModelField } from '../company/model'
-import { shownParts } from '../company/shown'
+import { lineParts } from '../company/shown'
 import type { Db } from '../core/database'
+import type { Caller } from '../rights/forms'
+import { withFormWords } from '../rights/shown-fields'
+import { once } from './once'
 
 /** A record that its way through a flow has brought before somebody. */
 export interface WorkItem {
@@ -24,29 +26,53 @@ export const tasks = `${submittedRuns} join flow_tasks t on t.run = r.id`
 /** Of each field in a summary, in characters. */
 const longestPart = 1000
 
-/** The approval state of an item's record, and what it is about; nothing when it was deleted. */
-export function describeRecord(
-  db: Db,
-  { cvoucherno, cvoucherid }: Pick<WorkItem, 'cvoucherno' | 'cvoucherid'>,
-): { state: string; summary: Words } | undefined {
-  const model = companyOf(db).models.get(cvoucherno)
-  if (!model) return undefined
-  const fields = summaryFields(model)
-  const columns = fields.map((field) => beginningOf(field, longestPart + 1))
-  const state = model.flow ? ['cstate'] : []
-  const record = db.one(
-    `select ${['keyid', ...state, ...columns].join(', ')} from ${tableOf(model)} where keyid = ?`,
-    cvoucherid,
-  )
+/** A record as people read of it before they open it. */
+export interface Described {
+  state: string
+  /** What the record is about. */
+  summary: Words
+}
+
+/** Tells of each of these items what people read of its record; nothing when it was deleted. */
+export async function recordDescriber(
+  caller: Caller,
+  items: readonly WorkItem[],
+): Promise<(item: WorkItem) => Described | undefined> {
+  const { db } = caller
+  const known = new Map<string, DataModel>()
+  const placeOf = ({ cvoucherno, cformid = '' }: WorkItem) => `${cvoucherno} ${cformid}`
+  for (const item of items) {
+    const place = placeOf(item)
+    const model = companyOf(db).models.get(item.cvoucherno)
+    if (!model || known.has(place)) continue
+    const fields = summaryFields(model)
+    const rowsOf = once(() =>
+      db.all(
+        `select ${beginningsOf(fields)} from ${tableOf(model)} where keyid in (select value from json_each(?))`,
+        JSON.stringify(items.filter((each) => placeOf(each) === place).map(({ cvoucherid }) => cvoucherid)),
+      ),
+    )
+    known.set(place, await withFormWords(caller, { ...model, fields, bodies: [] }, rowsOf, item.cformid))
+  }
+  return (item) => {
+    const model = known.get(placeOf(item))
+    return model && describeRecord(db, model, item.cvoucherid)
+  }
+}
+
+const beginningsOf = (fields: readonly ModelField[]) =>
+  ['keyid', ...fields.map((field) => beginningOf(field, longestPart + 1))].join(', ')
+
+function describeRecord(db: Db, model: DataModel, key: string): Described | undefined {
+  const { fields } = model
+  const state = model.flow ? 'cstate, ' : ''
+  const record = db.one(`select ${state}${beginningsOf(fields)} from ${tableOf(model)} where keyid = ?`, key)
   if (!record) return undefined
   const summary = fields
     .filter(({ name }) => (record[name] ?? '') !== '')
-    .map((field) => {
-      const shown = shownParts(field, record[field.name] ?? null)
-      const parts = shown.map((part) =>
-        typeof part === 'string' ? part : typed(shortened(part.typed, longestPart)),
-      )
-      return say`${field.title}：${parts}`
+    .flatMap((field) => {
+      const shown = lineParts(field, record[field.name] ?? null, longestPart)
+      return shown.length ? [say`${field.title}：${shown}`] : []
     })
     .reduce<Words>((before, next) => (before ? say`${before}，${next}` : next), '')
   return { state: String(record.cstate ?? ''), summary }

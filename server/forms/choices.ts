@@ -4,7 +4,7 @@ import type { DataModel } from '../company/model'
 import { bare, flag, operation, refuse, required, text, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { valuesOfModel } from '../flows/held-values'
-import { queriedChoices } from '../lists/queried-choices'
+import { queriedChoices } from '../rights/queried-choices'
 import type { Choice } from '../rights/design-uses'
 import { inputsOf } from '../rights/field-inputs'
 

@@ -1,12 +1,11 @@
-import { parseRecord } from '../../common/record-text'
-import { say } from '../../common/sentence'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { Access } from '../company/access'
 import { isQuery } from '../company/data-sets'
-import { parameterNames, type Parameters, type StoredQuery } from '../company/parameters'
+import { parameterNames, type StoredQuery } from '../company/parameters'
 import { count, sortEntries } from '../core/fields'
-import { bare, operation, record, refuse, refuseUnknown, required } from '../core/operation'
+import { bare, operation, record, refuseUnknown, required } from '../core/operation'
 import { checkAccess } from '../rights/access'
+import { readParameters, storedQuery } from '../rights/designer-sql'
 import { allowedForm, checkInUse, type Caller } from '../rights/forms'
 import { windowedRows } from './row-window'
 
@@ -35,19 +34,6 @@ function queryOf(definitions: DataSetDefinition[], code: string): StoredQuery {
     definitions.find((definition) => definition.cdscode === code && isQuery(definition)) ??
       refuseUnknown('数据源', code),
   )
-}
-
-export function storedQuery(definition: DataSetDefinition): StoredQuery {
-  const { cdscode, csql = '', cparams = '', cconncode = '' } = definition
-  return { sql: csql, params: readParameters('数据集', cdscode, cparams), connection: cconncode.trim() }
-}
-
-function readParameters(kind: string, code: string, text: string): Parameters {
-  try {
-    return parseRecord<Parameters | null>(text.trim() || '{}') ?? {}
-  } catch {
-    return refuse(say`${kind}[${code.slice(0, 100)}]的参数不是有效的记录`)
-  }
 }
 
 /** Scripts hand over what they have at hand, such as chosen rows. A list names no parameters. */

@@ -1,15 +1,10 @@
-import { fieldPath } from '../../common/following-fields'
-import type { DataModel, ModelBody, ModelField } from '../company/model'
-import type { Db, Row, SqlValue } from '../core/database'
-import { Refused } from '../core/operation'
+import { linesOf, withoutEscapes } from '../company/formatted-text'
+import type { DataModel, ModelField } from '../company/model'
+import type { Db, SqlValue } from '../core/database'
 import { markup } from '../core/page'
 import { fileNamed, isMadeUp } from '../files/holders'
 import { isReader } from '../files/owners'
-import type { StoredRecord } from '../records/store'
-import type { Choice } from '../rights/design-uses'
-import { inputsOf, type FieldInput } from '../rights/field-inputs'
-import { formsWithModel, mayOpen, type Caller } from '../rights/forms'
-import { queriedChoices } from './queried-choices'
+import { formsWithModel, type Caller } from '../rights/forms'
 
 const pictureText = /^data:image\//i
 const pictureFile = /\.(?:jpe?g|png|gif|bmp|webp|svg)$/i
@@ -28,67 +23,13 @@ function fileMarkup(value: string, { db, user }: Caller): string | undefined {
   return pictureFile.test(file.name) ? picture(address, file.name) : markup(file.name)
 }
 
-/** The model of these records, with the choices that only its forms have. */
-export async function withDesignedChoices(
-  caller: Caller,
-  model: DataModel,
-  records: readonly StoredRecord[],
-): Promise<DataModel> {
-  const inputs = inputsOf(caller.db, model)
-  async function named(fields: ModelField[], rows: readonly Row[], body = ''): Promise<ModelField[]> {
-    const found: ModelField[] = []
-    for (const field of fields) {
-      const own = inputs.get(fieldPath(body, field.name)) ?? []
-      const values = () => rows.map((row) => String(row[field.name] ?? ''))
-      const choices = field.choices ?? (await choicesOf(caller, own, values))
-      found.push(choices.length ? { ...field, choices } : field)
-    }
-    return found
-  }
-  const heads = records.map(({ head }) => head)
-  const bodies: ModelBody[] = []
-  for (const body of model.bodies ?? []) {
-    const rows = records.flatMap((record) => record.bodies[body.name] ?? [])
-    bodies.push({ ...body, fields: await named(body.fields, rows, body.name) })
-  }
-  return { ...model, fields: await named(model.fields, heads), bodies }
-}
-
-async function choicesOf(
-  caller: Caller,
-  inputs: readonly FieldInput[],
-  values: () => string[],
-): Promise<Choice[]> {
-  const written = inputs.find(({ choices }) => choices?.length)?.choices
-  if (written) return written
-  try {
-    const open = inputs.filter(({ form }) => mayOpen(form, caller))
-    const queried = await queriedChoices(caller, open)
-    if (!queried.length) return []
-    // There may be thousands, and each value is looked up among them.
-    const chosen = new Set(values().flatMap((value) => [value, ...value.split(',')]))
-    return queried.filter(({ code }) => chosen.has(code))
-  } catch (error) {
-    // Paper has the codes then, as the form itself.
-    if (error instanceof Refused) return []
-    throw error
-  }
-}
-
-/** The fields in which forms have formatted text, among others that are drawn. */
-const drawnFields = (db: Db, models: readonly DataModel[]): ReadonlySet<string> =>
-  new Set(models.flatMap(({ code }) => formsWithModel(db, code)).flatMap(({ uses }) => uses.drawnFields))
-
-const signs: Readonly<Record<string, string>> = {
-  lt: '<',
-  gt: '>',
-  quot: '"',
-  '#39': "'",
-  nbsp: ' ',
-  amp: '&',
-}
-const plain = (text: string) =>
-  text.replace(/&(lt|gt|quot|#39|nbsp|amp);/g, (_, sign: string) => signs[sign] ?? '')
+/** The fields in which forms have formatted text. */
+const formattedFields = (db: Db, models: readonly DataModel[]): ReadonlySet<string> =>
+  new Set(
+    models
+      .flatMap(({ code }) => formsWithModel(db, code))
+      .flatMap(({ uses }) => uses.drawnFields.flatMap(({ name, as }) => (as === 'formatted' ? name : []))),
+  )
 
 /** Formatted text as its lines and pictures. Nothing else of what somebody has written becomes markup again. */
 const formattedMarkup = (text: string): string =>
@@ -96,24 +37,19 @@ const formattedMarkup = (text: string): string =>
     .split(/(<img\b[^<>]*>)/i)
     .map((piece, at) => {
       const [, address] = (at % 2 && /\ssrc="([^"]*)"/i.exec(piece)) || []
-      return address === undefined ? markup(plain(linesOf(piece))) : picture(plain(address))
+      return address === undefined ? markup(linesOf(piece)) : picture(withoutEscapes(address))
     })
     .join('')
     .trim()
 
-const linesOf = (text: string) =>
-  text
-    .replace(/<li\b[^<>]*>/gi, '• ')
-    .replace(/<br\b[^<>]*>|<\/(?:p|div|h\d|li|tr|pre|blockquote)>/gi, '\n')
-    .replace(/<\/?[a-z][^<>]*>/gi, '')
-
 /** How values of these models' records are drawn on paper, where that is more than a text. */
 export function drawnValues(caller: Caller, models: readonly DataModel[]) {
-  const drawn = drawnFields(caller.db, models)
+  const formatted = formattedFields(caller.db, models)
   return ({ name, type }: ModelField, value: SqlValue): string | undefined => {
     if (type !== 'text' || typeof value !== 'string') return undefined
     return (
-      fileMarkup(value, caller) ?? (drawn.has(name) && /<\w/.test(value) ? formattedMarkup(value) : undefined)
+      fileMarkup(value, caller) ??
+      (formatted.has(name) && /<\w/.test(value) ? formattedMarkup(value) : undefined)
     )
   }
 }

@@ -63,6 +63,7 @@ it('prints values as forms show them', async () => {
     textarea_filled: '7',
     richtext_filled: '<p>1 &lt; 2</p><img onerror="x()" src="data:image/png;base64,AA==">',
     text_filled: stored,
+    cascader_filled: '[["东部","江苏"],["西部"]]',
   }
   const names = Object.keys(values)
   server.db.run(
@@ -74,6 +75,7 @@ it('prints values as forms show them', async () => {
   for (const shown of [
     '华东',
     '七号仓库',
+    '东部 / 江苏、西部',
     '>1 &#60; 2\n<img src="data:image/png;base64,AA==" alt="">',
     `<img src="/plat/storedfile?name=${stored}" alt="a.png">`,
   ])

@@ -21,10 +21,12 @@ import {
 import { markup, page, paragraph } from '../core/page'
 import { createMemory } from '../core/memory'
 import { eachInPieces, mapInPieces } from '../core/pace'
+import { withoutHidden } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
+import { withFormWords } from '../rights/shown-fields'
 import { seenLists, shownFields } from './lists'
-import { drawnValues, isPicture, withDesignedChoices } from './printed-values'
+import { drawnValues, isPicture } from './printed-values'
 import { countRows, storedRows } from './selection'
 import { totalsOf } from './totals'
 import { between, shownText, shownTexts } from './workbook'
@@ -137,10 +139,15 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     for (const row of [record.head, ...Object.values(record.bodies).flat()]) checkLength(row)
     return record
   })
-  const designed = await withDesignedChoices({ db, user }, model, records)
+  const designed = await withFormWords({ db, user }, model, (body) =>
+    records.flatMap(({ head, bodies }) => (body ? (bodies[body] ?? []) : [head])),
+  )
   const drawn = drawnValues({ db, user }, [model])
   let content = ''
-  for (const record of records) content += await recordSheet(designed, record, drawn)
+  for (const record of records) {
+    const shown = withoutHidden(db, designed, String(record.head.keyid), user.code)
+    content += await recordSheet(shown, record, drawn)
+  }
   return { title: model.title, content }
 }
 

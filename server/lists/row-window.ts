@@ -2,8 +2,8 @@ import { parameterNames, quotedPieces, tokensOf, type StoredQuery } from '../com
 import type { Row } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import type { SortEntry } from '../core/fields'
+import { columnsOf, runDesignerSql } from '../rights/designer-sql'
 import type { Caller } from '../rights/forms'
-import { columnsOf, runDesignerSql } from './designer-sql'
 import { byLetters } from './page-order'
 
 /** The rows that a grid shows of a query. */

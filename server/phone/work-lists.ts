@@ -6,8 +6,8 @@ import { eachInPieces } from '../core/pace'
 import { piecesOf, takeSaid, wordsOf } from '../core/said'
 import { workFinder } from '../flows/find-work'
 import { waitingMarks } from '../flows/waiting'
-import { describeRecord, runColumns, submittedRuns, taskColumns, tasks } from '../flows/work-items'
-import type { WorkItem } from '../flows/work-items'
+import { recordDescriber, runColumns, submittedRuns, taskColumns, tasks } from '../flows/work-items'
+import type { Described, WorkItem } from '../flows/work-items'
 import { behind, newestFirst, offsetOf, pageSize, placeColumn, type Order } from './places'
 
 interface WorkList extends Order {
@@ -88,7 +88,8 @@ export const workListOperations = [
       async ({ pagenum, filter, after }, { db, user }) => {
         const start = offsetOf(pagenum, after)
         const { items, total } = await findItems(db, user, list, { filter, after, start })
-        const rows = items.map((item) => itemRow(db, user, item))
+        const describe = await recordDescriber({ db, user }, items)
+        const rows = items.map((item) => itemRow(db, user, item, describe(item)))
         const said = takeSaid(rows)
         return reply({
           said,
@@ -152,11 +153,13 @@ async function findItems(
   // What only the records themselves tell, and texts as their readers see them.
   const items: WorkItem[] = []
   const [isSubmitter, isTitle, isSummary] = [finder(submitter), finder(title), finder(summary)]
-  await eachInPieces(select(''), (item) => {
+  const all = select('')
+  const describe = await recordDescriber({ db, user }, all)
+  await eachInPieces(all, (item) => {
     if (readStates.length && !readStates.includes(isRead(db, user, item) ? '已读' : '未读')) return
     if (!isSubmitter([`${item.submitter} ${item.ccommit}`])) return
     if (!isTitle([wordsOf(item.ctitle ?? '', item.said ?? '')])) return
-    const record = states.length || summary ? describeRecord(db, item) : undefined
+    const record = states.length || summary ? describe(item) : undefined
     if (states.length && !states.includes(stateOf(record))) return
     if (isSummary([record?.summary ?? ''])) items.push(item)
   })
@@ -167,11 +170,9 @@ async function findItems(
 const isRead = (db: Db, { code }: User, { kind, told, cvoucherid }: WorkItem): boolean =>
   kind === 'notice' ? told !== '未读' : !hasNews(db, code, cvoucherid)
 
-const stateOf = (record: ReturnType<typeof describeRecord>): string =>
-  record ? record.state || '待提交' : '已删除'
+const stateOf = (record: Described | undefined): string => (record ? record.state || '待提交' : '已删除')
 
-function itemRow(db: Db, user: User, item: WorkItem) {
-  const record = describeRecord(db, item)
+function itemRow(db: Db, user: User, item: WorkItem, record: Described | undefined) {
   const {
     ctitle = '',
     said = '',

@@ -13,6 +13,7 @@ import { formulaTriggers } from '../../common/formula-fields'
 import { columnLimits, limitsOf, type InputLimits } from '../../common/input-limits'
 import { listName } from '../../common/source-names'
 import type { PublicFunction } from '../../common/wire/frame'
+import type { DrawnAs } from '../company/model'
 import { fieldLinks } from './field-links'
 import { withFunctions, wordsOf } from './named-words'
 
@@ -22,7 +23,7 @@ export interface DesignUses {
   inputs: DesignInput[]
   columns: DesignInput[]
   /** Fields of the head whose values people can't read without their control. */
-  drawnFields: string[]
+  drawnFields: { name: string; as: DrawnAs }[]
   /** The keys of its grids and cards, for which people keep layouts and filters. */
   grids: ReadonlySet<string>
   /** Grid columns that hold files. */
@@ -213,12 +214,17 @@ function inputOf(control: ControlDescriptor): DesignInput[] {
   ]
 }
 
-/** Controls that store keys of files, pictures, markup, or paths in a tree. */
-const drawingTypes = new Set<unknown>(['upload', 'image', 'richtext', 'cascader'])
+const drawingTypes = new Map<unknown, DrawnAs>([
+  ['upload', 'files'],
+  ['image', 'files'],
+  ['richtext', 'formatted'],
+  ['cascader', 'path'],
+])
 
-function drawnField({ type, field, options }: ControlDescriptor): string[] {
+function drawnField({ type, field, options }: ControlDescriptor): DesignUses['drawnFields'] {
   const name = type === 'image' ? options?.field : field
-  return drawingTypes.has(type) && name ? [String(name)] : []
+  const as = drawingTypes.get(type)
+  return as && name ? [{ name: String(name), as }] : []
 }
 
 function columnInputOf({ datasource, column }: { datasource: string; column: GridColumn }): DesignInput[] {

@@ -1,7 +1,7 @@
 import { fieldPath } from '../../common/following-fields'
 import type { DataModel, ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import type { DesignInput } from './design-uses'
+import type { Choice, DesignInput } from './design-uses'
 import { formsWithModel } from './forms'
 import type { Form } from './stored-forms'
 
@@ -9,11 +9,12 @@ export interface FieldInput extends DesignInput {
   form: Form
 }
 
-/** What the forms of a model have for its fields, by their paths. */
-export function inputsOf(db: Db, model: DataModel): Map<string, FieldInput[]> {
+/** What the forms of a model have for its fields, by their paths. That of the form `first` comes before the others. */
+export function inputsOf(db: Db, model: DataModel, first = ''): Map<string, FieldInput[]> {
   const bodies = new Set(model.bodies?.map(({ name }) => name))
   const found = new Map<string, FieldInput[]>()
-  for (const form of formsWithModel(db, model.code)) {
+  const forms = formsWithModel(db, model.code)
+  for (const form of forms.sort((a, b) => Number(b.id === first) - Number(a.id === first))) {
     const add = (name: string, input: DesignInput) =>
       found.set(name, [...(found.get(name) ?? []), { ...input, form }])
     for (const input of form.uses.inputs) if (!bodies.has(input.datasource)) add(input.field, input)
@@ -23,6 +24,14 @@ export function inputsOf(db: Db, model: DataModel): Map<string, FieldInput[]> {
     }
   }
   return found
+}
+
+/** What forms call the codes that can stand in a field. The first name counts. */
+export function writtenChoices(inputs: readonly DesignInput[]): Choice[] {
+  const found = new Map<string, Choice>()
+  for (const choice of inputs.flatMap(({ choices = [] }) => choices))
+    if (!found.has(choice.code)) found.set(choice.code, choice)
+  return [...found.values()]
 }
 
 /** All that a field can hold; nothing where some form takes any text. */

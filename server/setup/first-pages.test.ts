@@ -124,13 +124,13 @@ it('keeps the keys of grids and columns when fields come, go or move, and gives 
   }
 })
 
-it('lists what people can read: the next start hides what a form shows as files, pictures or formatted text', async () => {
-  const names = ['ccode', 'proof', 'report', 'signed', 'cplace']
+it('lists what people can read: the next start names what a form names, and hides files, pictures and formatted texts', async () => {
+  const names = ['ccode', 'proof', 'report', 'signed', 'month', 'cplace']
   const { write, restart } = newFolder()
   write({
     'models/job.json': {
       ...{ title: 'Job', key: 'ccode' },
-      fields: names.map((name) => ({ name, title: name, type: 'text' })),
+      fields: names.map((name) => ({ name, title: name, type: name === 'month' ? 'date' : 'text' })),
     },
     'lists/jobs.json': { title: 'Jobs', model: 'job' },
     'company/menu.json': [
@@ -141,21 +141,29 @@ it('lists what people can read: the next start hides what a form shows as files,
     ],
     'company/people.json': [{ code: 'ada', name: 'Ada', rights: 'user,designer' }],
   })
-  const shown = (from: typeof db) => {
+  const columnsIn = (from: typeof db) => {
     const { design } = from.one<{ design: string }>("select design from forms where id = 'jobs'") ?? {}
     const list = (JSON.parse(String(design)) as FormFile['design']).list
     const { cols = [] } = [...walkControls(list)].find(({ type }) => type === 'table') ?? {}
-    return fieldsOf(cols.filter(({ visible }) => visible))
+    return cols.filter(({ visible }) => visible)
   }
+  const shown = (from: typeof db) => fieldsOf(columnsIn(from))
   const first = await restart()
   expect(shown(first)).toEqual(names)
   saveDesign(first, 'job', ({ list }) => {
     const types: Record<string, string> = { proof: 'upload', report: 'richtext' }
-    for (const control of walkControls(list)) control.type = types[control.field ?? ''] ?? control.type
+    for (const control of walkControls(list)) {
+      control.type = types[control.field ?? ''] ?? control.type
+      if (control.field === 'month') control.options = { datetype: 'month' }
+    }
     // A pad's script fills the field.
     list.push({ type: 'image', options: { field: 'signed' } })
+    list.push({ type: 'select', field: 'cplace', options: { options: [{ value: 'b', label: 'Berlin' }] } })
   })
-  expect(shown(await restart())).toEqual(['ccode', 'cplace'])
+  const second = await restart()
+  expect(shown(second)).toEqual(['ccode', 'month', 'cplace'])
+  const [month, place] = columnsIn(second).slice(-2)
+  expect([month?.viewformatter, place?.enumarr]).toEqual(['YYYY-MM', [{ code: 'b', name: 'Berlin' }]])
 })
 
 it('says nothing of its own that has no English line', () => {

@@ -1,8 +1,10 @@
 import { companyOf } from '../company/company'
-import type { DataModel } from '../company/model'
+import type { DataModel, ModelField } from '../company/model'
+import type { Source } from '../company/source'
 import type { Db } from '../core/database'
 import { moveKept } from '../forms/kept-for-grids'
 import { formsNamed, linksIn, namedForm } from '../frame/menu-pages'
+import { withWrittenWords } from '../rights/shown-fields'
 import { formsOf } from '../rights/stored-forms'
 import { followDesign, isMade, madePath, type FormFile } from './form-files'
 import { listForm, referenceForm } from './list-forms'
@@ -21,9 +23,20 @@ export function makeFirstPages(db: Db, now: Date): void {
     new Set(
       [...formsOf(db).values()]
         .filter((form) => model && form.models.includes(model.code))
-        .flatMap(({ uses }) => uses.drawnFields),
+        .flatMap(({ uses }) => uses.drawnFields.map(({ name }) => name)),
     )
   const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
+  /** With what only the forms over its records know of their fields. */
+  const asShown = (source: Source): Source => {
+    const { fields = [] } = source.model
+      ? withWrittenWords(db, source.model, recordFormOf(source.model.code))
+      : {}
+    const shown = fields.flatMap(({ name, choices, datePattern }): [string, ModelField][] => {
+      const field = source.fields.get(name)
+      return field ? [[name, { choices, datePattern, ...field }]] : []
+    })
+    return { ...source, fields: new Map([...source.fields, ...shown]) }
+  }
 
   const named = linksIn(company).map(({ address }) => {
     const { name = '', isRecord } = namedForm(address) ?? {}
@@ -47,13 +60,13 @@ export function makeFirstPages(db: Db, now: Date): void {
     if (list)
       make(
         formsNamed(db, list.name).list,
-        listForm(list, list.model && recordFormOf(list.model.code), drawnFieldsOf(list.model)),
+        listForm(asShown(list), list.model && recordFormOf(list.model.code), drawnFieldsOf(list.model)),
       )
   for (const refer of refers.values()) {
     const { name, rights } = refer
     make(
       typeof rights === 'object' ? rights.form : `form_refer_${name}`,
-      referenceForm(refer, drawnFieldsOf(refer.model)),
+      referenceForm(asShown(refer), drawnFieldsOf(refer.model)),
     )
   }
 }

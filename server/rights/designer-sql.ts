@@ -1,17 +1,33 @@
+import { parseRecord } from '../../common/record-text'
 import { say, type Words } from '../../common/sentence'
+import type { DataSetDefinition } from '../../common/wire/data-set'
 import { companyOf } from '../company/company'
 import { fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
 import { bodyTableOf, tableOf } from '../company/model'
-import { bindParameters, tokensOf, type StoredQuery } from '../company/parameters'
+import { bindParameters, tokensOf, type Parameters, type StoredQuery } from '../company/parameters'
 import { modelsIn } from '../company/source'
 import type { Db, Row } from '../core/database'
 import { refuse } from '../core/operation'
 import { QueryFault, type Query } from '../core/query-pool'
-import type { Caller } from '../rights/forms'
+import type { Caller } from './forms'
 import { allowedFunctions, readableColumns, recordsAlone, type Readable } from './readable'
 
 export const limits = { mostRows: 100_000, mostSize: 32_000_000, mostRowSize: 1_000_000 }
 export const longestProgram = 20_000
+
+/** The query of a form's data set. */
+export function storedQuery(definition: DataSetDefinition): StoredQuery {
+  const { cdscode, csql = '', cparams = '', cconncode = '' } = definition
+  return { sql: csql, params: readParameters('数据集', cdscode, cparams), connection: cconncode.trim() }
+}
+
+export function readParameters(kind: string, code: string, text: string): Parameters {
+  try {
+    return parseRecord<Parameters | null>(text.trim() || '{}') ?? {}
+  } catch {
+    return refuse(say`${kind}[${code.slice(0, 100)}]的参数不是有效的记录`)
+  }
+}
 
 /**
  * Runs SQL that a designer wrote: one `select` over what `readable.ts` names or over a data connection, with the caller's

@@ -1,0 +1,93 @@
+import { fieldPath } from '../../common/following-fields'
+import { valuesIn } from '../../common/values-in'
+import type { DataModel, ModelBody, ModelField } from '../company/model'
+import type { Db, Row } from '../core/database'
+import { Refused } from '../core/operation'
+import { QueryFault } from '../core/query-pool'
+import type { Choice } from './design-uses'
+import { inputsOf, writtenChoices, type FieldInput } from './field-inputs'
+import { formsWithModel, mayOpen, type Caller } from './forms'
+import { offeredChoices, queriedChoices } from './queried-choices'
+
+/** By body, which is empty for the head: the rows of which something will be shown. */
+type RowsOf = (body: string) => readonly Row[]
+
+/**
+ * The model as people know it from its forms: with the choices that only these have, and with what they make of texts.
+ * Whoever shows records outside of a form takes the fields from here, and the words of values from `company/shown.ts`.
+ * Where forms call a choice differently, the name in `form` counts.
+ */
+export async function withFormWords(
+  caller: Caller,
+  model: DataModel,
+  rowsOf: RowsOf,
+  form?: string,
+): Promise<DataModel> {
+  const inputs = inputsOf(caller.db, model, form)
+  async function named(fields: readonly ModelField[], body = ''): Promise<ModelField[]> {
+    const found: ModelField[] = []
+    for (const field of fields) {
+      const own = inputs.get(fieldPath(body, field.name)) ?? []
+      const values = () => rowsOf(body).map((row) => String(row[field.name] ?? ''))
+      const choices = field.choices ?? (await foundChoices(caller, own, values))
+      found.push(choices.length ? { ...field, choices } : field)
+    }
+    return found
+  }
+  const { fields, bodies = [], ...written } = withWrittenWords(caller.db, model, form)
+  const namedBodies: ModelBody[] = []
+  for (const body of bodies) namedBodies.push({ ...body, fields: await named(body.fields, body.name) })
+  return { ...written, fields: await named(fields), bodies: namedBodies }
+}
+
+/** The same as far as it stands in the forms themselves, and nobody has to look it up. */
+export function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
+  const inputs = inputsOf(db, model, form)
+  const drawn = new Map(
+    formsWithModel(db, model.code).flatMap(({ uses }) => uses.drawnFields.map(({ name, as }) => [name, as])),
+  )
+  const shown = (field: ModelField, body = ''): ModelField => {
+    const own = inputs.get(fieldPath(body, field.name)) ?? []
+    const choices = field.choices ?? writtenChoices(own)
+    const { datePattern, precision } = own[0] ?? {}
+    const isPeriod = field.type === 'date' && own.every((input) => input.datePattern === datePattern)
+    const drawnAs = field.type === 'text' && !body ? drawn.get(field.name) : undefined
+    return {
+      ...field,
+      ...(choices.length && { choices }),
+      ...(drawnAs && { drawnAs }),
+      ...(isPeriod && datePattern && { datePattern }),
+      ...(precision !== undefined && { shownDigits: precision }),
+    }
+  }
+  return {
+    ...model,
+    fields: model.fields.map((field) => shown(field)),
+    bodies: model.bodies?.map((body) => ({
+      ...body,
+      fields: body.fields.map((field) => shown(field, body.name)),
+    })),
+  }
+}
+
+/** The names that forms take from rows: of a query, a list or a reference. */
+async function foundChoices(
+  caller: Caller,
+  inputs: readonly FieldInput[],
+  values: () => string[],
+): Promise<Choice[]> {
+  const open = inputs.filter(({ form, choiceRows }) => choiceRows && mayOpen(form, caller))
+  if (!open.length) return []
+  // There may be thousands.
+  const chosen = new Set(values().flatMap((value) => [value, ...valuesIn(value)]))
+  try {
+    const queried = await queriedChoices(caller, open)
+    return queried.length
+      ? queried.filter(({ code }) => chosen.has(code))
+      : await offeredChoices(caller, open, [...chosen])
+  } catch (error) {
+    // The codes are shown then, as in the form itself.
+    if (error instanceof Refused || error instanceof QueryFault) return []
+    throw error
+  }
+}
