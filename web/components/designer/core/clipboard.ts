@@ -34,7 +34,7 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) 
     const place = placeFor(host, control, { atEnd: true })
     if (!place) return false
     const { list, index } = place
-    renew(control, host.controls.list)
+    renew(control, host)
     list.splice(index, 0, control)
     // The list's own, which the canvas follows.
     host.selected = list[index] ?? null

@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import { walkStored, type ControlDescriptor } from '@common/design'
 
 /** The settings by which a control names another one of its design: a list, or a block that pops up. */
@@ -9,8 +10,11 @@ export function referencesTo(
   list: readonly ControlDescriptor[],
 ): (name: unknown) => void {
   const { name } = control
+  if (!name) return () => undefined
   const controls = [...walkStored(list)]
-  if (!name || controls.filter((other) => other.name === name).length !== 1) return () => undefined
+  // While a control is dragged it stands in two lists.
+  const named = new Set(controls.filter((other) => other.name === name).map(toRaw))
+  if (named.size !== 1) return () => undefined
   const found = controls
     .flatMap((other) => [other as Record<string, unknown>, other.options ?? {}])
     .flatMap((settings) =>
