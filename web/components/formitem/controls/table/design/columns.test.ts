@@ -33,7 +33,7 @@ const fields = (config: Target) => (config.cols as Target[]).map(({ field, label
 
 test('a refresh follows the data set, keeps settings and other columns, and brings new fields hidden', () => {
   const columns = [
-    { coltype: '', field: 'a' },
+    { coltype: '', field: 'a', label: 'A' },
     { field: 'b', width: 7 },
     { coltype: 'formula', label: 'F' },
   ]
@@ -43,7 +43,7 @@ test('a refresh follows the data set, keeps settings and other columns, and brin
     { field: 'c', key: 3 },
     { field: 'x' },
   ])
-  refreshCols(panel)
+  expect(String(refreshCols(panel))).toMatch(/移除：A$/)
   expect(fields(config)).toEqual(['b', 'F', 'c'])
   expect(config.cols).toMatchObject([{ width: 7 }, {}, { visible: false }])
 })

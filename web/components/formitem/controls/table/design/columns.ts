@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
+import { say, type Words } from '@common/sentence'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { PanelRow, Target } from '@/components/designer/panel/rows'
 import { copyObject, textOf } from '@/lib/format/text'
@@ -56,8 +57,11 @@ export function openTableColumnWin(panel: Panel, dialog: ColumnDialog, index = -
   })
 }
 
-/** Brings in what the data set has gained, hidden at first, and takes out what it has lost. Gives why nothing changes. */
-export function refreshCols(panel: Panel): string | undefined {
+/**
+ * Brings in what the data set has gained, hidden at first, and takes out what it has lost. Gives which columns are gone, or
+ * why nothing changes.
+ */
+export function refreshCols(panel: Panel): Words | undefined {
   const source = panel.datasource.find(
     ({ type, sourcecode }) =>
       sourcecode === panel.config.datasource && ['vobody', 'datalist', 'refer'].includes(type),
@@ -78,7 +82,8 @@ export function refreshCols(panel: Panel): string | undefined {
   if (!added.length && kept.length === columns.length) return '数据源没有新的列'
   const hidden = added.map((column) => ({ ...copyObject(column), visible: false }))
   panel.edit(panel.config, 'cols', [...kept, ...hidden])
-  return undefined
+  const gone = columns.filter((column) => !kept.includes(column)).map(columnTitle)
+  return gone.length ? say`数据源没有这些列的字段，已从表格中移除：${gone}` : undefined
 }
 
 /** A phone's card has one title. */
