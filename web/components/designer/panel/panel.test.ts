@@ -51,6 +51,7 @@ test.each<[editor: Editor, stored: unknown, typed: string | undefined, then: unk
   [numeric(), 5, '50%', '50%'],
   [numeric(), '', '007', '007'],
   [number({ max: 100 }), 5, '200', 100],
+  [number({ min: 1 }), 0, undefined, 0],
   [number(), 5, '', undefined],
   [macros, '@@year', undefined, '@@year'],
   [macros, '@@year', '2020', '2020'],
