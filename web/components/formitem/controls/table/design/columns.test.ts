@@ -74,6 +74,20 @@ test('a column is edited as a copy, which takes its place only when it is kept',
   expect(touch).toHaveBeenCalled()
 })
 
+test('formulas go on naming a column that gets another title', () => {
+  const column = (label: string) => ({ field: label, label })
+  const formula = { coltype: 'formula', displayFormula: 'return 数据列.数量 * 数据列.数量二 + 数据列.数量' }
+  const { panel, config, dialog } = panelOver([column('数量'), column('数量二'), formula])
+  openTableColumnWin(panel, formColumns, 0)
+  const { entry, keep } = dialog()
+  keep?.({ ...entry, label: '件数' })
+  expect(config.cols).toMatchObject([
+    {},
+    {},
+    { displayFormula: 'return 数据列.件数 * 数据列.数量二 + 数据列.件数' },
+  ])
+})
+
 const faultOf = ({ fault, entry }: Pick<EntryDialog, 'fault' | 'entry'>, change: Target) =>
   fault?.({ ...entry, ...change })
 
