@@ -43,11 +43,11 @@ export const buttonStates: HostFeature<ButtonStates, Pick<DesignerMembers, 'cont
     const now = buttonsOf(host.controls.list)
     return before && JSON.stringify(before) === JSON.stringify(now) ? before : now
   })
-  /** What was cut may be pasted. */
-  const gone = new Map<unknown, StateRow>()
+  /** Those of buttons that are gone, too: what was cut may be pasted. */
+  const former = new Map<unknown, StateRow>()
   const setRows = (rows: readonly StateRow[]) => {
     host.btnstatus = stateRows(rows, host.buttons)
-    for (const row of rows) gone.set(row.target, row)
+    for (const row of rows) former.set(row.target, row)
   }
   watch(buttons, () => setRows(host.btnstatus))
 
@@ -64,7 +64,7 @@ export const buttonStates: HostFeature<ButtonStates, Pick<DesignerMembers, 'cont
       let rows: readonly StateRow[] | undefined
       return (name) => {
         rows ??= host.btnstatus
-        const row = rows.find(({ target }) => target === known) ?? gone.get(known)
+        const row = rows.find(({ target }) => target === known) ?? former.get(known)
         // While it is typed, the name may be another button's for a moment.
         if (!row || !name || (name !== known && rows.some(({ target }) => target === name))) return
         const others = rows.filter(({ target }) => target !== name)

@@ -4,6 +4,7 @@ import { say } from '@common/sentence'
 import type { HostFeature } from '@/components/host'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
 import { toast } from '@/lib/messages'
+import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
 import { renew } from './keys'
 import { placeFor } from './place'
@@ -20,7 +21,7 @@ export interface ControlClipboard {
   pasteControl(text: string): boolean
 }
 
-export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) => ({
+export const clipboard: HostFeature<ControlClipboard, DesignerMembers & ButtonStates> = (host) => ({
   copyControl() {
     if (!host.selected) return
     if (!exeCommandCopyText(JSON.stringify(host.selected))) return toast.warning('复制失败')

@@ -28,6 +28,15 @@ export function withLostReferences(list: readonly ControlDescriptor[]): ControlD
     .map(({ control }) => control)
 }
 
+/** For controls that have got other names, by their former ones. */
+export function renameReferences(
+  list: readonly ControlDescriptor[],
+  names: ReadonlyMap<unknown, unknown>,
+): void {
+  for (const { settings, key } of referencesIn(walkStored(list)))
+    if (names.has(settings[key])) settings[key] = names.get(settings[key])
+}
+
 /** Gives each setting that names this control another name; nothing where several controls share the present one. */
 export function referencesTo(
   control: ControlDescriptor,

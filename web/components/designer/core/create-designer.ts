@@ -4,10 +4,10 @@ import { createHost } from '@/components/host/create-host'
 import type { HostFeature, HostOptions } from '@/components/host'
 import { copyObject } from '@/lib/format/text'
 import { callOperation } from '@/lib/request/operation'
+import type { ButtonStates } from './button-states'
 import { clipboard } from './clipboard'
 import { referencesTo } from './control-references'
 import { dataSourceNodes } from './data-source-nodes'
-import type { ButtonStates } from './button-states'
 import type { Designer, DesignerMembers } from './designer'
 import type { DesignerKind } from './kind'
 import { designStore } from './store'
@@ -87,8 +87,8 @@ const members =
         host.selected = form
       },
 
-      followName(control, within = host.controls.list) {
-        const followers = [referencesTo(control, within), host.statesFor(control.name)]
+      followName(control) {
+        const followers = [referencesTo(control, host.controls.list), host.statesFor(control.name)]
         return (name) => {
           for (const follow of followers) follow(name)
         }

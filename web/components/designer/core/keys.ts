@@ -1,24 +1,27 @@
 import { freeClass } from '@common/control-names'
 import { walkStored, type ControlDescriptor } from '@common/design'
 import { newKey, renewKeys } from '@/lib/format/keys'
+import type { ButtonStates } from './button-states'
+import { renameReferences } from './control-references'
 import type { DesignerMembers } from './designer'
 import { walkAllGroups } from './tree'
 
 /** Gives a copy, and all in it, keys, names and files that nothing else in a design has. What it holds goes on belonging together. */
 export function renew(
   copy: ControlDescriptor,
-  { controls: { list }, followName }: Pick<DesignerMembers, 'controls' | 'followName'>,
+  { controls: { list }, statesFor }: Pick<DesignerMembers & ButtonStates, 'controls' | 'statesFor'>,
 ): void {
   copy.key ||= 'new'
   copy.name ||= 'new'
-  const names = new Set([...walkStored(list)].map(({ name }) => name))
-  const copied = [...walkStored([copy])].map((control) => {
-    // Whatever names a control that was cut goes on doing so.
-    const within = names.has(control.name) ? [copy] : [copy, ...list]
-    return { control, follow: followName(control, within) }
-  })
+  const copied = [...walkStored([copy])].filter(({ name }) => name)
+  const former = copied.map(({ name }) => name)
   renewKeys([copy], keysFor(list))
-  for (const { control, follow } of copied) follow(control.name)
+  const names = new Map(copied.map(({ name }, place) => [former[place], name]))
+  renameReferences([copy], names)
+  for (const [name, next] of names) statesFor(name)(next)
+  // Whatever names a control that was cut goes on doing so.
+  for (const { name } of walkStored(list)) names.delete(name)
+  renameReferences(list, names)
   keepFilesApart(copy, list)
 }
 
