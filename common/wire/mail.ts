@@ -52,7 +52,7 @@ export interface StoredMail extends MailMessage {
   email: string
   /** Where an answer goes, joined by ","; empty = to `mailfrom`. */
   replyto?: string
-  /** Of the page that wrote it last. */
+  /** Tells this version of a draft from those that are saved after it. */
   editkey?: string
 }
 

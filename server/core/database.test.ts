@@ -77,5 +77,7 @@ test('a failed part of a transaction takes nothing else with it', () => {
   })
   expect(() => db.transaction(fail)).toThrow('stop')
   expect(db.all('select body from notes')).toEqual([{ body: '二' }, { body: '三' }])
+  db.script('pragma max_page_count = 1')
+  expect(() => db.transaction(() => db.transaction(() => add('四'.repeat(10_000))))).toThrow('disk is full')
   db.close()
 })

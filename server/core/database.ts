@@ -173,7 +173,8 @@ function wrap(raw: Database.Database, pool: QueryPool): Db {
         raw.exec(depth > 1 ? `release ${point}` : 'commit')
         return result
       } catch (error) {
-        raw.exec(depth > 1 ? `rollback to ${point}; release ${point}` : 'rollback')
+        // A full disk has ended all of it already: its error is what the log should tell.
+        if (raw.inTransaction) raw.exec(depth > 1 ? `rollback to ${point}; release ${point}` : 'rollback')
         throw error
       } finally {
         depth--

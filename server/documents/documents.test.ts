@@ -104,15 +104,8 @@ it('makes a document of a record', async () => {
     false,
   )
 
-  server.db.run(
-    "update vo_order set cmemo = 'changed', cpayment = 'monthly', itotal = 1234.5 where keyid = ?",
-    values.keyid,
-  )
-  expect((await build(2)).result1).toMatchObject({
-    cmemo: 'changed',
-    cpayment: '月结 30 天',
-    itotal: '1,234.50',
-  })
+  server.db.run("update vo_order set cpayment = 'cash', itotal = 1260 where keyid = ?", values.keyid)
+  expect((await build(2)).result1).toMatchObject({ cpayment: '款到发货', itotal: '1,260.00' })
 })
 
 async function saved(path: string, headers = lina) {

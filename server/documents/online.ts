@@ -1,14 +1,13 @@
 import { createReadStream } from 'node:fs'
 import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
-import type { ModelField } from '../company/model'
+import type { DataModel, ModelField } from '../company/model'
 import { plainParts } from '../company/shown'
-import { shownStates } from '../company/tables'
 import type { Row } from '../core/database'
 import { operation, refuse, refuseUnknown, reply, required, text } from '../core/operation'
 import { storeOf } from '../files'
-import { readRecord } from '../records/store'
-import { allowedRecord } from '../rights/forms'
+import { readRecord, type StoredRecord } from '../records/store'
+import { allowedRecord, type Caller } from '../rights/forms'
 import { withFormWords } from '../rights/shown-fields'
 import { checkDocumentPlace, checkDocumentReader, mayWriteDocument } from './access'
 import { documentPath, findDocument, placeDocument } from './places'
@@ -30,13 +29,17 @@ function known(path: string) {
   return { appid: 'demo', docid: path, basepath, filename, doctype }
 }
 
-/** What a document says of a record is read by people, often by those of other companies. */
-const inWords = (fields: readonly ModelField[], row: Row): Row => ({
-  ...row,
-  ...Object.fromEntries(
-    fields.map((field) => [field.name, String(say`${plainParts(field, row[field.name] ?? null)}`)]),
-  ),
-})
+/** The record as people read it: those of other companies, who get such documents, know no codes. */
+async function written(caller: Caller, model: DataModel, { head, bodies }: StoredRecord): Promise<object> {
+  const named = await withFormWords(caller, model, (body) => (body ? (bodies[body] ?? []) : [head]))
+  const textOf = (field: ModelField, row: Row) => String(say`${plainParts(field, row[field.name] ?? null)}`)
+  const textsOf = (fields: ModelField[], row: Row) =>
+    Object.fromEntries(fields.map((field) => [field.name, textOf(field, row)]))
+  const result: Record<string, unknown> = { ...head, ...textsOf(named.fields, head) }
+  for (const { name, fields } of named.bodies ?? [])
+    result[name] = bodies[name]?.map((row) => ({ ...row, ...textsOf(fields, row) })) ?? []
+  return result
+}
 
 export const onlineDocumentOperations = [
   operation(
@@ -66,19 +69,9 @@ export const onlineDocumentOperations = [
       // Whoever reads a record may have its first document made. One that is there may have been worked on.
       if (findDocument(context, built) && !mayWriteDocument(built, context)) await store.drop(received)
       else await placeDocument(settings, received, built)
-      const { fields, bodies = [] } = await withFormWords(context, model, (body) =>
-        body ? (record.bodies[body] ?? []) : [record.head],
-      )
-      const lines = bodies.map(({ name, fields: columns }) => [
-        name,
-        record.bodies[name]?.map((row) => inWords(columns, row)),
-      ])
       return reply({
         result: known(built),
-        result1: {
-          ...inWords([...fields, ...shownStates(model)], record.head),
-          ...(Object.fromEntries(lines) as object),
-        },
+        result1: await written(context, model, record),
         result2: template.tables,
       })
     },

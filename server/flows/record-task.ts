@@ -68,6 +68,18 @@ export function mayChange(db: Db, model: DataModel, key: string, person: string)
   )
 }
 
+/** The model without the fields that the step at which a record waits for this person hides from them. */
+export function withoutHidden(db: Db, model: DataModel, key: string, person: string): DataModel {
+  const found = findOwn(db, model, key, person)
+  const rights = (found && isWaiting(found.task) && found.data.editinfo) || []
+  const hidden = new Set(rights.filter(({ Hidden }) => isOn(Hidden)).map(pathOf))
+  if (!hidden.size) return model
+  const shown = (fields: ModelField[], body = '') =>
+    fields.filter(({ name }) => !hidden.has(fieldPath(body, name)))
+  const bodies = model.bodies?.map((body) => ({ ...body, fields: shown(body.fields, body.name) })) ?? []
+  return { ...model, fields: shown(model.fields), bodies: bodies.filter(({ fields }) => fields.length) }
+}
+
 export function taskOnRecord(
   db: Db,
   model: DataModel,

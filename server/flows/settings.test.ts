@@ -768,6 +768,21 @@ it('a step neither opens nor demands what the model has lost, and goes on hiding
   expect(result.fieldinfo.head).toEqual([{ require: [], hiddenfield: ['cformer'], editable: ['cmemo'] }])
 })
 
+it('paper has nothing that a step hides from its approver', async () => {
+  const price = { FieldName: 'iprice', IsHead: '否', ViewName: 'request_lines', Hidden: true }
+  const reason = { FieldName: 'creason', IsHead: '是', Hidden: true }
+  expect(await publish(flowOf({ editinfo: [reason, price] }))).toBe('')
+  await commit()
+  const titlesFor = async (person: string) => {
+    await call(person, 'sysrun_saveprintvoucherkey', { listkey: 'paper', printkey: key })
+    const url = '/plat/doprint?type=voprint&vo=request&cellid=portrait&listkey=paper'
+    const { payload } = await server.app.inject({ url, headers: server.signIn(person) })
+    return ['预计金额', '申请原因', '预计单价'].filter((title) => payload.includes(`data-text>${title}<`))
+  }
+  expect(await titlesFor('huangbo')).toEqual(['预计金额'])
+  expect(await titlesFor('chenhai')).toHaveLength(3)
+})
+
 it('nobody decides on content that has changed since it was shown', async () => {
   const editinfo = [{ FieldName: 'itotal', IsHead: '是', Editable: true }]
   const veryperson = [{ copercode: 'huangbo' }, { copercode: 'lina' }]

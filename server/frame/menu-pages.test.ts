@@ -72,12 +72,23 @@ it('phones list what their user may open, and no group without it', async () => 
     'company/mobile-menu.json': [
       { id: 'all', text: 'All', children: [tile('boats'), wages, tile('drafts', { rights: 'designer' })] },
       { id: 'own', text: 'Own', children: ['payroll', 'payslip', 'fleet'].map(designed) },
+      { id: 'home', text: 'Home', children: [tile('news', { url: '#/pshow?formid=payroll' })] },
       { id: 'pay', text: 'Pay', children: [tile('more', { children: [{ ...wages, id: 'paid' }] })] },
       { id: 'plans', text: 'Plans', rights: 'designer', children: [tile('plan')] },
     ],
   })
-  expect(seenBy('user')).toEqual(['all', 'boats', 'own', 'fleet'])
-  expect(seenBy('user', 'designer')).toEqual(['all', 'boats', 'drafts', 'own', 'fleet', 'plans', 'plan'])
+  expect(seenBy('user')).toEqual(['all', 'boats', 'own', 'fleet', 'home', 'news'])
+  expect(seenBy('user', 'designer')).toEqual([
+    'all',
+    'boats',
+    'drafts',
+    'own',
+    'fleet',
+    'home',
+    'news',
+    'plans',
+    'plan',
+  ])
   expect(seenBy('user', 'admin')).toEqual([
     'all',
     'boats',
@@ -87,6 +98,8 @@ it('phones list what their user may open, and no group without it', async () => 
     'payroll',
     'payslip',
     'fleet',
+    'home',
+    'news',
     'pay',
     'more',
     'paid',

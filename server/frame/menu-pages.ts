@@ -70,12 +70,13 @@ export function pageOf(db: Db, address = ''): string {
 }
 
 /**
- * Whether the user may open the form of a page, if it has one, and gets anything to see there. A task opens its record, and
- * no function of a menu.
+ * Whether the user may open the form of a page, if it has one, and gets anything to see there: portal pages and screens
+ * hold more than their lists. A task opens its record, and no function of a menu.
  */
 export function mayOpenPage(page: string, caller: Caller): boolean {
   const form = formsOf(caller.db).get(namedForm(page)?.name ?? '')
-  return !form || (mayUse(caller.user, form.rights) && showsAnything(form, caller))
+  if (!form) return true
+  return mayUse(caller.user, form.rights) && (!/^#\/show\?/i.test(page) || showsAnything(form, caller))
 }
 
 /** The functions that phones offer to a user, without groups that hold nothing for them. */

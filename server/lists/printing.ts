@@ -21,6 +21,7 @@ import {
 import { markup, page, paragraph } from '../core/page'
 import { createMemory } from '../core/memory'
 import { eachInPieces, mapInPieces } from '../core/pace'
+import { withoutHidden } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
 import { withFormWords } from '../rights/shown-fields'
@@ -143,7 +144,10 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
   )
   const drawn = drawnValues({ db, user }, [model])
   let content = ''
-  for (const record of records) content += await recordSheet(designed, record, drawn)
+  for (const record of records) {
+    const shown = withoutHidden(db, designed, String(record.head.keyid), user.code)
+    content += await recordSheet(shown, record, drawn)
+  }
   return { title: model.title, content }
 }
 

@@ -9,7 +9,7 @@ import { addFiles, copyFiles, deleteMails, dropFiles, filesOfMail } from './atta
 import { noteDelivered } from './outside'
 import { checkRoom } from './quota'
 import { isSending } from './sending'
-import { claimKey, entryOf, ownMail, writableMail, type MailHead } from './store'
+import { claimKey, entryOf, ownMail, versionOf, writableMail, type MailHead } from './store'
 import { threadAfter } from './threads'
 
 /** A mail as its page sends it. */
@@ -19,7 +19,7 @@ export interface WrittenMail {
   isCopy: boolean
   /** Made up by the page: what comes twice under it is one mail. */
   editkey: string
-  /** The `editkey` that the mail had when the page opened it. */
+  /** Which version of the mail the page has opened. */
   basekey: string
   /** "sent" when a copy of a sent mail is to go out again. Other copies answer or forward the original. */
   copytype: string
@@ -125,7 +125,7 @@ const threadOfCopy = (original: MailHead, { copytype }: WrittenMail) =>
 
 /** Another window may have written on since the page opened the mail. */
 function checkIsLatest({ editkey, basekey }: WrittenMail, stored: MailHead): void {
-  if (!editkey || !stored.editkey || [editkey, basekey].includes(stored.editkey)) return
+  if (!editkey || !stored.editkey || editkey === stored.editkey || basekey === versionOf(stored)) return
   refuse('这封草稿已在另一个窗口中修改', { result: wentOn })
 }
 

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
-import { filesChanged, wentOn } from '../../common/wire/mail'
+import { filesChanged, wentOn, type StoredMail } from '../../common/wire/mail'
 import { startTestServer } from '../testing'
 import { mailUser } from './testing'
 
@@ -91,10 +91,14 @@ it('replaces no draft that another window has written on', async () => {
   const draft = lina.mail({ title: '初稿' })
   const save = (title: string, editkey: string, basekey = '') =>
     lina.write('savemail', { ...draft, title }, { editkey, basekey })
+  const open = async () => (await lina.call<StoredMail>('maildata', { key: draft.id })).result.editkey
   await save('初稿', 'a')
-  expect(await save('改自另一窗口', 'b', 'a')).toMatchObject({ bsuc: true })
+  const opened = await open()
+  await save('写信人继续写', 'a')
+  expect(await save('改自另一窗口', 'b', opened)).toMatchObject({ ...refused, result: wentOn })
+  expect(await save('改自另一窗口', 'b', await open())).toMatchObject({ bsuc: true })
   expect(await save('改自第一个窗口', 'a')).toMatchObject({ ...refused, result: wentOn })
-  expect(await save('再改', 'b', 'a')).toMatchObject({ bsuc: true })
+  expect(await save('再改', 'b', opened)).toMatchObject({ bsuc: true })
 })
 
 it('does not pass another text for sent that comes while the mail is on its way', async () => {

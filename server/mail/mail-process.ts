@@ -126,7 +126,7 @@ function keepIdle(child: ChildProcess): void {
       idle.findIndex((each) => each.child === child),
       1,
     )
-    child.kill()
+    child.kill('SIGKILL')
   }, longestPause * 1000)
   idle.push({ child, end: end.unref() })
 }
@@ -144,10 +144,13 @@ async function ask<Work extends keyof Works>(
   try {
     child.send({ work, input } satisfies Task<Work>)
     const answered = once(child, 'message', listening).then(([answer]) => answer as Answer<Result<Work>>)
-    const ended = once(child, 'exit', listening).then(([code]) => code as number | null)
+    const ended = once(child, 'exit', listening).then(
+      ([code, signal]) => (signal ?? code) as NodeJS.Signals | number,
+    )
     const answer = await Promise.race([answered, ended])
-    // Node ends with 1 when the script itself can't run; running out of time or memory ends it in other ways.
-    if (answer === 1) throw new Error(`${script} failed`)
+    // Node ends with 1 when the script itself can't run, and by a signal for all when the server is stopped just then.
+    // Running out of time or memory ends it in other ways.
+    if ([1, 'SIGINT', 'SIGTERM'].includes(answer as number)) throw new Error(`${script} failed`)
     if (typeof answer !== 'object' || !answer) return undefined
     if (answer.refused) refuse(readWords(answer.refused))
     if (answer.failed) throw answer.failed

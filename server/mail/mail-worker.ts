@@ -23,6 +23,8 @@ export type Works = typeof works
 
 endWithServer()
 process.on('disconnect', () => process.exit())
+// They reach all processes of a server that is stopped, which still waits for what is under way.
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => undefined)
 
 let current: Task | undefined
 

@@ -102,6 +102,26 @@ it.each<[string, string[], object]>([
     { title, text: '您的订\ufffd已经发货f&uuml;r' },
   ],
   [
+    'a text whose HTML part shows nothing',
+    [
+      'Content-Type: multipart/alternative; boundary=b\r\n',
+      '--b\r\nContent-Type: text/plain\r\n\r\nhello',
+      '--b\r\nContent-Type: text/html\r\n\r\n<html><style>p { margin: 0 }</style><body><p>&nbsp;</p></body></html>',
+      '--b--',
+    ],
+    { text: 'hello' },
+  ],
+  [
+    'a picture whose address is escaped',
+    [
+      'Content-Type: multipart/related; boundary=b\r\n',
+      '--b\r\nContent-Type: text/html\r\n\r\n<img src="cid:logo%40firma.test">',
+      '--b\r\nContent-Type: image/png\r\nContent-ID: <logo@firma.test>\r\n\r\nx',
+      '--b--',
+    ],
+    { files: [] },
+  ],
+  [
     'other languages',
     [
       'Subject: Gr\xfc\xdfe',

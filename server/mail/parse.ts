@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { unescape } from 'node:querystring'
 import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import libmime from 'libmime'
@@ -118,9 +119,18 @@ const readable = (html: string) =>
     .replace(/&#x9;|\t/g, '    ')
     .replace(/ {2,}/g, (blanks) => '\u00a0'.repeat(blanks.length - 1) + ' ')
 
+/** Some programs send a plain text with an HTML part beside it that is empty. */
+const showsNothing = (html: string) =>
+  html.length < 20_000 &&
+  !/<img\b/i.test(html) &&
+  !html.replace(/<(style|title)\b[^]*?<\/\1>|<[^>]*>|&nbsp;|\s/gi, '')
+
 /** Puts pictures that the text refers to into it. Those that it then shows are no attachments any more. */
 async function withPictures(parser: MailParser, plain: string, parts: Part[]) {
-  if (!parser.html) return { content: plain, shown: [] }
+  if (!parser.html || (plain && showsNothing(parser.html))) return { content: plain, shown: [] }
+  parser.html = parser.html.replace(/\bcid:[^'"\s]{1,256}/g, (address) =>
+    address.replace(/%(?:24|2b|40)/gi, unescape),
+  )
   const used: Part[] = []
   const content = await new Promise<string>((done, failed) => {
     parser.updateImageLinks(

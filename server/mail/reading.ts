@@ -6,7 +6,7 @@ import { storeOf } from '../files'
 import { sendFile } from '../files/download'
 import type { FileRow } from '../files/owners'
 import { filesOfMail } from './attachments'
-import { contentOf, knownMail, ownMail, type MailHead } from './store'
+import { contentOf, knownMail, ownMail, versionOf, type MailHead } from './store'
 
 const storedMail = (mail: MailHead, db: Db): StoredMail => ({
   id: mail.id,
@@ -18,7 +18,7 @@ const storedMail = (mail: MailHead, db: Db): StoredMail => ({
   content: contentOf(db, mail),
   ddate: timeOf(mail.time),
   email: mail.account,
-  editkey: mail.editkey,
+  editkey: versionOf(mail),
   replyto: mail.reply_to,
 })
 

@@ -57,6 +57,9 @@ export function writableMail(db: Db, user: User, key: string): MailHead {
   return mail
 }
 
+/** Changes with each save: a page that stays open saves again and again under its own key. */
+export const versionOf = ({ editkey, time }: MailHead): string => editkey && `${editkey} ${time}`
+
 export type NewMail = Pick<MailHead, 'id' | 'owner' | 'folder' | 'time'> &
   Partial<MailHead & { content: string }>
 

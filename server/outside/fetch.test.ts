@@ -79,12 +79,14 @@ it.each([
   const text = '金额 1,000.00\n'.repeat(5000)
   const host = await serve((request, response) => {
     const packed = pack(text)
+    if (request.url === '/empty') return response.writeHead(200, { 'content-encoding': encoding }).end()
     const headers = { 'content-encoding': encoding, 'content-length': packed.length }
     response.writeHead(200, headers).end(request.url === '/broken' ? packed.fill(0, 20) : packed)
   })
   const url = new URL(`http://${host}/`)
   const options = { hosts: [host] }
   expect((await fetchOutside(url, { method: 'GET' }, options)).text).toBe(text)
+  expect((await fetchOutside(new URL('/empty', url), { method: 'POST' }, options)).text).toBe('')
   const { size, body } = await fetchFile(url, options)
   expect([size, String(await buffer(body))]).toEqual([undefined, text])
   await expect(fetchOutside(url, { method: 'GET' }, { ...options, bytes: 50_000 })).rejects.toThrow('太大')

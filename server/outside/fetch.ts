@@ -2,7 +2,7 @@ import http from 'node:http'
 import https from 'node:https'
 import type { LookupFunction } from 'node:net'
 import { pipeline, Readable, type Transform } from 'node:stream'
-import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
+import { constants, createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
 import { say } from '../../common/sentence'
 import { longestSilence } from '../core/body'
 import { refuse } from '../core/operation'
@@ -137,12 +137,16 @@ async function ask<Result>(
   return refuse(say`${target.host} 转向次数太多`)
 }
 
+/** Empty answers may be called packed, too. Whether one is whole, the connection tells. */
+const takesNothing = { finishFlush: constants.Z_SYNC_FLUSH }
+const gunzip = () => createGunzip(takesNothing)
+
 /** Some servers have packed files alone and send these, though nobody asks for them. */
 const unpackers = new Map<string | undefined, () => Transform>([
-  ['gzip', createGunzip],
-  ['x-gzip', createGunzip],
-  ['deflate', createInflate],
-  ['br', createBrotliDecompress],
+  ['gzip', gunzip],
+  ['x-gzip', gunzip],
+  ['deflate', () => createInflate(takesNothing)],
+  ['br', () => createBrotliDecompress({ finishFlush: constants.BROTLI_OPERATION_FLUSH })],
 ])
 const unpackerFor = ({ headers }: http.IncomingMessage) =>
   unpackers.get(headers['content-encoding']?.toLowerCase())

@@ -54,10 +54,10 @@ it('shows each department below the one that it answers to, and in its own compa
 
 // Dee is at home in the north, and may also work in the south, where Ulf is.
 it.each([
-  ['dee', 'south', ['dee south', 'ulf south']],
-  ['dee', 'north', ['ada north', 'dee north']],
+  ['dee', 'south', ['dee north', 'dee south', 'ulf south']],
+  ['dee', 'north', ['ada north', 'dee north', 'dee south']],
   ['ulf', '', ['dee south', 'ulf south']],
-  ['dee', 'gone', ['ada north', 'dee north']],
+  ['dee', 'gone', ['ada north', 'dee north', 'dee south']],
 ])('what %s has entered in the company "%s" is for %j', (person, company, readers) => {
   const model = findModel(db, 'trip')
   for (const form of formsWithModel(db, model.code))

@@ -11,7 +11,7 @@ import { mayUse } from '../core/rights'
 export interface Limit {
   /** Its constants may hold "{name}" for a parameter or a macro. */
   condition?: Condition
-  /** Whose records: the caller's own, those that people of their department made, or those of the company they work in. */
+  /** Whose records: the caller's own, those that people of their department made, or those of the company they work in, with their own. */
   makers?: 'self' | 'dep' | 'corp'
   /** What the form's parameters hold unless its caller says otherwise. */
   defaults?: Parameters
@@ -111,10 +111,11 @@ function makersSql(makers: NonNullable<Limit['makers']>, user: User): Sql {
     self: { text: 'zolva_maker = ?', values: [code] },
     dep: { text: madeBy('department = (select department from people where code = ?)'), values: [code] },
     corp: {
-      // Where no company is noted, or one that is gone, a record belongs to that of its maker.
-      text: `(zolva_company = ? or zolva_company not in (select code from companies where closed = 0)
+      // Messages lead people to their own ones wherever they work now. Where no company is noted, or one that is gone, a
+      // record belongs to that of its maker.
+      text: `(zolva_maker = ? or zolva_company = ? or zolva_company not in (select code from companies where closed = 0)
         and ${madeBy('department in (select code from departments where company = ?)')})`,
-      values: [company, company],
+      values: [code, company, company],
     },
   }[makers]
   if (!mayUse(user, 'admin')) return own

@@ -365,6 +365,31 @@ const staff: Change[] = [
       ).toEqual([{ distance: 1, begins: '08:00' }])
     },
   },
+  {
+    name: 'somebody moves to another company, and a department passes to it, after the data of an earlier version',
+    meanwhile(db) {
+      for (const person of ['dee', 'bo', 'ulf'])
+        db.run('insert into vo_trip (keyid, cno, zolva_maker) values (?, ?, ?)', person, person, person)
+      db.run("delete from taken_files where path = 'companies of records'")
+    },
+    files({ edit }) {
+      edit<Person[]>(people, (all) => {
+        for (const person of all) if (person.code === 'dee') person.department = 'D3'
+      })
+      edit<Staff['departments']>('company/departments.json', (departments) => {
+        for (const department of departments) if (department.code === 'D10') department.company = 'south'
+      })
+    },
+    says: [],
+    then(db) {
+      const [made, company] = ['zolva_maker', 'zolva_company']
+      expect(db.all(`select ${made}, ${company} from vo_trip where ${made} <> '' order by ${made}`)).toEqual([
+        { [made]: 'bo', [company]: 'south' },
+        { [made]: 'dee', [company]: 'north' },
+        { [made]: 'ulf', [company]: 'south' },
+      ])
+    },
+  },
 ]
 
 it.each([...lostData, ...designs, ...staff])('$name', async ({ meanwhile, files, says, then }) => {

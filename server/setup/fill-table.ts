@@ -6,6 +6,7 @@ import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import { dayOf } from '../core/dates'
 import { nextNumber } from '../records/numbers'
+import { noteCompanies } from './record-companies'
 
 /**
  * Stores records to begin with. Those without a key of their own are "order-1", "order-2" and so on, and those without a
@@ -28,6 +29,7 @@ export function fillTable(db: Db, model: DataModel, rows: StartRow[], now = new 
     if (stranger !== undefined) throw new Error(`Data model "${model.code}" has no field "${stranger}"`)
   }
   insertAll(db, tableOf(model), [...keyFields(own), ...model.fields], records)
+  noteCompanies(db, model)
   for (const body of bodies) {
     const lines = records.flatMap((record) =>
       rowsOf(record[body.name]).map((line, index) => ({

@@ -7,6 +7,7 @@ import { makeFirstPages } from './first-pages'
 import { noteDataSetSavers } from './form-files'
 import { givePasswords, type FirstPasswords } from './first-passwords'
 import { renewMenu, renewStaff, renewTranslations } from './renew'
+import { noteCompanies } from './record-companies'
 import { isNewFile, takeFiles } from './take-files'
 import { takeTypes } from './take-types'
 
@@ -15,6 +16,9 @@ export function takeCompany(db: Db, now: Date, count?: number): { isNew: boolean
   return db.transaction(() => {
     takeTypes(db)
     const isNew = !db.one('select 1 from people limit 1')
+    // Before people move.
+    if (isNewFile(db, 'companies of records'))
+      for (const model of companyOf(db).models.values()) noteCompanies(db, model)
     renewStaff(db)
     renewTranslations(db)
     // Before pages are made anew: their keys say where it belongs.

@@ -3,6 +3,7 @@ import { companyOf, type MenuEntry, type Person } from '../company/company'
 import type { Db } from '../core/database'
 import { pageOf } from '../frame/menu-pages'
 import { renewAttendance } from './attendance'
+import { passRecords } from './record-companies'
 
 /** Adds new people, and renews what the files tell of the others. Who is in them no more can't sign in. */
 export function renewStaff(db: Db): void {
@@ -16,6 +17,7 @@ export function renewStaff(db: Db): void {
   }
   const firstCompany = companies[0]?.code ?? ''
   for (const { code, name, parent = '', company = firstCompany, head = '', leader = '' } of departments) {
+    passRecords(db, code, company)
     db.run(
       `insert into departments (code, name, parent, company, head, leader) values (?, ?, ?, ?, ?, ?)
        on conflict do update set name = excluded.name, parent = excluded.parent, company = excluded.company,

@@ -1,3 +1,4 @@
+import type { ControlDescriptor } from '@common/design'
 import { inject, provide, type InjectionKey } from 'vue'
 import type { ControlDefinition } from './control'
 import { itemPrototype } from './item/create-item'
@@ -26,6 +27,8 @@ export interface ItemSteps {
   prepare?(item: FormItem): void
   /** What has to be done once the item stands in the page: its checks and its scripts. */
   setUp(item: FormItem): void
+  /** An input that keeps nothing: it has no field, which its user is told. */
+  isUnbound?(config: ControlDescriptor, control: ControlDefinition): boolean
 }
 
 export interface RendererOptions {

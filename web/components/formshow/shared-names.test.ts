@@ -13,6 +13,7 @@ import { createFormHost } from '@/components/host/form-host'
 import type { FormHost, Host, Row } from '@/components/host/host'
 import { hostAround } from '@/components/host/parts'
 import { createGrid } from '@/components/zolvatable/create-grid'
+import type { Grid } from '@/components/zolvatable/grid'
 
 /*
  * A form on which everything is called like something else: its record has the fields "label", "items" and "region" and
@@ -267,24 +268,64 @@ test('a query that is called like lines shows and pages its own rows', async () 
   form.leave()
 })
 
-test('what is entered into a crossed table is stored also where a plain one of the same lines stands before it', async () => {
-  const plain = table('plain', 'costs', ['what', 'size', 'price'], { pagetype: 'inner' })
-  const both = JSON.stringify({ form: {}, list: [plain, ...design.list] })
+/** The same form with more tables of the lines "costs". */
+async function openBeside(...tables: object[]): Promise<FormHost> {
+  const formcontrols = JSON.stringify({ form: {}, list: [...tables, ...design.list] })
   const usual = vi.mocked(callOperation).getMockImplementation()
   vi.mocked(callOperation).mockImplementation(async (name, ...asked) =>
-    name === 'vue_getdesignmodel' ? { bsuc: 1, result: { formcontrols: both } } : usual?.(name, ...asked),
+    name === 'vue_getdesignmodel' ? { bsuc: 1, result: { formcontrols } } : usual?.(name, ...asked),
   )
   const { form } = await open()
   await form.loadVoucherData('first')
   form.editVoucher()
-  const enter = (what: string, price: number) =>
-    Object.assign(form.tbrefs.crossed?.pivotData.find((row) => row.what === what) ?? {}, { S$price: price })
-  enter('wood', 7)
+  return form
+}
+const costFields = ['what', 'size', 'price']
+const prices = () => stored.get('first')?.costs.map(({ price }) => price)
+
+test('what is entered into a crossed table is stored also where a plain one of the same lines stands before it', async () => {
+  const form = await openBeside(table('plain', 'costs', costFields, { pagetype: 'inner' }))
+  const rowOf = (what: string) => form.tbrefs.crossed?.pivotData.find((row) => row.what === what) ?? {}
+  Object.assign(rowOf('wood'), { S$price: 7 })
   await form.addRow('plain', 1)
   Object.assign((form.data.costs as Row[]).at(-1) ?? {}, { what: 'iron', size: 'L', price: 5 })
-  enter('iron', 8)
+  await nextTick()
+  expect(rowOf('iron')).toMatchObject({ S$price: 3, L$price: 5 })
+  Object.assign(rowOf('iron'), { S$price: 8 })
   await form.saveVoucher()
-  expect(stored.get('first')?.costs.map(({ price }) => price)).toEqual([7, 2, 8, 5])
+  expect(prices()).toEqual([7, 2, 8, 5])
+  form.leave()
+})
+
+test('what is entered into several crossed tables of the same lines is stored, and asked about before it goes', async () => {
+  const turned = table('turned', 'costs', costFields, { ...pivoted, pivotcol: 'what' })
+  const form = await openBeside(table('plain', 'costs', costFields, { pagetype: 'inner' }), turned)
+  const enter = (name: string, sought: Row, field: string, value: unknown) => {
+    const grid = form.tbrefs[name] as unknown as Grid
+    const [[key, wanted] = ['']] = Object.entries(sought)
+    const row = grid.pivotData.find((one) => one[key] === wanted) ?? {}
+    grid.setCurrentRow(row)
+    grid.setCellEditable(
+      row,
+      field,
+      grid.allColumns.find((column) => column.field === field),
+    )
+    Object.assign(grid.currow ?? {}, { [field]: value })
+  }
+  enter('crossed', { what: 'wood' }, 'S$price', 7)
+  enter('turned', { size: 'L' }, 'wood$price', 8)
+  enter('crossed', { what: 'iron' }, 'L$price', 9)
+  enter('turned', { size: 'S' }, 'iron$price', 10)
+  await form.saveVoucher()
+  expect(prices()).toEqual([7, 8, 10, 9])
+
+  form.editVoucher()
+  expect(form.hasEntries()).toBe(false)
+  // Nobody could save two rows that are alike.
+  enter('crossed', { what: 'iron' }, 'what', 'wood')
+  expect(form.hasEntries()).toBe(true)
+  await form.addRow('plain', 1)
+  expect(form.tbrefs.crossed?.pivotData.map(({ what }) => what)).toEqual(['wood', 'wood'])
   form.leave()
 })
 

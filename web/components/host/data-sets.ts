@@ -1,6 +1,7 @@
 import { isOn } from '@common/design'
 import { say } from '@common/sentence'
 import {
+  again,
   ask,
   loadAjaxData1,
   loadUserDefDataAnsyc,
@@ -104,7 +105,7 @@ const dataSetsOf = (
   },
 
   async loadMasterData(code, parameters, onData) {
-    const question = ask(host, code, parameters ?? host.filterpara[code] ?? {})
+    const question = ask(host, code, parameters ?? again(host.filterpara[code]) ?? {})
     const takeRow = masterTaker(host)
     try {
       const rows = await userDefRows(host, code, question)
@@ -123,7 +124,7 @@ const dataSetsOf = (
       console.error(text, code)
       return toast.warning(text)
     }
-    const given = parameters ?? (scriptsRemember && host.filterpara[code]) ?? {}
+    const given = parameters ?? (scriptsRemember && again(host.filterpara[code])) ?? {}
     const question = ask(host, code, given, provenWindow)
     let data: unknown
     try {
@@ -138,9 +139,11 @@ const dataSetsOf = (
       return onData?.()
     }
     // A script may answer nothing, because it has stored its data itself.
-    if (question.take() && data !== undefined) {
-      if (needsOtherRows(host, code, question.window, data)) return host.loadScriptData(code, given, onData)
-      host.remotedata[code] = data
+    if (!question.isStale()) {
+      if (data !== undefined && needsOtherRows(host, code, question.window, data))
+        return host.loadScriptData(code, host.filterpara[code], onData)
+      question.take()
+      if (data !== undefined) host.remotedata[code] = data
     }
     onData?.(data)
   },

@@ -13,7 +13,7 @@ import { beginLines, beginningRow, countUnchanged, isHeadChanged } from './recor
 import { classUploads } from './record/checks'
 import { checkLateDefaults, keyOf, newHead } from './record/defaults'
 import { mapItems, numbersRead } from './record/read'
-import { bodiesToSave } from './record/request'
+import { areBodiesChanged } from './record/request'
 import { callOffFailed, noFileEdits, type FileEdits } from './record/uploads'
 import { followParts, headInputsOf } from './parts'
 import { withoutLists } from './record-names'
@@ -252,7 +252,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
         host.fileedits.sending.some(({ isWithApp, fault }) => !(isAppAsking && isWithApp) || fault) ||
         // Those of a stored record are kept as they come.
         ((vostate === 'add' || !data.keyid) && classUploads(host).some(({ fileList }) => fileList.length)) ||
-        bodiesToSave(host).some(({ rows, deleted }) => rows.length > 0 || deleted.length > 0)
+        areBodiesChanged(host)
       )
     },
 

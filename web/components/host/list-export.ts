@@ -9,13 +9,14 @@ import { languageQuery } from '@/lib/files/addresses'
 import { server } from '@/lib/server'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
+import { sourceOf } from './bodies'
 import { shownField } from './column-words'
 import type { Host, HostFeature, Row } from './host'
 import type { ListResult } from './lists'
 import { listName } from './record-names'
 
 export interface ListExport {
-  /** Has the server make a workbook of a list and opens its download. */
+  /** Has the server make a workbook of a list and opens its download. A grid of anything else makes its own. */
   doExportList(gridName: string): Promise<void>
 }
 
@@ -23,6 +24,7 @@ export const listExport: HostFeature<ListExport> = (host) => ({
   async doExportList(gridName) {
     const grid = host.gridControls.find(({ name }) => name === gridName)
     if (!grid) return toast.warning('数据不存在')
+    if (host.bodyitems[sourceOf(grid)]?.type !== 'datalist') return host.tbrefs[gridName]?.doExport()
     const columns = exportedFields(grid.cols).join(',')
     const options = { export: '1', hidecols: columns }
     const loaded = await withBusy(

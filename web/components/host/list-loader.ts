@@ -35,6 +35,8 @@ export interface ListRequest {
   control: { loading?: string }
   /** A timer asks, and will ask again. */
   isTimed: boolean
+  /** Whether another page will be asked for in place of this one, which is shown to nobody. */
+  isPassedOver?(page: ListPage): boolean
 }
 
 export interface ListLoader {
@@ -75,7 +77,7 @@ export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader 
   const awaited = new WeakMap<object, Promise<unknown>>()
 
   return {
-    async load({ operation, query, dataSource, control, isTimed }) {
+    async load({ operation, query, dataSource, control, isTimed, isPassedOver }) {
       const run = loads.start(dataSource, narrowingText(query))
       // Answers that arrive after the host has gone are nobody's concern.
       const isStale = () => run.isStale() || !host.scope.active
@@ -88,7 +90,7 @@ export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader 
         const page = operation.read(reply)
         // An empty list would tell the user that there is nothing.
         if (!isPage(page)) throw new TransportError('garbled')
-        run.take()
+        if (!isPassedOver?.(page)) run.take()
         if (page.said) translateSentences(page.data ?? [])
         return page
       } catch (error) {

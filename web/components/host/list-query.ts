@@ -160,14 +160,15 @@ export function decidingNames(
 export const queryText = (query: Params): string =>
   JSON.stringify({ ...query, columnwords: undefined, filtermemo: undefined })
 
-/** The filters, conditions and search texts of both kinds of queries. */
-const narrowing = [
-  ...['filtervalues', 'limitvalues', 'lockwhere', 'filterval'],
-  ...['where', 'cvalue', 'treefilter', 'treewhere'],
-]
+/** What says which page comes, in which order, and for whom. */
+const beside = new Set([
+  ...['start', 'limit', 'sort', 'binit', 'bsearch', 'sys_auto', 'listkey', 'filtermemo'],
+  ...['selfields', 'searchfields', 'columnwords', 'summarytype', 'summarycols'],
+])
 
-/** What the rows were narrowed to, whatever page and order they are in and whichever grid shows them. */
-export const narrowingText = (query: Params): string => JSON.stringify(narrowing.map((name) => query[name]))
+/** What the rows were narrowed to, be it by a filter or by a script, whichever page of them is asked for. */
+export const narrowingText = (query: Params): string =>
+  JSON.stringify(query, (name, value: unknown) => (value === '' || beside.has(name) ? undefined : value))
 
 /** The first required filter input without a value: it keeps every list of the form from loading. */
 export function missingInput(host: ListState): ControlDescriptor | undefined {

@@ -290,10 +290,11 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     if (!isTimed(options)) control.loading = '1'
     if (!options.ispaging) control.resetpage = (control.resetpage ?? 0) + 1
     const { sort } = keptFilter(host, dataSource)
+    const isPassedOver = (page: ListPage) => pageInstead(query, page) !== undefined
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
-    const page = await loader.load(request).catch((error: unknown) => {
+    const page = await loader.load({ ...request, isPassedOver }).catch((error: unknown) => {
       if (loader.dropsOther(dataSource))
-        show(list, query, { data: untilAnswered([]), totalCount: 0, summary: {} }, sort)
+        show(list, { ...query, start: 0 }, { data: untilAnswered([]), totalCount: 0, summary: {} }, sort)
       keepShown(list)
       throw error
     })

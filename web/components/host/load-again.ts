@@ -1,3 +1,4 @@
+import { again } from '@/lib/actions/data-sets'
 import { sourceOf } from './bodies'
 import type { Host } from './host'
 import { definitionsOf } from './load/data-sets'
@@ -8,14 +9,14 @@ type Load = (host: Host, code: string) => unknown
 const loads: Partial<Record<string, Load>> = {
   userdef: (host, code) => host.loadUserDefData(code),
   datamaster: (host, code) => host.loadMasterData(code),
-  ajax: (host, code) => host.loadAjaxData(code, host.filterpara[code]),
-  script: (host, code) => host.loadScriptData(code, host.filterpara[code]),
+  ajax: (host, code) => host.loadAjaxData(code, again(host.filterpara[code])),
+  script: (host, code) => host.loadScriptData(code, again(host.filterpara[code])),
 }
 
-/** The first page, with the filters that are set. */
+/** The first page, with the filters that are set. Big screens ask what a script has asked last. */
 const loadList: Load = (host, list) => {
   const control = [...host.gridControls, ...host.cardControls].find((one) => sourceOf(one) === list)
-  host.loadListData(control?.name ?? list, { bsearch: '1', binit: '1', start: 1, limit: control?.pagesize })
+  host.loadListData(control?.name ?? list)
 }
 
 /** Loads a data set that did not come. Its name is the one in the host's `faults`. */

@@ -23,6 +23,7 @@ function formOf(listAnswer: ListResult = { bsuc: true }): FormHost {
   const host = fakeHost([printing, listExport], {
     voucherinfo: { voucherno: 'order', bodys: [], autocode: false },
     gridControls: [{ name: 'grid', datasource: 'order_list', cols: [], guid: 'g1' }],
+    bodyitems: { order_list: { type: 'datalist', dscode: '', items: {} } },
     loadListData: vi.fn((_grid, _options, onLoaded) => onLoaded?.(listAnswer)),
     showDialog: vi.fn(),
   })
@@ -96,6 +97,15 @@ test('nothing opens for what the server does not have', async () => {
   expect([host.printmodalVisible, sent().length]).toEqual([false, 2])
   expect(host.showDialog).not.toHaveBeenCalled()
   expect(open).not.toHaveBeenCalled()
+})
+
+test('what is no list of the server is exported by its grid', async () => {
+  const host = formOf()
+  const doExport = vi.fn()
+  host.gridControls.push({ type: 'table', name: 'query', datasource: 'sales_by_month', cols: [] })
+  host.tbrefs.query = { doExport } as unknown as FormHost['tbrefs'][string]
+  await host.doExportList('query')
+  expect(doExport).toHaveBeenCalledOnce()
 })
 
 test('whoever hides rows by filters in headers is told that the server copies all of them', async () => {

@@ -29,6 +29,8 @@ export interface GridHandle {
   showAgain(field: string): void
   /** Brings a cell into sight, ready for typing. */
   leadTo(row: Row, field: string): void
+  /** Saves the rows that the filters leave as a workbook. */
+  doExport(all?: boolean): Promise<void>
   /** Leads to lines that were just added. */
   showAdded(rows: readonly Row[]): void
   displayByGroup(fields: string[], expand: boolean): void

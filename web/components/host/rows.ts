@@ -69,10 +69,14 @@ export const rows: FormFeature<Rows> = (host) => {
     return { grid, body, items: host.bodyitems[body]?.items ?? {}, rows: rowsOf(host.data, body) }
   }
 
-  /** Before rows change in one grid: what was entered into others that keep the same rows, which are made anew. */
-  function takeFromOthers({ name, datasource }: TableDescriptor): void {
-    for (const other of gridsOf(host, datasource))
-      if (other.name !== name && keepsRows(host, other)) host.tbrefs[other.name]?.commitPivot()
+  /**
+   * Before rows change in one grid: takes over what was entered into others that keep the same rows, which are made anew.
+   * When it can't, the user is told, and the rows must stay.
+   */
+  function takeFromOthers({ name, datasource }: TableDescriptor): boolean {
+    return gridsOf(host, datasource)
+      .filter((other) => other.name !== name && keepsRows(host, other))
+      .every((other) => host.tbrefs[other.name]?.commitPivot() !== false)
   }
 
   /** The grid that keeps the rows of its body itself. */
@@ -106,7 +110,7 @@ export const rows: FormFeature<Rows> = (host) => {
     const last = chosen.at(-1)
     if (!place || !last || isOn(place.grid.bpivot)) return false
     const { items, rows } = place
-    takeFromOthers(place.grid)
+    if (!takeFromOthers(place.grid)) return false
     const keyField = keyFieldOf(items)
     const sortField = sortFieldOf(items)
     const highest = highestNumber(toRaw(rows), sortField)
@@ -143,7 +147,7 @@ export const rows: FormFeature<Rows> = (host) => {
       const place = editablePlace(gridName)
       if (!place) return undefined
       const { grid, rows } = place
-      takeFromOthers(grid)
+      if (!takeFromOthers(grid)) return undefined
       const number = count ?? 1
       const position = index ?? -1
       if (keepsRows(host, grid)) {
@@ -173,7 +177,7 @@ export const rows: FormFeature<Rows> = (host) => {
       const place = editablePlace(gridName)
       if (!place) return
       const { grid, body, rows } = place
-      takeFromOthers(grid)
+      if (!takeFromOthers(grid)) return
       const gone = new Set(chosen.map(toRaw))
       if (keepsRows(host, grid)) {
         const handle = keeperOf(grid)

@@ -83,3 +83,11 @@ test('an opened mail counts as read at once, and its answer takes the place of t
   list.resend()
   expect([list.editvisible, list.sendvisible]).toEqual([false, true])
 })
+
+test('the drafts show a mail as it was saved last', async () => {
+  answers.mydraft = { result: [{ id: '0', title: '初稿' }] }
+  const list = await listOf('mydraft')
+  answers.mydraft = { result: [{ id: '0', title: '定稿' }] }
+  list.draftsaved()
+  await vi.waitFor(() => expect(list.shown).toMatchObject([{ title: '定稿' }]))
+})

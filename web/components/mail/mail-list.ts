@@ -8,7 +8,7 @@ import { accepted, resultRows } from '@/lib/request/operation'
 import { getLoginInfo } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
 import { createHost, useHost, type Host, type HostFeature, type HostOptions } from '@/components/host'
-import type { Folder, MailPara, MailRow } from './folders'
+import { folders, type Folder, type MailPara, type MailRow } from './folders'
 import { callMail } from './request'
 
 /** A folder's mails, and the dialogs in which they are read and written. */
@@ -50,6 +50,8 @@ export interface MailList {
   resend(): void
   /** Called by the compose page after a mail was sent. */
   closemail(): void
+  /** Called by it after a draft was saved. */
+  draftsaved(): void
 }
 
 const mailList =
@@ -160,6 +162,9 @@ const mailList =
           host.editvisible = false
           host.sendvisible = false
         })
+      },
+      draftsaved() {
+        if (folder === folders.mydraft) void host.load()
       },
     }
   }

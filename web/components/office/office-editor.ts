@@ -53,6 +53,8 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
   let retry: ReturnType<typeof setTimeout>
   /** Of which record the document on show is, "" for a new one: it is never sent to another. */
   let owner: string | undefined
+  /** The record whose document was asked for or sent last. The host says `dockeyid` of documents that never came, too. */
+  let known = ''
   let isAsking = false
   /** Those who wait until it is stored. */
   const waiting = new Set<(isStored: boolean) => void>()
@@ -78,7 +80,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
 
   async function openStored(plugIn: PlugInElement): Promise<void> {
     const key = String(form.data.keyid)
-    editor.dockeyid = key
+    editor.dockeyid = known = key
     owner = undefined
     isUnstored = false
     isAsking = true
@@ -95,7 +97,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       else plugIn.close()
     } catch (error) {
       isAsking = false
-      editor.dockeyid = ''
+      editor.dockeyid = known = ''
       tellFailure(error)
     }
   }
@@ -140,7 +142,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       // An answer about the record before is of no use any more.
       newest.cancel()
       isAsking = false
-      editor.dockeyid = ''
+      editor.dockeyid = known = ''
       editor.myDoc.CreateNew(newKinds[String(config().defmode)] ?? 'Word.Document')
       editor.myDoc.SetReadOnly(false)
       owner = ''
@@ -152,7 +154,8 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       if (!plugIn) return tryAgain(() => editor.loadDocument(folder, fileName))
       if (isOfRecord()) {
         if (!form.data.keyid) return editor.newDocument()
-        return form.data.keyid === editor.dockeyid ? undefined : openStored(plugIn)
+        const isThere = [editor.dockeyid, known].every((key) => key === String(form.data.keyid))
+        return isThere ? undefined : openStored(plugIn)
       }
       if (!fileName) return toast.warning('文件名称不能为空')
       Object.assign(config(), { docpath: folder, filename: fileName })
@@ -162,9 +165,11 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       const plugIn = editor.myDoc
       const key = String(form.data.keyid ?? '')
       if (!plugIn || (isOfRecord() && owner !== '' && owner !== key)) return undefined
-      owner = key
+      owner = known = key
       // It stays open when the new record is loaded: a copy that is refused would be the only one.
       if (isOfRecord()) editor.dockeyid = key
+      // Whoever closes the page while it is on its way is asked.
+      isUnstored = true
       editor.saved = false
       editor.saveok = false
       const field = String(config().docfield ?? '')
@@ -186,7 +191,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     documentopened() {
       const plugIn = editor.myDoc
       if (!plugIn) return
-      if (!isAsking) owner = String(editor.dockeyid)
+      if (!isAsking) owner = known
       const { revision, readonly, nocopy } = config()
       if (isOn(revision)) plugIn.EnterRevisionMode(password())
       if (isOn(readonly)) plugIn.SetReadOnly(true, password())

@@ -89,6 +89,12 @@ test('a record brings its document; one without leaves nothing open that could b
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith('无权限')
   expect(editor.dockeyid).toBe('')
   expect(plugIn.SaveToURL).not.toHaveBeenCalled()
+
+  // A save names its record to all documents: one that could not be read is still missing.
+  editor.dockeyid = String(host.data.keyid)
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: '1' })
+  await editor.loadDocument()
+  expect(plugIn.OpenFromURL).toHaveBeenCalledTimes(2)
 })
 
 test('a new document goes to the saved record, and the answer is told', async () => {
@@ -106,6 +112,7 @@ test('a new document goes to the saved record, and the answer is told', async ()
   expect(editor).toMatchObject({ saved: true, saveok: true })
   expect([await first, isUnstored()]).toEqual([true, false])
   const second = editor.saveDocument()
+  expect(isUnstored()).toBe(true)
   answered('<html>')
   expect(editor).toMatchObject({ saved: true, saveok: false })
   expect(toast.warning).toHaveBeenCalledWith('文档保存失败')
@@ -125,6 +132,8 @@ test('a record that has just come in place of another does not get its document'
   host.data.keyid = editor.dockeyid = 'B'
   editor.saveDocument()
   expect(plugIn.SaveToURL).not.toHaveBeenCalled()
+  await editor.loadDocument()
+  expect(plugIn.OpenFromURL.mock.lastCall?.[0]).toContain('key=B')
 })
 
 test('a control that comes after its record brings the document too', async () => {

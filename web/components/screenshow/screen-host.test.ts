@@ -7,6 +7,7 @@ import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { HostOptions } from '@/components/host'
+import { loadAgain } from '@/components/host/load-again'
 // What the entry page gives every host.
 import '@/components/host/testing'
 import { createScreenHost, type ScreenHost } from './screen-host'
@@ -143,6 +144,34 @@ test('lists have one short load, which keeps its condition and always answers', 
   expect(host.gridControls[0]?.loading).toBe('0')
   expect(await new Promise((resolve) => host.loadListData('nobody', {}, resolve))).toBeUndefined()
   expect(steps).toEqual(['g', 'caller', 'g', 'caller', 'caller'])
+})
+
+test('what a script has filtered a list by holds for refreshes and headers, and for no other rows', async () => {
+  let isAway = false
+  await open({
+    list: [{ ...grid, autorefresh: true, seconds: 10 }],
+    sets: [orders],
+    answers: {
+      sysrun_getvolistdata: ({ city }) =>
+        isAway ? new TransportError('lost') : { bsuc: true, data: [{ city }] },
+    },
+  })
+  const load = async (options: Asked) => {
+    host.loadListData('g', options)
+    await vi.advanceTimersByTimeAsync(0)
+    return host.remotedata.orders
+  }
+  await load({ city: 'a' })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(host.remotedata.orders).toEqual([{ city: 'a' }])
+  expect(await load({ sort: [{ property: 'city', direction: 'asc' }], start: 1 })).toEqual([{ city: 'a' }])
+  isAway = true
+  expect(await load({ city: 'a' })).toEqual([{ city: 'a' }])
+  expect(await load({ city: 'b' })).toEqual([])
+  isAway = false
+  loadAgain(host, 'orders')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(host.remotedata.orders).toEqual([{ city: 'b' }])
 })
 
 test('two grids may show the same list', async () => {

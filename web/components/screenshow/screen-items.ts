@@ -2,7 +2,7 @@ import { onUpdated } from 'vue'
 import type { ItemMembers, ItemSteps } from '@/components/formitem/renderers'
 import { useContainer } from '@/components/formitem/controls/container-mark'
 import { optionsOf, textOf, type FormItem } from '@/components/formitem/item/item'
-import { addOwnScripts, addPlaceholder, checkBinding } from '@/components/formitem/item/set-up'
+import { addOwnScripts, addPlaceholder, checkBinding, isUnbound } from '@/components/formitem/item/set-up'
 import { followDisplay } from '@/components/host/in-sight'
 import { withUnit } from '@/kit/design-values'
 import { uuid } from '@/lib/format/keys'
@@ -23,6 +23,7 @@ export const screenItems: ItemSteps = {
     addOwnScripts(item)
     item.progressVisible = true
   },
+  isUnbound,
 }
 
 /** As wide as what they hold. All else takes the width that there is, and has none of its own. */

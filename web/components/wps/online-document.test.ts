@@ -8,6 +8,8 @@ import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import { fakeHost } from '@/components/host/testing'
 import { addHooks, createOnlineDocument, type TableField } from './online-document'
+import { plainService } from './plain-service'
+import type { DocumentEditor } from './service'
 
 vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
@@ -88,6 +90,22 @@ test('a document made from a template holds the record: controls by tag, as many
   await vi.waitFor(() => expect(tables()[0]).toEqual(['商品,数量', '1,', '2,', '3,', '4,']))
   await control.buildDoc({ lines: [] }, mapping)
   await vi.waitFor(() => expect(tables()[0]).toEqual(['商品,数量']))
+})
+
+test('what is left to fill in goes into no other document', async () => {
+  const { control } = make()
+  const fillTable = vi.spyOn(control, 'fillTable')
+  vi.mocked(callOperation).mockResolvedValueOnce({ result: known }).mockResolvedValueOnce({ result: known })
+  let answer: (controls: { Count: number }) => void = () => undefined
+  const ContentControls = new Promise((resolve) => (answer = resolve))
+  const slow = { ready: async () => undefined, Application: { ActiveDocument: { ContentControls } } }
+  vi.spyOn(plainService, 'init').mockReturnValueOnce(slow as unknown as DocumentEditor)
+  await control.initDocument()
+  const filling = control.buildDoc({ lines: [{ name: '桌' }] }, mapping)
+  await control.initDocument()
+  answer({ Count: 0 })
+  await filling
+  expect(fillTable).not.toHaveBeenCalled()
 })
 
 test('opening asks for the file that the hook names, and settles revisions afterwards', async () => {

@@ -180,6 +180,7 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
       document.docdata = record
       document.bodyref = mapping ?? []
       if (!record) return
+      const editor = document.docinstance
       await whenReady(async (active) => {
         const controls = await active.ContentControls
         const count = await controls.Count
@@ -195,6 +196,8 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
       for (const [table, body] of firsts) {
         const rows = record[body]
         if (!Array.isArray(rows)) continue
+        // The next record's document may have been opened meanwhile.
+        if (document.docinstance !== editor) return
         document.fillTable(table, rows as Row[]).catch(tellFailure)
       }
     },

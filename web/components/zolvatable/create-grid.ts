@@ -25,6 +25,7 @@ import { pasteCells } from './features/paste-cells'
 import { pasteRows } from './features/paste-rows'
 import { permissions } from './features/permissions'
 import { pivot } from './features/pivot'
+import { pivotFollowing } from './features/pivot-following'
 import { references } from './features/references'
 import { report } from './features/report'
 import { rowCommands } from './features/row-commands'
@@ -55,6 +56,7 @@ const features: readonly GridFeature<object>[] = [
   selection,
   permissions,
   editing,
+  pivotFollowing,
   writing,
   references,
   rowCommands,

@@ -40,7 +40,8 @@ export async function loadAjaxData1(
     console.error(text, code)
     return toast.warning(text)
   }
-  const question = ask(host, code, params ?? dataSet.params, dataSet.reqtype ? undefined : provenWindow)
+  const asked = params ?? again(dataSet.params)
+  const question = ask(host, code, asked, dataSet.reqtype ? undefined : provenWindow)
   if (dataSet.url || dataSet.reqtype) await showAnswer(host, dataSet, question, onData).finally(question.end)
 }
 
@@ -65,9 +66,10 @@ async function showAnswer(
     const answer = await dataOf(host, dataSet, received)
     if (!answer) return
     const { data } = answer
-    if (question.take()) {
+    if (!question.isStale()) {
       const isOther = !dataSet.reqtype && needsOtherRows(host, code, question.window, data)
-      if (isOther) return await loadAjaxData1(host, code, question.params, onData)
+      if (isOther) return await loadAjaxData1(host, code, host.filterpara[code], onData)
+      question.take()
       host.remotedata[code] = data
     }
     onData?.(data)
@@ -122,14 +124,16 @@ function convert(host: DataHost, { name, script }: AjaxDataSet, reply: unknown):
 /** Loads a user-defined data set and gives its rows; nothing after a refusal, which the user reads. */
 export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?: unknown): Promise<unknown> {
   const { tellsTimers, refusal } = host.dataRules ?? {}
-  const asked = params ?? host.filterpara[code] ?? {}
+  const asked = params ?? again(host.filterpara[code]) ?? {}
   const question = ask(host, code, asked, nextWindow, host.dataRules?.withFilters?.(asked))
   const more = tellsTimers && isTimed(question.params) ? { sys_auto: '1' } : {}
   try {
     const answer = userDefRows(host, code, question, { more, refusal })
     const rows = await whileWaiting(host, code, question, answer)
-    if (rows === undefined || !question.take()) return rows
-    if (needsOtherRows(host, code, question.window, rows)) return await loadUserDefDataAnsyc(host, code)
+    if (rows === undefined || question.isStale()) return rows
+    if (needsOtherRows(host, code, question.window, rows))
+      return await loadUserDefDataAnsyc(host, code, host.filterpara[code])
+    question.take()
     host.remotedata[code] = rows
     return host.remotedata[code]
   } finally {
@@ -247,6 +251,12 @@ export function tellRefusal({ dataRules }: DataHost, params: unknown, text: stri
 
 /** How a timer asks: what it asks for is asked again soon, so without a server the questions would pile up. */
 export const timedCall = (params: unknown) => (isTimed(params) ? [{ timeout: 120_000 }] : [])
+
+/** The parameters of an earlier load, for one that no timer makes. */
+export function again(params: unknown): unknown {
+  if (isTimed(params)) delete (params as { sys_auto?: unknown }).sys_auto
+  return params
+}
 
 /** Timers mark the parameters that they load with. */
 export function isTimed(params: unknown): boolean {

@@ -120,7 +120,7 @@ export function showNone(host: Host, code: string): void {
 function goBack(host: Host, code: string): void {
   const { start = 1, ...state } = stateOf(host, code)
   const isShown = gridsOn(host, code).some(({ shownpage }) => shownpage === start)
-  if (isShown) keep(host, code, { ...state, start: start - 1, ispaging: true })
+  if (isShown && start > 1) keep(host, code, { ...state, start: start - 1, ispaging: true })
   else toFirstPage(host, code)
 }
 

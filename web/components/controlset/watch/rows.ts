@@ -1,5 +1,6 @@
 import { onOff, text, list, type PanelRow, type Target } from '@/components/designer/panel/rows'
 import type { Panel } from '@/components/designer/panel/panel'
+import { tellScriptFault } from '@/components/designer/panel/script-fault'
 import { textOf } from '@/lib/format/text'
 import WatchCode from './WatchCode.vue'
 
@@ -22,7 +23,10 @@ function editWatch(watch: Target, _index: number, panel: Panel): void {
     component: WatchCode,
     growing: true,
     fault: faultIn,
-    keep: ({ field, code, deep }) => Object.assign(watch, { field, code, deep }),
+    keep({ field, code, deep }) {
+      Object.assign(watch, { field, code, deep })
+      tellScriptFault(textOf(code))
+    },
   })
 }
 

@@ -5,10 +5,12 @@ import { nextTick, reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { show } from '@/components/formitem/item/testing'
 import { createDesigner } from '../core/create-designer'
+import { formDropRules } from '../core/drop'
 import { formDesigner } from '../core/kind'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
 import { toast } from '@/lib/messages'
 import { addControl } from './add'
+import { takeIn } from './canvas'
 import ControlCanvas from './ControlCanvas.vue'
 
 vi.mock('@/lib/messages')
@@ -75,6 +77,68 @@ test('a copy stands before its source and shares no key with it', async () => {
   expect(copy?.name).toBe(`layout_${copy?.key}`)
   expect(inner?.name).toBe(`text_${inner?.key}`)
   expect(new Set(['a', 'b', copy?.key, inner?.key]).size).toBe(4)
+})
+
+test('what belongs together does so in a copy, and after a cut; copied uploads have files of their own', async () => {
+  const search = { type: 'searchbutton', key: 's', name: 's', gridconfig: 'orders' }
+  const grid = { type: 'table', key: 'g', name: 'orders', cols: [] }
+  const upload = { type: 'upload', key: 'u', name: 'u', options: { classcode: '01' } }
+  const { designer, items, press, list } = draw({ type: 'view', key: 'v', cols: [search, grid, upload] })
+  items()[0]?.click()
+  await press('d', { ctrlKey: true })
+  const [copy = {}, source = {}] = list
+  expect(copy.cols?.[0]?.gridconfig).toBe(copy.cols?.[1]?.name)
+  expect(copy.cols?.[2]?.options?.classcode).toBe('02')
+  expect(source.cols).toMatchObject([search, grid, upload])
+
+  // While it is dragged to the page, it stands in both lists.
+  list.push(source.cols?.[1] ?? {})
+  takeIn(designer, list[2] ?? {}, formDropRules.page)
+  expect(list[2]?.name).not.toBe('orders')
+  expect(source.cols?.[0]?.gridconfig).toBe(list[2]?.name)
+
+  const text = JSON.stringify(list.pop())
+  source.cols?.splice(1, 1)
+  designer.doSelect(source.cols?.[0] ?? {})
+  designer.pasteControl(text)
+  expect(source.cols?.[0]?.gridconfig).toBe(designer.selected?.name)
+  expect(text).not.toContain(designer.selected?.name)
+})
+
+test('a button keeps its states and its protection under another name, elsewhere, as a copy and after a cut', async () => {
+  const button = (name: string) => ({ type: 'button', key: name, name, btnfun: name })
+  const row = { type: 'layout', key: 'row', cols: [{ items: [button('del'), button('add')] }] }
+  const { designer, press, items, list } = draw(row)
+  await nextTick()
+  Object.assign(designer.btnstatus[0] ?? {}, { btnauth: '1', add: '1' })
+  Object.assign(designer.btnstatus[1] ?? {}, { del: '1' })
+  const del = list[0]?.cols?.[0]?.items?.[0] ?? {}
+  const statesOf = (name = '') => {
+    const [own, add] = [name, 'add'].map((one) => designer.btnstatus.find(({ target }) => target === one))
+    return [own?.btnauth, own?.add, add?.[name]]
+  }
+
+  items()[1]?.click()
+  for (const name of ['', 'add', 'address', 'remove']) {
+    del.name = name
+    await nextTick()
+  }
+  expect(statesOf('remove')).toEqual(['1', '1', '1'])
+  await press('ArrowLeft', { altKey: true })
+  expect(statesOf(list[1]?.name)).toEqual(['1', '1', '1'])
+  expect(list[1]?.name).not.toBe('remove')
+
+  const text = JSON.stringify(list[1])
+  designer.pasteControl(text)
+  await nextTick()
+  expect(statesOf(designer.selected?.name as string)).toEqual(['1', '1', '1'])
+  list.splice(1)
+  await nextTick()
+  designer.doSelect(list[0] ?? {})
+  designer.pasteControl(text)
+  await nextTick()
+  expect(designer.btnstatus).toHaveLength(2)
+  expect(statesOf(designer.selected?.name as string)).toEqual(['1', '1', '1'])
 })
 
 test('keys move a control within its list, out of its container and into a column that has no list yet', async () => {

@@ -72,7 +72,7 @@ export function provideCanvas(designer: Designer): Canvas {
     /** The copy stands before its source, whose text is what can be pasted. */
     copy(control, list) {
       const copy = copyObject(control)
-      renew(copy, designer.controls.list)
+      renew(copy, designer)
       exeCommandCopyText(JSON.stringify(control))
       list.splice(placeIn(list, control), 0, copy)
       designer.touch()
@@ -106,6 +106,7 @@ function select(designer: Designer, control: ControlDescriptor): void {
 /** Completes and selects a control that has just come into a list of the design. False: it is not allowed there. */
 export function takeIn(designer: Designer, control: ControlDescriptor, rule: DropRule): boolean {
   const isFresh = !control.key
+  const follow = designer.followName(control)
   const { isRefused, warning } = receive(control, rule, {
     newKey: keysFor(designer.controls.list),
     now: Date.now,
@@ -113,6 +114,7 @@ export function takeIn(designer: Designer, control: ControlDescriptor, rule: Dro
   if (warning) toast.warning(asMarkup(warning))
   if (isRefused) return false
   if (isFresh) keepApart(control, designer.controls.list)
+  else follow(control.name)
   designer.touch()
   select(designer, control)
   return true

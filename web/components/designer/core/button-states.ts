@@ -32,6 +32,8 @@ export interface ButtonStates {
   readStates(text: unknown): () => void
   /** What is stored with the design. */
   statesText(): string
+  /** Gives what hands the states of a button on to the name that it or its copy gets. */
+  statesFor(button: unknown): (name: unknown) => void
 }
 
 /** For designers that edit them. */
@@ -41,8 +43,11 @@ export const buttonStates: HostFeature<ButtonStates, Pick<DesignerMembers, 'cont
     const now = buttonsOf(host.controls.list)
     return before && JSON.stringify(before) === JSON.stringify(now) ? before : now
   })
+  /** Those of buttons that are gone, too: what was cut may be pasted. */
+  const former = new Map<unknown, StateRow>()
   const setRows = (rows: readonly StateRow[]) => {
     host.btnstatus = stateRows(rows, host.buttons)
+    for (const row of rows) former.set(row.target, row)
   }
   watch(buttons, () => setRows(host.btnstatus))
 
@@ -54,6 +59,23 @@ export const buttonStates: HostFeature<ButtonStates, Pick<DesignerMembers, 'cont
       return () => setRows(rows)
     },
     statesText: () => JSON.stringify(host.btnstatus),
+    statesFor(button) {
+      let known = button
+      let rows: readonly StateRow[] | undefined
+      return (name) => {
+        rows ??= host.btnstatus
+        const row = rows.find(({ target }) => target === known) ?? former.get(known)
+        // While it is typed, the name may be another button's for a moment.
+        if (!row || !name || (name !== known && rows.some(({ target }) => target === name))) return
+        const others = rows.filter(({ target }) => target !== name)
+        host.btnstatus = [...others, { ...row, target: String(name) }].map((state) => ({
+          ...state,
+          [String(name)]: state[String(known)] ?? '0',
+        }))
+        known = name
+        rows = undefined
+      }
+    },
   }
 }
 
@@ -68,6 +90,7 @@ export const carriedStates: HostFeature<ButtonStates> = () => {
       stored = !states || states === 'null' ? '[]' : String(text)
     },
     statesText: () => stored,
+    statesFor: () => () => undefined,
   }
 }
 

@@ -4,6 +4,7 @@ import { say } from '@common/sentence'
 import type { HostFeature } from '@/components/host'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
 import { toast } from '@/lib/messages'
+import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
 import { renew } from './keys'
 import { placeFor } from './place'
@@ -20,7 +21,7 @@ export interface ControlClipboard {
   pasteControl(text: string): boolean
 }
 
-export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) => ({
+export const clipboard: HostFeature<ControlClipboard, DesignerMembers & ButtonStates> = (host) => ({
   copyControl() {
     if (!host.selected) return
     if (!exeCommandCopyText(JSON.stringify(host.selected))) return toast.warning('复制失败')
@@ -34,7 +35,7 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers> = (host) 
     const place = placeFor(host, control, { atEnd: true })
     if (!place) return false
     const { list, index } = place
-    renew(control, host.controls.list)
+    renew(control, host)
     list.splice(index, 0, control)
     // The list's own, which the canvas follows.
     host.selected = list[index] ?? null

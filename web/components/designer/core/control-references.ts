@@ -1,7 +1,41 @@
+import { toRaw } from 'vue'
 import { walkStored, type ControlDescriptor } from '@common/design'
+import { walkAllGroups } from './tree'
 
 /** The settings by which a control names another one of its design: a list, or a block that pops up. */
 const nameSettings = ['gridconfig', 'filterpanel', 'tablename']
+
+interface Reference {
+  control: ControlDescriptor
+  settings: Record<string, unknown>
+  key: string
+}
+
+/** Every setting that names a control. */
+function referencesIn(controls: Iterable<ControlDescriptor>): Reference[] {
+  return [...controls].flatMap((control) =>
+    [control as Record<string, unknown>, control.options ?? {}].flatMap((settings) =>
+      nameSettings.filter((key) => settings[key]).map((key) => ({ control, settings, key })),
+    ),
+  )
+}
+
+/** The controls that name one which the design hasn't. */
+export function withLostReferences(list: readonly ControlDescriptor[]): ControlDescriptor[] {
+  const names = new Set<unknown>([...walkAllGroups(list)].map(({ name }) => name))
+  return referencesIn(walkAllGroups(list))
+    .filter(({ settings, key }) => !names.has(settings[key]))
+    .map(({ control }) => control)
+}
+
+/** For controls that have got other names, by their former ones. */
+export function renameReferences(
+  list: readonly ControlDescriptor[],
+  names: ReadonlyMap<unknown, unknown>,
+): void {
+  for (const { settings, key } of referencesIn(walkStored(list)))
+    if (names.has(settings[key])) settings[key] = names.get(settings[key])
+}
 
 /** Gives each setting that names this control another name; nothing where several controls share the present one. */
 export function referencesTo(
@@ -9,14 +43,13 @@ export function referencesTo(
   list: readonly ControlDescriptor[],
 ): (name: unknown) => void {
   const { name } = control
+  if (!name) return () => undefined
   const controls = [...walkStored(list)]
-  if (!name || controls.filter((other) => other.name === name).length !== 1) return () => undefined
-  const found = controls
-    .flatMap((other) => [other as Record<string, unknown>, other.options ?? {}])
-    .flatMap((settings) =>
-      nameSettings.filter((key) => settings[key] === name).map((key) => [settings, key] as const),
-    )
+  // While a control is dragged it stands in two lists.
+  const named = new Set(controls.filter((other) => other.name === name).map(toRaw))
+  if (named.size !== 1) return () => undefined
+  const found = referencesIn(controls).filter(({ settings, key }) => settings[key] === name)
   return (next) => {
-    for (const [settings, key] of found) settings[key] = next
+    for (const { settings, key } of found) settings[key] = next
   }
 }

@@ -4,6 +4,7 @@ import { createHost } from '@/components/host/create-host'
 import type { HostFeature, HostOptions } from '@/components/host'
 import { copyObject } from '@/lib/format/text'
 import { callOperation } from '@/lib/request/operation'
+import type { ButtonStates } from './button-states'
 import { clipboard } from './clipboard'
 import { referencesTo } from './control-references'
 import { dataSourceNodes } from './data-source-nodes'
@@ -34,7 +35,7 @@ export function createDesigner(
 }
 
 const members =
-  (kind: DesignerKind): HostFeature<DesignerMembers> =>
+  (kind: DesignerKind): HostFeature<DesignerMembers, ButtonStates> =>
   (host) => {
     const { newDesign, completeSettings, emptyKeys } = kind
     const controls = newDesign()
@@ -54,10 +55,10 @@ const members =
     )
 
     // Whatever names the selected control goes on doing so: while its name is typed, that may be another one's for a moment.
-    let rename: ReturnType<typeof referencesTo> = () => undefined
+    let rename: ReturnType<DesignerMembers['followName']> = () => undefined
     watch(
       () => host.selected,
-      (control) => (rename = control ? referencesTo(control, host.controls.list) : () => undefined),
+      (control) => (rename = control ? host.followName(control) : () => undefined),
       { flush: 'sync' },
     )
     watch(
@@ -84,6 +85,13 @@ const members =
         const { form } = host.controls
         kind.settingsTool.complete(form)
         host.selected = form
+      },
+
+      followName(control) {
+        const followers = [referencesTo(control, host.controls.list), host.statesFor(control.name)]
+        return (name) => {
+          for (const follow of followers) follow(name)
+        }
       },
 
       removeControl(control, list) {

@@ -127,6 +127,19 @@ test('each save says in one message which fields are never stored', async () => 
   designer.scope.stop()
 })
 
+test('a save names the buttons that are new among those with rights', async () => {
+  const states = [{ target: 'save', btnauth: '1' }]
+  serve(JSON.stringify(designOf(button('save'), button('del', '删除'))), JSON.stringify(states))
+  const designer = await open()
+  await designer.Jsonclick()
+  expect(toast.note).not.toBeCalled()
+  Object.assign(designer.btnstatus[1] ?? {}, { btnauth: '1' })
+  await designer.Jsonclick()
+  await designer.Jsonclick()
+  expect(toast.note).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('按钮 删除 只有'), 6000)
+  designer.scope.stop()
+})
+
 test('a new design gives its title to the tab that it was opened in, a stored one leaves the tab alone', async () => {
   const nameTab = vi.fn()
   window.framehost = { nameTab } as Partial<FrameHost> as FrameHost

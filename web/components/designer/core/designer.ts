@@ -25,6 +25,8 @@ export interface DesignerMembers {
   doSelect(descriptor: ControlDescriptor | FormSettings | null): void
   /** Selects the settings of the whole form. */
   selForm(): void
+  /** Gives what hands all that goes by a control's name on to the name that it gets: other settings, a button's states. */
+  followName(control: ControlDescriptor): (name: unknown) => void
   /** Takes a control out of the list that holds it. */
   removeControl(control: ControlDescriptor, list: ControlDescriptor[]): void
   /** Something was changed by the user and is not stored yet. */

@@ -1,6 +1,6 @@
 import { toRaw } from 'vue'
 import { renameDataSet, type Renaming } from '@common/data-set-names'
-import { walkControls, type ControlDescriptor, type FormDesign } from '@common/design'
+import type { FormDesign } from '@common/design'
 import type { Params } from '@common/operations'
 import { isRefused } from '@common/reply'
 import type { DesignReply, DesignSaveReply, FollowedDesign } from '@common/wire/stored-design'
@@ -15,15 +15,15 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { askUser, takeUser } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
-import { getLang } from '@/lib/translation'
 import { guardUnsaved } from '@/lib/unsaved-work'
 import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
+import { gapsIn } from './gaps'
 import type { DesignerKind } from './kind'
 import { readText } from './read-text'
 import { stampedSaves } from './stamped-saves'
 import { confirmOverwrite } from './stored-document'
-import { findUnstored, unstoredText } from './unstored-fields'
+import { findUnstored, textAbout, unstoredText } from './unstored-fields'
 
 export interface DesignStore {
   /** "new": nobody has stored the design yet; "failed": what is stored could not be read, and a save would replace it. */
@@ -47,6 +47,8 @@ export const designStore =
   (host) => {
     /** The main frame opened the tab before the design had a title. */
     let tabNeedsName = false
+    /** The buttons that were stored with "权限控制". */
+    let guarded: readonly string[] = []
     /** "保存" was pressed during a save, after more had been edited. */
     let isAskedAgain = false
     guardUnsaved(() => host.isUnsaved || host.isSaving)
@@ -96,6 +98,7 @@ export const designStore =
       host.controls = design
       host.selected = null
       takeStates()
+      guarded = guardedIn(host).map(({ target }) => target)
       host.holder = holder
       host.isUnsaved = false
       host.loadState = stored ? 'ok' : 'new'
@@ -128,14 +131,28 @@ export const designStore =
         toast.done('保存成功')
         const lost = unstoredText(findUnstored(host.controls.list, host.DataSource, kind.renderers))
         if (lost) toast.warning(asMarkup(lost), 6000)
-        for (const text of gapsIn(host.controls.list, kind.renderers))
-          toast.warning(asMarkup(getLang(text)), 6000)
+        tellGuarded()
+        for (const text of gapsIn(host.controls.list, host.DataSource, kind.renderers))
+          toast.warning(asMarkup(text), 6000)
         return true
       }
       host.isUnsaved ||= wasUnsaved
       // Without a session the user is asked to sign in again.
       if (reply && !reply.nosession) await alertBox(reply.msg ?? '')
       return false
+    }
+
+    /** Rights go by names: a button that is new or renamed has none yet. */
+    function tellGuarded(): void {
+      const now = guardedIn(host)
+      const added = now.filter(({ target }) => !guarded.includes(target))
+      guarded = now.map(({ target }) => target)
+      const text = '按钮 {0} 只有分到权限的人才能使用，请确认已在“按钮权限分配”中分配'
+      const told = textAbout(
+        text,
+        added.map(({ target, targettext }) => targettext || target),
+      )
+      if (told) toast.note(asMarkup(told), 6000)
     }
 
     return {
@@ -183,14 +200,7 @@ export const designStore =
     }
   }
 
-/** What controls lack to work, as whoever opens the page would be told. */
-function gapsIn(controls: readonly ControlDescriptor[], renderers: DesignerKind['renderers']): Set<string> {
-  const gaps = Array.from(walkControls(controls), (control) => {
-    const { unset, lacks } = renderers.find(control.type)
-    return unset?.(control) ?? lacks?.(control)?.text
-  })
-  return new Set(gaps.filter((text) => text !== undefined))
-}
+const guardedIn = ({ btnstatus }: ButtonStates) => btnstatus.filter(({ btnauth }) => btnauth === '1')
 
 /** As `withBusy` does, for a page that stays open to the eye. */
 async function withoutMask<T>(_text: string, work: () => Promise<T>): Promise<T | undefined> {

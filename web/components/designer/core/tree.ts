@@ -16,6 +16,17 @@ export function* walkAllGroups(controls: readonly ControlDescriptor[]): Generato
   }
 }
 
+/** The controls of a list and of what stands in them, but no columns of grids. */
+export function* controlsIn(list: readonly ControlDescriptor[]): Generator<ControlDescriptor> {
+  for (const control of list) {
+    yield control
+    if (control.type !== 'table') for (const children of childLists(control)) yield* controlsIn(children)
+  }
+}
+
+/** What a message calls a control. */
+export const titleOf = ({ title, name, type }: ControlDescriptor): string => title || name || type || ''
+
 /** The wanted controls in the order of the tree, without those that stand inside another wanted one. */
 export function findOutermost(
   controls: readonly ControlDescriptor[],

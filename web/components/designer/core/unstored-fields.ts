@@ -46,19 +46,21 @@ export function findUnstored(
 export function unstoredText(controls: readonly ControlDescriptor[]): string {
   const filters = controls.filter(({ isfilter }) => isOn(isfilter))
   const others = controls.filter((control) => !filters.includes(control))
+  const fieldsOf = (found: readonly ControlDescriptor[]) => found.map(({ field = '' }) => field)
   return [
-    textAbout('字段 {0} 不在数据模型中，不会保存', others),
-    textAbout('查询条件 {0} 不对应列表的任何字段，不起作用', filters),
+    textAbout('字段 {0} 不在数据模型中，不会保存', fieldsOf(others)),
+    textAbout('查询条件 {0} 不对应列表的任何字段，不起作用', fieldsOf(filters)),
   ]
     .filter(Boolean)
     .join('; ')
 }
 
-function textAbout(text: string, controls: readonly ControlDescriptor[]): string {
-  const fields = [...new Set(controls.map(({ field = '' }) => field))]
-  if (!fields.length) return ''
-  const first = fields.slice(0, 5).map((field) => shortened(field))
-  const more = fields.length > first.length ? ` … (${fields.length})` : ''
+/** A text about a few of these names, and how many they are; "" without any. */
+export function textAbout(text: string, all: readonly string[]): string {
+  const names = [...new Set(all)]
+  if (!names.length) return ''
+  const first = names.slice(0, 5).map((name) => shortened(name))
+  const more = names.length > first.length ? ` … (${names.length})` : ''
   return getLang(text).replace('{0}', () => listed(first) + more)
 }
 
@@ -85,7 +87,7 @@ function lostFilters(dataSources: readonly DataSource[]): (control: ControlDescr
 }
 
 /** A model that is gone has no fields. */
-function fieldsOf(tables: readonly DataSource[]): Fields {
+export function fieldsOf(tables: readonly DataSource[]): Fields {
   const fields = tables.flatMap(({ cols }) =>
     cols.flatMap(({ field, Items = [] }) => [field, ...Items.map((item) => item.field)]),
   )

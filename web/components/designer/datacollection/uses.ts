@@ -6,17 +6,10 @@ import { confirmRisk } from '@/lib/messages'
 import { getLang, listed } from '@/lib/translation'
 import type { DataSource } from '../core/data-source'
 import type { Designer } from '../core/designer'
+import { controlsIn, titleOf } from '../core/tree'
 
 /** What a design has its data from, and who shows it. */
 export type Uses = Pick<Designer, 'controls' | 'DataSource' | 'followDataSet'>
-
-/** The controls of a list and of what stands in them, but no columns of grids. */
-function* controlsIn(list: readonly ControlDescriptor[]): Generator<ControlDescriptor> {
-  for (const control of list) {
-    yield control
-    if (control.type !== 'table') for (const children of childLists(control)) yield* controlsIn(children)
-  }
-}
 
 /** The data sets that a control names, itself or in the columns of a grid. */
 function sourcesOf({ type, datasource, resdatasource, options, cols = [] }: ControlDescriptor): unknown[] {
@@ -56,8 +49,6 @@ function namesText(names: readonly string[]): string {
   const more = names.length - first.length
   return listed(first) + (more ? ` … (+${more})` : '')
 }
-
-const titleOf = ({ title, name, type }: ControlDescriptor) => title || name || type || ''
 
 /** Whoever uses a data set, as its designer reads it. */
 export function usersText(code: string, { controls, DataSource }: Uses): string {

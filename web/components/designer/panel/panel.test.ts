@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { createApp, h, nextTick, reactive } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
+import { toast } from '@/lib/messages'
 import type { DataSourceField } from '../core/data-source'
 import type { Designer } from '../core/designer'
 import { createPanel } from './create-panel'
@@ -50,6 +51,7 @@ test.each<[editor: Editor, stored: unknown, typed: string | undefined, then: unk
   [numeric(), 5, '50%', '50%'],
   [numeric(), '', '007', '007'],
   [number({ max: 100 }), 5, '200', 100],
+  [number({ min: 1 }), 0, undefined, 0],
   [number(), 5, '', undefined],
   [macros, '@@year', undefined, '@@year'],
   [macros, '@@year', '2020', '2020'],
@@ -90,6 +92,19 @@ test('a script that is kept before its editor has come is the one that was there
   await nextTick()
   button('确 定')?.click()
   expect(keep).toHaveBeenCalledWith(' return 1\n')
+})
+
+test.each([
+  ['return await (1)', 0],
+  ['return (1', 1],
+])('a kept script %j is told %i times to be broken', async (script, times) => {
+  vi.mocked(toast.warning).mockClear()
+  const { panel } = open({}, text())
+  const keep = vi.fn()
+  panel.openCode({ title: '事件', language: 'javascript', text: script, keep })
+  await nextTick()
+  button('确 定')?.click()
+  expect([keep.mock.calls, vi.mocked(toast.warning).mock.calls.length]).toEqual([[[script]], times])
 })
 
 test('a copy changes nothing before it is kept', async () => {

@@ -1,10 +1,12 @@
 import { watch } from 'vue'
+import type { ControlDescriptor } from '@common/design'
 import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { wordsOf } from '@/kit/markup-text'
 import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import { enterFilter } from '@/components/host/load/filters'
+import type { ControlDefinition } from '../control'
 import type { ItemSteps } from '../renderers'
 import { labelClick, visibleFormula } from './events'
 import { addScripts } from './scripts'
@@ -43,10 +45,13 @@ function setUp(item: FormItem): void {
   )
 }
 
+export const isUnbound = ({ field }: ControlDescriptor, { asksFor }: ControlDefinition): boolean =>
+  asksFor !== undefined && !field
+
 /** Tells what an input is not bound to. False: its set-up ends there. */
 export function checkBinding(item: FormItem): boolean {
   const { config, control } = item
-  if (control.asksFor && !config.field) toast.warning(say`控件[${textOf(config.name)}]未绑定数据源字段`)
+  if (isUnbound(config, control)) toast.warning(say`控件[${textOf(config.name)}]未绑定数据源字段`)
   const gap = missingRowSource(item)
   if (gap) toast.note(say`控件[${textOf(config.name)}]${gap}`)
   return !gap
@@ -62,7 +67,7 @@ export function addOwnScripts(item: FormItem): void {
 }
 
 /** The items of forms. */
-export const formItems: ItemSteps = { prepare, setUp }
+export const formItems: ItemSteps = { prepare, setUp, isUnbound }
 
 /** A control that a script has added comes without an entry. */
 function prepareValue({ target, filtering, config, form }: FormItem, field: string): void {

@@ -122,7 +122,7 @@ const refreshes: Partial<
     const grid = host.gridControls.find((control) => sourceOf(control) === list)
     // Readers stay on their page.
     const shownPage = () => ({ start: keptPage(host, { datasource: list }), ispaging: true })
-    const options = { sys_auto: '1', bsearch: '1', binit: '1', limit: grid?.pagesize }
+    const options = { sys_auto: '1', bsearch: '1', binit: '1', ...(grid && { limit: grid.pagesize }) }
     return () =>
       new Promise((resolve) => host.loadListData(grid?.name ?? list, { ...options, ...shownPage() }, resolve))
   },

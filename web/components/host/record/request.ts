@@ -4,6 +4,7 @@ import type { RowFromClient } from '@common/wire/record'
 import { textOf } from '@/lib/format/text'
 import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf, shownGrid } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
+import type { GridHandle } from '../registries'
 import { changedRows, goneRows, type ChangedRow } from './changes'
 import { emptiedFields, inModelTerms } from './field-values'
 
@@ -20,11 +21,21 @@ export interface SavedBody {
   all: readonly BodyRow[]
 }
 
-export function bodiesToSave(host: FormHost): SavedBody[] {
+/** Throws when two rows of a pivoted grid are alike, which nobody could save. */
+export const bodiesToSave = (host: FormHost): SavedBody[] =>
+  bodiesBy(host, (grid, body, keyField) => grid.col2row(body, keyField))
+
+/** Whether the next save would change a body, if it could be made now. */
+export const areBodiesChanged = (host: FormHost): boolean =>
+  bodiesBy(host, (grid) => grid.linesNow()).some(({ rows, deleted }) => rows.length > 0 || deleted.length > 0)
+
+type ReadPivoted = (grid: GridHandle, body: string, keyField: string) => readonly BodyRow[]
+
+function bodiesBy(host: FormHost, read: ReadPivoted): SavedBody[] {
   return host.voucherinfo.bodys.map((name) => {
     const [grid] = editingGrids(host, name)
     const items = host.bodyitems[name]?.items ?? {}
-    const all = rowsNow(host, name)
+    const all = rowsNow(host, name, read)
     const before = host.rowsbefore[name] ?? []
     const changed = changedRows(items, all, before, host.unanswered.lines[name])
     const isSent = isEditedOnPage(host, name) || (!host.data.keyid && changed.length > 0)
@@ -43,13 +54,19 @@ export function bodiesToSave(host: FormHost): SavedBody[] {
   })
 }
 
-/** A pivoted grid may stand beside others that show the same rows. */
-function rowsNow(host: FormHost, body: string): BodyRow[] {
+/**
+ * Several grids may show the same rows. Of those that are pivoted one at most holds entries: they are taken over when the
+ * user goes on to another grid.
+ */
+function rowsNow(host: FormHost, body: string, read: ReadPivoted): readonly BodyRow[] {
   const rows = rowsOf(toRaw(host.data), body)
-  const keeper = editingGrids(host, body).find((grid) => keepsRows(host, grid) && shownGrid(host, grid))
-  if (!keeper) return rows
   const keyField = keyFieldOf(host.bodyitems[body]?.items ?? {})
-  return shownGrid(host, keeper)?.col2row(body, keyField) ?? rows
+  const isOther = (list: readonly BodyRow[]) =>
+    list.length !== rows.length || list.some((row, place) => toRaw(row) !== toRaw(rows[place]))
+  const pivoted = editingGrids(host, body).flatMap(
+    (grid) => (keepsRows(host, grid) && shownGrid(host, grid)) || [],
+  )
+  return pivoted.map((grid) => read(grid, body, keyField)).find(isOther) ?? rows
 }
 
 export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {

@@ -231,6 +231,9 @@ test('data sets refresh themselves as last asked, tell one fault, and end with t
   const sent = asked('sysrun_userdefdata')
   expect(sent).toHaveLength(10)
   expect(sent[9]).toMatchObject({ sys_auto: '1', params: '{"city":"a","sys_auto":"1"}' })
+  // Who presses a button is no timer.
+  void host.loadUserDefData('sales')
+  expect(asked('sysrun_userdefdata')[10]?.params).toBe('{"city":"a"}')
 
   fails = true
   await vi.advanceTimersByTimeAsync(3000)

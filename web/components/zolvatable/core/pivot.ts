@@ -213,6 +213,11 @@ function changesOf(now: Row, before: Row = {}): Row | undefined {
   return changed.length ? Object.fromEntries(changed) : undefined
 }
 
+/** Whether nobody has written into pivoted rows, added or removed some since they were made. */
+export const areAsMade = ({ rows, sources }: Pick<PivotResult, 'rows' | 'sources'>): boolean =>
+  rows.length === sources.size &&
+  rows.every((row) => !changesOf(row, sources.get(textOf(row.sys_zolvaguid))?.made))
+
 /** What was written into pivoted rows, as changes to the lines of their body. */
 export interface PivotEdits {
   /** The new values of the changed lines. */

@@ -125,14 +125,31 @@ export function formulaOrder<Entry extends FieldFormula>(
   }
 }
 
+/** Those that a formula can name by their titles. One title may be the beginning of another. */
+const byTitle = (columns: readonly GridColumn[]) =>
+  columns
+    .filter(({ label, field }) => label && field)
+    .sort((a, b) => textOf(b.label).length - textOf(a.label).length)
+
 /** The script of a formula column: designers name its columns by their titles, "数据列.数量". */
 export function withFields(formula: string, columns: readonly GridColumn[]): string {
-  const named = columns
-    .filter(({ label, field }) => label && field)
-    // A title may be the beginning of another one.
-    .sort((a, b) => textOf(b.label).length - textOf(a.label).length)
-  return named.reduce(
+  return byTitle(columns).reduce(
     (text, { label, field }) => text.replaceAll(`数据列.${label}`, () => `item.${field}`),
     formula,
   )
+}
+
+/** The same formula, when the only column of a title gets another one. */
+export function withTitle(
+  formula: string,
+  columns: readonly GridColumn[],
+  [from, to]: [string, string],
+): string {
+  const titles = byTitle(columns).map(({ label }) => textOf(label))
+  if (titles.filter((title) => title === from).length !== 1) return formula
+  const [start = '', ...named] = formula.split('数据列.')
+  const renamed = named.map((text) =>
+    titles.find((title) => text.startsWith(title)) === from ? to + text.slice(from.length) : text,
+  )
+  return [start, ...renamed].join('数据列.')
 }

@@ -135,7 +135,8 @@ export const editing: GridFeature<Editing> = (grid) => {
       if (!grid.isPhoneList && field) grid.setCellEditable(row, field, clicked)
     },
 
-    setCellEditable(row, field, column = grid.columnsByField[field]) {
+    setCellEditable(wanted, field, column = grid.columnsByField[field]) {
+      const row = grid.rowNow(wanted)
       moveTo(row, column)
       const { editedCell } = grid
       if (editedCell && toRaw(editedCell.row) === toRaw(row) && isSameColumn(editedCell.column, column))

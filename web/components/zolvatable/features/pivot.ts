@@ -53,6 +53,8 @@ export interface Pivot {
   bodyForImport(count: number, isReplacing: boolean): Row[]
   /** Shows what was written into the body since. */
   refreshPivot(): void
+  /** A row as it is now: pivoted ones are made anew when another grid of the same lines gives up its entries. */
+  rowNow(row: Row): Row
 }
 
 interface CurrentPivot extends PivotResult {
@@ -205,5 +207,10 @@ export const pivot: GridFeature<Pivot> = (grid) => {
       return list.slice(0, count)
     },
     refreshPivot: () => void refreshes.value++,
+    rowNow(row) {
+      const { rows = [] } = pivoted.value ?? {}
+      if (!rows.length || rows.includes(toRaw(row))) return row
+      return rows.find(({ sys_keyvalue: key }) => key && key === row.sys_keyvalue) ?? row
+    },
   }
 }

@@ -33,7 +33,7 @@ const fields = (config: Target) => (config.cols as Target[]).map(({ field, label
 
 test('a refresh follows the data set, keeps settings and other columns, and brings new fields hidden', () => {
   const columns = [
-    { coltype: '', field: 'a' },
+    { coltype: '', field: 'a', label: 'A' },
     { field: 'b', width: 7 },
     { coltype: 'formula', label: 'F' },
   ]
@@ -43,7 +43,7 @@ test('a refresh follows the data set, keeps settings and other columns, and brin
     { field: 'c', key: 3 },
     { field: 'x' },
   ])
-  refreshCols(panel)
+  expect(String(refreshCols(panel))).toMatch(/移除：A$/)
   expect(fields(config)).toEqual(['b', 'F', 'c'])
   expect(config.cols).toMatchObject([{ width: 7 }, {}, { visible: false }])
 })
@@ -72,6 +72,20 @@ test('a column is edited as a copy, which takes its place only when it is kept',
     { field: 'b' },
   ])
   expect(touch).toHaveBeenCalled()
+})
+
+test('formulas go on naming a column that gets another title', () => {
+  const column = (label: string) => ({ field: label, label })
+  const formula = { coltype: 'formula', displayFormula: 'return 数据列.数量 * 数据列.数量二 + 数据列.数量' }
+  const { panel, config, dialog } = panelOver([column('数量'), column('数量二'), formula])
+  openTableColumnWin(panel, formColumns, 0)
+  const { entry, keep } = dialog()
+  keep?.({ ...entry, label: '件数' })
+  expect(config.cols).toMatchObject([
+    {},
+    {},
+    { displayFormula: 'return 数据列.件数 * 数据列.数量二 + 数据列.件数' },
+  ])
 })
 
 const faultOf = ({ fault, entry }: Pick<EntryDialog, 'fault' | 'entry'>, change: Target) =>

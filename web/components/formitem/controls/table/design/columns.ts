@@ -1,7 +1,9 @@
 import { isBlank } from '@common/blank'
-import { isOn } from '@common/design'
+import { isOn, type GridColumn } from '@common/design'
+import { say, type Words } from '@common/sentence'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { PanelRow, Target } from '@/components/designer/panel/rows'
+import { withTitle } from '@/components/zolvatable/core/value-formula'
 import { copyObject, textOf } from '@/lib/format/text'
 
 /** What one designer's dialog does with columns. */
@@ -27,6 +29,18 @@ function completeSettings(column: Target, defaults: Target): void {
   for (const [name, value] of Object.entries(missing)) settings[name] ??= value
 }
 
+/** Formulas name columns by their titles. */
+function followTitle(
+  other: Target,
+  columns: readonly GridColumn[],
+  before: Target,
+  { label }: Target,
+): Target {
+  const [from, to] = [textOf(before.label), textOf(label)]
+  if (from === to || !to || isBlank(other.displayFormula)) return other
+  return { ...other, displayFormula: withTitle(textOf(other.displayFormula), columns, [from, to]) }
+}
+
 /** Edits a copy of a column; without an index a new one is added. */
 export function openTableColumnWin(panel: Panel, dialog: ColumnDialog, index = -1): void {
   const { rows, added, settings, fault, tidy } = dialog
@@ -49,15 +63,20 @@ export function openTableColumnWin(panel: Panel, dialog: ColumnDialog, index = -
         config,
         'cols',
         stored
-          ? columns.map((other, place) => (place === index ? column : other))
+          ? columns.map((other, place) =>
+              place === index ? column : followTitle(other, columns, stored, column),
+            )
           : [...columns, { ...column, key: Date.now() }],
       )
     },
   })
 }
 
-/** Brings in what the data set has gained, hidden at first, and takes out what it has lost. Gives why nothing changes. */
-export function refreshCols(panel: Panel): string | undefined {
+/**
+ * Brings in what the data set has gained, hidden at first, and takes out what it has lost. Gives which columns are gone, or
+ * why nothing changes.
+ */
+export function refreshCols(panel: Panel): Words | undefined {
   const source = panel.datasource.find(
     ({ type, sourcecode }) =>
       sourcecode === panel.config.datasource && ['vobody', 'datalist', 'refer'].includes(type),
@@ -78,7 +97,8 @@ export function refreshCols(panel: Panel): string | undefined {
   if (!added.length && kept.length === columns.length) return '数据源没有新的列'
   const hidden = added.map((column) => ({ ...copyObject(column), visible: false }))
   panel.edit(panel.config, 'cols', [...kept, ...hidden])
-  return undefined
+  const gone = columns.filter((column) => !kept.includes(column)).map(columnTitle)
+  return gone.length ? say`数据源没有这些列的字段，已从表格中移除：${gone}` : undefined
 }
 
 /** A phone's card has one title. */

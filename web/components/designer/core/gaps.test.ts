@@ -1,0 +1,47 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test } from 'vitest'
+import type { ControlDescriptor } from '@common/design'
+import { formRenderers } from '@/components/formitem/form-renderers'
+import { pageRenderers } from '@/components/portaldesign/page-renderers'
+import type { DataSource } from './data-source'
+import { gapsIn } from './gaps'
+
+const lines: DataSource = {
+  ...{ type: 'vobody', sourcecode: 'lines', dscode: 'order', title: '' },
+  cols: ['price', 'count', 'sum'].map((field) => ({ field })),
+}
+const price = { field: 'price', label: '单价', coltype: '' }
+const sum = (formula: string) => ({ field: 'sum', label: '金额', coltype: '', formula })
+const shown = (displayFormula: string) => ({ label: '说明', coltype: 'formula', displayFormula })
+const grid = (...cols: ControlDescriptor[]) => ({ type: 'table', name: 'grid', datasource: 'Lines', cols })
+const search = (gridconfig: string) => ({ type: 'searchbutton', title: '查询', gridconfig })
+const broken = (column: string) => `表格列 ${column} 的公式无法计算，请检查括号、引号和字段名`
+
+test.each<[string, ControlDescriptor[], string[]]>([
+  [
+    'inputs',
+    [
+      { type: 'text', title: '备注' },
+      { type: 'text', field: 'a' },
+    ],
+    ['控件[备注]未绑定数据源字段'],
+  ],
+  ['what an input of a grid is', [grid({ type: 'text', label: '按钮', coltype: 'link' })], []],
+  ['a formula', [grid(price, sum('({price}||0)*{count}'))], []],
+  ['a broken formula', [grid(sum('({price}*{count}'))], [broken('金额')]],
+  ['a formula of a field that is gone', [grid(sum('{price}*{amount}'))], [broken('金额')]],
+  ['a column by its title', [grid(price, shown('return 数据列.单价 + 1'))], []],
+  ['a column that has another title now', [grid(price, shown('return 数据列.价格 + 1'))], [broken('说明')]],
+  ['a list', [grid(), search('grid')], []],
+  ['a list that is gone', [search('grid')], ['查询 关联的列表或显示容器不存在']],
+  ['no list', [search('')], ['快速查询按钮未设置关联表格']],
+])('%s', (_name, controls, expected) => {
+  expect([...gapsIn([{ type: 'layout', cols: [{ items: controls }] }], [lines], formRenderers)]).toEqual(
+    expected,
+  )
+})
+
+test('inputs of portal pages need no field', () => {
+  expect(gapsIn([{ type: 'text' }], [], pageRenderers).size).toBe(0)
+})

@@ -1,0 +1,57 @@
+import type { ControlDescriptor, GridColumn } from '@common/design'
+import { formulaFields } from '@common/formula-fields'
+import type { Renderers } from '@/components/formitem/renderers'
+import { shows } from '@/components/host/bodies'
+import { valueFormulaFault, withFields } from '@/components/zolvatable/core/value-formula'
+import { textOf } from '@/lib/format/text'
+import { scriptFault } from '@/lib/scripts/compile'
+import { getLang } from '@/lib/translation'
+import { withLostReferences } from './control-references'
+import type { DataSource } from './data-source'
+import { controlsIn, titleOf } from './tree'
+import { fieldsOf, textAbout } from './unstored-fields'
+
+/** What controls lack to work, as their designer reads it: much of it would only be told to whoever opens the page. */
+export function gapsIn(
+  list: readonly ControlDescriptor[],
+  dataSources: readonly DataSource[],
+  { find, items }: Pick<Renderers, 'find' | 'items'>,
+): Set<string> {
+  const controls = [...controlsIn(list)]
+  const unset = controls.map((control) => {
+    const { unset, lacks } = find(control.type)
+    return unset?.(control) ?? lacks?.(control)?.text
+  })
+  const unbound = controls.filter((control) => items.isUnbound?.(control, find(control.type)))
+  const broken = controls.flatMap((control) =>
+    control.type === 'table' ? brokenFormulas(control, dataSources) : [],
+  )
+  const texts = [
+    ...unset.map((text) => text && getLang(text)),
+    textAbout('控件[{0}]未绑定数据源字段', unbound.map(titleOf)),
+    textAbout('{0} 关联的列表或显示容器不存在', withLostReferences(list).map(titleOf)),
+    textAbout('表格列 {0} 的公式无法计算，请检查括号、引号和字段名', broken),
+  ]
+  return new Set(texts.flatMap((text) => text || []))
+}
+
+/** The columns of a grid whose cells would stay empty. */
+function brokenFormulas(grid: ControlDescriptor, dataSources: readonly DataSource[]): string[] {
+  const columns: readonly GridColumn[] = grid.cols ?? []
+  const known = fieldsOf(
+    dataSources.filter(({ type, sourcecode }) => type !== 'filter' && shows(grid, sourcecode)),
+  )
+  const isKnown = (name: string) =>
+    !known || known.has(name) || /[$\s;]/.test(name) || columns.some(({ field }) => field === name)
+
+  function isBroken({ coltype, field, formula, displayFormula }: GridColumn): boolean {
+    if (coltype === 'formula') {
+      const script = withFields(textOf(displayFormula), columns)
+      // A title that no column has any more.
+      return script.includes('数据列.') || scriptFault(script) !== undefined
+    }
+    if (!field || !textOf(formula).trim()) return false
+    return valueFormulaFault(textOf(formula)) !== undefined || ![...formulaFields(formula)].every(isKnown)
+  }
+  return columns.filter(isBroken).map(({ label, field }) => label || field || '')
+}
