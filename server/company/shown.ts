@@ -31,12 +31,12 @@ export function shownParts(field: ModelField, value: SqlValue): (string | Typed)
   return isSeveral ? codes.map((code) => names.get(code) ?? typed(code)) : [typed(text)]
 }
 
-/** The same in a line of text, which has no room for pictures, files and formats. */
-export function lineParts(field: ModelField, value: SqlValue, most: number): (string | Typed)[] {
+/** The same for plain texts, which have no room for pictures, files and formats. */
+export function plainParts(field: ModelField, value: SqlValue, most = Infinity): (string | Typed)[] {
   const { type, drawnAs } = field
   const isPicture = type === 'text' && /^data:image\//i.test(String(value))
   if (isPicture || drawnAs === 'files') return []
-  const plain = drawnAs === 'formatted' ? linesOf(String(value)).replace(/\s+/g, ' ').trim() : value
+  const plain = drawnAs === 'formatted' ? linesOf(String(value)).trim() : value
   return shownParts(field, plain)
     .map((part) => (typeof part === 'string' ? part : typed(shortened(part.typed, most))))
     .filter((part) => part !== '' && (typeof part === 'string' || part.typed !== ''))

@@ -7,15 +7,13 @@ import { shownStates } from '../company/tables'
 import type { Db } from '../core/database'
 import { operation, text } from '../core/operation'
 import { checkDesignReader } from '../forms/designs'
+import { sourceAsShown } from '../rights/shown-fields'
 import { dataSetsInUse, formsOf } from '../rights/stored-forms'
 import { gridFor, inputFor, inputsFor, shownByReference } from './field-controls'
 
 /** A data set with its fields; where its model, list or reference is gone, without any. */
-function entryOf(
-  company: Company,
-  definition: DataSetDefinition,
-  filters: ReadonlySet<string>,
-): DataModelEntry {
+function entryOf(db: Db, definition: DataSetDefinition, filters: ReadonlySet<string>): DataModelEntry {
+  const company = companyOf(db)
   const { ctype, cdscode, cvoucherno = '', clistcode = '', crefertype = '' } = definition
   const entry = { modeltype: ctype, modelcode: cdscode }
   switch (ctype) {
@@ -27,14 +25,14 @@ function entryOf(
         ...entry,
         listcode: list?.name ?? clistcode,
         list: [
-          { fields: [rowsOf(list, clistcode)] },
+          { fields: [rowsOf(list && sourceAsShown(db, list), clistcode)] },
           { label: '过滤条件', fields: filtersOf(list, cdscode, filters) },
         ],
       }
     }
     case 'refer': {
       const refer = company.refers.get(crefertype.toLowerCase())
-      const grid = { ...rowsOf(refer, crefertype), datasource: cdscode }
+      const grid = { ...rowsOf(refer && sourceAsShown(db, refer), crefertype), datasource: cdscode }
       return { ...entry, refertype: refer?.name ?? crefertype, list: [{ fields: [grid] }] }
     }
     case 'ajax':
@@ -125,7 +123,7 @@ export const dataModelOperations = [
       const filters = filterNames(db, formid)
       const { definitions, unused } = dataSetsInUse(db, formid)
       return JSON.stringify({
-        list: definitions.map((definition) => entryOf(companyOf(db), definition, filters)),
+        list: definitions.map((definition) => entryOf(db, definition, filters)),
         unused: unused.map(({ cdscode }) => cdscode),
       })
     },

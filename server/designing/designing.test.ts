@@ -7,7 +7,7 @@ import { connectionFile } from '../company/connections'
 import { recordFields } from '../company/tables'
 import { demoCompany } from '../demo'
 import { fillConnections } from '../demo/connections'
-import { followDesign, type FormFile } from '../setup/form-files'
+import { followDesign, storeFormFile, type FormFile } from '../setup/form-files'
 import { takeFiles } from '../setup/take-files'
 import { limitSql, readLimit } from '../rights/limits'
 import { dataSetsOf, parametersOf, rereadForm } from '../rights/stored-forms'
@@ -220,6 +220,22 @@ it('offers a price with its cents, also where its model says nothing of decimals
       expect.objectContaining({ field: 'istock', viewformatter: '', ungrouped: true }),
     ]),
   )
+})
+
+it('offers a list’s columns with the choices that the form of its records has', async () => {
+  const choice = { value: 'sh', label: '上海' }
+  storeFormFile(server.db, 'cities', {
+    title: '城市',
+    datasets: [
+      { kind: 'datamodel', code: 'order', model: 'order' },
+      { kind: 'datalist', code: 'rows', list: 'order_list' },
+    ],
+    design: { form: {}, list: [{ type: 'select', field: 'ccity', options: { options: [choice] } }] },
+  })
+  const { result } = await call('design_datamodel', { formid: 'cities' })
+  const grid = (JSON.parse(result) as { list: DataModelEntry[] }).list[1]?.list[0]?.fields[0]
+  const enumarr = [{ code: 'sh', name: '上海' }]
+  expect(grid?.cols).toContainEqual(expect.objectContaining({ field: 'ccity', enumarr }))
 })
 
 it('gives grids the room that their fields need', async () => {

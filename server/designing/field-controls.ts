@@ -25,7 +25,8 @@ function inputTypeOf({ type, choices, refer }: ModelField): InputType {
 }
 
 /** A number whose model says nothing of decimals is no whole number yet: a price must not lose its cents. */
-const digitsOf = ({ type, precision }: ModelField) => precision ?? (type === 'number' ? 2 : 0)
+const digitsOf = ({ type, shownDigits, precision = shownDigits }: ModelField) =>
+  precision ?? (type === 'number' ? 2 : 0)
 
 /** Only where it is short: the data model holds every text to its length, and nobody counts up to a thousand. */
 export const shownLength = ({ length = longestName }: ModelField) => (length < longestName ? length : '')

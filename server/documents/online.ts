@@ -2,7 +2,7 @@ import { createReadStream } from 'node:fs'
 import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { DataModel, ModelField } from '../company/model'
-import { lineParts } from '../company/shown'
+import { plainParts } from '../company/shown'
 import type { Row } from '../core/database'
 import { operation, refuse, refuseUnknown, reply, required, text } from '../core/operation'
 import { storeOf } from '../files'
@@ -32,8 +32,7 @@ function known(path: string) {
 /** The record as people read it: those of other companies, who get such documents, know no codes. */
 async function written(caller: Caller, model: DataModel, { head, bodies }: StoredRecord): Promise<object> {
   const named = await withFormWords(caller, model, (body) => (body ? (bodies[body] ?? []) : [head]))
-  const textOf = (field: ModelField, row: Row) =>
-    String(say`${lineParts(field, row[field.name] ?? null, Infinity)}`)
+  const textOf = (field: ModelField, row: Row) => String(say`${plainParts(field, row[field.name] ?? null)}`)
   const textsOf = (fields: ModelField[], row: Row) =>
     Object.fromEntries(fields.map((field) => [field.name, textOf(field, row)]))
   const result: Record<string, unknown> = { ...head, ...textsOf(named.fields, head) }

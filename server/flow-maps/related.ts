@@ -10,7 +10,7 @@ import { shortened } from '../../common/shortened'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
-import { lineParts } from '../company/shown'
+import { plainParts } from '../company/shown'
 import { recordFields } from '../company/tables'
 import type { Fields } from '../company/where'
 import type { Row, Sql } from '../core/database'
@@ -150,5 +150,5 @@ function templateFor(model: DataModel, stored: string): string {
 const lineOf = (template: string, fields: Fields, record: Row): string =>
   template.replace(/\{(\w+)\}/g, (_, name: string) => {
     const field = fields.get(name)
-    return field ? String(say`${lineParts(field, record[name] ?? null, longestLine)}`) : ''
+    return field ? String(say`${plainParts(field, record[name] ?? null, longestLine)}`) : ''
   })

@@ -183,6 +183,6 @@ it('tells approvers what forms show, and nothing that only a form can', async ()
     '七号仓库',
     '邓涛',
     '东部 / 江苏',
-    '1 < 2 急',
+    '1 < 2\n急',
   ])
 })

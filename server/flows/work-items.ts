@@ -2,7 +2,7 @@ import { say, type Words } from '../../common/sentence'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel, type ModelField } from '../company/model'
-import { lineParts } from '../company/shown'
+import { plainParts } from '../company/shown'
 import type { Db } from '../core/database'
 import type { Caller } from '../rights/forms'
 import { withFormWords } from '../rights/shown-fields'
@@ -71,7 +71,7 @@ function describeRecord(db: Db, model: DataModel, key: string): Described | unde
   const summary = fields
     .filter(({ name }) => (record[name] ?? '') !== '')
     .flatMap((field) => {
-      const shown = lineParts(field, record[field.name] ?? null, longestPart)
+      const shown = plainParts(field, record[field.name] ?? null, longestPart)
       return shown.length ? [say`${field.title}：${shown}`] : []
     })
     .reduce<Words>((before, next) => (before ? say`${before}，${next}` : next), '')

@@ -1,6 +1,7 @@
 import { fieldPath } from '../../common/following-fields'
 import { valuesIn } from '../../common/values-in'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
+import type { Source } from '../company/source'
 import type { Db, Row } from '../core/database'
 import { Refused } from '../core/operation'
 import { QueryFault } from '../core/query-pool'
@@ -68,6 +69,16 @@ export function withWrittenWords(db: Db, model: DataModel, form?: string): DataM
       fields: body.fields.map((field) => shown(field, body.name)),
     })),
   }
+}
+
+/** A list or reference over a model, for pages that show its rows. What it says of a field itself counts. */
+export function sourceAsShown(db: Db, source: Source, form?: string): Source {
+  const { fields = [] } = source.model ? withWrittenWords(db, source.model, form) : {}
+  const shown = fields.flatMap(({ name, choices, datePattern, shownDigits }): [string, ModelField][] => {
+    const field = source.fields.get(name)
+    return field ? [[name, { choices, datePattern, shownDigits, ...field }]] : []
+  })
+  return { ...source, fields: new Map([...source.fields, ...shown]) }
 }
 
 /** The names that forms take from rows: of a query, a list or a reference. */

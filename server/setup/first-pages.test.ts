@@ -125,12 +125,16 @@ it('keeps the keys of grids and columns when fields come, go or move, and gives 
 })
 
 it('lists what people can read: the next start names what a form names, and hides files, pictures and formatted texts', async () => {
-  const names = ['ccode', 'proof', 'report', 'signed', 'month', 'cplace']
+  const names = ['ccode', 'proof', 'report', 'signed', 'month', 'rate', 'cplace']
   const { write, restart } = newFolder()
   write({
     'models/job.json': {
       ...{ title: 'Job', key: 'ccode' },
-      fields: names.map((name) => ({ name, title: name, type: name === 'month' ? 'date' : 'text' })),
+      fields: names.map((name) => ({
+        name,
+        title: name,
+        type: { month: 'date', rate: 'number' }[name] ?? 'text',
+      })),
     },
     'lists/jobs.json': { title: 'Jobs', model: 'job' },
     'company/menu.json': [
@@ -155,15 +159,20 @@ it('lists what people can read: the next start names what a form names, and hide
     for (const control of walkControls(list)) {
       control.type = types[control.field ?? ''] ?? control.type
       if (control.field === 'month') control.options = { datetype: 'month' }
+      if (control.field === 'rate') control.options = { precision: 4 }
     }
     // A pad's script fills the field.
     list.push({ type: 'image', options: { field: 'signed' } })
     list.push({ type: 'select', field: 'cplace', options: { options: [{ value: 'b', label: 'Berlin' }] } })
   })
   const second = await restart()
-  expect(shown(second)).toEqual(['ccode', 'month', 'cplace'])
-  const [month, place] = columnsIn(second).slice(-2)
-  expect([month?.viewformatter, place?.enumarr]).toEqual(['YYYY-MM', [{ code: 'b', name: 'Berlin' }]])
+  expect(shown(second)).toEqual(['ccode', 'month', 'rate', 'cplace'])
+  const [month, rate, place] = columnsIn(second).slice(-3)
+  expect([month?.viewformatter, rate?.viewformatter, place?.enumarr]).toEqual([
+    'YYYY-MM',
+    '#,###.0000',
+    [{ code: 'b', name: 'Berlin' }],
+  ])
 })
 
 it('says nothing of its own that has no English line', () => {

@@ -1,10 +1,10 @@
 import { companyOf } from '../company/company'
-import type { DataModel, ModelField } from '../company/model'
+import type { DataModel } from '../company/model'
 import type { Source } from '../company/source'
 import type { Db } from '../core/database'
 import { moveKept } from '../forms/kept-for-grids'
 import { formsNamed, linksIn, namedForm } from '../frame/menu-pages'
-import { withWrittenWords } from '../rights/shown-fields'
+import { sourceAsShown } from '../rights/shown-fields'
 import { formsOf } from '../rights/stored-forms'
 import { followDesign, isMade, madePath, type FormFile } from './form-files'
 import { listForm, referenceForm } from './list-forms'
@@ -26,17 +26,8 @@ export function makeFirstPages(db: Db, now: Date): void {
         .flatMap(({ uses }) => uses.drawnFields.map(({ name }) => name)),
     )
   const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
-  /** With what only the forms over its records know of their fields. */
-  const asShown = (source: Source): Source => {
-    const { fields = [] } = source.model
-      ? withWrittenWords(db, source.model, recordFormOf(source.model.code))
-      : {}
-    const shown = fields.flatMap(({ name, choices, datePattern }): [string, ModelField][] => {
-      const field = source.fields.get(name)
-      return field ? [[name, { choices, datePattern, ...field }]] : []
-    })
-    return { ...source, fields: new Map([...source.fields, ...shown]) }
-  }
+  const asShown = (source: Source) =>
+    sourceAsShown(db, source, source.model && recordFormOf(source.model.code))
 
   const named = linksIn(company).map(({ address }) => {
     const { name = '', isRecord } = namedForm(address) ?? {}
