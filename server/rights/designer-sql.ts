@@ -8,12 +8,13 @@ import { bindParameters, tokensOf, type Parameters, type StoredQuery } from '../
 import { modelsIn } from '../company/source'
 import type { Db, Row } from '../core/database'
 import { refuse } from '../core/operation'
-import { QueryFault, type Query } from '../core/query-pool'
+import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
 import type { Caller } from './forms'
 import { allowedFunctions, readableColumns, recordsAlone, type Readable } from './readable'
 
 export const limits = { mostRows: 100_000, mostSize: 32_000_000, mostRowSize: 1_000_000 }
 export const longestProgram = 20_000
+export type Limits = typeof limits & Partial<QueryLimits>
 
 /** The query of a form's data set. */
 export function storedQuery(definition: DataSetDefinition): StoredQuery {
@@ -39,9 +40,10 @@ export async function runDesignerSql(
   query: StoredQuery,
   given: Record<string, unknown> = {},
   around = (sql: string) => sql,
+  within: Limits = limits,
 ): Promise<Row[]> {
   const checked = await checkDesignerSql(caller, query, given)
-  return readOrRefuse(caller, { ...checked, text: around(checked.text) }, limits)
+  return readOrRefuse(caller, { ...checked, text: around(checked.text) }, within)
 }
 
 /** The names of a query's columns, whether it has rows or not. */
@@ -77,7 +79,7 @@ export async function checkDesignerSql(
   return checked
 }
 
-async function readOrRefuse({ db, user }: Caller, query: Query, within: typeof limits): Promise<Row[]> {
+async function readOrRefuse({ db, user }: Caller, query: Query, within: Limits): Promise<Row[]> {
   try {
     return await db.queries.read(user.code, query, within)
   } catch (error) {

@@ -5,16 +5,20 @@ import type { Source } from '../company/source'
 import { columnOf, findField } from '../company/where'
 import { mayUseSource } from './access'
 import type { Choice } from './design-uses'
-import { runDesignerSql, storedQuery } from './designer-sql'
+import { runDesignerSql, storedQuery, type Limits } from './designer-sql'
 import type { FieldInput } from './field-inputs'
 import type { Caller } from './forms'
 
 /** Where a form fills its choices by a query of its designer. */
-export async function queriedChoices(caller: Caller, inputs: readonly FieldInput[]): Promise<Choice[]> {
+export async function queriedChoices(
+  caller: Caller,
+  inputs: readonly FieldInput[],
+  within?: Limits,
+): Promise<Choice[]> {
   for (const { form, choiceRows } of inputs) {
     const set = form.definitions.find((each) => each.cdscode === choiceRows?.dataSet && isQuery(each))
     if (!set || !choiceRows) continue
-    const rows = await runDesignerSql(caller, storedQuery(set))
+    const rows = await runDesignerSql(caller, storedQuery(set), undefined, undefined, within)
     return rows.map((row) => {
       const code = String(row[choiceRows.code] ?? '')
       return { code, name: String(row[choiceRows.name] ?? code) }

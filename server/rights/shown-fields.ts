@@ -6,6 +6,7 @@ import type { Db, Row } from '../core/database'
 import { Refused } from '../core/operation'
 import { QueryFault } from '../core/query-pool'
 import type { Choice } from './design-uses'
+import { limits } from './designer-sql'
 import { inputsOf, writtenChoices, type FieldInput } from './field-inputs'
 import { formsWithModel, mayOpen, type Caller } from './forms'
 import { offeredChoices, queriedChoices } from './queried-choices'
@@ -81,6 +82,9 @@ export function sourceAsShown(db: Db, source: Source, form?: string): Source {
   return { ...source, fields: new Map([...source.fields, ...shown]) }
 }
 
+/** In milliseconds: nobody waits longer for a page of work because its summaries would name a choice. */
+const longestWait = 1000
+
 /** The names that forms take from rows: of a query, a list or a reference. */
 async function foundChoices(
   caller: Caller,
@@ -92,7 +96,7 @@ async function foundChoices(
   // There may be thousands.
   const chosen = new Set(values().flatMap((value) => [value, ...valuesIn(value)]))
   try {
-    const queried = await queriedChoices(caller, open)
+    const queried = await queriedChoices(caller, open, { ...limits, mostTime: longestWait })
     return queried.length
       ? queried.filter(({ code }) => chosen.has(code))
       : await offeredChoices(caller, open, [...chosen])
