@@ -1,15 +1,13 @@
 import { fieldPath } from '../../common/following-fields'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Db, Row, SqlValue } from '../core/database'
-import { Refused } from '../core/operation'
 import { markup } from '../core/page'
 import { fileNamed, isMadeUp } from '../files/holders'
 import { isReader } from '../files/owners'
 import type { StoredRecord } from '../records/store'
-import type { Choice } from '../rights/design-uses'
-import { inputsOf, type FieldInput } from '../rights/field-inputs'
-import { formsWithModel, mayOpen, type Caller } from '../rights/forms'
-import { queriedChoices } from './queried-choices'
+import { inputsOf } from '../rights/field-inputs'
+import { formsWithModel, type Caller } from '../rights/forms'
+import { offeredChoices } from './queried-choices'
 
 const pictureText = /^data:image\//i
 const pictureFile = /\.(?:jpe?g|png|gif|bmp|webp|svg)$/i
@@ -39,8 +37,11 @@ export async function withDesignedChoices(
     const found: ModelField[] = []
     for (const field of fields) {
       const own = inputs.get(fieldPath(body, field.name)) ?? []
-      const values = () => rows.map((row) => String(row[field.name] ?? ''))
-      const choices = field.choices ?? (await choicesOf(caller, own, values))
+      const offered = field.choices ? [] : await offeredChoices(caller, own)
+      // There may be thousands, and each value is looked up among them.
+      const values = offered.length ? rows.map((row) => String(row[field.name] ?? '')) : []
+      const chosen = new Set(values.flatMap((value) => [value, ...value.split(',')]))
+      const choices = offered.filter(({ code }) => chosen.has(code))
       found.push(choices.length ? { ...field, choices } : field)
     }
     return found
@@ -52,27 +53,6 @@ export async function withDesignedChoices(
     bodies.push({ ...body, fields: await named(body.fields, rows, body.name) })
   }
   return { ...model, fields: await named(model.fields, heads), bodies }
-}
-
-async function choicesOf(
-  caller: Caller,
-  inputs: readonly FieldInput[],
-  values: () => string[],
-): Promise<Choice[]> {
-  const written = inputs.find(({ choices }) => choices?.length)?.choices
-  if (written) return written
-  try {
-    const open = inputs.filter(({ form }) => mayOpen(form, caller))
-    const queried = await queriedChoices(caller, open)
-    if (!queried.length) return []
-    // There may be thousands, and each value is looked up among them.
-    const chosen = new Set(values().flatMap((value) => [value, ...value.split(',')]))
-    return queried.filter(({ code }) => chosen.has(code))
-  } catch (error) {
-    // Paper has the codes then, as the form itself.
-    if (error instanceof Refused) return []
-    throw error
-  }
 }
 
 /** The fields in which forms have formatted text, among others that are drawn. */

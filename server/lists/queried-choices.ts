@@ -1,7 +1,8 @@
 import { isQuery } from '../company/data-sets'
+import { Refused } from '../core/operation'
 import type { Choice } from '../rights/design-uses'
 import type { FieldInput } from '../rights/field-inputs'
-import type { Caller } from '../rights/forms'
+import { mayOpen, type Caller } from '../rights/forms'
 import { storedQuery } from './data-sources'
 import { runDesignerSql } from './designer-sql'
 
@@ -17,4 +18,19 @@ export async function queriedChoices(caller: Caller, inputs: readonly FieldInput
     })
   }
   return []
+}
+
+/** What forms offer for a field, written there or queried. Whoever may not ask has the codes, as on the form itself. */
+export async function offeredChoices(caller: Caller, inputs: readonly FieldInput[]): Promise<Choice[]> {
+  const written = inputs.find(({ choices }) => choices?.length)?.choices
+  if (written) return written
+  try {
+    return await queriedChoices(
+      caller,
+      inputs.filter(({ form }) => mayOpen(form, caller)),
+    )
+  } catch (error) {
+    if (error instanceof Refused) return []
+    throw error
+  }
 }
