@@ -93,7 +93,7 @@ export async function fieldsOfFiles(caller: Caller, model: DataModel): Promise<I
   const inputs = inputsOf(caller.db, model)
   const fields = importFields(caller.db, model)
   for (const field of fields) {
-    if (field.type !== 'text' || field.choices) continue
+    if (field.choices || field.type === 'flag') continue
     const offered = await offeredChoices(caller, inputs.get(field.name) ?? [])
     if (offered.length) field.offered = offered
   }

@@ -145,7 +145,7 @@ it('reads the names of choices once, also where they are codes of others', async
   expect(saved.map(({ clevel }) => clevel)).toEqual(['0', '1', '2', '0'])
 })
 
-it('stores codes for the names of what forms offer for a text, one or several', async () => {
+it('stores codes for the names of what forms offer, one or several', async () => {
   const options = [
     { value: 'toys', label: '玩具' },
     { value: 'books', label: '图书, 报刊' },
@@ -162,25 +162,26 @@ it('stores codes for the names of what forms offer for a text, one or several', 
       list: [
         { type: 'checkboxgroup', field: 'ctrade', options: { options } },
         { type: 'select', field: 'ccity', options: queried },
+        { type: 'select', field: 'icredit', options: { options: [{ value: 500, label: '小额' }] } },
         { type: 'switch', field: 'ccontact', options: { trueval: 'Y', falseval: 'N' } },
       ],
     },
   })
   onTestFinished(() => void forms.delete('offers'))
   const { result } = await upload('customer', [
-    ['客户编码', '客户名称', '行业', '城市', '联系人'],
-    ['NEW1', '甲', '图书, 报刊、玩具', '七里镇', true],
-    ['NEW2', '乙', 'toys', '别处', '某人'],
-    ['NEW3', '丙', '玩具、其他', 0.1 + 0.2, ''],
+    ['客户编码', '客户名称', '行业', '城市', '信用额度', '联系人'],
+    ['NEW1', '甲', '图书, 报刊、玩具', '七里镇', '小额', true],
+    ['NEW2', '乙', 'toys', '别处', 1200, '某人'],
+    ['NEW3', '丙', '玩具、其他', 0.1 + 0.2, '', ''],
   ])
   expect((await save('customer', result)).result).toEqual([])
   const saved = server.db.all(
-    "select ctrade, ccity, ccontact from vo_customer where ccode like 'NEW%' order by ccode",
+    "select ctrade, ccity, icredit, ccontact from vo_customer where ccode like 'NEW%' order by ccode",
   )
   expect(saved.map((row) => Object.values(row))).toEqual([
-    ['books,toys', '7', 'Y'],
-    ['toys', '别处', '某人'],
-    ['玩具、其他', '0.3', ''],
+    ['books,toys', '7', 500, 'Y'],
+    ['toys', '别处', 1200, '某人'],
+    ['玩具、其他', '0.3', null, ''],
   ])
 })
 
