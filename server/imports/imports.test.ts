@@ -269,6 +269,14 @@ it.each([
     ],
     ['A1:A2', 'B1:B2', 'C1:D1'],
   ],
+  [
+    'titles of two rows without merged cells',
+    [
+      ['客户编码', '客户名称', '其他', ''],
+      ['', '', '电话', '城市'],
+    ],
+    [],
+  ],
 ])('finds the titles below %s', async (_what, above, merged) => {
   const { result, result1 } = await upload('customer', [...above, ['NEW1', '甲', '138', '云砚市']], {
     merged,
