@@ -312,6 +312,8 @@ test('what is entered into several crossed tables of the same lines is stored, a
     )
     Object.assign(grid.currow ?? {}, { [field]: value })
   }
+  // Nothing new: the table only keeps its row, to which its user comes back.
+  enter('turned', { size: 'L' }, 'wood$price', 2)
   enter('crossed', { what: 'wood' }, 'S$price', 7)
   enter('turned', { size: 'L' }, 'wood$price', 8)
   enter('crossed', { what: 'iron' }, 'L$price', 9)
