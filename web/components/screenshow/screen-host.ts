@@ -1,5 +1,5 @@
 import { isOn, type ControlDescriptor, type FormSettings, type TableDescriptor } from '@common/design'
-import { again, isTimed } from '@/lib/actions/data-sets'
+import { isTimed, untimed } from '@/lib/actions/data-sets'
 import { bMobile } from '@/lib/environment'
 import { setPageTitle } from '@/lib/page/title'
 import { jsconfig } from '@/lib/platforms'
@@ -107,7 +107,8 @@ const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) 
       if (grid && options?.sort) keepSort(host, grid, options.sort)
       const sort = grid && keptSort(host, grid)
       // Timers and headers ask anew for what a script has asked for.
-      const last = (isTimed(options) || options?.sort) && (again(host.filterpara[name]) as object | undefined)
+      const last =
+        (isTimed(options) || options?.sort) && (untimed(host.filterpara[name]) as object | undefined)
       const asked = options && { ...last, ...options, ispaging: undefined, sort: grid && sortText(grid) }
       host.loadListData1(name, asked, async (result) => {
         if (grid && result?.bsuc) shownSorts.set(sourceOf(grid), sort)
