@@ -4,7 +4,13 @@ import { columnFor, decimalsOf, type DataModel, type ModelField } from '../compa
 import type { Db } from '../core/database'
 import { Refused } from '../core/operation'
 import type { Choice } from '../rights/design-uses'
-import { choicesOf, inputsOf, referencesOf, writtenChoices, type FieldInput } from '../rights/field-inputs'
+import {
+  closedChoices,
+  inputsOf,
+  referencesOf,
+  writtenChoices,
+  type FieldInput,
+} from '../rights/field-inputs'
 import { mayOpen, type Caller } from '../rights/forms'
 import { queriedChoices } from '../rights/queried-choices'
 
@@ -56,7 +62,7 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
       const isRequired = own.some((input) => input.isRequired) || (name === model.key && !model.numbering)
       return {
         ...field,
-        choices: field.choices ?? (field.type === 'text' ? choicesOf(own) : undefined),
+        choices: field.choices ?? (field.type === 'text' ? closedChoices(own) : undefined),
         precision: decimalsOf(field) ?? own.find(({ precision }) => precision !== undefined)?.precision,
         datePattern: own.find(({ datePattern }) => datePattern)?.datePattern,
         name,

@@ -35,7 +35,7 @@ export function writtenChoices(inputs: readonly DesignInput[]): Choice[] {
 }
 
 /** All that a field can hold; nothing where some form takes any text. */
-export function choicesOf(inputs: readonly DesignInput[]): ModelField['choices'] {
+export function closedChoices(inputs: readonly DesignInput[]): ModelField['choices'] {
   const offered = inputs.flatMap(({ choices = [] }) => choices)
   return offered.length && inputs.every(({ isListed }) => isListed) ? offered : undefined
 }
