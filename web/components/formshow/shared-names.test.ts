@@ -281,6 +281,7 @@ async function openBeside(...tables: object[]): Promise<FormHost> {
   return form
 }
 const costFields = ['what', 'size', 'price']
+const turned = table('turned', 'costs', costFields, { ...pivoted, pivotcol: 'what' })
 const prices = () => stored.get('first')?.costs.map(({ price }) => price)
 
 test('what is entered into a crossed table is stored also where a plain one of the same lines stands before it', async () => {
@@ -297,8 +298,17 @@ test('what is entered into a crossed table is stored also where a plain one of t
   form.leave()
 })
 
+test('a row that was chosen in a crossed table is deleted, also after another one has got an entry', async () => {
+  const form = await openBeside(turned)
+  const chosen = form.tbrefs.turned?.pivotData.filter(({ size }) => size === 'S') ?? []
+  Object.assign(form.tbrefs.crossed?.pivotData.find(({ what }) => what === 'iron') ?? {}, { L$price: 4 })
+  form.delRow('turned', chosen)
+  await form.saveVoucher()
+  expect(prices()).toEqual([2, 4])
+  form.leave()
+})
+
 test('what is entered into several crossed tables of the same lines is stored, and asked about before it goes', async () => {
-  const turned = table('turned', 'costs', costFields, { ...pivoted, pivotcol: 'what' })
   const form = await openBeside(table('plain', 'costs', costFields, { pagetype: 'inner' }), turned)
   const enter = (name: string, sought: Row, field: string, value: unknown) => {
     const grid = form.tbrefs[name] as unknown as Grid
