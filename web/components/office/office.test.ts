@@ -2,11 +2,13 @@
 import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
+import type { OpReply } from '@common/reply'
 import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
-import { fakeHost } from '@/components/host/testing'
+import { fakeHost, show } from '@/components/host/testing'
 import { fileAddress } from './addresses'
 import { createOfficeEditor } from './office-editor'
+import OfficeEditor from './OfficeEditor.vue'
 import { plainPlugIn } from './plain-plug-in'
 import { plugInElement, type OfficePlugIn } from './plug-in'
 
@@ -134,6 +136,29 @@ test('a record that has just come in place of another does not get its document'
   expect(plugIn.SaveToURL).not.toHaveBeenCalled()
   await editor.loadDocument()
   expect(plugIn.OpenFromURL.mock.lastCall?.[0]).toContain('key=B')
+})
+
+test('nobody begins a new document while that of the record may still come', async () => {
+  const host = fakeHost([])
+  host.data.keyid = 'A'
+  const page = show(host, OfficeEditor, { config: { name: 'slow', savemode: 'blob', docfield: 'bdoc' } })
+  const mayBegin = async () => {
+    await vi.advanceTimersByTimeAsync(1000)
+    return page.querySelector('button') !== null
+  }
+  let tell: (reply: OpReply) => void = () => undefined
+  vi.mocked(callOperation).mockImplementation(() => new Promise((resolve) => (tell = resolve)))
+  vi.spyOn(window, 'fetch').mockReturnValueOnce(new Promise(() => undefined))
+  expect(await mayBegin()).toBe(false)
+  tell({ bsuc: true, result: '1' })
+  expect(await mayBegin()).toBe(false)
+  host.data.keyid = 'B'
+  host.docrefs.slow?.loadDocument()
+  tell({ bsuc: false, msg: '' })
+  expect(await mayBegin()).toBe(false)
+  host.docrefs.slow?.loadDocument()
+  tell({ bsuc: true, result: '0' })
+  expect(await mayBegin()).toBe(true)
 })
 
 test('a control that comes after its record brings the document too', async () => {
