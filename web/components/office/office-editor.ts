@@ -62,6 +62,8 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
   let patience: ReturnType<typeof setTimeout>
   /** What was written into it is nowhere but here. */
   let isUnstored = false
+  /** Something was typed into a file that no save has taken yet. */
+  let isTyped = false
   const isOfRecord = () => config().savemode === 'blob'
   const password = () => String(config().revisionpwd ?? '')
 
@@ -135,7 +137,10 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       editor.afterLoad?.(name)
     },
     open: () => editor.myDoc?.CreateNew('Word.Document'),
-    openDocument: (address) => editor.myDoc?.OpenFromURL(address),
+    openDocument(address) {
+      isUnstored = isTyped = false
+      editor.myDoc?.OpenFromURL(address)
+    },
     newDocument() {
       clearTimeout(retry)
       if (!editor.loadok || !editor.myDoc) return tryAgain(() => editor.newDocument())
@@ -170,6 +175,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       if (isOfRecord()) editor.dockeyid = key
       // Whoever closes the page while it is on its way is asked.
       isUnstored = true
+      isTyped = false
       editor.saved = false
       editor.saveok = false
       const field = String(config().docfield ?? '')
@@ -218,7 +224,9 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
   return {
     editor,
     isAwaited,
-    isUnstored: () => isOfRecord() && isUnstored,
+    isUnstored: () => isUnstored || isTyped,
+    /** A record asks by itself while it is edited. */
+    noteTyped: () => void (isTyped = !isOfRecord()),
     enter() {
       const { name = '' } = config()
       form.docrefs[name] = editor

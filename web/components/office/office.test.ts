@@ -47,7 +47,7 @@ function make(config: ControlDescriptor = {}, plugIn: OfficePlugIn | null = fake
   host.voucherinfo.voucherno = 'order'
   const design = { name: 'doc', savemode: 'blob', docfield: 'bdoc', ...config }
   let element = plugIn && Object.assign(document.createElement('div'), plugIn)
-  const { editor, isUnstored, enter, leave } = createOfficeEditor({
+  const { editor, isUnstored, noteTyped, enter, leave } = createOfficeEditor({
     form: host,
     config: () => design,
     element: () => element,
@@ -57,6 +57,7 @@ function make(config: ControlDescriptor = {}, plugIn: OfficePlugIn | null = fake
     host,
     editor,
     isUnstored,
+    noteTyped,
     leave,
     plugIn: plugIn as ReturnType<typeof fakePlugIn>,
     install: (late: OfficePlugIn) => (element = Object.assign(document.createElement('div'), late)),
@@ -203,6 +204,23 @@ test('a file is opened from its folder when the plug-in is set up', () => {
   answered('{"bsuc":true}')
   expect(toast.done).toHaveBeenCalledWith('保存成功')
   expect(alertBox).not.toHaveBeenCalled()
+})
+
+test('what was typed into a file is unstored until a save has taken it, or another one is opened', () => {
+  const { editor, isUnstored, noteTyped } = make({ savemode: 'file', docpath: 'doc', filename: 'a.txt' })
+  const afterSave = (isTypedMeanwhile: boolean, answer: string) => {
+    editor.saveDocument()
+    if (isTypedMeanwhile) noteTyped()
+    answered(answer)
+    return isUnstored()
+  }
+  noteTyped()
+  expect(isUnstored()).toBe(true)
+  expect(afterSave(true, '{bsuc:1}')).toBe(true)
+  expect(afterSave(false, '{bsuc:1}')).toBe(false)
+  expect(afterSave(false, '{bsuc:0}')).toBe(true)
+  editor.openDocument('b')
+  expect(isUnstored()).toBe(false)
 })
 
 test.each([
