@@ -768,7 +768,7 @@ it('a step neither opens nor demands what the model has lost, and goes on hiding
   expect(result.fieldinfo.head).toEqual([{ require: [], hiddenfield: ['cformer'], editable: ['cmemo'] }])
 })
 
-it('paper has nothing that a step hides from its approver', async () => {
+it('paper and summaries have nothing that a step hides from its approver', async () => {
   const price = { FieldName: 'iprice', IsHead: '否', ViewName: 'request_lines', Hidden: true }
   const reason = { FieldName: 'creason', IsHead: '是', Hidden: true }
   expect(await publish(flowOf({ editinfo: [reason, price] }))).toBe('')
@@ -781,6 +781,14 @@ it('paper has nothing that a step hides from its approver', async () => {
   }
   expect(await titlesFor('huangbo')).toEqual(['预计金额'])
   expect(await titlesFor('chenhai')).toHaveLength(3)
+
+  db.run("update vo_request set creason = '并购' where keyid = ?", key)
+  const found = async (person: string, list: string) => {
+    const { result } = await call<object[]>(person, list, { pagenum: '1', filter: { des: '并购' } })
+    return result.length
+  }
+  expect(await found('huangbo', 'sysrun_mywork')).toBe(0)
+  expect(await found('dengtao', 'sysrun_myapply')).toBe(1)
 })
 
 it('nobody decides on content that has changed since it was shown', async () => {
