@@ -813,6 +813,20 @@ it('nobody decides on content that has changed since it was shown', async () => 
   expect((await call('zhangwei', 'sysrun_vouchervery', audit)).msg).toContain('数据已由李娜娜')
 })
 
+it('voters who are asked again read why in their language', async () => {
+  const editinfo = [{ FieldName: 'itotal', IsHead: '是', Editable: true }]
+  const veryperson = [{ copercode: 'huangbo' }, { copercode: 'lina' }]
+  await publish(flowOf({ editinfo, veryperson, checkjoin: '1', passtype: 'all' }))
+  await commit()
+  await agree('huangbo', 'n1')
+  await call('lina', 'sysrun_savevodata', { vo: 'request', head: { keyid: key, itotal: 1 } })
+  await agree('lina', 'n1')
+  const told = db.one("select said from web_messages where person = 'huangbo' order by id desc")
+  expect(JSON.parse(String(told?.said))).toContainEqual(
+    expect.objectContaining({ parts: [expect.anything(), '单据已修改，请重新审批'] }),
+  )
+})
+
 it('designers read what forms may change with a field, and which fields none shows', async () => {
   type Field = Record<'FieldName' | 'ViewName', string> & { Following: string[]; Absent: boolean }
   const answer = await server.ask('sysrun_getvofields', { voucherno: 'order' }, server.signIn('sheji'))

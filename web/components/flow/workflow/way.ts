@@ -31,6 +31,9 @@ function stateOf(rows: readonly FlowDetail[], behind: readonly FlowDetail[]): St
   return rows.some(({ bpass, ddate }) => isOn(bpass) || ddate) ? 'passed' : 'coming'
 }
 
+/** Nobody has answered: the agreement that had brought the record there was taken back, and it went no further. */
+const isDropped = ({ bpass, cstate }: FlowDetail) => bpass === '-1' && !cstate
+
 /** The steps in their order. What a record did before it was sent back is no part of its way any more. */
 function stepsOf(rows: readonly FlowDetail[]): Step[] {
   const steps: { node: string; rows: FlowDetail[] }[] = []
@@ -43,12 +46,13 @@ function stepsOf(rows: readonly FlowDetail[]): Step[] {
       steps.push({ node: row.cnodeid, rows: [row] })
     }
   }
-  return steps.map(({ node, rows }, place) => ({
+  const reached = steps.filter((step) => !step.rows.every(isDropped))
+  return reached.map(({ node, rows }, place) => ({
     node,
     names: [...new Set(rows.map(({ copername }) => copername))].join(),
     state: stateOf(
       rows,
-      steps.slice(place + 1).flatMap((step) => step.rows),
+      reached.slice(place + 1).flatMap((step) => step.rows),
     ),
   }))
 }

@@ -84,6 +84,8 @@ test.each([
   ['a1 b!', 'sa:passed ab:passed'],
   // A vote that was won against somebody.
   ['a1 b1 b! c0*', 'sa:passed ab:passed bc:passed ce:coming'],
+  // An agreement that was taken back, and then a refusal.
+  ['a! b-', 'sa:passed'],
   // What was passed over lies on the way, a branch that wasn't taken does not.
   ['b1 c1', 'ab:passed sa:passed bc:passed ce:passed'],
   ['a1 c0*', 'sa:passed ac:passed ce:coming'],
@@ -95,7 +97,7 @@ test.each([
     cnodeid: step.charAt(0),
     copername: step,
     igrade,
-    bpass: step.charAt(1) === '1' ? '1' : '',
+    bpass: { 1: '1', '-': '-1' }[step.charAt(1)] ?? '',
     bready: step.endsWith('*') ? '1' : '0',
     cstate: step.endsWith('!') ? '驳回' : '',
     ddate: step.endsWith('.') ? '' : '2026/03/02',
