@@ -23,10 +23,10 @@ export const noWay: Way = { steps: new Map(), links: new Map() }
 const isOn = (flag: unknown) => String(flag) === '1'
 const refusals = ['驳回', '退回', '撤销']
 
-/** One who refuses stops the record, unless a vote went against them: then it has gone on to the steps `behind`. */
-function stateOf(rows: readonly FlowDetail[], behind: readonly FlowDetail[]): StepState {
+/** One who refuses stops the record, unless a vote went against them: then it has gone on. */
+function stateOf(rows: readonly FlowDetail[], hasGoneOn: boolean): StepState {
   if (rows.some(({ bready }) => isOn(bready))) return 'current'
-  if (behind.some(({ ddate }) => ddate)) return 'passed'
+  if (hasGoneOn) return 'passed'
   if (rows.some(({ cstate }) => refusals.includes(cstate))) return 'refused'
   return rows.some(({ bpass, ddate }) => isOn(bpass) || ddate) ? 'passed' : 'coming'
 }
@@ -35,7 +35,7 @@ function stateOf(rows: readonly FlowDetail[], behind: readonly FlowDetail[]): St
 const isDropped = ({ bpass, cstate }: FlowDetail) => bpass === '-1' && !cstate
 
 /** The steps in their order. What a record did before it was sent back is no part of its way any more. */
-function stepsOf(rows: readonly FlowDetail[]): Step[] {
+function stepsOf(rows: readonly FlowDetail[], hasPassed: boolean): Step[] {
   const steps: { node: string; rows: FlowDetail[] }[] = []
   for (const row of [...rows].sort((one, other) => Number(one.igrade) - Number(other.igrade))) {
     const place = steps.findIndex(({ node }) => node === row.cnodeid)
@@ -52,14 +52,19 @@ function stepsOf(rows: readonly FlowDetail[]): Step[] {
     names: [...new Set(rows.map(({ copername }) => copername))].join(),
     state: stateOf(
       rows,
-      reached.slice(place + 1).flatMap((step) => step.rows),
+      hasPassed || reached.slice(place + 1).some((step) => step.rows.some(({ ddate }) => ddate)),
     ),
   }))
 }
 
-export function wayOf({ nodeList, linkList }: ApprovalFlow, rows: readonly FlowDetail[]): Way {
+/** Whether the record `hasPassed` at the end, the rows of its last step don't tell. */
+export function wayOf(
+  { nodeList, linkList }: ApprovalFlow,
+  rows: readonly FlowDetail[],
+  hasPassed = false,
+): Way {
   if (!rows.length) return noWay
-  const steps = stepsOf(rows)
+  const steps = stepsOf(rows, hasPassed)
   const idOf = (kind: string) => nodeList.find(({ meta }) => meta.prop === kind)?.id ?? ''
   const isTaken = new Set(steps.map(({ node }) => node))
   const links = new Map<string, 'passed' | 'coming'>()
