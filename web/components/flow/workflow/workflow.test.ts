@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import type { ApprovalFlow, ApprovalNode, FlowDetail, NodeKind, NodeSettings } from '@common/flow/approval'
+import { wayOf } from '@common/flow/way'
 import { storedFlow } from '../kit/stored-flow'
 import { placesOf, swapped } from './branches'
 import { faultOf } from './check-flow'
 import { nodesChangingOthers } from './editor/field-rights'
 import { newFlow, newNode } from './node-kinds'
-import { wayOf } from './way'
 
 const kinds: Record<string, NodeKind> = { s: 'start', e: 'end', c: 'condition', d: 'condition' }
 
