@@ -328,6 +328,10 @@ test('what is entered into several crossed tables of the same lines is stored, a
   enter('turned', { size: 'L' }, 'wood$price', 8)
   enter('crossed', { what: 'iron' }, 'L$price', 9)
   enter('turned', { size: 'S' }, 'iron$price', 10)
+  form.tbrefs.turned?.commitCell()
+  await nextTick()
+  // Scripts write into it.
+  expect(form.tbrefs.turned?.pivotData).toContain(form.currentrow)
   await form.saveVoucher()
   expect(prices()).toEqual([7, 8, 10, 9])
 

@@ -124,7 +124,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
       const find = finderIn(grid.isRecordBody ? grid.boundRows : rows)
       const isKept = isOpenAlone || (grid.isRecordBody && grid.isPivoted)
       const again = (row: Row | undefined) => {
-        const found = row && (find(row) ?? (isKept ? row : undefined))
+        const found = row && (find(row) ?? (isKept ? grid.rowNow(row) : undefined))
         return found && reactive(found)
       }
       grid.currow = again(currow)
