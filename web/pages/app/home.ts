@@ -95,7 +95,10 @@ export function createHome(router: Router): Home {
       loadCompanies().catch(console.error)
       // The answer describes a banner, for which the page has no place yet.
       callOperation('appimg').catch(console.warn)
-      home.menu = storedMenu() ?? (await loadMenu())
+      const kept = storedMenu()
+      home.menu = kept ?? (await loadMenu())
+      // Who always leaves from a function would never see a new one.
+      if (kept) loadMenu().then((menu) => (home.menu = menu), console.warn)
     } catch (error) {
       home.failure = failureText(error)
     } finally {
