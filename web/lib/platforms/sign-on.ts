@@ -84,6 +84,10 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
   return 1
 }
 
+/** Where a WeChat user who is not bound signs in. That binds them, and they come back to this path. */
+export const bindingAddress = (path: string): string =>
+  `/wxlogin?openid=${mobile().openid}&url=${encodeURIComponent(path)}`
+
 function authorizationAddress(appid: string): string {
   const page = settings().wxAuthorizeUrl || 'https://open.weixin.qq.com/connect/oauth2/authorize'
   const from = encodeURIComponent(location.href)
