@@ -4,7 +4,7 @@ export { knowCorporation } from './corporation'
 export { mobile } from './mobile'
 export { errorText, openPlatform } from './platform'
 export { clientAddress, configure, ddready, getWxInfo, jsconfig } from './setup'
-export { ddconfig } from './sign-on'
+export { bindingAddress, ddconfig } from './sign-on'
 export { addDdConfig, getDdConfig } from './stored-configs'
 
 /** Has the server send a user a message in WeChat. */

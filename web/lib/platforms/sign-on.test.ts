@@ -91,6 +91,18 @@ test('WeChat is asked for its user, who then signs on with the code in the addre
   expect(leave).toHaveBeenCalledOnce()
 })
 
+test('a page of WeChat that is opened again after the session asks for a new code', async () => {
+  store.set('mobiletype', 'micromessenger')
+  history.replaceState(null, '', `${page}?code=C2&state=STATE#/mywork`)
+  expect([await ddconfig(), await ddconfig()]).toEqual([1, 1])
+  // Used by the page as it was opened yesterday.
+  store.set('wxcode', 'C3')
+  history.replaceState(null, '', `${page}?code=C3&state=STATE#/mywork`)
+  expect(await ddconfig()).toBe(2)
+  const asked = new URL(String(leave.mock.lastCall?.[0]))
+  expect(asked.searchParams.get('redirect_uri')).toBe(`${page}#/mywork`)
+})
+
 test('an official account needs its own id and may bring users who are not bound yet', async () => {
   store.set('mobiletype', 'micromessenger')
   history.replaceState(null, '', `${page}?code=C1#/show?fw=1`)

@@ -48,6 +48,9 @@ async function signOnInDingTalk(agentid: string): Promise<SignOnResult> {
   return 1
 }
 
+/** WeChat's code with which this page has signed on. The store has that of the browser's last one. */
+let usedCode = ''
+
 async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
   const user = await ask<{ opercode: string }>('sysrun_logininfo')
   const signedIn = Boolean(user.result?.opercode)
@@ -58,10 +61,14 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
       toast.failure('微信公众号AppID未设定')
       return undefined
     }
-    if (!code) {
+    // A code counts once and stays in the address, by which people open the page again another day. Forms for strangers,
+    // who have no session after it either, go on with others in the same page.
+    if (!code || (code !== usedCode && code === store.get('wxcode'))) {
       location.assign(authorizationAddress(appid))
       return 2
     }
+    usedCode = code
+    store.set('wxcode', code)
   }
   const answer = await ask<{ tologin: string; openid: string; opercode: string; info: string }>(
     'sysrun_getwxinfo',
@@ -84,10 +91,15 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
   return 1
 }
 
+/** Where a WeChat user who is not bound signs in. That binds them, and they come back to this path. */
+export const bindingAddress = (path: string): string =>
+  `/wxlogin?openid=${mobile().openid}&url=${encodeURIComponent(path)}`
+
 function authorizationAddress(appid: string): string {
   const page = settings().wxAuthorizeUrl || 'https://open.weixin.qq.com/connect/oauth2/authorize'
-  const from = encodeURIComponent(location.href)
-  return `${page}?appid=${appid}&redirect_uri=${from}&response_type=code&scope=snsapi_base&state=STATE#wechat_redirect`
+  const from = new URL(location.href)
+  for (const name of ['code', 'state']) if (from.searchParams.has(name)) from.searchParams.delete(name)
+  return `${page}?appid=${appid}&redirect_uri=${encodeURIComponent(from.href)}&response_type=code&scope=snsapi_base&state=STATE#wechat_redirect`
 }
 
 /** WeChat puts its code in front of the fragment, while the client's own parameters stand inside it. */

@@ -43,13 +43,19 @@ test('the session is kept alive until the page is left', async () => {
   expect(asked).toHaveBeenCalledTimes(2)
 })
 
-test('who comes back finds the menu as it was, a lost one is asked for again', async () => {
+test('who comes back finds the menu as it was until that of today has come, a lost one is asked for again', async () => {
   const stored = [{ text: '库存', children: [] }]
   store.set('menuid', '1')
   store.set('mobilemenu', stored)
   const home = await homeAt('/app')
+  let answer: (reply: object) => void = () => {}
+  asked.mockReturnValue(new Promise((resolve) => (answer = resolve)))
   await home.start()
   expect(home.menu).toEqual(stored)
+  const today = [{ text: '采购', children: [] }]
+  answer({ bsuc: 1, result: today })
+  await vi.waitFor(() => expect(home.menu).toEqual(today))
+  asked.mockResolvedValue({ bsuc: 1, result: menu })
   await home.start()
   expect(home.menu).toEqual(menu)
 })

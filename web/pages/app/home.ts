@@ -10,7 +10,7 @@ import { withBusy } from '@/lib/busy'
 import { bMobile, mobiletype } from '@/lib/environment'
 import { loading, toast } from '@/lib/messages'
 import { setPageTitle } from '@/lib/page/title'
-import { ddconfig, getWxInfo, mobile } from '@/lib/platforms'
+import { bindingAddress, ddconfig, getWxInfo } from '@/lib/platforms'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { withoutNulls } from '@/lib/request/without-nulls'
@@ -60,7 +60,7 @@ export function createHome(router: Router): Home {
       const outcome = await ddconfig(parameter('agentid'))
       if (outcome === 2) return false
       if (outcome === 3) {
-        await router.push({ path: '/wxlogin', query: { openid: mobile().openid, url: fullPath } })
+        await router.push(bindingAddress(fullPath))
         return false
       }
     }
@@ -95,7 +95,10 @@ export function createHome(router: Router): Home {
       loadCompanies().catch(console.error)
       // The answer describes a banner, for which the page has no place yet.
       callOperation('appimg').catch(console.warn)
-      home.menu = storedMenu() ?? (await loadMenu())
+      const kept = storedMenu()
+      home.menu = kept ?? (await loadMenu())
+      // Who always leaves from a function would never see a new one.
+      if (kept) loadMenu().then((menu) => (home.menu = menu), console.warn)
     } catch (error) {
       home.failure = failureText(error)
     } finally {

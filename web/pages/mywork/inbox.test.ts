@@ -7,7 +7,7 @@ import { TransportError } from '@/lib/request/failure'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { alertBox } from '@/lib/messages'
 import { mobiletype } from '@/lib/environment'
-import { ddconfig } from '@/lib/platforms'
+import { bindingAddress, ddconfig } from '@/lib/platforms'
 import { getLoginInfo } from '@/lib/session'
 import { store } from '@/lib/store'
 import { keepTable } from '@/lib/translation'
@@ -235,14 +235,17 @@ test('a page of decisions that did not come is asked for again, and an earlier s
 })
 
 test.each([
-  ['a user who is not bound', {}, 3, '登录失败'],
-  ['a platform that failed', {}, undefined, '登录失败'],
-  ['a page that is being left', {}, 2, ''],
-] as const)('%s shows nobody else’s tasks', async (_case, query, outcome, fault) => {
+  ['a user who is not bound, and signs in first,', 3, '', ['bind /mywork']],
+  ['a platform that failed', undefined, '登录失败', []],
+  ['a page that is being left', 2, '', []],
+] as const)('%s shows nobody else’s tasks', async (_case, outcome, fault, pages) => {
   vi.mocked(mobiletype).mockReturnValue('wx')
   vi.mocked(ddconfig).mockResolvedValue(outcome)
-  const inbox = await inboxAt(query)
-  expect([inbox.startFault, sent('sysrun_getmywork')]).toEqual([fault, []])
+  vi.mocked(bindingAddress).mockImplementation((path) => `bind ${path}`)
+  const opened: string[] = []
+  const inbox = createInbox({ path: '/mywork', go: (path) => void opened.push(path) })
+  await inbox.start()
+  expect([inbox.startFault, sent('sysrun_getmywork'), opened]).toEqual([fault, [], pages])
 })
 
 test('records without a form have a page of the server, which their keys can’t change', () => {

@@ -1,6 +1,6 @@
 import { mobiletype } from '@/lib/environment'
 import { setPageTitle } from '@/lib/page/title'
-import { ddconfig, getWxInfo } from '@/lib/platforms'
+import { bindingAddress, ddconfig, getWxInfo } from '@/lib/platforms'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { getLoginInfo } from '@/lib/session'
@@ -30,7 +30,8 @@ export const start: HostFeature<Start, WorkLists & DoneWork> = (host) => {
       if (!(await getWxInfo('fs', String(code ?? ''), String(appid)))) throw new Error(failed)
     } else if (['dd', 'wx'].includes(mobiletype())) {
       const outcome = await ddconfig(String(agentid ?? ''))
-      if (outcome === 2) return false
+      if (outcome === 3) host.options.go(bindingAddress(host.options.path))
+      if (outcome === 2 || outcome === 3) return false
       if (outcome !== 1) throw new Error(failed)
     }
     return true

@@ -1,7 +1,7 @@
 import { bMobile, mobiletype } from '@/lib/environment'
 import { getUrlCode } from '@/lib/page/address'
 import { openingParameters } from '@/lib/page/opening-parameters'
-import { ddconfig, getWxInfo, mobile } from '@/lib/platforms'
+import { bindingAddress, ddconfig, getWxInfo, mobile } from '@/lib/platforms'
 import { checkLogin } from '@/lib/session'
 import { store } from '@/lib/store'
 import type { FormHost, Host } from '../host'
@@ -48,8 +48,7 @@ export async function signOnByPlatform(
   const outcome = await ddconfig(String(query.agentid ?? ''))
   if (outcome === 2) throw new LoadStop()
   if (outcome !== 3 || getUrlCode().fw !== '1') return true
-  const { openid } = mobile()
-  if (host.loginfail) await host.loginfail(openid)
-  else host.options.go(`/wxlogin?openid=${openid}&url=${encodeURIComponent(path)}`)
+  if (host.loginfail) await host.loginfail(mobile().openid)
+  else host.options.go(bindingAddress(path))
   throw new LoadStop()
 }

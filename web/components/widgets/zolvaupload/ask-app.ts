@@ -16,11 +16,9 @@ import type { Row } from '@/components/host'
 import type { Pending } from '@/components/host/pending'
 
 /** What wants pictures, and goes on wanting them when its control has left the page. */
-interface Asking {
+export interface Asking {
   pending: Pending
   row?: Row | undefined
-  /** The receiver is on the page as long as this. */
-  scope: EffectScope | undefined
   /** Another record has taken the place of the one that they are for. */
   isLeft(): boolean
   /**
@@ -35,11 +33,8 @@ function storedByApp(text: string): StoredFile | undefined {
   return (reply as Partial<AppFileFailure> | undefined)?.givenup ? undefined : storedFile(reply)
 }
 
-/** Has the phone app take or pick pictures, which it uploads by itself. Its answers come to this request alone. */
-export function askApp(
-  request: Omit<AppUploadRequest, 'keyobj'>,
-  { pending, row, scope, isLeft, take }: Asking,
-): AppFileReceiver {
+/** Hears of what the phone app uploads by itself. */
+export function appReceiver({ pending, row, isLeft, take }: Asking): AppFileReceiver {
   const answers = new Map<string, (text?: string) => void>()
 
   function follow(file: AppFile): void {
@@ -56,13 +51,22 @@ export function askApp(
     void (isLeft() ? take(file, stored, drop) : pending.during(whileAwaited, row))
   }
 
-  const receiver: AppFileReceiver = {
+  return {
     takeChosen: (files) => files.forEach(follow),
     getAppFiles(text, id = uuid()) {
       if (!answers.has(id)) follow({ id, name: getLang('照片') })
       answers.get(id)?.(text)
     },
   }
+}
+
+/** Has the phone app take or pick pictures. Its answers come to this request alone, as long as the form is there. */
+export function askApp(
+  request: Omit<AppUploadRequest, 'keyobj'>,
+  asking: Asking,
+  scope: EffectScope | undefined,
+): AppFileReceiver {
+  const receiver = appReceiver(asking)
   const keyobj = `upload_${uuid()}`
   Reflect.set(window, keyobj, receiver)
   scope?.run(() => onScopeDispose(() => void Reflect.deleteProperty(window, keyobj)))

@@ -8,6 +8,7 @@ import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/oper
 import { tellFailure } from '@/lib/tell-failure'
 import { inOrder, listedEntry, pictureEntry, uploadedEntry, type FileEntry, type ListedFile } from './entries'
 import { fileListOf } from './file-list'
+import { receiverOf } from './phone'
 import type { Upload } from './upload'
 
 /** The files that the server has. */
@@ -22,8 +23,8 @@ export interface Listing {
   add(entry: FileEntry, key: string): boolean
   /** Adds what was uploaded under the key from elsewhere. */
   take(reply: unknown, key: string): FileEntry | undefined
-  /** The same for scripts that have the phone app upload something: they hand over the reply, as text. */
-  getAppFiles(text: string): void
+  /** The same for what scripts have the phone app upload: the reply, as text. Older apps don't name the file. */
+  getAppFiles(text: string, id?: string): void
   remove(entry: FileEntry): Promise<void>
 }
 
@@ -107,7 +108,9 @@ export function listing(
       return self().add(entry, key) ? entry : undefined
     },
 
-    getAppFiles(text) {
+    getAppFiles(text, id = '') {
+      const receiver = receiverOf(id)
+      if (receiver) return receiver.getAppFiles(text, id)
       const upload = self()
       try {
         const entry = upload.take(phoneReply(text), upload.ownKey())

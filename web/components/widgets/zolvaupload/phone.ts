@@ -1,4 +1,4 @@
-import type { AppUploadRequest } from '@common/bridge'
+import type { AppFile, AppFileReceiver, AppUploadRequest } from '@common/bridge'
 import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
 import { getDate } from '@/lib/format/dates'
@@ -6,7 +6,7 @@ import { openPlatform } from '@/lib/platforms/platform'
 import { send } from '@/lib/request/http'
 import { store } from '@/lib/store'
 import { tellFailure } from '@/lib/tell-failure'
-import { askApp } from './ask-app'
+import { appReceiver, askApp, type Asking } from './ask-app'
 import type { FileEntry } from './entries'
 import type { Upload } from './upload'
 
@@ -21,20 +21,33 @@ export async function pickPictures(upload: Upload): Promise<void> {
 
 /** The app uploads them by itself. */
 export function fromApp(upload: Upload, type: AppUploadRequest['type']): void {
-  const { form, row, edits, settings } = upload
-  const key = upload.ownKey()
-  const count = settings.isClass ? undefined : 1
-  askApp(
-    { url: upload.address('sysrun_savefile', key), type, count },
-    {
-      pending: form.pending,
-      row,
-      scope: form.scope,
-      isLeft: () => upload.edits !== edits,
-      take: (file, stored) => upload.follow(file, stored, key, edits),
-    },
-  )
+  const count = upload.settings.isClass ? undefined : 1
+  const url = upload.address('sysrun_savefile', upload.ownKey())
+  askApp({ url, type, count }, askingFor(upload), upload.form.scope)
 }
+
+function askingFor(upload: Upload): Asking {
+  const { form, row, edits } = upload
+  const key = upload.ownKey()
+  return {
+    pending: form.pending,
+    row,
+    isLeft: () => upload.edits !== edits,
+    take: (file, stored) => upload.follow(file, stored, key, edits),
+  }
+}
+
+/** By the file. When it arrives, another control may have taken the place of the one that it was taken for. */
+const receivers = new Map<string, AppFileReceiver>()
+
+/** Scripts have the app take files, such as videos, and name the control for the answers. */
+export function followChosen(upload: Upload, files: AppFile[]): void {
+  const receiver = appReceiver(askingFor(upload))
+  for (const { id } of files) receivers.set(id, receiver)
+  receiver.takeChosen(files)
+}
+
+export const receiverOf = (file: string): AppFileReceiver | undefined => receivers.get(file)
 
 async function fromWeChat(upload: Upload): Promise<void> {
   const wechat = await openPlatform('wx')

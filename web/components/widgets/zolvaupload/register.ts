@@ -21,6 +21,8 @@ export function register(
   const pageName = `upload_${key}`
   Reflect.set(window, pageName, upload)
   const leavePage = () => {
+    // The phone app still has to answer here.
+    if (upload.sending.some(({ isWithApp, fault }) => isWithApp && !fault)) return
     // A form that was opened later may have a control of the same key.
     if (Reflect.get(window, pageName) === upload) Reflect.deleteProperty(window, pageName)
   }

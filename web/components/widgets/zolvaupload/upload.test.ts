@@ -404,12 +404,14 @@ test('the phone app hands over what it has uploaded', async () => {
   ])
 })
 
+const receiverAt = (name: string) => Reflect.get(window, name) as AppFileReceiver
+
 /** Has the phone app asked for pictures, and plays it. */
 function askApp(upload: Upload) {
   const post = vi.spyOn(bridge, 'post').mockReturnValue()
   upload.doAppUpload('photo')
   const { data } = JSON.parse(String(post.mock.lastCall?.[0])) as { data: AppUploadRequest }
-  const app = Reflect.get(window, data.keyobj) as AppFileReceiver
+  const app = receiverAt(data.keyobj)
   return { data, app, arrive: (id?: string) => app.getAppFiles(JSON.stringify(stored('1')), id) }
 }
 
@@ -432,6 +434,17 @@ test('a save waits for a photo of the phone app, also when its control has left 
   arrive('one')
   expect(await saved).toEqual(['whole', upload.singlekey])
   expect(data.url).toContain(encodeURIComponent(encode(upload.singlekey)))
+})
+
+test('a save waits for a video that a script has had taken, also when its control has left the page', async () => {
+  const config = { ...single.config, key: 'video' }
+  const { upload, props, host, close } = await controlOf({}, { ...single, config }, { ismobile: true })
+  receiverAt('upload_video').takeChosen([{ id: 'video', name: 'video.mp4' }])
+  const saved = host.pending.settled().then(() => props.modelValue)
+  close()
+  await settled()
+  receiverAt('upload_video').getAppFiles(JSON.stringify(stored('1')), 'video')
+  expect(await saved).toBe(upload.singlekey)
 })
 
 test('a photo that the server refuses holds back the save that waits, and each one after it', async () => {

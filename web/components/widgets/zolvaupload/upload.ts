@@ -1,5 +1,5 @@
 import { computed, onBeforeUnmount, onMounted, reactive, ref, toRaw, watch } from 'vue'
-import type { AppUploadRequest } from '@common/bridge'
+import type { AppFile, AppFileReceiver, AppUploadRequest } from '@common/bridge'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { uploadtype } from '@/lib/environment'
 import { archiveAddress, uploadAddress } from '@/lib/files/addresses'
@@ -12,7 +12,7 @@ import type { FileEntry } from './entries'
 import { addHooks, type UploadHooks } from './hooks'
 import { listing, type Listing } from './listing'
 import { download, isImage, openDocument, openPicture, picturesFrom } from './opening'
-import { fromApp } from './phone'
+import { followChosen, fromApp } from './phone'
 import { register } from './register'
 import { sending, type SendingFiles } from './sending'
 import { readSettings, type UploadSettings } from './settings'
@@ -39,7 +39,7 @@ export interface UploadEvents {
 }
 
 /** An upload control. A plain reactive object: its scripts run as it, hosts and the phone app call it. */
-export interface Upload extends UploadHooks, Listing, SendingFiles {
+export interface Upload extends UploadHooks, Listing, SendingFiles, AppFileReceiver {
   readonly config: ControlDescriptor
   readonly form: Host
   readonly settings: UploadSettings
@@ -190,6 +190,7 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
       upload.videourl = openDocument(host, entry, storage).video ?? ''
     },
     doAppUpload: (type: AppUploadRequest['type']) => fromApp(upload, type),
+    takeChosen: (files: AppFile[]) => followChosen(upload, files),
     download,
     downloadAll() {
       const { isClass, classCode, route } = upload.settings

@@ -131,7 +131,8 @@ export function askForPhoto(edited: EditedFile, type: Source): void {
   }
   const receiver = askApp(
     { url: addressOf(edited), type, count: 1 },
-    { pending, row, scope: parent?.scope, isLeft, take },
+    { pending, row, isLeft, take },
+    parent?.scope,
   )
   // Scripts know the last one of a column by this name.
   Reflect.set(window, `upload_${column.key ?? ''}`, receiver)
