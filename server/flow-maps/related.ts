@@ -17,7 +17,7 @@ import type { Row, Sql } from '../core/database'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
-import { withFormWords } from '../rights/shown-fields'
+import { soon, withFormWords } from '../rights/shown-fields'
 import { shownRecords } from './access'
 import { listedFields } from './fields'
 import { tiedRecords } from './links'
@@ -95,10 +95,11 @@ export async function relatedRecords(
   }
 
   let room = mostText
+  const until = soon()
   const records: NodeRecords[] = []
   for (const node of map.nodeList) {
     const keys = [...(found.get(node.id) ?? [])]
-    const viewdata = keys.length ? await linesOf(node, keys, caller) : []
+    const viewdata = keys.length ? await linesOf(node, keys, caller, until) : []
     await yieldToOthers()
     for (const { data } of viewdata) room -= data.length
     if (room < 0) refuse('流程图上的单据内容太多，无法显示')
@@ -118,7 +119,12 @@ const mostLines = 200
 const [longestTemplate, longestLine, mostText] = [10_000, 1000, 10_000_000]
 
 /** The node's records as the viewer lists them, the latest numbers first. */
-async function linesOf({ meta }: MapNode, keys: string[], caller: Caller): Promise<NodeRecords['viewdata']> {
+async function linesOf(
+  { meta }: MapNode,
+  keys: string[],
+  caller: Caller,
+  until: number,
+): Promise<NodeRecords['viewdata']> {
   const { db } = caller
   const model = companyOf(db).models.get(meta.data?.voucherno ?? '')
   if (!model) return []
@@ -131,8 +137,9 @@ async function linesOf({ meta }: MapNode, keys: string[], caller: Caller): Promi
     JSON.stringify(keys),
   )
   const named = model.fields.filter(({ name }) => template.includes(`{${name}}`))
+  const words = { form: meta.data?.formid, until }
   const shown = recordFields(
-    await withFormWords(caller, { ...model, fields: named, bodies: [] }, () => records, meta.data?.formid),
+    await withFormWords(caller, { ...model, fields: named, bodies: [] }, () => records, words),
   )
   return records.map((record) => ({
     key: String(record.keyid),

@@ -47,6 +47,7 @@ export async function offeredChoices(
   caller: Caller,
   inputs: readonly FieldInput[],
   codes: readonly string[],
+  within?: Limits,
 ): Promise<Choice[]> {
   for (const input of inputs) {
     const source = offeredSource(caller, input)
@@ -55,11 +56,12 @@ export async function offeredChoices(
     )
     if (!source || !code || !name || !mayUseSource(source, caller)) continue
     const { text, values } = bindParameters(source, caller.user)
-    const rows = await caller.db.queries.read(caller.user.code, {
+    const query = {
       text: `select distinct ${columnOf(code)} as code, ${columnOf(name)} as name from ${text} m
         where ${columnOf(code)} in (select value from json_each(?))`,
       values: [...values, JSON.stringify(codes)],
-    })
+    }
+    const rows = await caller.db.queries.read(caller.user.code, query, within)
     return rows.map((row) => ({ code: String(row.code), name: String(row.name) }))
   }
   return []
