@@ -27,8 +27,10 @@ export function dateOfDayNumber(days: number): Date {
   return new Date(Date.UTC(1899, 11, 30) + Math.round(days * secondsOfDay) * 1000)
 }
 
-export function dayNumberOf(date: Date): number {
-  return (date.getTime() - Date.UTC(1899, 11, 30)) / 1000 / secondsOfDay
+/** Sheets take the days before March 1900 for others. */
+export function dayNumberOf(date: Date): number | undefined {
+  const days = (date.getTime() - Date.UTC(1899, 11, 30)) / 1000 / secondsOfDay
+  return days > 60 ? days : undefined
 }
 
 /** "YYYY/MM/DD HH:mm:ss" of a cell's date. Sheets keep a bare time of day on their day 0: that gives "HH:mm:ss". */

@@ -11,7 +11,7 @@ export function searchOf(search: string, fields: readonly ModelField[]): Sql {
   return tests.length ? joined(tests, 'or') : { text: '0', values: [] }
 }
 
-const joined = (tests: readonly Sql[], word: 'and' | 'or'): Sql => ({
+export const joined = (tests: readonly Sql[], word: 'and' | 'or'): Sql => ({
   text: `(${tests.map(({ text }) => text).join(` ${word} `)})`,
   values: tests.flatMap(({ values }) => values),
 })

@@ -115,7 +115,7 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
       if (!holdsText(field)) return refuse(say`字段[${field.title}]的条件没有值`)
     }
     if (field.type === 'list' && /^!?=$/.test(comparison) && !value.includes(',')) {
-      const chosen = sharingTest(field, bind(value))
+      const chosen = sharingTest(column, bind(value))
       return comparison === '=' ? chosen : `${chosen} is not true`
     }
     const [from, to] = rangeOf(field, value)
@@ -213,14 +213,14 @@ function codesIn({ type, choices = [] }: ModelField, value: string): string[] {
   return choices.map(({ code }) => code).filter((code) => caseless(code) === asked)
 }
 
-const sharingTest = (field: ModelField, text: string) =>
-  `(instr(',' || ${columnOf(field)} || ',', ',' || ${text} || ',') > 0)`
+const sharingTest = (held: string, text: string) =>
+  `(instr(',' || ${held} || ',', ',' || ${text} || ',') > 0)`
 
-/** Rows whose field has one of these texts among its own, which are joined by ",". */
-export function sharingOf(field: ModelField, texts: string[]): Sql {
+/** Rows whose field has one of these texts among its own, which are joined by ",", as they are `held`. */
+export function sharingOf(field: ModelField, texts: string[], held = columnOf(field)): Sql {
   // The columns of "json_each" would hide fields called "key", "value" or "type".
   return {
-    text: `exists (select 1 from (select value as _chosen from json_each(?)) where ${sharingTest(field, '_chosen')})`,
+    text: `exists (select 1 from (select value as _chosen from json_each(?)) where ${sharingTest(held, '_chosen')})`,
     values: [JSON.stringify(texts)],
   }
 }

@@ -109,6 +109,14 @@ test.each([
   expect(values).toEqual(expected)
 })
 
+test('a function called "1~6月客户" has the three parts by which the search opens it', async () => {
+  const rename = (name: string) => db.run("update menu set name = ? where code = '10010101'", name)
+  rename('1~6月客户')
+  onTestFinished(() => void rename('客户档案'))
+  const { result } = await call('xumei', 'sysrun_searchfun', { key: '1~6月' })
+  expect(result).toEqual([{ label: '1~6月客户', value: '10010101~1～6月客户~#/show?formid=customer_list' }])
+})
+
 test('the control panel shows the cards of its module', async () => {
   const { result } = await call('xumei', 'sysrun_platmenu', { key: '02' })
   expect(result).toEqual([

@@ -59,7 +59,11 @@ export const menuOperations = [
     )
     return readMenu(context)
       .filter(({ name, page }) => page && (foldCase(name).includes(foldCase(key)) || translated.has(name)))
-      .map(({ code, name, page }) => ({ label: name, value: [code, name, page].join('~') }))
+      .map(({ code, name, page }) => ({
+        label: name,
+        // The frame opens what has exactly these three parts.
+        value: [code, name.replaceAll('~', '～'), page.replaceAll('~', '%7E')].join('~'),
+      }))
   }),
   operation('sysrun_platmenu', { fields: { key: text }, right: 'user' }, ({ key }, context) => {
     const entries = readMenu(context)

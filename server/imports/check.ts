@@ -17,8 +17,8 @@ import { quoteName } from '../core/quote-name'
 import { findSource, readPage, selectionOf } from '../lists/selection'
 import { valueToClient, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
-import { choicesOf, chosenIn, codeFinder, type FindCode } from './choices'
-import { importFields, linkField, type ImportField } from './fields'
+import { choicesOf, chosenIn, codeFinder, offeredIn, type FindCode } from './choices'
+import { fieldsOfFiles, linkField, type ImportField } from './fields'
 import { leftEmpty, rowComputer } from './formulas'
 
 /** A row of an import, with values by the names of its fields. */
@@ -52,7 +52,7 @@ export async function checkRows(
   model: DataModel,
   sent: readonly Record<string, unknown>[],
 ): Promise<{ rows: ImportRow[]; remarks: ImportRemarks }> {
-  const fields = importFields(db, model)
+  const fields = await fieldsOfFiles({ db, user }, model)
   for (const field of fields) if (isDay(field)) field.datePattern ??= await dateOrderIn(sent, field)
   const links = new Set(sent.map(linkOf))
   const rows = await mapInPieces(sent.entries(), ([index, row]): ImportRow => ({
@@ -346,13 +346,21 @@ function plainValue(field: ImportField, value: unknown): unknown {
 
 const finders = new WeakMap<NonNullable<ModelField['choices']>, FindCode>()
 
+function finderOf(choices: NonNullable<ModelField['choices']>): FindCode {
+  const codeOf = finders.get(choices) ?? codeFinder(choices)
+  finders.set(choices, codeOf)
+  return codeOf
+}
+
 /** Records keep the codes of choices. Whoever corrects a row may also write their names. */
 function readValue(field: ImportField, value: unknown): unknown {
   const { type, title } = field
   const choices = choicesOf(field)
-  if (!choices) return valueToClient(type, storedValue(field, plainValue(field, value)))
-  const codeOf = finders.get(choices) ?? codeFinder(choices)
-  finders.set(choices, codeOf)
+  if (!choices) {
+    const offered = field.offered && offeredIn(field.offered, String(value), finderOf(field.offered))
+    return valueToClient(type, storedValue(field, offered ?? plainValue(field, value)))
+  }
+  const codeOf = finderOf(choices)
   return chosenIn(field, String(value).trim(), codeOf)
     .map((part) => codeOf(part) ?? refuse(say`“${title}”没有选项[${typed(shortened(part.trim()))}]`))
     .join(',')

@@ -40,17 +40,36 @@ export function codeFinder(
   }
 }
 
+/** The codes of what a text names among choices, one or several; nothing where it says anything else. */
+export function offeredIn(choices: Choices, text: string, codeOf: FindCode): string | undefined {
+  const codes = chosenIn({ type: 'list', choices }, text, codeOf).map(codeOf)
+  return codes.includes(undefined) ? undefined : codes.join(',')
+}
+
 const commas = /([,，、])/
 
+const longest = new WeakMap<Choices, number>()
+
+/** Of how many pieces between commas a name consists at most. */
+function longestOf(choices: Choices): number {
+  const known =
+    longest.get(choices) ?? choices.reduce((most, { name }) => Math.max(most, name.split(commas).length), 1)
+  longest.set(choices, known)
+  return known
+}
+
 /** The texts of the choices that a value names. They may hold commas themselves: then the longest one counts. */
-export function chosenIn({ type, choices = [] }: ModelField, text: string, codeOf: FindCode): string[] {
+export function chosenIn(
+  { type, choices = [] }: Pick<ModelField, 'type' | 'choices'>,
+  text: string,
+  codeOf: FindCode,
+): string[] {
   if (type !== 'list') return [text]
   const pieces = text.split(commas)
-  const longest = Math.max(1, ...choices.map(({ name }) => name.split(commas).length))
   const chosen: string[] = []
   for (let at = 0; at < pieces.length;) {
     const joined = (length: number) => pieces.slice(at, at + length).join('')
-    let length = longest
+    let length = longestOf(choices)
     while (length > 1 && codeOf(joined(length)) === undefined) length -= 2
     chosen.push(joined(length))
     at += length + 1

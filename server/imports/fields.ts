@@ -2,7 +2,11 @@ import type { InputLimits } from '../../common/input-limits'
 import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import { choicesOf, inputsOf, referencesOf } from '../rights/field-inputs'
+import { Refused } from '../core/operation'
+import type { Choice } from '../rights/design-uses'
+import { choicesOf, inputsOf, referencesOf, writtenChoices, type FieldInput } from '../rights/field-inputs'
+import { mayOpen, type Caller } from '../rights/forms'
+import { queriedChoices } from '../rights/queried-choices'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
 export interface ImportField extends ModelField {
@@ -15,6 +19,8 @@ export interface ImportField extends ModelField {
   datePattern?: string | undefined
   /** What the inputs of the forms let in. One that sets no limits lets in everything. */
   limits: (InputLimits | undefined)[]
+  /** What forms call its values, where it takes others, too, or several of them. */
+  offered?: ModelField['choices']
   /** The reference that fills it: the column that holds the key, and the reference row's column. */
   filled?: Filling
 }
@@ -82,4 +88,31 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
     found.push(...fieldsOf(fields, name, taken))
   }
   return found
+}
+
+/** The same for files, which say what people read on the forms. */
+export async function fieldsOfFiles(caller: Caller, model: DataModel): Promise<ImportField[]> {
+  const inputs = inputsOf(caller.db, model)
+  const fields = importFields(caller.db, model)
+  for (const field of fields) {
+    if (field.choices || field.type === 'flag') continue
+    const offered = await offeredChoices(caller, inputs.get(field.name) ?? [])
+    if (offered.length) field.offered = offered
+  }
+  return fields
+}
+
+/** What forms offer for a field, written there or queried. Whoever may not ask writes codes, as the form itself shows them. */
+async function offeredChoices(caller: Caller, inputs: readonly FieldInput[]): Promise<Choice[]> {
+  const written = writtenChoices(inputs)
+  if (written.length) return written
+  try {
+    return await queriedChoices(
+      caller,
+      inputs.filter(({ form }) => mayOpen(form, caller)),
+    )
+  } catch (error) {
+    if (error instanceof Refused) return []
+    throw error
+  }
 }

@@ -6,6 +6,7 @@ import type { ImportRemarks } from '../../common/wire/import-remarks'
 import { findModel } from '../company/company'
 import { usesOf } from '../rights/design-uses'
 import { formsOf } from '../rights/stored-forms'
+import { storeFormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 import type { ImportRow } from './check'
 
@@ -144,6 +145,46 @@ it('reads the names of choices once, also where they are codes of others', async
   expect(saved.map(({ clevel }) => clevel)).toEqual(['0', '1', '2', '0'])
 })
 
+it('stores codes for the names of what forms offer, one or several', async () => {
+  const options = [
+    { value: 'toys', label: '玩具' },
+    { value: 'books', label: '图书, 报刊' },
+  ]
+  const queried = { bremote: '1', datasource: 'towns', valuename: 'id', labelname: 'name' }
+  storeFormFile(server.db, 'offers', {
+    title: '客户卡片',
+    datasets: [
+      { kind: 'datamodel', code: 'customer', model: 'customer' },
+      { kind: 'userdef', code: 'towns', sql: ["select 7 as id, '七里镇' as name"] },
+    ],
+    design: {
+      form: {},
+      list: [
+        { type: 'checkboxgroup', field: 'ctrade', options: { options } },
+        { type: 'select', field: 'ccity', options: queried },
+        { type: 'select', field: 'icredit', options: { options: [{ value: 500, label: '小额' }] } },
+        { type: 'switch', field: 'ccontact', options: { trueval: 'Y', falseval: 'N' } },
+      ],
+    },
+  })
+  onTestFinished(() => void forms.delete('offers'))
+  const { result } = await upload('customer', [
+    ['客户编码', '客户名称', '行业', '城市', '信用额度', '联系人'],
+    ['NEW1', '甲', '图书, 报刊、玩具', '七里镇', '小额', true],
+    ['NEW2', '乙', 'toys', '别处', 1200, '某人'],
+    ['NEW3', '丙', '玩具、其他', 0.1 + 0.2, '', ''],
+  ])
+  expect((await save('customer', result)).result).toEqual([])
+  const saved = server.db.all(
+    "select ctrade, ccity, icredit, ccontact from vo_customer where ccode like 'NEW%' order by ccode",
+  )
+  expect(saved.map((row) => Object.values(row))).toEqual([
+    ['books,toys', '7', 500, 'Y'],
+    ['toys', '别处', 1200, '某人'],
+    ['玩具、其他', '0.3', null, ''],
+  ])
+})
+
 it('makes one record of the lines that a merged number stands beside', async () => {
   const { result } = await upload(
     'order',
@@ -227,6 +268,14 @@ it.each([
       ['', '', '手机', '住址'],
     ],
     ['A1:A2', 'B1:B2', 'C1:D1'],
+  ],
+  [
+    'titles of two rows without merged cells',
+    [
+      ['客户编码', '客户名称', '其他', ''],
+      ['', '', '电话', '城市'],
+    ],
+    [],
   ],
 ])('finds the titles below %s', async (_what, above, merged) => {
   const { result, result1 } = await upload('customer', [...above, ['NEW1', '甲', '138', '云砚市']], {

@@ -24,7 +24,7 @@ import { storeFor } from '../files/store'
 import { allowedForm, allowedModel } from '../rights/forms'
 import { checkRows, rowsToClient } from './check'
 import { columnsOf } from './columns'
-import { importFields } from './fields'
+import { fieldsOfFiles, importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
 import { mostColumns, rowCounter, type SheetRow } from './limits'
 import { readTable } from './read'
@@ -89,8 +89,8 @@ export const importOperations = [
     async ({ vo, class: importClass }, context) => {
       const { db, user, now } = context
       const model = allowedModel(vo, context)
-      const fields = importFields(db, model)
       await context.takeTurn()
+      const fields = await fieldsOfFiles(context, model)
       const store = storeOf(context)
       await store.sweep(now)
       const whole = await receiveFile(context, store)

@@ -56,11 +56,12 @@ interface Head {
 
 /**
  * The titles are the first row, unless one below it names more fields. Where they have two rows, the lower one says more,
- * or repeats what is merged with it.
+ * or repeats what is merged with it. What it leaves empty says the upper one.
  */
 function headIn(rows: readonly ReadRow[], columnsOf: (titles: string[]) => Column[]): Head {
-  const heads = rows.map(({ cells, repeated }, at) => {
-    const titles = cells.map((cell) => String(cell).trim())
+  const written = rows.map(({ cells }) => cells.map((cell) => String(cell).trim()))
+  const heads = rows.map(({ repeated }, at) => {
+    const titles = withUpper(written[at] ?? [], written[at - 1] ?? [], columnsOf)
     const columns = columnsOf(titles)
     const places = titles.flatMap((title, place) => (title ? [place] : []))
     return {
@@ -76,5 +77,18 @@ function headIn(rows: readonly ReadRow[], columnsOf: (titles: string[]) => Colum
     const mayBe = head.known > 0 && (best.known < 2 || head.end === best.end + 1)
     const saysMore = head.known > Math.max(best.known, 1)
     return mayBe && (saysMore || (head.isLower && head.known === best.known)) ? head : best
+  })
+}
+
+/** A row of titles with those above its empty cells that name a field. */
+function withUpper(
+  titles: readonly string[],
+  upper: readonly string[],
+  columnsOf: (titles: string[]) => Column[],
+): string[] {
+  const isTitle = (title = '') => title !== '' && columnsOf([title]).some(isMeant)
+  return Array.from({ length: Math.max(titles.length, upper.length) }, (_, place) => {
+    const above = upper[place] ?? ''
+    return titles[place] || (isTitle(above) ? above : '')
   })
 }

@@ -1,7 +1,7 @@
 import type { Db } from '../core/database'
 import { eachInPieces } from '../core/pace'
 import { translationsOf } from '../core/translations'
-import { choicesOf, chosenIn, codeFinder } from './choices'
+import { choicesOf, chosenIn, codeFinder, offeredIn } from './choices'
 import { linkField, type ImportField } from './fields'
 import type { SheetRow } from './limits'
 
@@ -19,7 +19,7 @@ const notes = ['必填', '可填：{0}', '、', '序号相同的行是同一张�
 
 export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly string[] = []): Words {
   const texts = [linkField, ...fields].flatMap(({ title }) => [title, ...title.split('.')])
-  const names = fields.flatMap((field) => choicesOf(field)?.map(({ name }) => name) ?? [])
+  const names = fields.flatMap((field) => (choicesOf(field) ?? field.offered ?? []).map(({ name }) => name))
   const known = translationsOf(db, [...notes, ...more, ...texts, ...names])
   const languages = [...new Set([...known.values()].flatMap((translated) => [...translated.keys()]))]
 
@@ -38,16 +38,18 @@ export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly s
           name,
           ...languages.map((lang) => translate(name, lang)),
         ]
-        const choices = choicesOf(field)
+        const choices = choicesOf(field) ?? field.offered
         return choices ? { field, codeOf: codeFinder(choices, { namesOf, isNameFirst: true }) } : []
       })
       await eachInPieces(rows, (row) => {
         for (const { field, codeOf } of chosen) {
           const text = String(row[field.name] ?? '')
-          if (text.trim())
-            row[field.name] = chosenIn(field, text, codeOf)
-              .map((part) => codeOf(part) ?? part)
-              .join(',')
+          if (!text.trim()) continue
+          row[field.name] = field.offered
+            ? (offeredIn(field.offered, text, codeOf) ?? row[field.name])
+            : chosenIn(field, text, codeOf)
+                .map((part) => codeOf(part) ?? part)
+                .join(',')
         }
       })
     },

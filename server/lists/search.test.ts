@@ -37,8 +37,10 @@ it('takes typed texts for what people read', async () => {
     insert into vo_trip (keyid, cno, name, ctypecode, "limit", "left", paid) values
       ('a', 'a', 'Ärger', '1', 1137.3, '2026-01-10 08:05:00', 1), ('b', 'b', 'ТЕСТ *', '11', 11371.3, '', 0),
       ('c', 'c', 'Тест', '2', 37.9 * 3, '', 0);
-    insert into vo_guide (keyid, cno, langs) values ('d', 'd', '10,1'), ('e', 'e', '10,11')`)
+    insert into vo_guide (keyid, cno, langs, name) values
+      ('d', 'd', '10,1', 'red,blue'), ('e', 'e', '10,11', '[["c"],["a","b"]]')`)
   const own = { name: { choices: [{ code: 'Ärger', name: 'Trouble' }] } }
+  const colours = { name: { choices: [{ code: 'red', name: 'Rouge' }] } }
   const levels = { limit: { choices: [{ code: '113.7', name: 'Level 2' }] } }
   for (const [list, asked, rows] of [
     ['trip', where("limit like '%1,137.30%' and limit = '1,137.30'"), 'a'],
@@ -52,6 +54,9 @@ it('takes typed texts for what people read', async () => {
     ['trip', typed('left', '2026/01/10 00:00:00'), 'a'],
     ['trip', typed('limit', ' 1,137.30 '), 'a'],
     ['trip', chosen('limit', '113.7'), 'c'],
+    ['guide', { ...chosen('name', 'red'), columnwords: JSON.stringify(colours) }, 'd'],
+    ['guide', chosen('name', 'red'), ''],
+    ['guide', chosen('name', '["a","b"]'), 'e'],
     ['trip', typed('ctypecode', 'überl'), 'b'],
     ['trip', typed('ctypecode', '1'), 'a'],
     ['guide', typed('langs', '1'), 'd'],

@@ -8,7 +8,7 @@ import { companyOf } from '../company/company'
 import { lostFieldsOf } from '../company/lost-fields'
 import { isNumber, type ModelField } from '../company/model'
 import { bindParameters, parameterNames } from '../company/parameters'
-import { holdingOf, searchOf } from '../company/search'
+import { holdingOf, joined, searchOf } from '../company/search'
 import type { Source } from '../company/source'
 import { columnOf, findField, holdsText, knownField, sharingOf, whereOf } from '../company/where'
 import type { Db, Row, Sql } from '../core/database'
@@ -151,7 +151,9 @@ function filterOf(field: ModelField, value: string, meaning: FilterMeaning): Sql
       // Nobody sees a blank that was copied with a code; some codes have one.
       const values = [...new Set(meaning.values.flatMap((one) => [one, one.trim()]))]
       if (!values.length) return everything
-      return type === 'list' ? sharingOf(field, values) : test({ kind: 'in', field: name, values })
+      if (type === 'list') return sharingOf(field, values)
+      const alone = test({ kind: 'in', field: name, values })
+      return type === 'text' ? orAmongSeveral(field, values, alone) : alone
     }
     case 'days':
       return test({ kind: 'between', field: name, from: meaning.from, to: meaning.to })
@@ -161,6 +163,18 @@ function filterOf(field: ModelField, value: string, meaning: FilterMeaning): Sql
       // Inputs for moments give a day as its first one.
       return test({ kind: 'compare', field: name, comparison: '=', value: value.replace(/ 00:00:00$/, '') })
   }
+}
+
+/** Whatever its type, a text may hold several choices, or paths of a tree. Other texts have commas of their own. */
+function orAmongSeveral(field: ModelField, values: readonly string[], alone: Sql): Sql {
+  const isPath = (value: string) => value.startsWith('[')
+  const chosen = values.filter((value) => isPath(value) || field.choices?.some(({ code }) => code === value))
+  if (!chosen.length) return alone
+  const column = columnOf(field)
+  const held = `iif(${column} like '[[%', substr(${column}, 2, length(${column}) - 2), ${column})`
+  // Tells quickly of most rows that they hold a single one.
+  const hasSeveral = { text: `${column} glob '*[,[]*'`, values: [] }
+  return joined([alone, joined([hasSeveral, sharingOf(field, chosen, held)], 'and')], 'or')
 }
 
 /** Whether it can only be what people read in place of a number. */

@@ -65,7 +65,8 @@ function formatOf({ type, shownDigits, precision = shownDigits }: ModelField): s
 function cellOf(field: ModelField, value: SqlValue, between?: string): SheetValue {
   if (value === null || value === '') return undefined
   // Sheets know no time zone: what stands in the cell are the date's UTC parts.
-  if (formats[field.type]) return dayNumberOf(new Date(String(value).replace(/ (.+)/, 'T$1Z')))
+  if (formats[field.type])
+    return dayNumberOf(new Date(String(value).replace(/ (.+)/, 'T$1Z'))) ?? shownText(field, value)
   if (typeof value === 'number' && field.type !== 'flag' && !field.choices) return value
   return shownText(field, value, between)
 }

@@ -48,11 +48,14 @@ export const getDay = written('MM-dd')
 
 const day = 86_400_000
 
-/** "今天", "2天前" or "3/5"; other languages than Chinese want another pattern for older days. */
+/**
+ * "今天", "2天前" or "3/5"; other languages than Chinese want another pattern for older days. What came yesterday evening
+ * is a day old in the morning.
+ */
 export function getDateDes(date?: DateLike, older = 'M/d'): string {
   const then = toDate(date)
   const now = companyTime()
+  if (getDate(then) === getDate(now)) return '今天'
   const days = Math.floor((now.getTime() - then.getTime()) / day)
-  if (days === 0 || (days < 0 && getDate(then) === getDate(now))) return '今天'
-  return days === 1 || days === 2 ? `${days}天前` : formatDate(then, older)
+  return days >= 0 && days <= 2 ? `${days || 1}天前` : formatDate(then, older)
 }

@@ -1,6 +1,6 @@
 import type { LetterGroup, Person } from '@common/wire/contact'
 import { pagedList } from '@shell/kit/list'
-import { failureOf, getUserInfo, postasync } from '@shell/lib/server'
+import { failureOf, getUserInfo, postasync, succeeded } from '@shell/lib/server'
 
 /** The company's people as the server groups them. `list.rows` are the groups that are shown. */
 export function useContacts() {
@@ -9,7 +9,7 @@ export function useContacts() {
 
   const list = pagedList<LetterGroup>(async () => {
     const reply = await postasync<Person[]>('GetContactList', { userinfo: getUserInfo() })
-    if (reply.data instanceof Error) throw new Error(failureOf(reply))
+    if (!reply.result1 && !succeeded(reply)) throw new Error(failureOf(reply))
     people = reply.result ?? []
     everyone = (reply.result1 as LetterGroup[] | undefined) ?? []
     return { rows: everyone, isLast: true }

@@ -68,7 +68,7 @@ test('a column is summed by its grid or its rows', () => {
       { name: 'far', datasource: 'far', cols: [] },
     ],
   })
-  host.data.lines = [{ qty: '' }, { qty: '2' }, { qty: 3 }, {}]
+  host.data.lines = [{}, { qty: '' }, { qty: '2' }, { qty: 3 }]
   host.remotedata.far = [{ qty: 7 }]
   expect(['grid', 'far', 'none'].map((grid) => host.columnSum(grid, 'qty'))).toEqual([5, 7, undefined])
   expect([[], [{ qty: null }], [{ qty: 'x' }]].map((rows) => host.columnSum(rows, 'qty'))).toEqual([
@@ -76,6 +76,9 @@ test('a column is summed by its grid or its rows', () => {
     0,
     NaN,
   ])
+  host.bodyitems.lines = { items: { weight: {} } } as never
+  expect(host.columnSum('grid', 'weight')).toBe(0)
+  expect(alert).not.toHaveBeenCalled()
   expect(host.columnSum('grid', 'price')).toBe(0)
   expect(alert).toHaveBeenCalledWith('字段price不存在')
   expect(messages.toast.hint).toHaveBeenCalledWith('表格[none]不存在,方法:columnSum')

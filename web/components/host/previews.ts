@@ -58,15 +58,24 @@ export const previews: HostFeature<Previews> = (host) => {
     return widget
   }
 
+  const gridNamed = (grid: string) => host.gridControls.find(({ name }) => name === grid)
+
   /** The rows of a list or of a grid's data source. */
   function rowsOf(grid: string | Row[]): readonly Row[] | undefined {
     if (typeof grid !== 'string') return grid
-    const control = host.gridControls.find(({ name }) => name === grid)
+    const control = gridNamed(grid)
     if (!control) return undefined
     const pivoted = keepsRows(host, control) ? host.tbrefs[grid]?.linesNow() : undefined
     if (pivoted) return pivoted
     const dataSource = sourceOf(control)
     return (host.data[dataSource] ?? host.remotedata[dataSource] ?? []) as Row[]
+  }
+
+  /** Copies, drafts and rows that scripts have made lack what nobody has entered yet. */
+  function hasField(grid: string | Row[], rows: readonly Row[], field: string): boolean {
+    if (rows.some((row) => Object.hasOwn(row, field))) return true
+    const control = typeof grid === 'string' && gridNamed(grid)
+    return !!control && field in (host.bodyitems[sourceOf(control)]?.items ?? {})
   }
 
   return {
@@ -127,9 +136,8 @@ export const previews: HostFeature<Previews> = (host) => {
         toast.hint(say`表格[${String(grid)}]不存在,方法:${'columnSum'}`)
         return undefined
       }
-      const [first] = rows
-      if (!first) return 0
-      if (!Object.hasOwn(first, field)) {
+      if (!rows.length) return 0
+      if (!hasField(grid, rows, field)) {
         window.alert(getLang(say`字段${field}不存在`))
         return 0
       }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { keptPassword } from '@common/wire/mail'
+import { keptPassword, type MailAccount } from '@common/wire/mail'
 import { toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -65,6 +65,23 @@ test.each(['', 'sysrun_getmailaccount', 'sysrun_savemailaccount'])(
     expect(stored).toMatchObject([{ id: '1', smtp: 'mail.firma.cn' }])
   },
 )
+
+test('the next address typed into the form adds another account', async () => {
+  const accounts = createAccounts()
+  await accounts.start()
+  vi.mocked(callOperation).mockClear()
+  for (const email of ['li@firma.cn', 'li@privat.cn']) {
+    accounts.mailinfo.email = email
+    await accounts.save()
+  }
+  const saves = vi.mocked(callOperation).mock.calls.filter(([name]) => name === 'sysrun_savemailaccount')
+  expect(new Set(saves.map(([, values]) => values?.newid)).size).toBe(2)
+
+  accounts.edit(accounts.maillist[1] as MailAccount)
+  accounts.mailinfo.email = 'li@neu.cn'
+  await accounts.save()
+  expect(stored).toMatchObject([{ email: 'li@firma.cn' }, { email: 'li@neu.cn' }])
+})
 
 test('the dots of a stored password never become part of a new one', () => {
   const accounts = createAccounts()

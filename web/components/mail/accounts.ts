@@ -37,6 +37,8 @@ const isAddress = (text: string) => /^\w[-\w.+]*@(?:[A-Za-z0-9-]+\.)+[A-Za-z]{2,
 export function createAccounts() {
   /** An account whose storing was tried, and whose id is not known yet. */
   let sent: AccountForm | undefined
+  /** The address of the account that the form has added, and still shows. */
+  let added = ''
   let tries = newTries()
 
   const accounts = reactive({
@@ -75,12 +77,14 @@ export function createAccounts() {
     add(): void {
       accounts.mailinfo = { ...blank, opercode: accounts.logincode }
       accounts.fault = ''
+      added = ''
       tries = newTries()
     },
 
     edit(account: MailAccount): void {
       accounts.mailinfo = { ...account }
       accounts.fault = ''
+      added = ''
     },
 
     checkAddress(): boolean {
@@ -117,6 +121,11 @@ export function createAccounts() {
     async save(): Promise<void> {
       if (!accounts.checkAddress()) return
       const { mailinfo } = accounts
+      // Whoever types the next address over the one just added means another account.
+      if (added && mailinfo.email !== added) {
+        mailinfo.id = added = ''
+        tries = newTries()
+      }
       await withBusy(
         '保存中...',
         async () => {
@@ -126,6 +135,7 @@ export function createAccounts() {
           const reply = await callOperation('sysrun_savemailaccount', { data, ...tries() })
           if (isRefused(reply)) sent = undefined
           accepted(reply)
+          if (sent) added = mailinfo.email
           await accounts.load()
         },
         500,

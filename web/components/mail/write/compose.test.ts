@@ -216,6 +216,15 @@ test('a stored mail that could not be read is not written over', async () => {
   expect(host.openingFault).not.toBe('')
 })
 
+test('a picked person whose name holds a comma is one recipient of the draft, too', async () => {
+  const host = await open()
+  host.setInner(true)
+  host.afterRefer('', { code: 'bo', name: 'O’Neil, Bo' })
+  const { mailto } = host.message
+  answers.maildata = () => ({ ...received, mailto })
+  expect((await open({ keyid: 'original', type: '' })).mailinfo.mailto).toHaveLength(1)
+})
+
 test('only who can receive a mail stays among the recipients', () => {
   const users = [{ code: 'A01', name: '安' }]
   const cases: [string, boolean, typeof users | undefined, boolean][] = [

@@ -14,7 +14,8 @@ export interface Contact {
   name: string
 }
 
-export const personEntry = ({ code, name }: Person) => `[${code}]${name}`
+/** Entries are joined by ",". */
+export const personEntry = ({ code, name }: Person) => `[${code}]${name.replaceAll(',', ' ')}`
 
 export const split = (text: string | undefined): string[] => (text ? text.split(',').filter(Boolean) : [])
 

@@ -82,14 +82,12 @@ function formatOf(column: GridColumn, digits: number): string | undefined {
   return digits > 0 ? `#,##0.${'0'.repeat(digits)}` : '#,##0'
 }
 
-/** Sheets count days, and take those before March 1900 for others. */
 function dayNumber(value: unknown, hasTime: boolean): number | undefined {
   const isBareTime = /^\d\d?:\d\d/.test(textOf(value))
   const date = new Date(dateIn(isBareTime ? `2000/1/1 ${textOf(value)}` : value) ?? NaN)
   const time = hasTime ? ([date.getHours(), date.getMinutes(), date.getSeconds()] as const) : []
   const days = dayNumberOf(new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate(), ...time)))
-  if (isBareTime) return days % 1
-  return days > 60 ? days : undefined
+  return days !== undefined && isBareTime ? days % 1 : days
 }
 
 const amount = /^-?(\d+|\d{1,3}(,\d{3})+)(\.\d+)?$/

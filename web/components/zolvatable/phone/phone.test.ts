@@ -139,12 +139,22 @@ test('what is pasted into a field of a card stays out of the other cards', async
 })
 
 test('a required field says so once the user has left it empty', async () => {
-  const { cards, press } = await show({ cols: [column('a'), column('b')] })
+  const { cards, press, rows } = await show({ cols: [column('a'), column('b')] })
   press(1, '请输入内容')
   await vi.waitFor(() => expect(cards()[1]?.querySelector('.cell-editor input')).toBeTruthy())
   expect(cards()[1]?.textContent).not.toContain('不能为空')
   press(0, '1')
   await vi.waitFor(() => expect(cards()[1]?.textContent).toContain('B不能为空'))
+
+  // What lies below stays under the finger that leaves the field.
+  const faults = () => cards()[1]?.querySelectorAll('.fault').length
+  press(1, '请输入内容')
+  await vi.waitFor(() => expect(cards()[1]?.querySelector('.cell-editor input')).toBeTruthy())
+  Object.assign(rows[1] ?? {}, { b: 'there' })
+  await nextTick()
+  expect([faults(), cards()[1]?.textContent?.includes('不能为空')]).toEqual([1, false])
+  press(1, 'z')
+  await vi.waitFor(() => expect(faults()).toBe(0))
 })
 
 test('labels take the colours of their form, and a box that may not be written stays as it is', async () => {
