@@ -1,15 +1,10 @@
 import { fieldPath } from '../../common/following-fields'
-import { valuesIn } from '../../common/values-in'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { Db, Row } from '../core/database'
-import { Refused } from '../core/operation'
-import { QueryFault } from '../core/query-pool'
-import type { Choice } from './design-uses'
-import { limits } from './designer-sql'
-import { inputsOf, writtenChoices, type FieldInput } from './field-inputs'
-import { formsWithModel, mayOpen, type Caller } from './forms'
-import { offeredChoices, queriedChoices } from './queried-choices'
+import { inputsOf, writtenChoices } from './field-inputs'
+import { formsWithModel, type Caller } from './forms'
+import { foundChoices } from './queried-choices'
 
 /** By body, which is empty for the head: the rows of which something will be shown. */
 type RowsOf = (body: string) => readonly Row[]
@@ -39,8 +34,9 @@ export async function withFormWords(
     const found: ModelField[] = []
     for (const field of fields) {
       const own = inputs.get(fieldPath(body, field.name)) ?? []
-      const values = () => rowsOf(body).map((row) => String(row[field.name] ?? ''))
-      const choices = field.choices ?? (await foundChoices(caller, own, values, until))
+      const isOpen = !field.choices && own.some(({ choiceRows }) => choiceRows)
+      const values = isOpen ? rowsOf(body).map((row) => String(row[field.name] ?? '')) : []
+      const choices = field.choices ?? (await foundChoices(caller, own, { values, until }))
       found.push(choices.length ? { ...field, choices } : field)
     }
     return found
@@ -89,29 +85,4 @@ export function sourceAsShown(db: Db, source: Source, form?: string): Source {
     return field ? [[name, { choices, datePattern, shownDigits, ...field }]] : []
   })
   return { ...source, fields: new Map([...source.fields, ...shown]) }
-}
-
-/** The names that forms take from rows: of a query, a list or a reference. */
-async function foundChoices(
-  caller: Caller,
-  inputs: readonly FieldInput[],
-  values: () => string[],
-  until?: number,
-): Promise<Choice[]> {
-  const open = inputs.filter(({ form, choiceRows }) => choiceRows && mayOpen(form, caller))
-  if (!open.length) return []
-  const within = () =>
-    until === undefined ? limits : { ...limits, mostTime: Math.max(until - performance.now(), 0) }
-  // There may be thousands.
-  const chosen = new Set(values().flatMap((value) => [value, ...valuesIn(value)]))
-  try {
-    const queried = await queriedChoices(caller, open, within())
-    return queried.length
-      ? queried.filter(({ code }) => chosen.has(code))
-      : await offeredChoices(caller, open, [...chosen], within())
-  } catch (error) {
-    // The codes are shown then, as in the form itself.
-    if (error instanceof Refused || error instanceof QueryFault) return []
-    throw error
-  }
 }
