@@ -1,6 +1,7 @@
 import type { Sql } from '../core/database'
-import { flagChoices, isNumber, type ModelField } from './model'
+import { isNumber, type ModelField } from './model'
 import { caseless, fitting, hasOtherLetters, holding } from './patterns'
+import { choicesOf } from './shown'
 import { columnOf, fittingNumber, holdsText, numberText, sharingOf } from './where'
 
 /** Rows of which one of these fields shows the text in its cells. */
@@ -18,7 +19,7 @@ export const joined = (tests: readonly Sql[], word: 'and' | 'or'): Sql => ({
 
 /** Nothing where no cell of the field could show the text. */
 function showing(field: ModelField, text: string): Sql | undefined {
-  const { type, choices = type === 'flag' ? flagChoices : [] } = field
+  const choices = choicesOf(field) ?? []
   const stored = showingStored(field, text)
   return choices.length ? showingNames(field, choices, text, stored) : stored
 }

@@ -9,7 +9,7 @@ import type { Source } from '../company/source'
 import { columnOf, findField, holdsText } from '../company/where'
 import type { Sql } from '../core/database'
 import type { Choice } from '../rights/design-uses'
-import { choicesOf, inputsOf, referencesOf, type FieldInput } from '../rights/field-inputs'
+import { closedChoices, inputsOf, referencesOf, type FieldInput } from '../rights/field-inputs'
 import type { Caller } from '../rights/forms'
 import { offeredSource } from '../rights/queried-choices'
 
@@ -66,7 +66,7 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
     const inputsAt = (other: string) => inputs.get(fieldPath(body, other)) ?? []
     const own = inputsAt(name)
     const choices = own.flatMap((input) => input.choices ?? [])
-    if (choices.length) return listed(choices, choicesOf(own) !== undefined)
+    if (choices.length) return listed(choices, closedChoices(own) !== undefined)
     if (!holdsText(field)) return undefined
 
     const reference = referencesOf(fields, inputsAt).find(({ refer }) => refer.to.split(',').includes(name))

@@ -1,18 +1,15 @@
-import { flagChoices, type ModelField } from '../company/model'
+import type { ModelField } from '../company/model'
 
 type Choices = NonNullable<ModelField['choices']>
 type Choice = Choices[number]
 
-export const choicesOf = ({ type, choices }: Pick<ModelField, 'type' | 'choices'>): Choices | undefined =>
-  type === 'flag' ? flagChoices : choices
-
 /** Gives the code of the choice that a text stands for. */
 export type FindCode = (text: string) => string | undefined
 
-/** What cells say that hold a yes or no of their own. */
+/** What cells that hold a yes or no of their own stand for: a name, or else a code. */
 const ticks = new Map([
-  ['true', '是'],
-  ['false', '否'],
+  ['true', ['是', '1']],
+  ['false', ['否', '0']],
 ])
 
 interface Finder {
@@ -38,7 +35,8 @@ export function codeFinder(
   const [first, second] = isNameFirst ? [named, codes] : [codes, named]
   return (text) => {
     const wanted = text.trim()
-    return first.get(wanted) ?? second.get(wanted) ?? named.get(ticks.get(wanted.toLowerCase()) ?? '')
+    const [name = '', code = ''] = ticks.get(wanted.toLowerCase()) ?? []
+    return first.get(wanted) ?? second.get(wanted) ?? named.get(name) ?? codes.get(code)
   }
 }
 

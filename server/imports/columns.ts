@@ -1,4 +1,5 @@
-import { columnTypeOf, flagChoices, isNumber } from '../company/model'
+import { columnTypeOf, isNumber } from '../company/model'
+import { choicesOf } from '../company/shown'
 import { linkField, type ImportField } from './fields'
 import type { Words } from './words'
 import type { ReadRow } from './workbook-reader'
@@ -55,13 +56,13 @@ function columnOf(field: ImportField): Column {
 }
 
 function kindOf(field: ImportField): { type: string; [setting: string]: unknown } {
-  const { name, type, choices, precision, filled } = field
+  const { name, type, precision, filled } = field
+  const choices = choicesOf(field)
   // Where forms differ, the check knows which values one of them takes.
   const [limits, ...others] = field.limits
   const { min = '', max = '', length = '' }: Record<string, unknown> = (!others.length && limits) || {}
   if (filled?.by === name)
     return { type: '参照', reftype: filled.type, brefcheck: filled.takesOthers ? '否' : '是' }
-  if (type === 'flag') return { type: '枚举', enumlist: flagChoices }
   if (choices && type !== 'list') return { type: '枚举', enumlist: choices }
   if (isNumber(field)) return { type: '数字', digital: precision, min, max }
   return { type: columnTypeOf(field), length }

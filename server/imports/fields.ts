@@ -2,7 +2,7 @@ import type { InputLimits } from '../../common/input-limits'
 import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import { choicesOf, inputsOf, referencesOf, writtenChoices } from '../rights/field-inputs'
+import { closedChoices, inputsOf, referencesOf, writtenChoices } from '../rights/field-inputs'
 import type { Caller } from '../rights/forms'
 import { foundChoices } from '../rights/queried-choices'
 
@@ -54,7 +54,7 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
       const isRequired = own.some((input) => input.isRequired) || (name === model.key && !model.numbering)
       return {
         ...field,
-        choices: field.choices ?? (field.type === 'text' ? choicesOf(own) : undefined),
+        choices: field.choices ?? (field.type === 'text' ? closedChoices(own) : undefined),
         precision: decimalsOf(field) ?? own.find(({ precision }) => precision !== undefined)?.precision,
         datePattern: own.find(({ datePattern }) => datePattern)?.datePattern,
         name,

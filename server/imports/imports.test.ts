@@ -193,6 +193,23 @@ it('stores codes for the names of what forms offer, one or several', async () =>
   ])
 })
 
+it('reads a yes or no by the names that it has on the pages', async () => {
+  const active = findModel(server.db, 'customer').fields.find(({ name }) => name === 'bactive')
+  if (!active) throw new Error('Customers are neither active nor inactive')
+  active.choices = [
+    { code: '1', name: '往来' },
+    { code: '0', name: '停用' },
+  ]
+  onTestFinished(() => void delete active.choices)
+  const { result } = await upload('customer', [
+    ['客户编码', '客户名称', '启用'],
+    ...['往来', '停用', true, '0'].map((text, place) => [`NEW${place}`, '甲', text]),
+  ])
+  expect(result.map(({ bactive, cerror_msg }) => [bactive, cerror_msg])).toEqual(
+    ['1', '0', '1', '0'].map((code) => [code, '']),
+  )
+})
+
 it('makes one record of the lines that a merged number stands beside', async () => {
   const { result } = await upload(
     'order',

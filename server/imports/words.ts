@@ -1,7 +1,8 @@
+import { choicesOf } from '../company/shown'
 import type { Db } from '../core/database'
 import { eachInPieces } from '../core/pace'
 import { translationsOf } from '../core/translations'
-import { choicesOf, chosenIn, codeFinder, offeredIn } from './choices'
+import { chosenIn, codeFinder, offeredIn } from './choices'
 import { linkField, type ImportField } from './fields'
 import type { SheetRow } from './limits'
 

@@ -35,7 +35,7 @@ export function writtenChoices(inputs: readonly DesignInput[]): Choice[] {
 }
 
 /** All that a field can hold, by each name that forms have for it; nothing where some form takes any text. */
-export function choicesOf(inputs: readonly DesignInput[]): ModelField['choices'] {
+export function closedChoices(inputs: readonly DesignInput[]): ModelField['choices'] {
   const offered = inputs.flatMap(({ choices = [] }) => choices)
   const distinct = new Map(offered.map((choice) => [JSON.stringify([choice.code, choice.name]), choice]))
   return offered.length && inputs.every(({ isListed }) => isListed) ? [...distinct.values()] : undefined

@@ -3,7 +3,8 @@ import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
-import { confirm, toast } from '@/lib/messages'
+import { toast } from '@/lib/messages'
+import { openLate } from '@/lib/page/open-late'
 import { TransportError } from '@/lib/request/failure'
 import { languageQuery } from '@/lib/files/addresses'
 import { server } from '@/lib/server'
@@ -34,7 +35,7 @@ export const listExport: HostFeature<ListExport> = (host) => ({
     if (!loaded?.bsuc) return
     tellWhole(host, grid, '导出全部 {0} 条，未按表头筛选')
     const address = downloadAddress(grid, columns, loaded.data)
-    if (address) await openDownload(address)
+    if (address) await openLate(address, '导出完成，是否下载？', '下载')
     else tellFailure(new TransportError('garbled'))
   },
 })
@@ -66,9 +67,4 @@ function downloadAddress({ datasource, guid }: TableDescriptor, columns: string,
   if (!guidname) return ''
   const file = `filename=${addressPart(fname)}&date=${addressPart(datename)}&guid=${addressPart(guidname)}`
   return `${baseUrl}file/DownList?${file}${languageQuery()}`
-}
-
-/** After a long wait browsers block new windows until the user clicks again. */
-async function openDownload(address: string): Promise<void> {
-  if (!window.open(address) && (await confirm('导出完成，是否下载？', '下载'))) window.open(address)
 }

@@ -2,7 +2,8 @@
 import '../test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { decode } from '../encoding'
-import { toast } from '../messages'
+import { confirm, toast } from '../messages'
+import { TransportError } from '../request/failure'
 import { transport } from '../request/transport'
 import { doSp } from './flow'
 import { menuAuth, menuFav, type MenuNode } from './menu'
@@ -64,6 +65,29 @@ test('a lost connection reaches the failure callback, and promises give the repl
   await expect(actions.connTest('c', 'd')).resolves.toMatchObject({ status: 200, data: { bsuc: true } })
 })
 
+test.each([
+  ['lost answers to a press', true, new TransportError('lost'), ['无法连接服务器，请检查网络后重试']],
+  ['those to a timer', false, new TransportError('lost'), []],
+  ['what a stored script throws', false, scriptFault(), ['脚本[order pay]执行错误:no price']],
+])('who waits for the reply alone reads of %s', async (_, isActive, error, told) => {
+  vi.stubGlobal('navigator', { userActivation: { isActive } })
+  vi.clearAllMocks()
+  const isLost = error instanceof TransportError
+  if (isLost) reply.mockRejectedValueOnce(error)
+  doResponse('r1', {}, () => {
+    if (!isLost) throw error
+  })
+  await vi.waitFor(() => expect(console.error).toHaveBeenCalled())
+  vi.unstubAllGlobals()
+  expect(vi.mocked(toast.warning).mock.calls.map(String)).toEqual(told)
+})
+
+function scriptFault(): Error {
+  const error = new Error('no price')
+  error.stack = 'at scripts/order/pay.js:1'
+  return error
+}
+
 test('a favourite changes everywhere in the menu and joins its group', async () => {
   const entry: MenuNode = { ccode: 'a', bfav: '' }
   const group: MenuNode = { ccode: 'fav02' }
@@ -103,11 +127,12 @@ test('a batch of approvals is one text, and its caller hears of every outcome', 
   await expect(approve()).resolves.toMatchObject({ success: 0, msg: 'lost' })
 })
 
-test('a produced spreadsheet is opened by its name', async () => {
+test('a produced spreadsheet is opened by its name, and by a click where its window was blocked', async () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  vi.mocked(confirm).mockResolvedValueOnce(true)
   reply.mockResolvedValueOnce({ bsuc: true, result: '库存&1.xlsx' })
   await exportUserDefExcel('r1', {}, '库存')
-  expect(open).toHaveBeenCalledWith(
-    'http://server/sysplat/dataget/data.ashx?type=userdefexportdown&fname=库存%261.xlsx&title=库存',
-  )
+  const address =
+    'http://server/sysplat/dataget/data.ashx?type=userdefexportdown&fname=库存%261.xlsx&title=库存'
+  expect(open.mock.calls).toEqual([[address], [address]])
 })

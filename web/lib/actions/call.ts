@@ -13,13 +13,8 @@ export type OnFailure = (error: unknown) => void
 export function calling<Values extends unknown[]>(operation: string, fields: Fields<Values>) {
   return (...args: [...values: Values, onReply?: OnReply, onFailure?: OnFailure]): void => {
     const values = args.slice(0, fields.length) as Values
-    const [onReply, onFailure] = args.slice(fields.length) as [OnReply?, OnFailure?]
-    getSysRemotData(
-      { type: operation, method: 'post' },
-      fields(...values),
-      (reply) => onReply?.(reply as OpReply),
-      (error) => onFailure?.(error),
-    )
+    const [onReply, onFailure] = args.slice(fields.length) as [((reply: unknown) => void)?, OnFailure?]
+    getSysRemotData({ type: operation, method: 'post' }, fields(...values), onReply, onFailure)
   }
 }
 

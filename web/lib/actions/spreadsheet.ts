@@ -4,6 +4,7 @@ import type { Params } from '@common/operations'
 import { isRefused } from '@common/reply'
 import { safeUrl } from '@common/safe-url'
 import { toast } from '../messages'
+import { openLate } from '../page/open-late'
 import { tellFailure } from '../tell-failure'
 import { server } from '../server'
 import { replying, withCode } from './call'
@@ -17,7 +18,8 @@ export async function exportUserDefExcel(code: string, params: Params | null, ti
     if (isRefused(reply)) return toast.warning(reply.msg)
     const { baseUrl, edition } = server()
     const query = `fname=${addressPart(reply.result)}&title=${addressPart(title)}`
-    window.open(safeUrl(baseUrl + fileAddress(edition, 'userdefexportdown', query)))
+    const address = safeUrl(baseUrl + fileAddress(edition, 'userdefexportdown', query))
+    await openLate(address, '导出完成，是否下载？', '下载')
   } catch (failure) {
     tellFailure(failure)
   }

@@ -24,6 +24,12 @@ export async function readReply(name: string, body: unknown): Promise<unknown> {
   throw new TransportError('garbled')
 }
 
+/** For stored scripts, which read replies of any form. From an address, or by `callwebapi`, they may want a page. */
+export function isForeignPage(name: string, body: unknown): boolean {
+  const isReplied = /^\w+$/.test(name) && name !== 'callwebapi'
+  return isReplied && typeof body === 'string' && /^\s*<(!doctype|html)\b/i.test(body)
+}
+
 function isReply(body: unknown): boolean {
   return typeof body === 'object' && body !== null && replyFields.some((field) => field in body)
 }

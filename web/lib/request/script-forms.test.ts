@@ -54,6 +54,31 @@ test('a refusal reaches the callback, a lost connection the failure callback', a
   expect(log.mock.lastCall?.[0]).toContain(`远程获取数据失败[${base}sysplat`)
 })
 
+test.each([
+  ['execrespone', '<html>Please sign in to the network</html>', 'failed'],
+  ['execrespone', '<p>42</p>', 'answered'],
+  ['callwebapi', '<!DOCTYPE html><p>42</p>', 'answered'],
+])('%s with %s has %s', async (type, body, expected) => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  sent.mockResolvedValue(answer(body))
+  const ask = () => ({ type, method: 'post' })
+  const outcomes = await Promise.all([
+    new Promise((done) =>
+      getSysRemotData(
+        ask(),
+        {},
+        () => done('answered'),
+        () => done('failed'),
+      ),
+    ),
+    getSysRemotDataAsync(ask()).then(
+      () => 'answered',
+      () => 'failed',
+    ),
+  ])
+  expect(outcomes).toEqual([expected, expected])
+})
+
 test('outside addresses go through the server, and the token stays with it', async () => {
   const relay = base + 'sysplat/dataget/data.ashx?type=GetContentFromUrl'
   const get = (url: string) => new Promise((done) => getRemotData(url, 'get', { a: 1 }, done))

@@ -6,7 +6,10 @@ import { encodeObj } from '../encoding'
 import { alertBox } from '../messages'
 import { tellLateFault } from '../scripts/late-faults'
 import { baseUrl, getServerType, server } from '../server'
+import { tellFailure } from '../tell-failure'
 import { send, sendBody, type HttpResponse } from './http'
+import { isForeignPage } from './read-reply'
+import { lost, TransportError } from './transport-error'
 
 export interface OpRequest {
   type: string
@@ -39,7 +42,7 @@ export function getSysRemotData(
   const { url, method } = getSysUrl(request, values, prefix)
   const address = baseUrl() + url
   if (!travelsPlain(request.type, 'callback')) encodeObj(values)
-  deliver(send(address, method, values), address, onReply, onFailure)
+  deliver(replyTo(request.type, send(address, method, values)), address, onReply, onFailure)
 }
 
 export async function getSysRemotDataAsync(
@@ -56,7 +59,15 @@ export async function getSysRemotDataAsync(
   // "core" puts the name into the path, so an absolute address given as the name shows there.
   const address = /^[^?]*http/.test(url) ? request.type : baseUrl() + url
   if (!travelsPlain(request.type, 'promise')) encodeObj(values)
-  return logged(await send(address, method, values, method === 'get' ? { headers: { ddd: '123' } } : {}))
+  const answer = send(address, method, values, method === 'get' ? { headers: { ddd: '123' } } : {})
+  return logged(await replyTo(request.type, answer))
+}
+
+/** A page that a gateway gives in place of a reply would pass for a success. */
+async function replyTo(name: string, answer: Promise<HttpResponse>): Promise<HttpResponse> {
+  const response = await answer
+  if (isForeignPage(name, response.data)) throw lost(new TransportError('garbled'), response.request)
+  return response
 }
 
 /** Reads any address: the server's own directly, others through the server. */
@@ -105,7 +116,8 @@ export function getRemotDataByBody(
 }
 
 export function refreshCache(key: string, code: string, onReply?: OnReply, onFailure?: () => void): void {
-  getSysRemotData({ type: 'sysrun_refreshcache', method: 'get' }, { key, code }, onReply, () => onFailure?.())
+  const fail = onFailure && (() => onFailure())
+  getSysRemotData({ type: 'sysrun_refreshcache', method: 'get' }, { key, code }, onReply, fail)
 }
 
 const isAbsolute = (url: string) => /http/i.test(url)
@@ -124,21 +136,30 @@ function relayed(url: string, values: Params, method: string): Params {
   return { url, para: JSON.stringify(values), method }
 }
 
-/** An error thrown by the caller's own callback is reported like a failed request: scripts rely on the line. */
+/**
+ * An error thrown by the caller's own callback is reported like a failed request: scripts rely on the line. Where nobody
+ * else hears of a lost answer, the user reads why nothing follows their press. Timers go on asking without a word.
+ */
 function deliver(
   answer: Promise<HttpResponse>,
   address: string,
   onReply?: OnReply,
   onFailure?: OnFailure,
 ): void {
+  const isAwaited = onReply && hasJustPressed()
   answer
     .then((response) => onReply?.(logged(response).data))
     .catch((error: unknown) => {
       if (onFailure) onFailure(error)
+      else if (error instanceof TransportError && isAwaited) tellFailure(error)
       else tellLateFault(error)
       console.error(`远程获取数据失败[${address}]：${String(error)}`)
     })
 }
+
+/** A key or a button, within the last seconds. Older browsers don't tell. */
+const hasJustPressed = () =>
+  (navigator as Partial<Pick<Navigator, 'userActivation'>>).userActivation?.isActive === true
 
 function logged(response: HttpResponse): HttpResponse {
   if (isRefused(response.data)) console.error('错误:' + ((response.data as OpReply).msg ?? ''))

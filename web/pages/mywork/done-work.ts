@@ -134,7 +134,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
       info.arrdata = info.arrdata.filter((other) => other !== item)
       // What follows moves up: the last page is asked for again, so that none is missed.
       if (info.page && info.page < info.pagecount) info.page--
-      await host.loadVeryData()
+      await host.loadVeryData(true)
     },
   }
 }

@@ -175,6 +175,16 @@ test('an open dialog tells which of its tasks somebody else has decided on', asy
   expect(await decide('e')).toEqual(['订单e', false])
 })
 
+test('what is done to a single record leaves the other ticks', async () => {
+  const inbox = await inboxAt()
+  for (const item of inbox.arrdetail) item.bck = 'ae'.includes(item.cvoucherid)
+  waiting = waiting.slice(1)
+  inbox.loadListData('')
+  inbox.closeDialog('')
+  await vi.waitFor(() => expect(keys(inbox.arrdetail)).toBe('bcde'))
+  expect(keys(inbox.tickedItems)).toBe('e')
+})
+
 test('steps that want a signature are decided on the open record', async () => {
   waiting = [task('a', { bsign: '1' }), task('b')]
   const inbox = await inboxAt()

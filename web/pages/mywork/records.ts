@@ -35,17 +35,17 @@ export const records: HostFeature<Records, WorkLists> = (host) => {
         reload: true,
         formpara: { ...task, formkey: uuid() },
         // Reading a notice may have been all there was to do.
-        beforeClose: () => void (isNotice && host.loadVeryData()),
+        beforeClose: () => void (isNotice && host.loadVeryData(true)),
       })
     },
 
     closeDialog() {
       closeDialog(dialog)
-      void host.loadVeryData()
+      void host.loadVeryData(true)
     },
 
     loadListData() {
-      void host.loadVeryData()
+      void host.loadVeryData(true)
     },
   }
 }

@@ -89,6 +89,7 @@ test('what belongs together does so in a copy, and after a cut; copied uploads h
   const [copy = {}, source = {}] = list
   expect(copy.cols?.[0]?.gridconfig).toBe(copy.cols?.[1]?.name)
   expect(copy.cols?.[2]?.options?.classcode).toBe('02')
+  expect(String(vi.mocked(toast.note).mock.lastCall?.[0])).toMatch(/02$/)
   expect(source.cols).toMatchObject([search, grid, upload])
 
   // While it is dragged to the page, it stands in both lists.

@@ -1,6 +1,8 @@
 import { freeClass } from '@common/control-names'
 import { walkStored, type ControlDescriptor } from '@common/design'
+import { say } from '@common/sentence'
 import { newKey, renewKeys } from '@/lib/format/keys'
+import { toast } from '@/lib/messages'
 import type { ButtonStates } from './button-states'
 import { renameReferences } from './control-references'
 import type { DesignerMembers } from './designer'
@@ -36,6 +38,9 @@ function keepFilesApart(copy: ControlDescriptor, design: readonly ControlDescrip
     taken.add(free)
     options.classcode = free
   }
+  // A copy that phones have in the source's place is to show the same files.
+  const apart = [...own].flatMap(([code, free]) => (free === code ? [] : free))
+  if (apart.length) toast.note(say`复制的上传控件不显示原控件的文件，其分类编号为 ${apart}`, 6000)
 }
 
 /** Makes keys that nothing in a design has. */

@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { toast } from '@/lib/messages'
 import type { DataSourceField } from '../core/data-source'
 import type { Designer } from '../core/designer'
+import { openComponentSettings } from './component-settings'
 import { createPanel } from './create-panel'
 import PanelDialogs from './dialogs/PanelDialogs.vue'
 import PanelRows from './PanelRows.vue'
@@ -105,6 +106,18 @@ test.each([
   await nextTick()
   button('确 定')?.click()
   expect([keep.mock.calls, vi.mocked(toast.warning).mock.calls.length]).toEqual([[[script]], times])
+})
+
+test('a component whose scripts can’t run says so when its settings are closed', async () => {
+  vi.mocked(toast.warning).mockClear()
+  const method = { type: 'method', funname: 'load', body: 'return (1' }
+  const { panel } = open({}, text())
+  openComponentSettings({ options: { created: { body: 'return 1' }, methods: [method] } }, panel)
+  await vi.waitUntil(() => document.querySelector('.component-settings'))
+  leave?.()
+  expect(vi.mocked(toast.warning).mock.calls.map(([fault]) => String(fault))).toEqual([
+    expect.stringContaining('load: '),
+  ])
 })
 
 test('a copy changes nothing before it is kept', async () => {

@@ -5,7 +5,7 @@ import { wordsOf } from '@/kit/markup-text'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { isLine } from '@/lib/lines'
-import { confirm } from '@/lib/messages'
+import { openLate } from '@/lib/page/open-late'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import type { Row } from '@/components/host/host'
@@ -96,8 +96,7 @@ export const report: GridFeature<Report> = (grid) => {
       const found = await withBusy('数据处理中', rowsToReport)
       if (!found) return
       const address = reportAddress(listName(grid.config.datasource), found)
-      // After a long wait browsers block new windows until the user clicks again.
-      if (!window.open(address) && (await confirm('分析已准备好，是否打开？', '打开'))) window.open(address)
+      await openLate(address, '分析已准备好，是否打开？', '打开')
     },
   }
 }
