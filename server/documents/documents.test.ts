@@ -183,6 +183,23 @@ it('nobody overwrites what a colleague has saved since they opened the document'
   expect(await saved(path)).toBe(true)
 })
 
+it('nor the document of a record', async () => {
+  const { keyid } = server.db.one("select keyid from vo_order where cstate = '' limit 1 offset 2") ?? {}
+  const place = `vo=order&f=bcontract&key=${String(keyid)}`
+  const sunyue = server.signIn('sunyue')
+  const save = async (who = lina) =>
+    (await send(`plat/savevodocument?mode=blob&${place}`, '合同', 'a.txt', who)).bsuc
+  const read = async (who = lina) => (await open(`plat/loadvodocument?${place}`, who)).text()
+  expect([await save(), await read(sunyue), await save(sunyue), await save()]).toEqual([
+    true,
+    '合同',
+    true,
+    false,
+  ])
+  await read()
+  expect([await save(), await save()]).toEqual([true, true])
+})
+
 it('an approver who may change nothing gives the record no document, nor an attachment in its place', async () => {
   const order = { vo: 'order', head: '{}', body: '{"order_lines":[{"cproduct":"P0101"}]}' }
   const key = String((await server.ask('sysrun_savevodata', order, lina)).json().result.KeyID)

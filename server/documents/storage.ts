@@ -5,7 +5,7 @@ import { readUpload } from '../files/form'
 import { checkReader, checkReplacer, documentClass, type FileRow } from '../files/owners'
 import { checkDocumentReader, checkDocumentWriter, rememberMaker } from './access'
 import { documentPath, findDocument, placeDocument } from './places'
-import { checkSeen, noteSaved, noteSeen } from './seen'
+import { checkSeen, inFolder, noteSaved, noteSeen, type StoredDocument } from './seen'
 
 interface RecordField {
   key: string
@@ -26,11 +26,19 @@ function documentsOf({ db }: CallContext, { key, vo, f }: RecordField): FileRow[
   )
 }
 
+const ofRecord = (place: RecordField, context: CallContext): StoredDocument => ({
+  name: [place.vo, place.key, place.f].join(' '),
+  version: documentsOf(context, place)[0]?.id ?? '',
+})
+
 /** Takes the document of a record's field in place of the one before. */
 async function keepForRecord(place: RecordField, context: CallContext): Promise<void> {
   const { db, user, parts } = context
   const owner = ownerAt(place)
-  const check = () => checkReplacer(db, user, owner)
+  const check = () => {
+    checkReplacer(db, user, owner)
+    checkSeen(ofRecord(place, context), context)
+  }
   check()
   const { received, partName } = await readUpload(parts, storeOf(context))
   const former = documentsOf(context, place)
@@ -42,6 +50,7 @@ async function keepForRecord(place: RecordField, context: CallContext): Promise<
     check,
   })
   for (const { id } of former) db.run('delete from files where id = ?', id)
+  noteSeen(ofRecord(place, context), context)
   await dropStored(context, former)
 }
 
@@ -49,13 +58,13 @@ async function keepInFolder(folder: string, name: string, context: CallContext):
   const path = documentPath(folder, name)
   const check = () => {
     checkDocumentWriter(path, context)
-    checkSeen(path, context)
+    checkSeen(inFolder(path, context), context)
   }
   check()
   const { received } = await readUpload(context.parts, storeOf(context))
   await placeDocument(context.settings, received, path, check)
   rememberMaker(path, context)
-  noteSaved(path, context)
+  noteSaved(inFolder(path, context), context)
 }
 
 /** Office documents of records, and those in folders. */
@@ -68,6 +77,7 @@ export const storageOperations = [
   ...['loadvodocument', 'sysrun_loadvodocument'].map((name) =>
     operation(name, { fields: recordField, right: 'user', plain: true, page: true }, (place, context) => {
       checkReader(context.db, context.user, ownerAt(place))
+      noteSeen(ofRecord(place, context), context)
       const [file] = documentsOf(context, place)
       return sendFile(file && storeOf(context).pathOf(file.stored_name), file?.name ?? '', 'attachment')
     }),
@@ -96,7 +106,7 @@ export const storageOperations = [
     (asked, context) => {
       const path = documentPath('', asked.path)
       checkDocumentReader(path, context)
-      noteSeen(path, context)
+      noteSeen(inFolder(path, context), context)
       return sendFile(findDocument(context, path), path.split('/').at(-1) ?? '', 'inline')
     },
   ),

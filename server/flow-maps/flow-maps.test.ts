@@ -86,6 +86,23 @@ it('lists records with the names of their choices, also of those that only a for
     order.keyid,
   )
   expect((await compute()).at('order').viewdata).toMatchObject([{ data: '上门安装、旧物回收 是 上海' }])
+
+  const editinfo = [{ FieldName: 'cservices', IsHead: '是', Hidden: true }]
+  const graph = JSON.stringify({ nodeList: [{ id: 'n', meta: { data: { editinfo } } }] })
+  const flow = db.run("insert into flows (model, graph, published) values ('order', ?, '')", graph).id
+  const run = db.run(
+    `insert into flow_runs (flow, model, record_key, title, form, submitter, submitted)
+     values (?, 'order', ?, '', 'order', 'lina', '')`,
+    flow,
+    order.keyid,
+  ).id
+  db.run(
+    `insert into flow_tasks (run, grade, node, kind, person, panel, need, in_turn, origin, note, ready, held, passed,
+       state, memo, signature, arrived, done)
+     values (?, 0, 'n', 'approval', 'zhangwei', 0, 1, 0, '', '', 1, 0, 0, '待审批', '', '', '2026-01-01', '')`,
+    run,
+  )
+  expect((await compute()).at('order').viewdata).toMatchObject([{ data: '是 上海' }])
 })
 
 type Data = NonNullable<FlowMap['nodeList'][number]['meta']['data']>

@@ -17,6 +17,7 @@ import type { Row, Sql } from '../core/database'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
+import { withoutHidden } from '../flows/record-task'
 import { soon, withFormWords } from '../rights/shown-fields'
 import { shownRecords } from './access'
 import { listedFields } from './fields'
@@ -137,14 +138,15 @@ async function linesOf(
     JSON.stringify(keys),
   )
   const named = model.fields.filter(({ name }) => template.includes(`{${name}}`))
-  const words = { form: meta.data?.formid, until }
-  const shown = recordFields(
-    await withFormWords(caller, { ...model, fields: named, bodies: [] }, () => records, words),
-  )
-  return records.map((record) => ({
-    key: String(record.keyid),
-    data: shortened(lineOf(template, shown, record).trim() || String(record[model.key] ?? ''), longestLine),
-  }))
+  const listed = { ...model, fields: named, bodies: [] }
+  const form = meta.data?.formid
+  const worded = await withFormWords(caller, listed, () => records, { form, until })
+  const shownOf = withoutHidden(db, caller.user.code)
+  return records.map((record) => {
+    const key = String(record.keyid)
+    const line = lineOf(template, recordFields(shownOf(worded, key)), record).trim()
+    return { key, data: shortened(line || String(record[model.key] ?? ''), longestLine) }
+  })
 }
 
 /** Stored maps name the number `ccode`, whatever field has it. */

@@ -14,7 +14,7 @@ import { colleagues } from '../company/colleagues'
 import { tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
 import { holdsIn } from '../company/patterns'
 import { findModel } from '../company/company'
-import { setState } from '../records/store'
+import { readHead, setState } from '../records/store'
 import { readCaptions } from './captions'
 import { checkFlow, checkSize } from './check'
 import { agree, agreeAll, start } from './engine'
@@ -269,9 +269,11 @@ export const definitionOperations = [
     'sysrun_getflowdetail',
     { fields: { vo: required, key: required }, right: 'user' },
     ({ vo, key }, { db, user }) => {
-      allowedRecord(vo, key, { db, user })
+      const model = allowedRecord(vo, key, { db, user })
       const run = lastRunOf(db, vo, key)
-      return run ? detailsOf(db, run) : []
+      if (!run) return []
+      const passed = readHead(db, model, key, ['cstate'])?.cstate === '通过'
+      return reply({ result: detailsOf(db, run), passed })
     },
   ),
 

@@ -1,7 +1,7 @@
+import { isOn } from '../../common/design'
 import { asMarkup, say } from '../../common/sentence'
 import { workPages, type Urgency, type WorkTotals } from '../../common/wire/inbox'
 import { companyOf } from '../company/company'
-import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { count, day } from '../core/fields'
 import { commaList, flag, operation, refuse, reply, required, text, type Field } from '../core/operation'
@@ -12,6 +12,7 @@ import { opinionOf } from './engine'
 import { findRows, rowsAtOnce, workFinder } from './find-work'
 import { withOutside } from './outside'
 import { titleOf } from './runs'
+import { stepSettings } from './step-settings'
 import type { Task } from './task'
 import { recordDescriber, taskColumns, tasks, type Described, type WorkItem } from './work-items'
 
@@ -73,18 +74,6 @@ function firstOfEach(items: Waiting[], most: number): { chosen: Set<Waiting>; to
   }
 }
 
-/** The steps of these flows that want a signature, which only the open record takes. */
-function signedSteps(db: Db, flows: string[]): ReadonlySet<string> {
-  const found = db.all<{ step: string }>(
-    `select f.id || ' ' || json_extract(node.value, '$.id') as step
-     from flows f, json_each(f.graph, '$.nodeList') node
-     where f.id in (select value from json_each(?))
-       and json_extract(node.value, '$.meta.data.bsign') in (1, '1', 'true')`,
-    JSON.stringify([...new Set(flows)].map(Number)),
-  )
-  return new Set(found.map(({ step }) => step))
-}
-
 /** What a search looks through of a task that is done. */
 interface DoneTask {
   id: number
@@ -123,13 +112,15 @@ export const inboxOperations = [
       const { chosen, totals } = firstOfEach(found, pagesize || pageOfTasks)
       const kept = new Set(keys)
       const sent = waiting.filter((item) => chosen.has(item) || kept.has(item.bs_flowdetail_autoid))
-      const signed = signedSteps(
+      // Only the open record takes a signature.
+      const signed = stepSettings(
         db,
+        'bsign',
         sent.map(({ flow }) => flow),
       )
       const children = await mapInPieces(sent, ({ flow, ...item }) => {
         const { summary, said } = summaryOf(item, item.ctitle, describe(item))
-        const bsign = signed.has(`${flow} ${item.cnodeid}`) ? '1' : '0'
+        const bsign = isOn(signed.get(`${flow} ${item.cnodeid}`)) ? '1' : '0'
         return { ...item, cdescription: summary, bsign, said }
       })
       const said = takeSaid(children)

@@ -1,4 +1,4 @@
-import { say, typed, type Words } from '../../common/sentence'
+import { say, typed, type Part, type Words } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { sendMessage } from '../core/messages'
 import { personName } from '../core/person-name'
@@ -8,6 +8,7 @@ import { opinionOf, returnNote } from './engine'
 import { once } from './once'
 import type { Outside } from './outside'
 import { titleOf, type Result, type Run } from './runs'
+import { changedNote } from './steps'
 import type { Task } from './task'
 
 interface FlowEvent {
@@ -21,6 +22,8 @@ interface FlowEvent {
   person: string
   /** Whose word, or refusal, has ended it. */
   said: Task | undefined
+  /** Who has sent the record back so far. */
+  returns: Task[]
   outside: Outside | undefined
 }
 
@@ -32,7 +35,7 @@ const endings: Partial<Record<Result, (title: Words) => Words>> = {
 
 /** Tells approvers what waits for them, and the submitter how it ended. Nobody writes to people who have left. */
 export function sendNotifications(db: Db, event: FlowEvent): void {
-  const { run, result, newTasks, now, person, said } = event
+  const { run, result, newTasks, now, person, said, returns } = event
   const submitter = typed(personName(db, run.submitter))
   const contacts = once(() =>
     contactsOf(
@@ -41,7 +44,11 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
     ),
   )
   const title = titleOf(run)
-  const sentBack = said && returnNote(personName(db, said.person), said.memo)
+  const ownNotes = new Map<string, Part>([[changedNote, changedNote]])
+  for (const { person, memo } of returns) {
+    const note = returnNote(personName(db, person), memo)
+    ownNotes.set(String(note), note)
+  }
   const left = leavers(db)
   // Whoever brought the record before them can hand it over.
   const stranded = newTasks.filter((task) => task.kind !== 'notice' && left.has(task.person))
@@ -56,9 +63,7 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
       task.kind === 'notice'
         ? say`${submitter}提交了${title}，请查看`
         : say`${submitter}提交了${title}，等待你审批`
-    const body = task.note
-      ? say`${news}。${sentBack && task.note === String(sentBack) ? sentBack : typed(task.note)}`
-      : news
+    const body = task.note ? say`${news}。${ownNotes.get(task.note) ?? typed(task.note)}` : news
     sendMessage(db, now, {
       person: task.person,
       title: task.kind === 'notice' ? '知会事项' : run.urgent ? '加急审批' : '待办审批',

@@ -21,6 +21,7 @@ import { checkStamp, readRecord, type StoredRecord } from '../records/store'
 import { valueToClient, storedValue } from '../records/values'
 import { isVote, nodeOf, type FieldRight, type Flow, type NodeSettings } from './flow'
 import { taskTypes } from './notifications'
+import { stepSettings } from './step-settings'
 import { isWaiting, readTask, type StoredTask, type Task } from './task'
 
 /** What a person may do with a record because of its approval, as forms take it. */
@@ -68,16 +69,31 @@ export function mayChange(db: Db, model: DataModel, key: string, person: string)
   )
 }
 
-/** The model without the fields that the step at which a record waits for this person hides from them. */
-export function withoutHidden(db: Db, model: DataModel, key: string, person: string): DataModel {
-  const found = findOwn(db, model, key, person)
-  const rights = (found && isWaiting(found.task) && found.data.editinfo) || []
-  const hidden = new Set(rights.filter(({ Hidden }) => isOn(Hidden)).map(pathOf))
-  if (!hidden.size) return model
-  const shown = (fields: ModelField[], body = '') =>
-    fields.filter(({ name }) => !hidden.has(fieldPath(body, name)))
-  const bodies = model.bodies?.map((body) => ({ ...body, fields: shown(body.fields, body.name) })) ?? []
-  return { ...model, fields: shown(model.fields), bodies: bodies.filter(({ fields }) => fields.length) }
+/**
+ * Whoever shows records outside of their forms leaves out of the models what the steps at which records wait for this
+ * person hide from them.
+ */
+export function withoutHidden(db: Db, person: string): (model: DataModel, key: string) => DataModel {
+  const waiting = db.all<{ record: string; flow: string; node: string }>(
+    `select r.model || ' ' || r.record_key as record, r.flow || '' as flow, t.node
+     from flow_tasks t join flow_runs r on r.id = t.run where t.person = ? and t.ready = 1`,
+    person,
+  )
+  const steps = new Map(waiting.map(({ record, flow, node }) => [record, `${flow} ${node}`]))
+  const hidden = new Map<string, ReadonlySet<string>>()
+  const flows = waiting.map(({ flow }) => flow)
+  for (const [step, rights] of stepSettings(db, 'editinfo', flows)) {
+    const closed = (JSON.parse(String(rights)) as FieldRight[]).filter(({ Hidden }) => isOn(Hidden))
+    if (closed.length) hidden.set(step, new Set(closed.map(pathOf)))
+  }
+  return (model, key) => {
+    const paths = hidden.get(steps.get(`${model.code} ${key}`) ?? '')
+    if (!paths) return model
+    const shown = (fields: ModelField[], body = '') =>
+      fields.filter(({ name }) => !paths.has(fieldPath(body, name)))
+    const bodies = model.bodies?.map((body) => ({ ...body, fields: shown(body.fields, body.name) })) ?? []
+    return { ...model, fields: shown(model.fields), bodies: bodies.filter(({ fields }) => fields.length) }
+  }
 }
 
 export function taskOnRecord(

@@ -283,7 +283,9 @@ export function change(
   const { flow } = instance
   // A vote may be lost though the last one has agreed.
   const refused = result === 'rejected' && instance.tasks.filter(({ state }) => state === 'refused').at(-1)
-  sendNotifications(db, { run, flow, result, newTasks, now, person, said: refused || decided, outside })
+  const returns = instance.tasks.filter(({ state }) => state === 'returned')
+  const said = refused || decided
+  sendNotifications(db, { run, flow, result, newTasks, now, person, said, returns, outside })
   return result
 }
 

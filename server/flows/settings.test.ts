@@ -768,7 +768,7 @@ it('a step neither opens nor demands what the model has lost, and goes on hiding
   expect(result.fieldinfo.head).toEqual([{ require: [], hiddenfield: ['cformer'], editable: ['cmemo'] }])
 })
 
-it('paper has nothing that a step hides from its approver', async () => {
+it('paper and summaries have nothing that a step hides from its approver', async () => {
   const price = { FieldName: 'iprice', IsHead: '否', ViewName: 'request_lines', Hidden: true }
   const reason = { FieldName: 'creason', IsHead: '是', Hidden: true }
   expect(await publish(flowOf({ editinfo: [reason, price] }))).toBe('')
@@ -781,6 +781,14 @@ it('paper has nothing that a step hides from its approver', async () => {
   }
   expect(await titlesFor('huangbo')).toEqual(['预计金额'])
   expect(await titlesFor('chenhai')).toHaveLength(3)
+
+  db.run("update vo_request set creason = '并购' where keyid = ?", key)
+  const found = async (person: string, list: string) => {
+    const { result } = await call<object[]>(person, list, { pagenum: '1', filter: { des: '并购' } })
+    return result.length
+  }
+  expect(await found('huangbo', 'sysrun_mywork')).toBe(0)
+  expect(await found('dengtao', 'sysrun_myapply')).toBe(1)
 })
 
 it('nobody decides on content that has changed since it was shown', async () => {
@@ -803,6 +811,20 @@ it('nobody decides on content that has changed since it was shown', async () => 
     "update vo_customer set zolva_timstamp = '1 2026-03-02T00:00:00.000Z lina' where keyid = 'customer-1'",
   )
   expect((await call('zhangwei', 'sysrun_vouchervery', audit)).msg).toContain('数据已由李娜娜')
+})
+
+it('voters who are asked again read why in their language', async () => {
+  const editinfo = [{ FieldName: 'itotal', IsHead: '是', Editable: true }]
+  const veryperson = [{ copercode: 'huangbo' }, { copercode: 'lina' }]
+  await publish(flowOf({ editinfo, veryperson, checkjoin: '1', passtype: 'all' }))
+  await commit()
+  await agree('huangbo', 'n1')
+  await call('lina', 'sysrun_savevodata', { vo: 'request', head: { keyid: key, itotal: 1 } })
+  await agree('lina', 'n1')
+  const told = db.one("select said from web_messages where person = 'huangbo' order by id desc")
+  expect(JSON.parse(String(told?.said))).toContainEqual(
+    expect.objectContaining({ parts: [expect.anything(), '单据已修改，请重新审批'] }),
+  )
 })
 
 it('designers read what forms may change with a field, and which fields none shows', async () => {

@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest'
+import type { ApprovalFlow, FlowDetail } from '../../common/flow/approval'
+import { wayOf } from '../../common/flow/way'
 import { Refused } from '../core/operation'
 import { describe, randomAct, randomNodes, shrink, type Act, type Course } from './course-testing'
 import * as engine from './engine'
 import type { Flow, FlowNode } from './flow'
 import { finish, type FlowInstance } from './steps'
-import { isWaiting, type Task } from './task'
+import { isWaiting, storedTask, type Task } from './task'
 import { ExpectedWay, peopleAt, type WalkNode } from './way-testing'
 
 const isAgreement = ({ kind, state }: Task) => state === 'agreed' && kind !== 'notice' && kind !== 'auto'
@@ -96,7 +98,7 @@ function flowOf(nodes: WalkNode[]): Flow {
     const behind = nodeList.slice(place + 1)
     const end = behind.findIndex((node) => node.meta.prop !== 'condition')
     const next = behind.slice(meta.prop === 'condition' ? end : 0, end + 1)
-    return next.map((node) => ({ startId: id, endId: node.id }))
+    return next.map((node) => ({ id: `${id} ${node.id}`, startId: id, endId: node.id }))
   })
   return { nodeList, linkList }
 }
@@ -116,7 +118,7 @@ function faultOf(nodes: WalkNode[], nextAct: (way: ExpectedWay) => Act | undefin
     if (is !== should) return `${is}, should be ${should}`
     if (outcome === 'running' && !way.asked.length) return 'runs and asks nobody'
     const act = outcome === 'running' && nextAct(way)
-    if (!act) return undefined
+    if (!act) return drawnFault(instance, outcome)
 
     if (act.does !== 'takes back' && !way.asked.includes(act.who)) continue
     if (act.does === 'writes') {
@@ -140,6 +142,28 @@ function faultOf(nodes: WalkNode[], nextAct: (way: ExpectedWay) => Act | undefin
     if (mayHappen === false) return 'should be refused'
     follow?.(way, given)
   }
+}
+
+/** The progress view shows where the record is, and whether it has come to its end. */
+function drawnFault({ flow, tasks }: FlowInstance, outcome: string): string | undefined {
+  const rows = tasks.map((task) => {
+    const { ready, passed, state, arrived } = storedTask(task)
+    return {
+      cnodeid: task.node,
+      copername: task.person,
+      igrade: task.grade,
+      bready: String(ready),
+      bpass: passed ? String(passed) : '',
+      cstate: state,
+      ddate: state || passed ? arrived : '',
+    }
+  })
+  const { steps, links } = wayOf(flow as ApprovalFlow, rows as FlowDetail[], outcome === 'passed')
+  const drawn = [...steps.values()].filter(({ state }) => state === 'current').map(({ node }) => node)
+  const waiting = new Set(tasks.filter(isWaiting).map(({ node }) => node))
+  const isAtEnd = [...links].some(([id, state]) => state === 'passed' && id.endsWith(' end'))
+  const isRight = drawn.join() === [...waiting].join() && (!rows.length || isAtEnd === (outcome === 'passed'))
+  return isRight ? undefined : `${outcome} is drawn at ${drawn.join()}${isAtEnd ? ' and the end' : ''}`
 }
 
 /** Between two acts tasks are stored, and they are read in this order. */

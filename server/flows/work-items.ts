@@ -7,6 +7,7 @@ import type { Db } from '../core/database'
 import type { Caller } from '../rights/forms'
 import { soon, withFormWords } from '../rights/shown-fields'
 import { once } from './once'
+import { withoutHidden } from './record-task'
 
 /** A record that its way through a flow has brought before somebody. */
 export interface WorkItem {
@@ -38,7 +39,7 @@ export async function recordDescriber(
   caller: Caller,
   items: readonly WorkItem[],
 ): Promise<(item: WorkItem) => Described | undefined> {
-  const { db } = caller
+  const { db, user } = caller
   const known = new Map<string, DataModel>()
   const until = soon()
   const placeOf = ({ cvoucherno, cformid = '' }: WorkItem) => `${cvoucherno} ${cformid}`
@@ -56,9 +57,10 @@ export async function recordDescriber(
     const form = item.cformid
     known.set(place, await withFormWords(caller, { ...model, fields, bodies: [] }, rowsOf, { form, until }))
   }
+  const shownOf = withoutHidden(db, user.code)
   return (item) => {
     const model = known.get(placeOf(item))
-    return model && describeRecord(db, model, item.cvoucherid)
+    return model && describeRecord(db, shownOf(model, item.cvoucherid), item.cvoucherid)
   }
 }
 

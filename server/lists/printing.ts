@@ -143,10 +143,10 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     records.flatMap(({ head, bodies }) => (body ? (bodies[body] ?? []) : [head])),
   )
   const drawn = drawnValues({ db, user }, [model])
+  const shownOf = withoutHidden(db, user.code)
   let content = ''
   for (const record of records) {
-    const shown = withoutHidden(db, designed, String(record.head.keyid), user.code)
-    content += await recordSheet(shown, record, drawn)
+    content += await recordSheet(shownOf(designed, String(record.head.keyid)), record, drawn)
   }
   return { title: model.title, content }
 }

@@ -7,6 +7,7 @@ import { callOperation } from '@/lib/request/operation'
 import { createHost } from './create-host'
 import { dataSets } from './data-sets'
 import type { FormHost, Row } from './host'
+import { builders } from './load/data-sets'
 import { fakeHost } from './testing'
 
 vi.mock('@/lib/messages')
@@ -101,6 +102,17 @@ test('a script data set keeps its data when the script gives none', async () => 
   expect(host.remotedata.s1).toEqual({ a: 1 })
   await host.loadScriptData('none')
   expect(toast.warning).toHaveBeenCalledWith('javascript函数请求定义不存在')
+})
+
+test('a form has no rows of a former filter after the script for the next one has failed', async () => {
+  const host = makeHost()
+  const Script = 'if (para.city) throw new Error("lost"); return [{ id: 1 }]'
+  builders.script(host, { DataType: 'script', DsCode: 's1', Script })
+  await host.loadScriptData('s1')
+  expect(host.remotedata.s1).toEqual([{ id: 1 }])
+  await host.loadScriptData('s1', { city: 'a' })
+  expect(host.remotedata.s1).toEqual([])
+  expect(toast.warning).toHaveBeenCalledOnce()
 })
 
 test('a script data set that failed is well again when its script has run through, with data or without', async () => {

@@ -257,14 +257,19 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     },
 
     showStored(key, loaded) {
+      // After a save of this page its documents are on show.
+      const stamp = host.outdated ? undefined : host.data.zolva_timstamp
       host.outdated = !loaded
       if (loaded) {
         replaceRecord()
         Object.assign(host.data, loaded.values, { keyid: key, vofileid: key })
         countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))
         host.setApproveInfo(loaded.task)
-        // What was typed into documents goes with the rest: they are read again, even for the same record.
-        if (host.vostate === 'edit') for (const control of recordDocuments(host)) control.dockeyid = ''
+        // What was typed into documents goes with the rest, and others may have saved theirs: they are read again, even for the
+        // same record.
+        const isByOthers = stamp && stamp !== host.data.zolva_timstamp && !hasNotes(host)
+        if (host.vostate === 'edit' || isByOthers)
+          for (const control of recordDocuments(host)) control.dockeyid = ''
         host.haveflow = Boolean(key) && (host.data.cversion ?? null) !== null
       } else {
         if (host.approveediting) host.setapproveHeadEditable(false)

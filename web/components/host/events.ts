@@ -82,11 +82,12 @@ export const watchEvent: EventScript = {
   fault: '监听[{field}]代码错误:',
 }
 
-/** Of a data set of the kind "script". */
+/** Of a data set of the kind "script". Who loads it tells what it throws, and takes away what answers another question. */
 export const dataSetEvent: EventScript = {
   key: 'Script',
   method: 'script_{DsCode}',
   params: ['para'],
   async: true,
+  throws: true,
   fault: '数据集[{DsCode}]代码错误:',
 }

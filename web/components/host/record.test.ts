@@ -179,7 +179,7 @@ const documentControl = (members: Partial<DocumentControl>): DocumentControl => 
   ...members,
 })
 
-test('documents that were edited are read again, even for the same record; others stay open', async () => {
+test('documents that somebody has edited are read again, even for the same record; others stay open', async () => {
   const host = formOf({ setRules: vi.fn(), inputControls: [] })
   const read = vi.fn()
   const control = documentControl({
@@ -187,17 +187,19 @@ test('documents that were edited are read again, even for the same record; other
   })
   host.docrefs.contract = control
   vi.mocked(messages.confirm).mockResolvedValue(true)
-  for (const [state, times] of [
-    ['browse', 0],
-    ['edit', 1],
+  for (const [state, stamp, times, questions] of [
+    ['browse', 't1', 0, 0],
+    ['edit', 't1', 1, 1],
+    ['browse', 't2', 2, 1],
   ] as const) {
+    control.dockeyid = '1'
     if (state === 'edit') host.beginEdit('edit')
-    vi.mocked(callOperation).mockResolvedValueOnce(order('甲'))
+    vi.mocked(callOperation).mockResolvedValueOnce(replyWith({ zolva_timstamp: stamp }))
     await host.loadVoucherData('1')
     vi.advanceTimersByTime(500)
     expect(read).toHaveBeenCalledTimes(times)
     // Nobody else knows what was typed into it.
-    expect(messages.confirm).toHaveBeenCalledTimes(times)
+    expect(messages.confirm).toHaveBeenCalledTimes(questions)
   }
 })
 

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, ref } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
@@ -55,12 +55,15 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
   let owner: string | undefined
   /** The record whose document was asked for or sent last. The host says `dockeyid` of documents that never came, too. */
   let known = ''
-  let isAsking = false
+  /** Nobody knows yet whether it has one: a new one would take its place. */
+  const isAwaited = ref(false)
   /** Those who wait until it is stored. */
   const waiting = new Set<(isStored: boolean) => void>()
   let patience: ReturnType<typeof setTimeout>
   /** What was written into it is nowhere but here. */
   let isUnstored = false
+  /** Something was typed into a file that no save has taken yet. */
+  let isTyped = false
   const isOfRecord = () => config().savemode === 'blob'
   const password = () => String(config().revisionpwd ?? '')
 
@@ -83,7 +86,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     editor.dockeyid = known = key
     owner = undefined
     isUnstored = false
-    isAsking = true
+    isAwaited.value = true
     plugIn.close()
     const question = { key, vo: form.voucherinfo.voucherno, f: config().docfield }
     try {
@@ -91,12 +94,11 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
         callOperation<OpReply<string>>('sysrun_checkvodocument', question).then(accepted),
       )
       if (!reply) return
-      isAsking = false
+      isAwaited.value = false
       if (String(reply.result) === '1') editor.openDocument(recordAddress(form, config()))
       // A document that was still on its way is not this record's.
       else plugIn.close()
     } catch (error) {
-      isAsking = false
       editor.dockeyid = known = ''
       tellFailure(error)
     }
@@ -135,13 +137,16 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       editor.afterLoad?.(name)
     },
     open: () => editor.myDoc?.CreateNew('Word.Document'),
-    openDocument: (address) => editor.myDoc?.OpenFromURL(address),
+    openDocument(address) {
+      isUnstored = isTyped = false
+      editor.myDoc?.OpenFromURL(address)
+    },
     newDocument() {
       clearTimeout(retry)
       if (!editor.loadok || !editor.myDoc) return tryAgain(() => editor.newDocument())
       // An answer about the record before is of no use any more.
       newest.cancel()
-      isAsking = false
+      isAwaited.value = false
       editor.dockeyid = known = ''
       editor.myDoc.CreateNew(newKinds[String(config().defmode)] ?? 'Word.Document')
       editor.myDoc.SetReadOnly(false)
@@ -170,6 +175,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       if (isOfRecord()) editor.dockeyid = key
       // Whoever closes the page while it is on its way is asked.
       isUnstored = true
+      isTyped = false
       editor.saved = false
       editor.saveok = false
       const field = String(config().docfield ?? '')
@@ -191,7 +197,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     documentopened() {
       const plugIn = editor.myDoc
       if (!plugIn) return
-      if (!isAsking) owner = known
+      if (!isAwaited.value) owner = known
       const { revision, readonly, nocopy } = config()
       if (isOn(revision)) plugIn.EnterRevisionMode(password())
       if (isOn(readonly)) plugIn.SetReadOnly(true, password())
@@ -217,7 +223,10 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
 
   return {
     editor,
-    isUnstored: () => isOfRecord() && isUnstored,
+    isAwaited,
+    isUnstored: () => isUnstored || isTyped,
+    /** A record asks by itself while it is edited. */
+    noteTyped: () => void (isTyped = !isOfRecord()),
     enter() {
       const { name = '' } = config()
       form.docrefs[name] = editor

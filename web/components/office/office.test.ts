@@ -2,11 +2,13 @@
 import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
+import type { OpReply } from '@common/reply'
 import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
-import { fakeHost } from '@/components/host/testing'
+import { fakeHost, show } from '@/components/host/testing'
 import { fileAddress } from './addresses'
 import { createOfficeEditor } from './office-editor'
+import OfficeEditor from './OfficeEditor.vue'
 import { plainPlugIn } from './plain-plug-in'
 import { plugInElement, type OfficePlugIn } from './plug-in'
 
@@ -45,7 +47,7 @@ function make(config: ControlDescriptor = {}, plugIn: OfficePlugIn | null = fake
   host.voucherinfo.voucherno = 'order'
   const design = { name: 'doc', savemode: 'blob', docfield: 'bdoc', ...config }
   let element = plugIn && Object.assign(document.createElement('div'), plugIn)
-  const { editor, isUnstored, enter, leave } = createOfficeEditor({
+  const { editor, isUnstored, noteTyped, enter, leave } = createOfficeEditor({
     form: host,
     config: () => design,
     element: () => element,
@@ -55,6 +57,7 @@ function make(config: ControlDescriptor = {}, plugIn: OfficePlugIn | null = fake
     host,
     editor,
     isUnstored,
+    noteTyped,
     leave,
     plugIn: plugIn as ReturnType<typeof fakePlugIn>,
     install: (late: OfficePlugIn) => (element = Object.assign(document.createElement('div'), late)),
@@ -136,6 +139,29 @@ test('a record that has just come in place of another does not get its document'
   expect(plugIn.OpenFromURL.mock.lastCall?.[0]).toContain('key=B')
 })
 
+test('nobody begins a new document while that of the record may still come', async () => {
+  const host = fakeHost([])
+  host.data.keyid = 'A'
+  const page = show(host, OfficeEditor, { config: { name: 'slow', savemode: 'blob', docfield: 'bdoc' } })
+  const mayBegin = async () => {
+    await vi.advanceTimersByTimeAsync(1000)
+    return page.querySelector('button') !== null
+  }
+  let tell: (reply: OpReply) => void = () => undefined
+  vi.mocked(callOperation).mockImplementation(() => new Promise((resolve) => (tell = resolve)))
+  vi.spyOn(window, 'fetch').mockReturnValueOnce(new Promise(() => undefined))
+  expect(await mayBegin()).toBe(false)
+  tell({ bsuc: true, result: '1' })
+  expect(await mayBegin()).toBe(false)
+  host.data.keyid = 'B'
+  host.docrefs.slow?.loadDocument()
+  tell({ bsuc: false, msg: '' })
+  expect(await mayBegin()).toBe(false)
+  host.docrefs.slow?.loadDocument()
+  tell({ bsuc: true, result: '0' })
+  expect(await mayBegin()).toBe(true)
+})
+
 test('a control that comes after its record brings the document too', async () => {
   const { host, plugIn } = make()
   host.data.keyid = 'A'
@@ -178,6 +204,23 @@ test('a file is opened from its folder when the plug-in is set up', () => {
   answered('{"bsuc":true}')
   expect(toast.done).toHaveBeenCalledWith('保存成功')
   expect(alertBox).not.toHaveBeenCalled()
+})
+
+test('what was typed into a file is unstored until a save has taken it, or another one is opened', () => {
+  const { editor, isUnstored, noteTyped } = make({ savemode: 'file', docpath: 'doc', filename: 'a.txt' })
+  const afterSave = (isTypedMeanwhile: boolean, answer: string) => {
+    editor.saveDocument()
+    if (isTypedMeanwhile) noteTyped()
+    answered(answer)
+    return isUnstored()
+  }
+  noteTyped()
+  expect(isUnstored()).toBe(true)
+  expect(afterSave(true, '{bsuc:1}')).toBe(true)
+  expect(afterSave(false, '{bsuc:1}')).toBe(false)
+  expect(afterSave(false, '{bsuc:0}')).toBe(true)
+  editor.openDocument('b')
+  expect(isUnstored()).toBe(false)
 })
 
 test.each([

@@ -12,6 +12,7 @@ export interface PlainDocument {
   isOpen: boolean
   isReadOnly: boolean
   mayCopy: boolean
+  isLoading: boolean
   /** Why the document can't be shown. */
   fault: string
 }
@@ -26,10 +27,11 @@ export function plainPlugIn(name: string): { document: PlainDocument; members: O
     isOpen: false,
     isReadOnly: false,
     mayCopy: true,
+    isLoading: false,
     fault: '',
   })
   const show = (text?: string, fault = '') =>
-    Object.assign(document, { text: text ?? '', isOpen: text !== undefined, fault })
+    Object.assign(document, { text: text ?? '', isOpen: text !== undefined, isLoading: false, fault })
   const tell = (event: string, ...values: unknown[]) => {
     const callback: unknown = Reflect.get(window, `${event}_${name}`)
     if (typeof callback === 'function') Reflect.apply(callback, window, values)
@@ -40,6 +42,7 @@ export function plainPlugIn(name: string): { document: PlainDocument; members: O
   async function open(address: string): Promise<void> {
     const run = openings.start()
     show()
+    document.isLoading = true
     try {
       const text = await readText(address)
       if (run.isStale()) return

@@ -164,6 +164,8 @@ test('what a script has filtered a list by holds for refreshes and headers, and 
   await load({ city: 'a' })
   await vi.advanceTimersByTimeAsync(10_000)
   expect(host.remotedata.orders).toEqual([{ city: 'a' }])
+  expect(asked('sysrun_getvolistdata').map(({ limit }) => limit)).toEqual([20, 100, 100])
+  expect(await load({ ispaging: true, start: 1 })).toEqual([{ city: 'a' }])
   expect(await load({ sort: [{ property: 'city', direction: 'asc' }], start: 1 })).toEqual([{ city: 'a' }])
   isAway = true
   expect(await load({ city: 'a' })).toEqual([{ city: 'a' }])

@@ -5,7 +5,7 @@ import { setPageTitle } from '@/lib/page/title'
 import { jsconfig } from '@/lib/platforms'
 import { isProduc } from '@/lib/server'
 import { store } from '@/lib/store'
-import { createHost, type Host, type HostFeature, type HostOptions } from '@/components/host'
+import { createHost, type Host, type HostFeature, type HostOptions, type Row } from '@/components/host'
 import { hostDialogs, type HostDialogs } from '@/components/host/dialogs'
 import { sourceOf } from '@/components/host/bodies'
 import { keepSort, keptSort } from '@/components/host/list-page'
@@ -106,9 +106,17 @@ const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) 
       if (grid && !(sourceOf(grid) in host.bodyitems)) return loadListData(name, options, onLoaded, forPrint)
       if (grid && options?.sort) keepSort(host, grid, options.sort)
       const sort = grid && keptSort(host, grid)
-      // Timers and headers ask anew for what a script has asked for.
-      const last = (isTimed(options) || options?.sort) && (again(host.filterpara[name]) as object | undefined)
-      const asked = options && { ...last, ...options, ispaging: undefined, sort: grid && sortText(grid) }
+      // Timers, headers and pagers ask anew for what a script has asked for, and for as many rows.
+      const asksAnew = isTimed(options) || options?.sort || options?.ispaging
+      const last = asksAnew && (again(host.filterpara[name]) as Row | undefined)
+      const limit = last ? last.limit : options?.limit
+      const asked = options && {
+        ...last,
+        ...options,
+        limit,
+        ispaging: undefined,
+        sort: grid && sortText(grid),
+      }
       host.loadListData1(name, asked, async (result) => {
         if (grid && result?.bsuc) shownSorts.set(sourceOf(grid), sort)
         else if (grid && result) keepSort(host, grid, shownSorts.get(sourceOf(grid)))

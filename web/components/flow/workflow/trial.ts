@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import type { ApprovalFlow, FlowDetail } from '@common/flow/approval'
-import { noWay, wayOf } from './way'
+import { noWay, wayOf } from '@common/flow/way'
 
 export interface Trial {
   flowdetail: FlowDetail[]

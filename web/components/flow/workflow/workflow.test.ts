@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import type { ApprovalFlow, ApprovalNode, FlowDetail, NodeKind, NodeSettings } from '@common/flow/approval'
+import { wayOf } from '@common/flow/way'
 import { storedFlow } from '../kit/stored-flow'
 import { placesOf, swapped } from './branches'
 import { faultOf } from './check-flow'
 import { nodesChangingOthers } from './editor/field-rights'
 import { newFlow, newNode } from './node-kinds'
-import { wayOf } from './way'
 
 const kinds: Record<string, NodeKind> = { s: 'start', e: 'end', c: 'condition', d: 'condition' }
 
@@ -77,30 +77,33 @@ test('branches are tried in the order of their links, which can be changed', () 
   ])
 })
 
-test.each([
+test.each<[steps: string, links: string, hasPassed?: boolean]>([
   ['a1 b0*', 'sa:passed ab:passed be:coming'],
   ['a1 b. c.', 'sa:passed ab:coming bc:coming ce:coming'],
   ['a1 b1', 'sa:passed ab:passed be:passed'],
   ['a1 b!', 'sa:passed ab:passed'],
   // A vote that was won against somebody.
   ['a1 b1 b! c0*', 'sa:passed ab:passed bc:passed ce:coming'],
+  ['a1 b1 b!', 'sa:passed ab:passed be:passed', true],
+  // An agreement that was taken back, and then a refusal.
+  ['a! b-', 'sa:passed'],
   // What was passed over lies on the way, a branch that wasn't taken does not.
   ['b1 c1', 'ab:passed sa:passed bc:passed ce:passed'],
   ['a1 c0*', 'sa:passed ac:passed ce:coming'],
   // Sent back to the first step, and on its way again.
   ['a1 b1 c! a0* b.', 'sa:passed ab:coming be:coming'],
-])('the steps %j lead over %s', (steps, links) => {
+])('the steps %j lead over %s', (steps, links, hasPassed) => {
   const flow = flowOf('sa ab ac ae bc be ce')
   const rows = steps.split(' ').map((step, igrade) => ({
     cnodeid: step.charAt(0),
     copername: step,
     igrade,
-    bpass: step.charAt(1) === '1' ? '1' : '',
+    bpass: { 1: '1', '-': '-1' }[step.charAt(1)] ?? '',
     bready: step.endsWith('*') ? '1' : '0',
     cstate: step.endsWith('!') ? '驳回' : '',
     ddate: step.endsWith('.') ? '' : '2026/03/02',
   })) as unknown as FlowDetail[]
-  const way = wayOf(flow, rows)
+  const way = wayOf(flow, rows, hasPassed)
   expect([...way.links].map((link) => link.join(':')).join(' ')).toBe(links)
 })
 

@@ -41,7 +41,7 @@ export function portalBuilders({ emptyRows }: PortalDataSets): Partial<Record<st
     script(host, definition) {
       const { DsCode: code } = definition
       // Those who load it read its data at once.
-      addScripts(host, [{ ...dataSetEvent, async: false, throws: true }], definition)
+      addScripts(host, [{ ...dataSetEvent, async: false }], definition)
       host.remotedata[code] = emptyData(definition)
       return () => host.loadScriptData(code, parametersOf(host, definition))
     },
