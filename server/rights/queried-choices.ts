@@ -90,7 +90,7 @@ export async function foundChoices(
   { values, until = Infinity }: Wanted = {},
 ): Promise<Choice[]> {
   const open = inputs.filter(({ form, choiceRows }) => choiceRows && mayOpen(form, caller))
-  if (!open.length) return []
+  if (!open.length || performance.now() >= until) return []
   const within = () =>
     until < Infinity ? { ...limits, mostTime: Math.max(until - performance.now(), 0) } : limits
   const codes = values && new Set(values.flatMap((value) => [value, ...valuesIn(value)]))
