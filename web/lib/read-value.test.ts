@@ -33,10 +33,15 @@ test('tags that were typed at once are several, without the blanks between them'
   expect(readPicked(['a b', 'red, green'], 'a b', { kind: 'text' })).toEqual({ value: 'a b,red,green' })
 })
 
-test('a choice that was picked keeps its comma and the blank behind it', () => {
+test('a choice keeps its comma and the blank behind it, picked or pasted among others', () => {
   const value = 'Acme, Inc.'
   const form: ValueForm = { kind: 'choice', isSeveral: true, choices: [...choices, { value, label: value }] }
   expect(readPicked(['r', value], 'r', form)).toEqual({ value: 'r,Acme, Inc.' })
+  for (const text of ['r、Acme, Inc.', 'r, Acme, Inc.', 'r;Acme, Inc. ,'])
+    expect(readValue(text, form)).toEqual({ value: 'r,Acme, Inc.' })
+  expect(readValue('Acme, Inc., Acme, Incas', { ...form, takesOthers: true }).value).toBe(
+    'Acme, Inc.,Acme,Incas',
+  )
 })
 
 test('a short date begins with its year in Chinese, and may be two dates elsewhere', () => {

@@ -106,11 +106,12 @@ function textIn(entered: unknown, { length }: ValueForm): ReadValue {
 
 function choiceIn(entered: unknown, form: ValueForm): ReadValue {
   const { choices = [], takesOthers } = form
-  const choiceOf = finderOf(choices)[form.isShown ? 'shown' : 'stored']
+  const finder = finderOf(choices)
+  const choiceOf = finder[form.isShown ? 'shown' : 'stored']
   const text = textOf(entered).trim()
   const choice = choiceOf(text)
   if (choice) return { value: choice.value }
-  if (form.isSeveral) return severalIn(text, form, choiceOf)
+  if (form.isSeveral) return severalIn(partsIn(text, finder.withCommas), form, choiceOf)
   if (!takesOthers && choices.length) return { value: '', fault: 'unknown' }
   const parts = text.split(/[,，、]/).map((part) => choiceOf(part.trim()))
   return parts.includes(undefined)
@@ -118,9 +119,28 @@ function choiceIn(entered: unknown, form: ValueForm): ReadValue {
     : { value: parts.map((part) => textOf(part?.value)).join(',') }
 }
 
+const commas = /[,，、;；]/
+const atEnd = /^\s*(?:[,，、;；]|$)/
+
+/** The texts between commas. Some names hold commas themselves, as "Acme, Inc." does. */
+function partsIn(text: string, withCommas: readonly string[]): string[] {
+  if (!withCommas.length) return text.split(commas).map((part) => part.trim())
+  const parts: string[] = []
+  for (let rest = text; rest;) {
+    const isNext = (name: string) => rest.startsWith(name) && atEnd.test(rest.slice(name.length))
+    const part = withCommas.find(isNext) ?? rest.split(commas, 1)[0] ?? ''
+    parts.push(part.trim())
+    rest = rest.slice(part.length).replace(atEnd, '').trimStart()
+  }
+  return parts
+}
+
 /** People join names by commas or blanks, and a name may hold a blank itself, be it a new one. */
-function severalIn(text: string, { choices = [], takesOthers }: ValueForm, choiceOf: Find): ReadValue {
-  const parts = text.split(/[,，、;；]/).map((part) => part.trim())
+function severalIn(
+  parts: readonly string[],
+  { choices = [], takesOthers }: ValueForm,
+  choiceOf: Find,
+): ReadValue {
   const namesIn = (part: string) => {
     const words = part.split(/\s+/)
     return choiceOf(part) || !words.every(choiceOf) ? part : words
@@ -132,7 +152,10 @@ function severalIn(text: string, { choices = [], takesOthers }: ValueForm, choic
 }
 
 type Find = (text: string) => Choice | undefined
-type Finders = Record<'shown' | 'stored', Find>
+interface Finders extends Record<'shown' | 'stored', Find> {
+  /** The values and texts that hold a comma, the longest first. */
+  withCommas: readonly string[]
+}
 const finders = new WeakMap<readonly Choice[], Finders>()
 
 /** Stored values come before the texts that they are shown by, and a text that several are shown by stands for none. */
@@ -149,6 +172,9 @@ function finderOf(choices: readonly Choice[]): Finders {
   const find: Finders = {
     shown: (text) => byLabel.get(text) ?? byValue.get(text),
     stored: (text) => byValue.get(text) ?? byLabel.get(text),
+    withCommas: [...byValue.keys(), ...byLabel.keys()]
+      .filter((name) => commas.test(name))
+      .sort((one, other) => other.length - one.length),
   }
   finders.set(choices, find)
   return find

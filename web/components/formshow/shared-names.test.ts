@@ -281,6 +281,7 @@ async function openBeside(...tables: object[]): Promise<FormHost> {
   return form
 }
 const costFields = ['what', 'size', 'price']
+const turned = table('turned', 'costs', costFields, { ...pivoted, pivotcol: 'what' })
 const prices = () => stored.get('first')?.costs.map(({ price }) => price)
 
 test('what is entered into a crossed table is stored also where a plain one of the same lines stands before it', async () => {
@@ -297,8 +298,17 @@ test('what is entered into a crossed table is stored also where a plain one of t
   form.leave()
 })
 
+test('a row that was chosen in a crossed table is deleted, also after another one has got an entry', async () => {
+  const form = await openBeside(turned)
+  const chosen = form.tbrefs.turned?.pivotData.filter(({ size }) => size === 'S') ?? []
+  Object.assign(form.tbrefs.crossed?.pivotData.find(({ what }) => what === 'iron') ?? {}, { L$price: 4 })
+  form.delRow('turned', chosen)
+  await form.saveVoucher()
+  expect(prices()).toEqual([2, 4])
+  form.leave()
+})
+
 test('what is entered into several crossed tables of the same lines is stored, and asked about before it goes', async () => {
-  const turned = table('turned', 'costs', costFields, { ...pivoted, pivotcol: 'what' })
   const form = await openBeside(table('plain', 'costs', costFields, { pagetype: 'inner' }), turned)
   const enter = (name: string, sought: Row, field: string, value: unknown) => {
     const grid = form.tbrefs[name] as unknown as Grid
@@ -312,10 +322,16 @@ test('what is entered into several crossed tables of the same lines is stored, a
     )
     Object.assign(grid.currow ?? {}, { [field]: value })
   }
+  // Nothing new: the table only keeps its row, to which its user comes back.
+  enter('turned', { size: 'L' }, 'wood$price', 2)
   enter('crossed', { what: 'wood' }, 'S$price', 7)
   enter('turned', { size: 'L' }, 'wood$price', 8)
   enter('crossed', { what: 'iron' }, 'L$price', 9)
   enter('turned', { size: 'S' }, 'iron$price', 10)
+  form.tbrefs.turned?.commitCell()
+  await nextTick()
+  // Scripts write into it.
+  expect(form.tbrefs.turned?.pivotData).toContain(form.currentrow)
   await form.saveVoucher()
   expect(prices()).toEqual([7, 8, 10, 9])
 

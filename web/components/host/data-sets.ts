@@ -1,11 +1,11 @@
 import { isOn } from '@common/design'
 import { say } from '@common/sentence'
 import {
-  again,
   ask,
   loadAjaxData1,
   loadUserDefDataAnsyc,
   tellFault,
+  untimed,
   userDefRows,
   whileWaiting,
   withWindow,
@@ -105,7 +105,7 @@ const dataSetsOf = (
   },
 
   async loadMasterData(code, parameters, onData) {
-    const question = ask(host, code, parameters ?? again(host.filterpara[code]) ?? {})
+    const question = ask(host, code, parameters ?? untimed(host.filterpara[code]) ?? {})
     const takeRow = masterTaker(host)
     try {
       const rows = await userDefRows(host, code, question)
@@ -124,7 +124,7 @@ const dataSetsOf = (
       console.error(text, code)
       return toast.warning(text)
     }
-    const given = parameters ?? (scriptsRemember && again(host.filterpara[code])) ?? {}
+    const given = parameters ?? (scriptsRemember && untimed(host.filterpara[code])) ?? {}
     const question = ask(host, code, given, provenWindow)
     let data: unknown
     try {

@@ -1,4 +1,4 @@
-import { again } from '@/lib/actions/data-sets'
+import { untimed } from '@/lib/actions/data-sets'
 import { sourceOf } from './bodies'
 import type { Host } from './host'
 import { definitionsOf } from './load/data-sets'
@@ -9,8 +9,8 @@ type Load = (host: Host, code: string) => unknown
 const loads: Partial<Record<string, Load>> = {
   userdef: (host, code) => host.loadUserDefData(code),
   datamaster: (host, code) => host.loadMasterData(code),
-  ajax: (host, code) => host.loadAjaxData(code, again(host.filterpara[code])),
-  script: (host, code) => host.loadScriptData(code, again(host.filterpara[code])),
+  ajax: (host, code) => host.loadAjaxData(code, untimed(host.filterpara[code])),
+  script: (host, code) => host.loadScriptData(code, untimed(host.filterpara[code])),
 }
 
 /** The first page, with the filters that are set. Big screens ask what a script has asked last. */

@@ -19,6 +19,8 @@ export interface GridHandle {
   linesNow(): readonly Row[]
   /** Takes over into the body what was changed in a pivoted grid's rows. */
   commitPivot(): boolean
+  /** A row as it is now: pivoted ones are made anew when lines come or go. */
+  rowNow(row: Row): Row
   setSelection(rows: Row[]): void
   clearSelection(): void
   /** Takes over what stands in a cell's open editor. */

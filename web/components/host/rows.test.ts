@@ -130,6 +130,7 @@ test('a pivoted grid keeps its rows itself', async () => {
   const handle = {
     pivotData: [{ id: 'a', jan: 1 }],
     commitPivot: vi.fn(() => true),
+    rowNow: (row) => row,
     showAdded: vi.fn(),
   } as Partial<GridHandle> as GridHandle
   const host = formOf([{ id: '1' }], { tbrefs: { grid: handle }, gridControls: [{ ...grid, bpivot: '1' }] })

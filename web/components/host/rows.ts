@@ -178,11 +178,11 @@ export const rows: FormFeature<Rows> = (host) => {
       if (!place) return
       const { grid, body, rows } = place
       if (!takeFromOthers(grid)) return
-      const gone = new Set(chosen.map(toRaw))
       if (keepsRows(host, grid)) {
         const handle = keeperOf(grid)
-        if (handle) removeRows(handle.pivotData, gone)
+        if (handle) removeRows(handle.pivotData, new Set(chosen.map((row) => toRaw(handle.rowNow(row)))))
       } else {
+        const gone = new Set(chosen.map(toRaw))
         host.bodydeldata[body] = [...(host.bodydeldata[body] ?? []), ...removeRows(rows, gone)]
       }
       onDeleted?.()

@@ -1,10 +1,10 @@
 import { isOn, type GridColumn } from '@common/design'
 import { parseRecord } from '@common/record-text'
+import { patternDigits } from '@/lib/format/numbers'
 import { getLang } from '@/lib/translation'
 import type { BodyItem, Row, RowSource } from '@/components/host'
 import { pickedChoices } from '@/components/zolvatable/core/captions'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
-import { patternDigits } from '@/components/zolvatable/core/settings'
 
 /** A column that its list can be filtered by. */
 export interface FilterColumn extends GridColumn {

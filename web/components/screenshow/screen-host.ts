@@ -1,5 +1,5 @@
 import { isOn, type ControlDescriptor, type FormSettings, type TableDescriptor } from '@common/design'
-import { again, isTimed } from '@/lib/actions/data-sets'
+import { isTimed, untimed } from '@/lib/actions/data-sets'
 import { bMobile } from '@/lib/environment'
 import { setPageTitle } from '@/lib/page/title'
 import { jsconfig } from '@/lib/platforms'
@@ -108,7 +108,7 @@ const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) 
       const sort = grid && keptSort(host, grid)
       // Timers, headers and pagers ask anew for what a script has asked for, and for as many rows.
       const asksAnew = isTimed(options) || options?.sort || options?.ispaging
-      const last = asksAnew && (again(host.filterpara[name]) as Row | undefined)
+      const last = asksAnew && (untimed(host.filterpara[name]) as Row | undefined)
       const limit = last ? last.limit : options?.limit
       const asked = options && {
         ...last,

@@ -40,7 +40,7 @@ export async function loadAjaxData1(
     console.error(text, code)
     return toast.warning(text)
   }
-  const asked = params ?? again(dataSet.params)
+  const asked = params ?? untimed(dataSet.params)
   const question = ask(host, code, asked, dataSet.reqtype ? undefined : provenWindow)
   if (dataSet.url || dataSet.reqtype) await showAnswer(host, dataSet, question, onData).finally(question.end)
 }
@@ -124,7 +124,7 @@ function convert(host: DataHost, { name, script }: AjaxDataSet, reply: unknown):
 /** Loads a user-defined data set and gives its rows; nothing after a refusal, which the user reads. */
 export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?: unknown): Promise<unknown> {
   const { tellsTimers, refusal } = host.dataRules ?? {}
-  const asked = params ?? again(host.filterpara[code]) ?? {}
+  const asked = params ?? untimed(host.filterpara[code]) ?? {}
   const question = ask(host, code, asked, nextWindow, host.dataRules?.withFilters?.(asked))
   const more = tellsTimers && isTimed(question.params) ? { sys_auto: '1' } : {}
   try {
@@ -253,7 +253,7 @@ export function tellRefusal({ dataRules }: DataHost, params: unknown, text: stri
 export const timedCall = (params: unknown) => (isTimed(params) ? [{ timeout: 120_000 }] : [])
 
 /** The parameters of an earlier load, for one that no timer makes. */
-export function again(params: unknown): unknown {
+export function untimed(params: unknown): unknown {
   if (isTimed(params)) delete (params as { sys_auto?: unknown }).sys_auto
   return params
 }

@@ -46,10 +46,10 @@ export function findUnstored(
 export function unstoredText(controls: readonly ControlDescriptor[]): string {
   const filters = controls.filter(({ isfilter }) => isOn(isfilter))
   const others = controls.filter((control) => !filters.includes(control))
-  const fieldsOf = (found: readonly ControlDescriptor[]) => found.map(({ field = '' }) => field)
+  const names = (found: readonly ControlDescriptor[]) => found.map(({ field = '' }) => field)
   return [
-    textAbout('字段 {0} 不在数据模型中，不会保存', fieldsOf(others)),
-    textAbout('查询条件 {0} 不对应列表的任何字段，不起作用', fieldsOf(filters)),
+    textAbout('字段 {0} 不在数据模型中，不会保存', names(others)),
+    textAbout('查询条件 {0} 不对应列表的任何字段，不起作用', names(filters)),
   ]
     .filter(Boolean)
     .join('; ')

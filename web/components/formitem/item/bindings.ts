@@ -1,10 +1,9 @@
 import { limitsOf } from '@common/input-limits'
 import { valuesIn } from '@common/values-in'
 import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
-import { formatNumber } from '@/lib/format/numbers'
+import { formatNumber, patternDigits } from '@/lib/format/numbers'
 import { isNumberItem } from '@/components/host/record/field-values'
 import { pathsIn } from '@/components/host/record/offered'
-import { patternDigits } from '@/components/zolvatable/core/settings'
 import { isBlank, optionsOf, textOf, type FormItem, type ItemValues } from './item'
 import { modelItem } from './model'
 

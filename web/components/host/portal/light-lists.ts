@@ -2,7 +2,7 @@ import type { TableDescriptor } from '@common/design'
 import { untilAnswered } from '@/lib/awaited-data'
 import { encode } from '@/lib/encoding'
 import { uuid } from '@/lib/format/keys'
-import { again, isTimed, tellRefusal } from '@/lib/actions/data-sets'
+import { isTimed, tellRefusal, untimed } from '@/lib/actions/data-sets'
 import { Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { gridsOf, sourceOf } from '../bodies'
@@ -85,7 +85,7 @@ export const lightLists =
 
     /** The options are remembered for the next call without any. */
     function keep(name: string, options?: Row): Row {
-      const asked = options ?? (again(host.filterpara[name]) as Row | undefined) ?? {}
+      const asked = options ?? (untimed(host.filterpara[name]) as Row | undefined) ?? {}
       host.filterpara[name] = asked
       return Object.assign(asked, { start: 0, binit: asked.binit ?? 0, bsearch: asked.bsearch ?? 1 })
     }

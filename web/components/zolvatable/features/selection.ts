@@ -124,7 +124,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
       const find = finderIn(grid.isRecordBody ? grid.boundRows : rows)
       const isKept = isOpenAlone || (grid.isRecordBody && grid.isPivoted)
       const again = (row: Row | undefined) => {
-        const found = row && (find(row) ?? (isKept ? row : undefined))
+        const found = row && (find(row) ?? (isKept ? grid.rowNow(row) : undefined))
         return found && reactive(found)
       }
       grid.currow = again(currow)
@@ -216,8 +216,12 @@ export const selection: GridFeature<Selecting> = (grid) => {
       else for (const row of rows) grid.toggleRowSelection(row, true)
     },
     setCurrentRow(row) {
-      const previous = grid.highlightedRow
-      if (toRaw(previous) === toRaw(row)) return
+      const { highlightedRow: previous, parent, config } = grid
+      if (toRaw(previous) === toRaw(row)) {
+        // The user comes back to it from another grid.
+        if (row && parent?.currenttable !== config.name) parent?.setCurrentRow?.(row, config.name)
+        return
+      }
       grid.highlightedRow = row
       grid.currentchange(row, previous)
     },

@@ -1,6 +1,5 @@
 import { writtenNumber } from '@common/written'
-import { patternDigits } from '@/components/zolvatable/core/settings'
-import { fixedText, formatMoney, formatNumber } from '@/lib/format/numbers'
+import { fixedText, formatMoney, formatNumber, patternDigits } from '@/lib/format/numbers'
 import { readValue, type ValueForm } from '@/lib/read-value'
 import { isBlank, textOf } from '../../item/item'
 
