@@ -59,7 +59,8 @@ export function fillYears(file: string): void {
     insert into saves (editkey, person, model, asked_key, attempt, record_key, stamp, added, saved)
       select hex(randomblob(16)), code, 'order', 'order-' || number, 1, 'order-' || number, '1', '{}',
       strftime('%Y-%m-%dT%H:%M:%SZ') from ${numbers(5000)} cross join people;
-    insert into drafts select hex(randomblob(16)), code, 'order', 'order', json_object('note', hex(zeroblob(20000))),
+    insert into drafts (id, person, form, model, content, changed)
+      select hex(randomblob(16)), code, 'order', 'order', json_object('note', hex(zeroblob(20000))),
       strftime('%Y-%m-%dT%H:%M:%SZ') from ${numbers(10)} cross join people;
     insert into files (id, stored_name, name, size, model, record_key, class, kind, maker, created)
       select hex(randomblob(16)), hex(randomblob(16)), '合同.pdf', 1, 'order', 'order-1-' || number, '01', 'file', code,

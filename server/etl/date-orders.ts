@@ -1,4 +1,5 @@
 import type { WashField, WashRule } from '../../common/etl/process'
+import { foldCase } from '../../common/fold-case'
 import { isTwoDates, orderFinder } from '../../common/read-date'
 import { say, typed, type Words } from '../../common/sentence'
 import { identifier } from './columns'
@@ -18,24 +19,24 @@ export async function withDateOrders<Set extends WashedSet>(set: Set, reader: Re
   const warnings: Words[] = set.warning ? [set.warning] : []
   const rules: WashRule[] = []
   for (const rule of settings.rules) {
-    const cols: WashField[] = []
-    for (const field of rule.cols ?? []) {
-      if (rule.name !== 'dateformat' || !field.formatstr?.trim()) {
-        cols.push(field)
-        continue
-      }
-      const days = await openDays(set, { ...settings, rules, names: [field.fieldname] }, reader)
+    const isDated = ({ formatstr }: WashField) => rule.name === 'dateformat' && Boolean(formatstr?.trim())
+    const fields = (rule.cols ?? []).filter(isDated)
+    const names = [...new Set(fields.map(({ fieldname }) => foldCase(fieldname)))]
+    const found = names.length ? await openDays(set, { ...settings, rules, names }, reader) : []
+    const cols = rule.cols?.map((field) => {
+      const place = isDated(field) ? names.indexOf(foldCase(field.fieldname)) : -1
+      const days = found.filter((each) => each.place === place)
       const finder = orderFinder()
       for (const { day } of days) finder.see(day)
       const order = finder.pattern()
-      cols.push({ ...field, ...(order && { order }) })
       const left = order ? [] : days.filter(({ day }) => isTwoDates(day))
       const count = left.reduce((sum, { dates }) => sum + dates, 0)
       if (left[0])
         warnings.push(
           say`字段[${typed(field.fieldname)}]中有 ${count} 个日期可能是两个不同的日期，如“${typed(left[0].day)}”，没有转换`,
         )
-    }
+      return order ? { ...field, order } : field
+    })
     rules.push({ ...rule, cols })
   }
   const warning = warnings.length ? warnings.reduce((before, next) => say`${before}\n${next}`) : undefined
@@ -43,17 +44,24 @@ export async function withDateOrders<Set extends WashedSet>(set: Set, reader: Re
 }
 
 interface OpenDay {
+  /** Of its column among the names that were asked for. */
+  place: number
   day: string
   dates: number
 }
 
-/** The days in a column, as the rules so far have left it, that don't begin with the year. */
+/**
+ * The days in some columns, as the rules so far have left them, that don't begin with the year. All columns are read in one
+ * go: each row has to be washed for it, and there may be a million.
+ */
 async function openDays(set: DataSet, settings: Washing, reader: Reader): Promise<OpenDay[]> {
   const { columns } = washer(settings)
   const query = runnableQuery({ ...set, columns, change: washing(settings) }, reader.fileOf)
-  const column = identifier(columns[0]?.name ?? '')
-  const text = `select day, count(*) as dates from (
-      select substr(trim(${column}), 1, instr(trim(${column}) || ' ', ' ') - 1) as day from (${query.text})
-    ) where day glob '[0-9]*[-/.]*[-/.]*[0-9]' and day not glob '[0-9][0-9][0-9]*' group by day`
+  const days = columns.map(({ name }, place) => {
+    const text = `trim(${identifier(name)})`
+    return `select ${place} as place, substr(${text}, 1, instr(${text} || ' ', ' ') - 1) as day from (${query.text})`
+  })
+  const text = `select place, day, count(*) as dates from (${days.join(' union all ')})
+    where day glob '[0-9]*[-/.]*[-/.]*[0-9]' and day not glob '[0-9][0-9][0-9]*' group by place, day`
   return (await reader.read({ ...query, text })) as unknown as OpenDay[]
 }

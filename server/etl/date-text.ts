@@ -9,6 +9,7 @@ export function dateText(date: Date, pattern: string): string {
   const day = dayjs(date)
   // A week belongs to the year of its Thursday.
   const time = isWeekPattern(pattern) ? day.isoWeekday(4) : day
-  const week = String(time.isoWeek()).padStart(2, '0')
+  // Working out the week takes longer than all else, and there may be a million dates.
+  const week = () => String(time.isoWeek()).padStart(2, '0')
   return time.format(pattern.replaceAll('y', 'Y').replaceAll('d', 'D').replaceAll('WW', week)).trim()
 }

@@ -314,19 +314,23 @@ const cases: [title: string, nodes: Record<string, Node>, sql: string][] = [
 ]
 
 const values = (...each: string[]) => query(each.map((value) => `select ${value}`).join(' union all '))
-const days: WashRule = {
+const days = (...names: string[]): WashRule => ({
   name: 'dateformat',
-  cols: [{ fieldname: 'd', fieldtitle: '', formatstr: 'yyyy-MM-dd' }],
-}
+  cols: names.map((fieldname) => ({ fieldname, fieldtitle: '', formatstr: 'yyyy-MM-dd' })),
+})
 cases.push(
   [
-    'dates in the order that one of them tells for all',
+    'dates in the order that one of them tells for all of its column',
     {
-      v: values("'#25/3/2026 9:30' as d", "'#03/04/2026'"),
-      w: ['wash', 'v', washing({ name: 'replace', fieldname: 'd', replacestr: '#', newstr: '' }, days)],
+      v: values("'#25/3/2026 9:30' as d, '3/25/2026' as e", "'#03/04/2026', '03/04/2026'"),
+      w: [
+        'wash',
+        'v',
+        washing({ name: 'replace', fieldname: 'd', replacestr: '#', newstr: '' }, days('d', 'e')),
+      ],
       s: ['sort1', 'w', { sortfields: [field('d', { sorttype: 'asc' })] }],
     },
-    "select '2026-03-25' as d union all select '2026-04-03'",
+    "select '2026-03-25' as d, '2026-03-25' as e union all select '2026-04-03', '2026-03-04'",
   ],
   [
     'numbers that a rule has left alone, sorted and compared as such',
@@ -544,7 +548,7 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     '节点[w]：字段[d]中有 3 个日期可能是两个不同的日期，如“03/04/2026”，没有转换',
     {
       v: values("'03/04/2026' as d", "'03/04/2026 9:30'", "'4/5/2026'", "'2026/4/5'"),
-      w: ['wash', 'v', washing(days)],
+      w: ['wash', 'v', washing(days('d'))],
     },
   ],
   ['节点[t]：设置[where]的格式无效', { t: table('customers', { where: {} as string }) }],

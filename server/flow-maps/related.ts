@@ -18,7 +18,7 @@ import { refuse, Refused, type CallContext } from '../core/operation'
 import { yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import { withoutHidden } from '../flows/record-task'
-import { withFormWords } from '../rights/shown-fields'
+import { soon, withFormWords } from '../rights/shown-fields'
 import { shownRecords } from './access'
 import { listedFields } from './fields'
 import { tiedRecords } from './links'
@@ -96,10 +96,11 @@ export async function relatedRecords(
   }
 
   let room = mostText
+  const until = soon()
   const records: NodeRecords[] = []
   for (const node of map.nodeList) {
     const keys = [...(found.get(node.id) ?? [])]
-    const viewdata = keys.length ? await linesOf(node, keys, caller) : []
+    const viewdata = keys.length ? await linesOf(node, keys, caller, until) : []
     await yieldToOthers()
     for (const { data } of viewdata) room -= data.length
     if (room < 0) refuse('流程图上的单据内容太多，无法显示')
@@ -119,7 +120,12 @@ const mostLines = 200
 const [longestTemplate, longestLine, mostText] = [10_000, 1000, 10_000_000]
 
 /** The node's records as the viewer lists them, the latest numbers first. */
-async function linesOf({ meta }: MapNode, keys: string[], caller: Caller): Promise<NodeRecords['viewdata']> {
+async function linesOf(
+  { meta }: MapNode,
+  keys: string[],
+  caller: Caller,
+  until: number,
+): Promise<NodeRecords['viewdata']> {
   const { db } = caller
   const model = companyOf(db).models.get(meta.data?.voucherno ?? '')
   if (!model) return []
@@ -133,7 +139,8 @@ async function linesOf({ meta }: MapNode, keys: string[], caller: Caller): Promi
   )
   const named = model.fields.filter(({ name }) => template.includes(`{${name}}`))
   const listed = { ...model, fields: named, bodies: [] }
-  const worded = await withFormWords(caller, listed, () => records, meta.data?.formid)
+  const form = meta.data?.formid
+  const worded = await withFormWords(caller, listed, () => records, { form, until })
   const shownOf = withoutHidden(db, caller.user.code)
   return records.map((record) => {
     const key = String(record.keyid)

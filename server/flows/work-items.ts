@@ -5,7 +5,7 @@ import { tableOf, type DataModel, type ModelField } from '../company/model'
 import { plainParts } from '../company/shown'
 import type { Db } from '../core/database'
 import type { Caller } from '../rights/forms'
-import { withFormWords } from '../rights/shown-fields'
+import { soon, withFormWords } from '../rights/shown-fields'
 import { once } from './once'
 import { withoutHidden } from './record-task'
 
@@ -41,6 +41,7 @@ export async function recordDescriber(
 ): Promise<(item: WorkItem) => Described | undefined> {
   const { db, user } = caller
   const known = new Map<string, DataModel>()
+  const until = soon()
   const placeOf = ({ cvoucherno, cformid = '' }: WorkItem) => `${cvoucherno} ${cformid}`
   for (const item of items) {
     const place = placeOf(item)
@@ -53,7 +54,8 @@ export async function recordDescriber(
         JSON.stringify(items.filter((each) => placeOf(each) === place).map(({ cvoucherid }) => cvoucherid)),
       ),
     )
-    known.set(place, await withFormWords(caller, { ...model, fields, bodies: [] }, rowsOf, item.cformid))
+    const form = item.cformid
+    known.set(place, await withFormWords(caller, { ...model, fields, bodies: [] }, rowsOf, { form, until }))
   }
   const shownOf = withoutHidden(db, user.code)
   return (item) => {

@@ -27,8 +27,10 @@ export function codeFinder(
   const codes = new Map(choices.map(({ code }) => [code, code]))
   const named = new Map<string, string | undefined>()
   for (const choice of choices) {
-    for (const name of new Set(namesOf(choice)))
-      named.set(name.trim(), named.has(name.trim()) ? undefined : choice.code)
+    for (const text of namesOf(choice)) {
+      const name = text.trim()
+      named.set(name, !named.has(name) || named.get(name) === choice.code ? choice.code : undefined)
+    }
   }
   const [first, second] = isNameFirst ? [named, codes] : [codes, named]
   return (text) => {

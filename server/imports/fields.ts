@@ -2,17 +2,9 @@ import type { InputLimits } from '../../common/input-limits'
 import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import { Refused } from '../core/operation'
-import type { Choice } from '../rights/design-uses'
-import {
-  closedChoices,
-  inputsOf,
-  referencesOf,
-  writtenChoices,
-  type FieldInput,
-} from '../rights/field-inputs'
-import { mayOpen, type Caller } from '../rights/forms'
-import { queriedChoices } from '../rights/queried-choices'
+import { closedChoices, inputsOf, referencesOf, writtenChoices } from '../rights/field-inputs'
+import type { Caller } from '../rights/forms'
+import { foundChoices } from '../rights/queried-choices'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
 export interface ImportField extends ModelField {
@@ -102,23 +94,10 @@ export async function fieldsOfFiles(caller: Caller, model: DataModel): Promise<I
   const fields = importFields(caller.db, model)
   for (const field of fields) {
     if (field.choices || field.type === 'flag') continue
-    const offered = await offeredChoices(caller, inputs.get(field.name) ?? [])
+    const own = inputs.get(field.name) ?? []
+    const written = writtenChoices(own)
+    const offered = written.length ? written : await foundChoices(caller, own)
     if (offered.length) field.offered = offered
   }
   return fields
-}
-
-/** What forms offer for a field, written there or queried. Whoever may not ask writes codes, as the form itself shows them. */
-async function offeredChoices(caller: Caller, inputs: readonly FieldInput[]): Promise<Choice[]> {
-  const written = writtenChoices(inputs)
-  if (written.length) return written
-  try {
-    return await queriedChoices(
-      caller,
-      inputs.filter(({ form }) => mayOpen(form, caller)),
-    )
-  } catch (error) {
-    if (error instanceof Refused) return []
-    throw error
-  }
 }

@@ -6,7 +6,7 @@ import type { ImportRemarks } from '../../common/wire/import-remarks'
 import { findModel } from '../company/company'
 import { usesOf } from '../rights/design-uses'
 import { formsOf } from '../rights/stored-forms'
-import { storeFormFile } from '../setup/form-files'
+import { storeFormFile, type FormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 import type { ImportRow } from './check'
 
@@ -151,10 +151,12 @@ it('stores codes for the names of what forms offer, one or several', async () =>
     { value: 'books', label: '图书, 报刊' },
   ]
   const queried = { bremote: '1', datasource: 'towns', valuename: 'id', labelname: 'name' }
-  storeFormFile(server.db, 'offers', {
+  const listed = { bremote: '1', datasource: 'customers', valuename: 'ccode', labelname: 'cname' }
+  const form: FormFile = {
     title: '客户卡片',
     datasets: [
       { kind: 'datamodel', code: 'customer', model: 'customer' },
+      { kind: 'datalist', code: 'customers', list: 'customer_list' },
       { kind: 'userdef', code: 'towns', sql: ["select 7 as id, '七里镇' as name"] },
     ],
     design: {
@@ -162,26 +164,32 @@ it('stores codes for the names of what forms offer, one or several', async () =>
       list: [
         { type: 'checkboxgroup', field: 'ctrade', options: { options } },
         { type: 'select', field: 'ccity', options: queried },
+        { type: 'select', field: 'cphone', options: listed },
         { type: 'select', field: 'icredit', options: { options: [{ value: 500, label: '小额' }] } },
+        { type: 'select', field: 'csales', options: { options } },
         { type: 'switch', field: 'ccontact', options: { trueval: 'Y', falseval: 'N' } },
       ],
     },
-  })
-  onTestFinished(() => void forms.delete('offers'))
+  }
+  // One for phones, say.
+  for (const id of ['offers', 'offers_too']) {
+    storeFormFile(server.db, id, form)
+    onTestFinished(() => void forms.delete(id))
+  }
   const { result } = await upload('customer', [
-    ['客户编码', '客户名称', '行业', '城市', '信用额度', '联系人'],
-    ['NEW1', '甲', '图书, 报刊、玩具', '七里镇', '小额', true],
+    ['客户编码', '客户名称', '行业', '城市', '信用额度', '联系人', '业务员编码', '电话'],
+    ['NEW1', '甲', '图书, 报刊、玩具', '七里镇', '小额', true, '玩具', '南岭市三叶草办公设备有限公司'],
     ['NEW2', '乙', 'toys', '别处', 1200, '某人'],
     ['NEW3', '丙', '玩具、其他', 0.1 + 0.2, '', ''],
   ])
   expect((await save('customer', result)).result).toEqual([])
   const saved = server.db.all(
-    "select ctrade, ccity, icredit, ccontact from vo_customer where ccode like 'NEW%' order by ccode",
+    "select ctrade, ccity, icredit, ccontact, csales, cphone from vo_customer where ccode like 'NEW%' order by ccode",
   )
   expect(saved.map((row) => Object.values(row))).toEqual([
-    ['books,toys', '7', 500, 'Y'],
-    ['toys', '别处', 1200, '某人'],
-    ['玩具、其他', '0.3', null, ''],
+    ['books,toys', '7', 500, 'Y', 'toys', 'C0002'],
+    ['toys', '别处', 1200, '某人', '', ''],
+    ['玩具、其他', '0.3', null, '', '', ''],
   ])
 })
 

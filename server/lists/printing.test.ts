@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, vi } from 'vitest'
+import { Refused } from '../core/refusal'
 import { storeFormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 
@@ -71,6 +72,11 @@ it('prints values as forms show them', async () => {
     ...Object.values(values),
   )
   const key = server.db.one<{ keyid: string }>('select keyid from vo_gallery')?.keyid ?? ''
+  // On a busy machine each query takes two seconds.
+  const { read } = server.db.queries
+  vi.spyOn(server.db.queries, 'read').mockImplementation(async (person, query, limits) =>
+    (limits?.mostTime ?? Infinity) < 2000 ? Promise.reject(new Refused('')) : read(person, query, limits),
+  )
   const { payload } = await print(key, 'gallery')
   for (const shown of [
     '华东',

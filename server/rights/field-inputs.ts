@@ -34,10 +34,11 @@ export function writtenChoices(inputs: readonly DesignInput[]): Choice[] {
   return [...found.values()]
 }
 
-/** All that a field can hold; nothing where some form takes any text. */
+/** All that a field can hold, by each name that forms have for it; nothing where some form takes any text. */
 export function closedChoices(inputs: readonly DesignInput[]): ModelField['choices'] {
   const offered = inputs.flatMap(({ choices = [] }) => choices)
-  return offered.length && inputs.every(({ isListed }) => isListed) ? offered : undefined
+  const distinct = new Map(offered.map((choice) => [JSON.stringify([choice.code, choice.name]), choice]))
+  return offered.length && inputs.every(({ isListed }) => isListed) ? [...distinct.values()] : undefined
 }
 
 export interface Reference {

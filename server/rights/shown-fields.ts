@@ -1,37 +1,42 @@
 import { fieldPath } from '../../common/following-fields'
-import { valuesIn } from '../../common/values-in'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { Db, Row } from '../core/database'
-import { Refused } from '../core/operation'
-import { QueryFault } from '../core/query-pool'
-import type { Choice } from './design-uses'
-import { limits } from './designer-sql'
-import { inputsOf, writtenChoices, type FieldInput } from './field-inputs'
-import { formsWithModel, mayOpen, type Caller } from './forms'
-import { offeredChoices, queriedChoices } from './queried-choices'
+import { inputsOf, writtenChoices } from './field-inputs'
+import { formsWithModel, type Caller } from './forms'
+import { foundChoices } from './queried-choices'
 
 /** By body, which is empty for the head: the rows of which something will be shown. */
 type RowsOf = (body: string) => readonly Row[]
 
+interface Naming {
+  /** Where forms call a choice differently, the name in this one counts. */
+  form?: string | undefined
+  /** Names that have to be looked up come by then, in the time of `performance.now()`, or not at all. */
+  until?: number
+}
+
+/** Nobody waits longer for a page of work or a map because its summaries would name a choice. */
+export const soon = () => performance.now() + 1000
+
 /**
  * The model as people know it from its forms: with the choices that only these have, and with what they make of texts.
  * Whoever shows records outside of a form takes the fields from here, and the words of values from `company/shown.ts`.
- * Where forms call a choice differently, the name in `form` counts.
  */
 export async function withFormWords(
   caller: Caller,
   model: DataModel,
   rowsOf: RowsOf,
-  form?: string,
+  { form, until }: Naming = {},
 ): Promise<DataModel> {
   const inputs = inputsOf(caller.db, model, form)
   async function named(fields: readonly ModelField[], body = ''): Promise<ModelField[]> {
     const found: ModelField[] = []
     for (const field of fields) {
       const own = inputs.get(fieldPath(body, field.name)) ?? []
-      const values = () => rowsOf(body).map((row) => String(row[field.name] ?? ''))
-      const choices = field.choices ?? (await foundChoices(caller, own, values))
+      const isOpen = !field.choices && own.some(({ choiceRows }) => choiceRows)
+      const values = isOpen ? rowsOf(body).map((row) => String(row[field.name] ?? '')) : []
+      const choices = field.choices ?? (await foundChoices(caller, own, { values, until }))
       found.push(choices.length ? { ...field, choices } : field)
     }
     return found
@@ -80,29 +85,4 @@ export function sourceAsShown(db: Db, source: Source, form?: string): Source {
     return field ? [[name, { choices, datePattern, shownDigits, ...field }]] : []
   })
   return { ...source, fields: new Map([...source.fields, ...shown]) }
-}
-
-/** In milliseconds: nobody waits longer for a page of work because its summaries would name a choice. */
-const longestWait = 1000
-
-/** The names that forms take from rows: of a query, a list or a reference. */
-async function foundChoices(
-  caller: Caller,
-  inputs: readonly FieldInput[],
-  values: () => string[],
-): Promise<Choice[]> {
-  const open = inputs.filter(({ form, choiceRows }) => choiceRows && mayOpen(form, caller))
-  if (!open.length) return []
-  // There may be thousands.
-  const chosen = new Set(values().flatMap((value) => [value, ...valuesIn(value)]))
-  try {
-    const queried = await queriedChoices(caller, open, { ...limits, mostTime: longestWait })
-    return queried.length
-      ? queried.filter(({ code }) => chosen.has(code))
-      : await offeredChoices(caller, open, [...chosen])
-  } catch (error) {
-    // The codes are shown then, as in the form itself.
-    if (error instanceof Refused || error instanceof QueryFault) return []
-    throw error
-  }
 }
