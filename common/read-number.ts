@@ -1,6 +1,8 @@
 import { halfWidth } from './half-width'
 
 const shares = { '%': 'e-2', '‰': 'e-3' }
+/** "0,335" is no such number: its comma stands for the point. */
+const grouped = /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d+)?(e-\d)?$/
 
 /** A number of more digits before the point has lost some on its way. */
 export const mostDigits = 15
@@ -28,6 +30,6 @@ export function readNumber(value: unknown): number | undefined {
     .replace(unit, '')
     .replace(/(\d)\s*([%‰])$/, (_match, digit: string, sign: keyof typeof shares) => digit + shares[sign])
   if (!text) return undefined
-  const number = Number(/^[+-]?\d{1,3}(,\d{3})+(\.\d+)?(e-\d)?$/.test(text) ? text.replaceAll(',', '') : text)
+  const number = Number(grouped.test(text) ? text.replaceAll(',', '') : text)
   return Math.abs(number) < 10 ** mostDigits ? number : undefined
 }
