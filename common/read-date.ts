@@ -125,7 +125,7 @@ function readDay(text: string, pattern: string, now: Date): Part[] | undefined {
   const isMonth = /M/.test(pattern) && !/d/i.test(pattern)
   const numbers = numbersOf(isMonth ? text.replace(/^(\d{4})(\d\d)$/, '$1-$2') : text, now)
   if (numbers.length > 3 || !numbers.every(isShort)) return undefined
-  const order = orderOf(numbers, pattern, { isDotted: isDotted(text), now })
+  const order = dayMonth.test(text) ? 'dM' : orderOf(numbers, pattern, { isDotted: isDotted(text), now })
   if (!order) return undefined
   // One number is a date only where one is asked for.
   if (numbers.length < Math.min(order.length, 2)) return undefined
@@ -135,6 +135,8 @@ function readDay(text: string, pattern: string, now: Date): Part[] | undefined {
 
 const isShort = (number: string) => /^\d{1,4}$/.test(number)
 const isDotted = (day: string) => /^\d+\./.test(day)
+/** "5.1." is the fifth of January: nobody else writes the last point. */
+const dayMonth = /^\d{1,2}\.\s*\d{1,2}\.$/
 
 const monthNames = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
 

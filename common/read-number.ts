@@ -1,6 +1,10 @@
 import { halfWidth } from './half-width'
+import { storedNumber } from './rounding'
 
 const shares = { '%': 'e-2', '‰': 'e-3' }
+const share = /(\d)\s*([%‰])$/
+/** "0,335" is no such number: its comma stands for the point. */
+const grouped = /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d+)?(e-\d)?$/
 
 /** A number of more digits before the point has lost some on its way. */
 export const mostDigits = 15
@@ -18,16 +22,21 @@ const unit = new RegExp(
 
 /**
  * The number that a text or a cell stands for, also with group commas, wide digits, a currency or a unit, or as a share:
- * "25%" is 0.25. A text of more digits than a number can keep is none: a card's number, say.
+ * "25%" is 0.25. A text of more digits than a number can keep is none: a card's number, say. Nor is a share for a field of
+ * too few `digits`: whoever types "5%" where one decimal is kept means 5, not 0.1.
  */
-export function readNumber(value: unknown): number | undefined {
+export function readNumber(value: unknown, digits?: number): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
   const text = halfWidth(String(value ?? ''))
     .trim()
     .replace(/^([+-]?)[¥￥$€£]\s*/, '$1')
     .replace(unit, '')
-    .replace(/(\d)\s*([%‰])$/, (_match, digit: string, sign: keyof typeof shares) => digit + shares[sign])
   if (!text) return undefined
-  const number = Number(/^[+-]?\d{1,3}(,\d{3})+(\.\d+)?(e-\d)?$/.test(text) ? text.replaceAll(',', '') : text)
+  const plain = text.replace(
+    share,
+    (_match, digit: string, sign: keyof typeof shares) => digit + shares[sign],
+  )
+  const number = Number(grouped.test(plain) ? plain.replaceAll(',', '') : plain)
+  if (share.test(text) && storedNumber(number, digits) !== storedNumber(number)) return undefined
   return Math.abs(number) < 10 ** mostDigits ? number : undefined
 }

@@ -11,5 +11,8 @@ export const hasWords = (text: string, words: readonly string[]): boolean => {
   return words.every((word) => searched.includes(word))
 }
 
+/** A text to look for, or to find it in: without regard to case, and to whether a keyboard or a phone wrote its apostrophes. */
+export const foldSearch = (text: string): string => text.toLowerCase().replace(/[‘’]/g, "'")
+
 /** Figures are found with their commas and without. */
-export const searchable = (text: string): string => text.replaceAll(',', '').toLowerCase()
+export const searchable = (text: string): string => foldSearch(text.replaceAll(',', ''))

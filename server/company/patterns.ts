@@ -4,12 +4,16 @@ import { refuse } from '../core/operation'
 /** The database fails on patterns of more bytes than this. */
 const longestPattern = 50_000
 
-/** The database takes a large and a small letter for the same from A to Z alone. */
-const otherLetters = /(?![A-Za-z])\p{Changes_When_Casemapped}/gu
+/** Phones and Chinese keyboards write others than typewriters did. People look for all of them by any. */
+const apostrophes = ["'", '’', '‘']
+
+/** The database takes a large and a small letter for the same from A to Z alone, and no apostrophe for another. */
+const otherLetters = /(?![A-Za-z])[\p{Changes_When_Casemapped}'’‘]/gu
 export const hasOtherLetters = (text: string): boolean => text.search(otherLetters) >= 0
 
 /** A letter with its other cases, first the one that stands for all of them. */
 function casesOf(letter: string): string[] {
+  if (apostrophes.includes(letter)) return apostrophes
   const large = letter.toUpperCase()
   // Greek has a small letter of its own for the ends of words.
   const cases = [large.toLowerCase(), large, letter, `a${large}`.toLowerCase().slice(1)]

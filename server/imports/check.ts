@@ -334,7 +334,7 @@ function plainValue(field: ImportField, value: unknown): unknown {
   const text = String(isNumber(field) ? value : shownNumber(value)).trim()
   if (text.length > longestFigure) return text
   if (isNumber(field)) {
-    const number = readNumber(text)
+    const number = readNumber(text, field.precision)
     // Rounded as if it had been typed: the remarks name it.
     return number === undefined ? text : storedNumber(number, field.precision)
   }

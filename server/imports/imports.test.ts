@@ -323,12 +323,16 @@ it('names the numbers of which a sheet has lost the end', async () => {
   ])
 })
 
-it('rounds the fractions of whole numbers, and names them', async () => {
+it('rounds the fractions of whole numbers and names them, but makes no 0 of a share', async () => {
   const { result, remarks } = await upload('product', [
     ['商品编码', '库存数量'],
     ['NEW1', 2.5],
+    ['NEW2', '25%'],
   ])
-  expect(result[0]).toMatchObject({ istock: 3 })
+  expect(result).toMatchObject([
+    { istock: 3 },
+    { cerror_msg: expect.stringContaining('“库存数量”不是有效的数字') },
+  ])
   expect(remarks.rounded).toEqual([{ row: 1, title: '库存数量', given: '2.5', kept: '3' }])
 })
 

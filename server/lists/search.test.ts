@@ -97,13 +97,14 @@ const words = [
   'Łódź',
   '50%_[a]*?',
   "O'Neil, Bo",
+  'O’Neil',
   '上海',
   'a\\b',
   '11',
   'X-1,1',
 ]
 
-const fold = (text: string) => text.toLowerCase().replaceAll('ς', 'σ')
+const fold = (text: string) => text.toLowerCase().replaceAll('ς', 'σ').replaceAll('’', "'")
 
 /** As records may hold it. */
 function randomValue({ type, choices, precision = 0 }: ModelField): SqlValue {

@@ -88,7 +88,7 @@ export function readPicked(picked: readonly unknown[], held: unknown, form: Valu
 
 function numberIn(entered: unknown, { digits, min, max }: ValueForm): ReadValue {
   if (!textOf(entered).trim()) return { value: null }
-  const number = readNumber(entered)
+  const number = readNumber(entered, digits)
   if (number === undefined) return { value: null, fault: 'unread' }
   const rounded = digits === undefined ? number : (formatNumber(number, digits) ?? number)
   const value = withinBounds(rounded, { min, max })

@@ -1,6 +1,7 @@
 import type { ComparisonChoice } from '@common/condition/comparisons'
 import type { Condition } from '@common/condition/parse'
 import { literal } from '@common/condition/print'
+import { foldSearch } from '@common/search-words'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { captionsOf, pickedChoices } from '@/components/zolvatable/core/captions'
@@ -48,7 +49,7 @@ export const conditionAnswer = (condition: Condition, { comparison }: Comparison
   condition: comparison === '!=' ? { kind: 'not', part: condition } : condition,
 })
 
-const fold = (text: string) => text.trim().toLowerCase()
+const fold = (text: string) => foldSearch(text.trim())
 const valuesOf = (choices: readonly Choice[]) => [...new Set(choices.map(({ value }) => value))]
 
 /** Each takes three comparisons, of which servers take some hundreds. No drop-down for several choices has so many alike. */

@@ -1,10 +1,12 @@
+import { foldSearch } from '@common/search-words'
+
 /** The one choice that a text names in full. A name that stands for several values names none of them. */
 export function choiceNamed<Choice extends { value: unknown; label: string }>(
   text: string,
   choices: readonly Choice[],
 ): Choice | undefined {
-  const name = text.trim().toLowerCase()
-  const named = choices.filter(({ label }) => label.trim().toLowerCase() === name)
+  const name = foldSearch(text.trim())
+  const named = choices.filter(({ label }) => foldSearch(label.trim()) === name)
   const [first] = named
   return named.every(({ value }) => value === first?.value) ? first : undefined
 }
@@ -14,11 +16,11 @@ export function choiceNamed<Choice extends { value: unknown; label: string }>(
  * before those that only contain it.
  */
 export function placeMeant(text: string, choices: readonly { label: string; note?: string }[]): number {
-  const name = text.trim().toLowerCase()
-  const named = choices.findIndex(({ label }) => label.trim().toLowerCase() === name)
+  const name = foldSearch(text.trim())
+  const named = choices.findIndex(({ label }) => foldSearch(label.trim()) === name)
   if (named >= 0) return named
   return Math.max(
     0,
-    choices.findIndex(({ note = '' }) => note.toLowerCase().split(' ').includes(name)),
+    choices.findIndex(({ note = '' }) => foldSearch(note).split(' ').includes(name)),
   )
 }

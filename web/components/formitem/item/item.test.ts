@@ -46,6 +46,7 @@ test.each([
 test.each<[ControlDescriptor, unknown, unknown, string[]]>([
   [{ type: 'number', options: { max: 100 } }, '1,500', 100, ['“1,500” 超出限制，已改为 “100”']],
   [{ type: 'number' }, '2.5', 3, ['“2.5” 已四舍五入为 “3”']],
+  [{ type: 'number', options: { precision: 1 } }, '5%', 7, ['“5%” 不是有效的数字，请重新输入']],
   [{ type: 'number' }, '12a', 7, ['“12a” 不是有效的数字，请重新输入']],
   [{ type: 'text', textlength: 3 }, '四个字儿', '四个字', ['“四个字儿” 超出限制，已改为 “四个字”']],
   [{ type: 'text', options: { locked: true } }, 'new', 7, []],

@@ -1,5 +1,6 @@
 import { shallowReactive, toValue, type MaybeRefOrGetter } from 'vue'
 import { latest } from '@common/latest'
+import { foldSearch } from '@common/search-words'
 import { placeMeant } from '@/kit/fields/choice-named'
 import { uuid } from '@/lib/format/keys'
 import { tellFailure } from '@/lib/tell-failure'
@@ -91,8 +92,8 @@ export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, fi
       }
     },
     named(text) {
-      const name = text.toLowerCase()
-      const named = state.options.filter(({ label }) => label.toLowerCase() === name)
+      const name = foldSearch(text)
+      const named = state.options.filter(({ label }) => foldSearch(label) === name)
       const { referfield, retfield } = toValue(currentSettings)
       const rows = distinctRows(
         named.map(({ data }) => data),

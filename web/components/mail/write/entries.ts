@@ -1,3 +1,4 @@
+import { foldSearch } from '@common/search-words'
 import { longestEntry } from '@common/wire/mail'
 
 // Recipients as their fields hold them: mail addresses, or "[code]name" for users of the platform.
@@ -68,16 +69,16 @@ export const suggestContact = ({ email, name }: Contact): Suggestion => ({ entry
 
 /** Whom a typed text may mean: a part of the code or address, or of the name. Those whose whole name it is come first. */
 export function meantBy(typed: string, everybody: readonly Suggestion[]): Suggestion[] {
-  const query = typed.trim().toLowerCase()
+  const query = foldSearch(typed.trim())
   const found = everybody.filter(({ entry, name }) =>
-    [entry, name].some((text) => text.toLowerCase().includes(query)),
+    [entry, name].some((text) => foldSearch(text).includes(query)),
   )
   return [...found.filter((one) => isNamed(one, typed)), ...found.filter((one) => !isNamed(one, typed))]
 }
 
 /** Whether a text is somebody's whole code, address or name. Several people may share a name. */
 export function isNamed({ entry, name }: Suggestion, text: string): boolean {
-  const typed = text.trim().toLowerCase()
-  const [address, own] = [entry.toLowerCase(), name.toLowerCase()]
+  const typed = foldSearch(text.trim())
+  const [address, own] = [foldSearch(entry), foldSearch(name)]
   return typed !== '' && ([address, own].includes(typed) || address.startsWith(`[${typed}]`))
 }

@@ -1,4 +1,4 @@
-import { foldCase } from '@common/fold-case'
+import { foldSearch } from '@common/search-words'
 import type { Row } from '@/components/host'
 
 /** The fields of a row that a tree is made of. */
@@ -10,7 +10,7 @@ export interface RowFields {
 
 export function hasText(row: Row, labelname: string, text: string): boolean {
   const label = row[labelname] ?? null
-  return label !== null && foldCase(String(label)).includes(foldCase(text))
+  return label !== null && foldSearch(String(label)).includes(foldSearch(text))
 }
 
 /** The values of the rows with this text: those of one level first, then what lies below each of them. */

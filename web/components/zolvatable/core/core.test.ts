@@ -141,6 +141,7 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
   const times = ['2026-05-17 08:06:59', '2026-05-17 08:07:00', '2026-05-17 08:07:45', '2026-05-17 08:08:00']
   expect(left('at', minute, times)).toEqual(times.slice(1, 3))
   expect(left('t', { value: ' ärger ' }, ['Ärger', 'Arger'])).toEqual(['Ärger'])
+  expect(left('t', { value: 'o’n' }, ["O'Neil", 'Oneil'])).toEqual(["O'Neil"])
   expect(left('t', { value: '10' }, [100, 'x', 210])).toEqual([100, 210])
   expect(left('t', { arrsel: [10] }, ['10', 100])).toEqual(['10'])
   expect(left('t', { value: 'project' }, ['Project sale', 'Retail'])).toEqual(['Project sale'])

@@ -1,6 +1,7 @@
 import { isBlank } from '@common/blank'
 import type { TimeUnit } from '@common/read-date'
 import { writtenAlike } from '@common/rounding'
+import { foldSearch } from '@common/search-words'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { comparedKind, dateTexts } from './dates'
@@ -71,10 +72,10 @@ function testOf(filter: HeaderFilter, shown: (row: Row) => string): Test {
   const { coltype = '', value, arrsel } = filter
   if (dateTexts[coltype]) return timesWithin(filter, coltype)
   if (coltype === 'number') return numbersWithin(filter)
-  const text = trimmed(value).toLowerCase()
+  const text = foldSearch(trimmed(value))
   const chosen = arrsel?.length ? new Set(arrsel.map(trimmed)) : undefined
   return (own, row) =>
-    (!chosen || chosen.has(trimmed(own))) && (!text || shown(row).toLowerCase().includes(text))
+    (!chosen || chosen.has(trimmed(own))) && (!text || foldSearch(shown(row)).includes(text))
 }
 
 /** The rows that pass the filters of all columns, and those that are spared. Texts are looked for in what cells show. */
