@@ -1,10 +1,10 @@
 // Fills the data of the demo company as if it had worked for years: a million orders with their lines, and whatever
-// fifty busy people leave behind in a year.
+// fifty busy people leave behind in a year. A process of its own: it would go on holding the database.
 import Database from 'libsql'
 
 type Changes = Record<string, string>
 
-export function fillYears(file: string): void {
+function fillYears(file: string): void {
   const db = new Database(file)
   /** Stores each row of a table many times. What differs is SQL over the row and `copy`, the number of the copy. */
   function multiply(table: string, times: number, changes: Changes): void {
@@ -72,3 +72,5 @@ export function fillYears(file: string): void {
   db.prepare('pragma wal_checkpoint(truncate)').all()
   db.close()
 }
+
+fillYears(process.argv[2] ?? '')

@@ -1,8 +1,8 @@
 // What people wait for most often, on the first day and after years of work.
+import { execFileSync } from 'node:child_process'
 import { createCipher } from '../../common/encoding'
 import { password, TestServer } from '../harness'
 import { median, printBeside } from './figures'
-import { fillYears } from './filled-years'
 
 type Fields = Record<string, string>
 
@@ -14,7 +14,7 @@ export async function compareYears(young: TestServer): Promise<void> {
   try {
     await old.start()
     await old.stop()
-    fillYears(old.file('platform.db'))
+    execFileSync(process.execPath, ['--import', 'tsx', 'e2e/bench/filled-years.ts', old.file('platform.db')])
     await old.start()
     const [theirs, ours] = [await timesOf(young), await timesOf(old)]
     for (const [name, times] of ours)
