@@ -1,11 +1,11 @@
 import { reactive } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
-import { rowsOf, type PanelKind } from '@/components/controlset/panel-kind'
+import { panelRows, type PanelKind } from '@/components/controlset/panel-kind'
 import type { Designer } from '@/components/designer/core/designer'
 import { valueAt } from '@/components/designer/panel/conditions'
 import { createPanel, type OpenPanel } from '@/components/designer/panel/create-panel'
-import { choicesOf } from '@/components/designer/panel/editors/choices'
+import { editorChoices } from '@/components/designer/panel/editors/choices'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { ListEditor, PanelRow, Target } from '@/components/designer/panel/rows'
 import { copyObject, textOf } from '@/lib/format/text'
@@ -40,7 +40,7 @@ const columns = {
 
 function open(config: ControlDescriptor, kind: PanelKind, designer: Designer, round = 0): Work {
   const { DataSource, gridControls, formid } = designer
-  const showsPictures = rowsOf(config, kind).some(({ label = '' }) => /图片.*字段/.test(label))
+  const showsPictures = panelRows(config, kind).some(({ label = '' }) => /图片.*字段/.test(label))
   return {
     ...createPanel({ config, datasource: DataSource, gridcontrols: gridControls, formid }, designer),
     bare: createPanel({ config }, designer).panel,
@@ -67,7 +67,7 @@ function dataFor({ editor, path, label = '' }: PanelRow, target: Target, work: W
   }
   if (editor.kind !== 'select') return undefined
   const [known, offered] = [work.bare, work.panel].map((panel) =>
-    choicesOf(editor.choices, target, panel).map(([value]) => value),
+    editorChoices(editor.choices, target, panel).map(([value]) => value),
   )
   const values = offered?.filter((value) => !known?.includes(value)) ?? []
   // Fields of the form are named by the types that edit them.
@@ -82,7 +82,7 @@ function dataFor({ editor, path, label = '' }: PanelRow, target: Target, work: W
 /** Binds a control to data of the form, as far as its rows offer that and nothing is chosen yet. */
 export function bind(control: ControlDescriptor, kind: PanelKind, designer: Designer): void {
   const work = open(control, kind, designer)
-  for (const row of rowsOf(control, kind)) {
+  for (const row of panelRows(control, kind)) {
     if (!row.path || !isBlank(valueAt(control, row.path)) || !isShown(row, control, work)) continue
     if (/选填|图标/.test(row.label ?? '')) continue
     const value = dataFor(row, control, work)
@@ -106,7 +106,7 @@ const isEditable = ({ editor, path = '' }: PanelRow) =>
 
 /** The control as often as it takes to set each row to something else, and the rows that never showed. */
 export function changesOf(control: ControlDescriptor, kind: PanelKind, designer: Designer) {
-  const rows = rowsOf(control, kind).filter(isEditable)
+  const rows = panelRows(control, kind).filter(isEditable)
   const waiting = new Set(rows)
   const changed: Case[] = []
   for (let round = 0; waiting.size && round < 13; round++) {
@@ -202,7 +202,7 @@ function otherValue(row: PanelRow, record: Target, work: Work): unknown {
     case 'buttons':
     case 'select': {
       // "None" shows less than any other choice.
-      const others = choicesOf(editor.choices, record, work.panel)
+      const others = editorChoices(editor.choices, record, work.panel)
         .map(([offered]) => offered)
         .filter((offered) => offered !== value && !isBlank(offered))
       const other = others[work.round % others.length]

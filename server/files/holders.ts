@@ -100,7 +100,7 @@ export function* notedOf(db: Db, { model: first }: FileOwner, { names }: Naming)
   }
 }
 
-export const fieldsOf = (db: Db, { text, values }: Sql): string[] =>
+export const fieldsNaming = (db: Db, { text, values }: Sql): string[] =>
   db.all<{ field: string }>(`select distinct field from (${text})`, ...values).map(({ field }) => field)
 
 /**
@@ -113,7 +113,7 @@ export function holdersOf(db: Db, file: NamedFile): Holder[] {
   const found: Holder[] = own ? [own] : []
   for (const { model, records } of notedOf(db, file, naming)) {
     if (model.code !== file.model && found[0]?.model === file.model) break
-    const keys = fieldsOf(db, records)
+    const keys = fieldsNaming(db, records)
       .flatMap((field) => placesOf(model, field))
       .flatMap(({ table, column, record }) =>
         db.all<{ key: string }>(

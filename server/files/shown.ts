@@ -12,7 +12,7 @@ import { limitSql, type Limit } from '../rights/limits'
 import { wordsOf } from '../rights/named-words'
 import { showsOneOf } from '../rights/seen-records'
 import { formsOf, type Form } from '../rights/stored-forms'
-import { fieldsOf } from './holders'
+import { fieldsNaming } from './holders'
 
 /** Where a page may show files of other records than its own. */
 interface Shown {
@@ -29,7 +29,7 @@ interface Shown {
  */
 export function isShown(caller: Caller, model: DataModel, records: Sql): boolean {
   const { db, user } = caller
-  const fields = fieldsOf(db, records).map(foldCase)
+  const fields = fieldsNaming(db, records).map(foldCase)
   const isTheirs = (form: Form) =>
     // A task shows no other records of its own kind.
     mayUse(user, form.rights) || (!form.models.includes(model.code) && mayOpen(form, caller))

@@ -27,7 +27,7 @@ import {
   type ValuesOf,
 } from './held-values'
 import type { Lookups } from './lookups'
-import { faultIn, fieldsOf, holdsPlaceholder } from './matching'
+import { faultIn, bodyFields, holdsPlaceholder } from './matching'
 import { holdsPart, storedConstant } from './stored-constant'
 
 /** What a condition is about. */
@@ -46,7 +46,7 @@ type Found<About> = [title: string, owner: Settings, place: ConditionPlace, abou
 export function readCaptions(caller: Caller, flow: Flow, model: DataModel, lookups: Lookups): Flow {
   const record: Subject = {
     valuesOf: valuesOfModel(caller, model),
-    titleOf: (body, field) => fieldsOf(model, body)?.get(field)?.title ?? field,
+    titleOf: (body, field) => bodyFields(model, body)?.get(field)?.title ?? field,
   }
   for (const node of flow.nodeList) {
     for (const [title, ...where] of conditionsOf(node, { record, people, departments })) {

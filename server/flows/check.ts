@@ -26,7 +26,7 @@ import {
 } from './flow'
 import { rememberedLookups, type Lookups } from './lookups'
 import { crowdFault } from './route'
-import { checkCondition, faultIn, fieldsOf, type Subject } from './matching'
+import { checkCondition, faultIn, bodyFields, type Subject } from './matching'
 import { knownTo, missingAt, type Known, type Missing } from './missing'
 import { once } from './once'
 
@@ -191,7 +191,7 @@ function conditionFault(
 ): Words | undefined {
   const fault = faultIn(() => {
     for (const { body, condition } of read().tests) {
-      checkCondition(condition, fieldsOf(model, body) ?? refuse(say`没有表体[${body}]`), model)
+      checkCondition(condition, bodyFields(model, body) ?? refuse(say`没有表体[${body}]`), model)
     }
   })
   return fault && say`${at}的${title}无效：${fault}`

@@ -70,7 +70,7 @@ function withoutGaps(test: Test, isGap: (constant: string) => boolean, isSearch:
   return values.length ? { ...test, values } : undefined
 }
 
-export function fieldsOf(model: DataModel, body: string): Fields | undefined {
+export function bodyFields(model: DataModel, body: string): Fields | undefined {
   const owner = body ? model.bodies?.find(({ name }) => name === body) : model
   return owner && new Map(owner.fields.map((field) => [field.name, field]))
 }
@@ -108,7 +108,7 @@ function recordMeets(
   valuesOf: ValuesOf,
 ): boolean {
   const meets = ({ body, condition }: RecordCondition['tests'][number]): boolean => {
-    const fields = fieldsOf(model, body) ?? refuse(say`流程条件中的表体[${body}]不存在`)
+    const fields = bodyFields(model, body) ?? refuse(say`流程条件中的表体[${body}]不存在`)
     const filled = filledCondition(lookups, condition, values, (field) => valuesOf(body, field))
     const where = whereOf([filled], fields)
     if (!body) {
@@ -211,7 +211,7 @@ export function missingField(
   const head = db.one(`select * from ${tableOf(model)} where keyid = ?`, key) ?? {}
   for (const { FieldName: name, IsHead, ViewName: body = '' } of required) {
     const isHead = IsHead === '是' || !body
-    const field = fieldsOf(model, isHead ? '' : body)?.get(name)
+    const field = bodyFields(model, isHead ? '' : body)?.get(name)
     if (!field) continue
     const rows = isHead
       ? [head]

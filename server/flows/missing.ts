@@ -12,7 +12,7 @@ import { conditionAt, type RecordCondition } from './conditions'
 import type { ApproverEntry, FlowNode } from './flow'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
 import type { Lookups } from './lookups'
-import { faultIn, fieldsOf, holdsPlaceholder, isPart } from './matching'
+import { faultIn, bodyFields, holdsPlaceholder, isPart } from './matching'
 import { once } from './once'
 import { holdsPart, holdsValue } from './stored-constant'
 
@@ -93,7 +93,7 @@ export function missingAt(node: FlowNode, model: DataModel, known: Known): Missi
     8: () => chosen('role', data.verygroup, 'cgroupcode'),
   }
   const rights = (data.editinfo ?? []).filter(
-    (right) => !fieldsOf(model, bodyOf(right))?.has(right.FieldName),
+    (right) => !bodyFields(model, bodyOf(right))?.has(right.FieldName),
   )
   return [
     ...(approvers[String(data.pertype)]?.() ?? []),
@@ -111,7 +111,7 @@ function missingInConditions(
 ): Missing[] {
   const subjects = {
     record: (test: Test, body: string) => {
-      const lost = missingInRecord(test, fieldsOf(model, body), body)
+      const lost = missingInRecord(test, bodyFields(model, body), body)
       if (lost.length) return lost
       const held = valuesOf()(body, test.field)
       return isPart(test) ? missingParts(lookups, test, held) : missingWhole(lookups, test, held)
@@ -136,7 +136,7 @@ function missingInConditions(
   })
 }
 
-function missingInRecord(test: Test, fields: ReturnType<typeof fieldsOf>, body: string): Found[] {
+function missingInRecord(test: Test, fields: ReturnType<typeof bodyFields>, body: string): Found[] {
   if (!fields) return [{ kind: 'body', name: body }]
   const field = findField(fields, test.field)
   if (!field) return [{ kind: 'field', name: test.field }]
@@ -156,7 +156,7 @@ function missingWhole(db: Lookups, test: Test, held: HeldValues | undefined): Fo
 const missingValues = (test: Test, model: DataModel): Found[] =>
   constantsOf(test)
     .flatMap((constant) => [...constant.matchAll(/\{(\w+)\}/g)].map(([, name = '']) => name))
-    .filter((name) => !fieldsOf(model, '')?.has(name))
+    .filter((name) => !bodyFields(model, '')?.has(name))
     .map((name) => ({ kind: 'field', name }))
 
 const staffFields: Partial<Record<string, StaffKind>> = {

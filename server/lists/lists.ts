@@ -8,7 +8,7 @@ import { takeSaid } from '../core/said'
 import { allowedList, refuseFormerNames } from '../rights/forms'
 import { guestFields } from '../rights/guest-fields'
 import {
-  fieldsOf,
+  namedFields,
   findSource,
   plainFilters,
   readPage,
@@ -39,7 +39,7 @@ export const seenLists = createMemory<SeenList>(64_000_000)
 
 /** The fields of a list that go on paper or into a sheet. */
 export function shownFields({ selection, columns }: SeenList): ModelField[] {
-  const fields = fieldsOf(selection.source, columns).filter(({ name }) => name !== 'keyid')
+  const fields = namedFields(selection.source, columns).filter(({ name }) => name !== 'keyid')
   return fields.length ? fields : refuse('列表没有可以输出的列')
 }
 
@@ -101,7 +101,7 @@ export const listOperations = [
         visible,
       })
       const summed =
-        asked.summarytype === 'server' && asked.summarycols ? fieldsOf(readable, asked.summarycols) : []
+        asked.summarytype === 'server' && asked.summarycols ? namedFields(readable, asked.summarycols) : []
       const seen = {
         selection,
         columns: asked.cols || asked.selfields,
@@ -115,7 +115,10 @@ export const listOperations = [
       const start = asked.start ?? 0
       const limit = asked.limit || 50
       if (limit > mostOnPage) await context.takeTurn()
-      const fields = new Set([...fieldsOf(readable, asked.selfields), ...fieldsOf(source, source.identity)])
+      const fields = new Set([
+        ...namedFields(readable, asked.selfields),
+        ...namedFields(source, source.identity),
+      ])
       const pieces = source.said ? [{ name: source.said, title: '', type: 'text' } as const] : []
       const rows = await readPage(context, selection, { fields: [...fields, ...pieces], limit, start })
       const isWhole = start === 0 && rows.length < limit && !summed.length

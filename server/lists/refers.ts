@@ -14,7 +14,7 @@ import { columnWords, withWords } from './column-words'
 import { pageAsText } from './page-as-text'
 import {
   countRows,
-  fieldsOf,
+  namedFields,
   findSource,
   plainFilters,
   readPage,
@@ -44,7 +44,7 @@ export function referRows(
 ): Map<string, Row> {
   const source = companyOf(db).refers.get(type.toLowerCase()) ?? refuseUnknown('参照类型', type)
   const { name } = knownField(source.fields, column)
-  const fields = fieldsOf(source, [name, ...shown].join(','))
+  const fields = namedFields(source, [name, ...shown].join(','))
   const longest = Math.max(longestName, Math.ceil(mostShown / (values.length * fields.length || 1)))
   const rows = bindParameters(source, user)
   const found = db.all(
@@ -96,7 +96,7 @@ export const referOperations = [
         filters: { ...plainFilters(givenOf(rest)), ...asked.filtervalues },
       })
       const data = await readPage(context, selection, {
-        fields: fieldsOf(source, '*'),
+        fields: namedFields(source, '*'),
         limit: asked.limit || 50,
         start: asked.start,
       })
@@ -120,7 +120,7 @@ export const referOperations = [
           conditions: [{ kind: 'compare', field: name, comparison: '=', value }, readCondition(con)],
         })
         return readPage(context, selection, {
-          fields: fieldsOf(source, '*'),
+          fields: namedFields(source, '*'),
           limit: mostMatches,
           room: roomOfRecord,
         })
@@ -148,7 +148,10 @@ export const referOperations = [
         search: query,
         searched: searchedFields(source),
       })
-      const rows = await readPage(context, selection, { fields: fieldsOf(source, '*'), limit: limit || 20 })
+      const rows = await readPage(context, selection, {
+        fields: namedFields(source, '*'),
+        limit: limit || 20,
+      })
       return bare({ data: rows })
     },
   ),

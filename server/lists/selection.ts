@@ -100,8 +100,8 @@ export function selectionOf(
  * `shown`: too many rows have some of the same digits.
  */
 export function searchedFields(source: Source, shown = ''): ModelField[] {
-  const seen = shown ? fieldsOf(source, shown) : []
-  return fieldsOf(source, '*').filter(
+  const seen = shown ? namedFields(source, shown) : []
+  return namedFields(source, '*').filter(
     (field) =>
       field.name !== 'keyid' && (holdsText(field) || field.name === source.key || seen.includes(field)),
   )
@@ -281,7 +281,7 @@ export async function sumRows(
  * The fields of a list that are named, joined by ","; all of them for "*" or nothing. Grids may show columns of
  * their own too, which the list does not have.
  */
-export function fieldsOf({ fields }: Source, names: string): ModelField[] {
+export function namedFields({ fields }: Source, names: string): ModelField[] {
   if (!names.trim() || names.trim() === '*') return [...fields.values()]
   const found = names.split(',').map((name) => findField(fields, name.trim()))
   return [...new Set(found.filter((field) => field !== undefined))]

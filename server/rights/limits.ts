@@ -23,7 +23,7 @@ export interface Limits {
   lists: ReadonlyMap<string, Limit>
 }
 
-export function limitsOf(definitions: DataSetDefinition[], parameters: ParameterDefinition[]): Limits {
+export function pageLimits(definitions: DataSetDefinition[], parameters: ParameterDefinition[]): Limits {
   const defaults = Object.fromEntries(parameters.map(({ cparaname, cdefvalue }) => [cparaname, cdefvalue]))
   const of = (type: string, setting: 'cvoucherno' | 'clistcode') =>
     new Map(

@@ -8,7 +8,7 @@ import { dataSetEntry } from '../company/data-sets'
 import type { Db } from '../core/database'
 import { guardedButtonsOf } from './button-rights'
 import { usesOf, type DesignUses } from './design-uses'
-import { limitingParameters, limitsOf, type Limits } from './limits'
+import { limitingParameters, pageLimits, type Limits } from './limits'
 
 /** A stored form with what the server has to know of it at every turn. Its design stays in the database. */
 export interface Form {
@@ -103,7 +103,7 @@ function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
     lists: sourcesOf('datalist', 'clistcode')
       .map((name) => name.toLowerCase())
       .filter((name) => company.lists.has(name)),
-    limits: limitsOf(definitions, parameters),
+    limits: pageLimits(definitions, parameters),
     isSuspended: isSame ? before.isSuspended : isOn(design?.form?.stopuse),
     uses: isSame ? before.uses : usesOf(design?.list, design?.form, company.functions),
   }

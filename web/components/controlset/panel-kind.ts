@@ -26,7 +26,7 @@ export const formPanel: PanelKind = {
 /** The settings of the whole form stand where a control is selected otherwise. Older ones are stored without a type. */
 export const isForm = ({ type }: Target) => isBlank(type) || type === 'form'
 
-export function rowsOf(selected: Target, kind: PanelKind): readonly PanelRow[] {
+export function panelRows(selected: Target, kind: PanelKind): readonly PanelRow[] {
   if (isForm(selected)) return kind.settings.rows
   const type = textOf(selected.type)
   const own = findDesign(type, kind.designer)?.rows?.[kind.designer] ?? []

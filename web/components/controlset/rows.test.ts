@@ -6,7 +6,7 @@ import type { Designer } from '@/components/designer/core/designer'
 import type { DataSource } from '@/components/designer/core/data-source'
 import { valueAt } from '@/components/designer/panel/conditions'
 import { createPanel, type OpenPanel } from '@/components/designer/panel/create-panel'
-import { choicesOf } from '@/components/designer/panel/editors/choices'
+import { editorChoices } from '@/components/designer/panel/editors/choices'
 import {
   dataSet,
   type EventRow,
@@ -19,7 +19,7 @@ import { portalPanel } from '@/components/portaldesign/panel/portal-panel'
 import { screenPanel } from '@/components/screendesign/panel/screen-panel'
 import { copyObject } from '@/lib/format/text'
 import type { EventScript } from '@/lib/scripts/events'
-import { eventsOf, formPanel, rowsOf } from './panel-kind'
+import { eventsOf, formPanel, panelRows } from './panel-kind'
 
 vi.mock('@/lib/messages')
 const spacing = { margin: '', padding: '' }
@@ -69,7 +69,7 @@ function faultsIn(rows: readonly PanelRow[], record: Target, opened: OpenPanel):
 
     const { path, editor } = row
     if ('choices' in editor) {
-      const choices = choicesOf(editor.choices, record, panel)
+      const choices = editorChoices(editor.choices, record, panel)
       // Names of regions stay as they are.
       if (choices.length < 100) faults.push(...withoutEnglish(...choices.map(([, label]) => label)))
       const values = choices.map(([value]) => value)
@@ -124,7 +124,7 @@ test.each(selections)('%s: %s', (_designer, type, defaults, kind) => {
   const record = reactive(copyObject<Target>(defaults))
   const opened = open(record)
   const { watches = [] } = kind.settings
-  const rows = [...rowsOf(record, kind), ...(type === 'form' ? watches : [])]
+  const rows = [...panelRows(record, kind), ...(type === 'form' ? watches : [])]
   expect(faultsIn(rows, record, opened)).toEqual([])
   expect(rows.filter(({ path }) => path === 'name').length).toBeLessThan(2)
   const events = eventsOf(record, kind)
@@ -133,13 +133,13 @@ test.each(selections)('%s: %s', (_designer, type, defaults, kind) => {
 
   // Older and pasted controls lack most records.
   const bare = reactive({ type })
-  expect(faultsIn(rowsOf(bare, kind), bare, open(bare))).toEqual([])
+  expect(faultsIn(panelRows(bare, kind), bare, open(bare))).toEqual([])
 })
 
 test('a button is called after its function until somebody has named it', () => {
   const button = reactive(copyObject<Target>(findDesign('button', 'form')?.defaults ?? {}))
   const opened = open(button)
-  const row = rowsOf(button, formPanel).find(({ path }) => path === 'btnfun')
+  const row = panelRows(button, formPanel).find(({ path }) => path === 'btnfun')
   const choose = (name: string) => {
     opened.panel.edit(button, 'btnfun', name)
     row?.afterEdit?.(button, opened.panel)
@@ -153,7 +153,7 @@ test('a button is called after its function until somebody has named it', () => 
 test('a grid pages the lines of a record itself, and leaves lists to the server', () => {
   const choose = (datasource: string) => {
     const grid = reactive({ ...copyObject<Target>(findDesign('table', 'form')?.defaults ?? {}), datasource })
-    const row = rowsOf(grid, formPanel).find(({ path }) => path === 'datasource')
+    const row = panelRows(grid, formPanel).find(({ path }) => path === 'datasource')
     row?.afterEdit?.(grid, open(grid).panel)
     return (grid as Target).pagetype
   }

@@ -52,7 +52,7 @@ export function choiceRows(column: GridColumn, dataSets: Row | undefined): Row[]
 }
 
 /** The choices of a select column, of its design or of one of the host's data sets. */
-export function choicesOf(column: GridColumn, dataSets: Row | undefined): Choice[] {
+export function columnChoices(column: GridColumn, dataSets: Row | undefined): Choice[] {
   const { bremote, labelname = '', valuename = '', options = [] } = editorOptions(column)
   if (!isOn(bremote)) return options.map(({ label, value }) => ({ label: textOf(label), value }))
   return choiceRows(column, dataSets).map((row) => ({
@@ -75,7 +75,7 @@ export function editorNames(column: GridColumn, dataSets: Row | undefined): Name
       [truelabel, trueview],
     ]
   if (!['select', 'radio'].includes(edittype)) return []
-  return choicesOf(column, dataSets).map(({ value, label }) => [value, label])
+  return columnChoices(column, dataSets).map(({ value, label }) => [value, label])
 }
 
 /** The names that a column has for coded values. */

@@ -1,5 +1,5 @@
 import { textOf } from '@/lib/format/text'
-import { rowsOf, type Widget } from '@/components/widgets/widget'
+import { widgetRows, type Widget } from '@/components/widgets/widget'
 import { getLang } from '@/lib/translation'
 import { measureText } from './figures'
 
@@ -13,7 +13,7 @@ export interface NamedValue {
 /** An entry for each row of a widget that draws names and values. */
 export function namedValues(widget: Widget): NamedValue[] {
   const { namefield, valuefield } = widget.config
-  return rowsOf(widget).map((row) => {
+  return widgetRows(widget).map((row) => {
     const value = row[textOf(valuefield)]
     return {
       name: getLang(textOf(row[textOf(namefield)])),

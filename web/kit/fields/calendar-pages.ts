@@ -42,7 +42,7 @@ export function cellOf(view: View, day: Date): Date {
 }
 
 /** The cells of the page that a day lies in, row by row. Weeks begin on Sunday (0) or Monday (1). */
-export function rowsOf(view: View, day: Date, weekStart: number): Date[][] {
+export function calendarRows(view: View, day: Date, weekStart: number): Date[][] {
   const { columns, cell, months } = pages[view]
   const first = monthAt(monthsOf(day) - (monthsOf(day) % months))
   const start = cell ? first : startOfWeek(first, weekStart)

@@ -9,7 +9,7 @@ import { getLang } from '@/lib/translation'
 import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
 import { controlsIn, titleOf } from './tree'
-import { fieldsOf, textAbout } from './unstored-fields'
+import { storedFields, textAbout } from './unstored-fields'
 
 /** What controls lack to work, as their designer reads it: much of it would only be told to whoever opens the page. */
 export function gapsIn(
@@ -38,7 +38,7 @@ export function gapsIn(
 /** The columns of a grid whose cells would stay empty. */
 function brokenFormulas(grid: ControlDescriptor, dataSources: readonly DataSource[]): string[] {
   const columns: readonly GridColumn[] = grid.cols ?? []
-  const known = fieldsOf(
+  const known = storedFields(
     dataSources.filter(({ type, sourcecode }) => type !== 'filter' && shows(grid, sourcecode)),
   )
   const isKnown = (name: string) =>

@@ -20,7 +20,9 @@ export function findUnstored(
   renderers: Pick<Renderers, 'find'>,
 ): ControlDescriptor[] {
   const rowFields = (control: ControlDescriptor) =>
-    fieldsOf(dataSources.filter(({ type, sourcecode }) => type === 'vobody' && shows(control, sourcecode)))
+    storedFields(
+      dataSources.filter(({ type, sourcecode }) => type === 'vobody' && shows(control, sourcecode)),
+    )
 
   const isLostFilter = lostFilters(dataSources)
 
@@ -39,7 +41,7 @@ export function findUnstored(
       for (const children of childLists(control)) yield* walk(children, inside)
     }
   }
-  return [...walk(controls, fieldsOf(dataSources.filter(({ type }) => type === 'vohead')))]
+  return [...walk(controls, storedFields(dataSources.filter(({ type }) => type === 'vohead')))]
 }
 
 /** What the designer reads about them, or "". */
@@ -87,7 +89,7 @@ function lostFilters(dataSources: readonly DataSource[]): (control: ControlDescr
 }
 
 /** A model that is gone has no fields. */
-export function fieldsOf(tables: readonly DataSource[]): Fields {
+export function storedFields(tables: readonly DataSource[]): Fields {
   const fields = tables.flatMap(({ cols }) =>
     cols.flatMap(({ field, Items = [] }) => [field, ...Items.map((item) => item.field)]),
   )

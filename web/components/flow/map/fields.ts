@@ -17,7 +17,7 @@ export async function loadFields(keeper: FieldKeeper): Promise<boolean> {
   const keepNewest = running.get(keeper) ?? latest()
   running.set(keeper, keepNewest)
   try {
-    const found = await keepNewest(fieldsOf(keeper.voucherno ?? ''))
+    const found = await keepNewest(listedFields(keeper.voucherno ?? ''))
     if (found) keeper.fields = found
     return found !== undefined
   } catch (error) {
@@ -33,7 +33,7 @@ export function takeModel(keeper: FieldKeeper, code: string): Promise<boolean> {
   return loadFields(keeper)
 }
 
-export const fieldsOf = async (voucherno: string): Promise<ListedField[]> =>
+export const listedFields = async (voucherno: string): Promise<ListedField[]> =>
   accepted(await callOperation<ListedField[]>('sysrun_getvofields1', { voucherno }))
 
 export const fieldTitle = ({ cdescription, cfieldname }: ListedField): string =>

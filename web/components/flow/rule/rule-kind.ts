@@ -20,7 +20,7 @@ import {
 } from '@/components/designer/panel/rows'
 import { textOf } from '@/lib/format/text'
 import { tellFailure } from '@/lib/tell-failure'
-import { fieldChoices, fieldsOf, fieldTitle, takeModel } from '../map/fields'
+import { fieldChoices, listedFields, fieldTitle, takeModel } from '../map/fields'
 import type { FlowKind } from '../map/kind'
 import ModelField from '../map/ModelField.vue'
 import { bodyTitles, fieldsFor, inOrder, isSummed } from './fields'
@@ -85,7 +85,7 @@ export function createRuleKind(): FlowKind<RuleMeta> {
     if (!code || code === model) return
     model = code
     try {
-      fields.value = inOrder(await fieldsOf(code))
+      fields.value = inOrder(await listedFields(code))
     } catch (error) {
       // The next load asks again.
       model = ''

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test } from 'vitest'
-import { eventsOf, rowsOf } from '@/components/controlset/panel-kind'
+import { eventsOf, panelRows } from '@/components/controlset/panel-kind'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
 import { portalPanel } from './portal-panel'
@@ -36,13 +36,13 @@ test.each<[selected: Target, rows: string[]]>([
   ],
   [{ type: 'nothing' }, []],
 ])('the panel shows for %j its own rows, in their order', (selected, rows) => {
-  expect(shown(rowsOf(selected, portalPanel), selected)).toEqual([...common, ...rows])
+  expect(shown(panelRows(selected, portalPanel), selected)).toEqual([...common, ...rows])
 })
 
 test('a widget that refreshes itself says how often', () => {
   const labels = (options: object) => {
     const chart = { type: 'chart-pie', options }
-    return shown(rowsOf(chart, portalPanel), chart).slice(2, 4)
+    return shown(panelRows(chart, portalPanel), chart).slice(2, 4)
   }
   expect(labels({ autorefresh: 1 })).toEqual(['自动刷新', '刷新频率(秒)'])
   expect(labels({})).not.toContain('刷新频率(秒)')

@@ -3,7 +3,7 @@ import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host'
-import { callMember, rowsOf, type Widget } from '../widget'
+import { callMember, widgetRows, type Widget } from '../widget'
 
 const examples = ['项目立项', '项目规划', '项目开发', '项目测试', '项目上线']
 
@@ -15,7 +15,7 @@ export function entriesOf(widget: Widget): Row[] {
       [textOf(config.titlefield)]: title,
     }))
   }
-  if (!isOn(config.containerbind) || !widget.rowfilterevent) return rowsOf(widget)
+  if (!isOn(config.containerbind) || !widget.rowfilterevent) return widgetRows(widget)
   const found = callMember(widget, 'rowfilterevent', formdata)
   return Array.isArray(found) ? (found as Row[]) : []
 }

@@ -2,7 +2,7 @@ import { pictureAddress } from '@/lib/files/picture-address'
 import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
-import { rowsOf, type Widget } from '../widget'
+import { widgetRows, type Widget } from '../widget'
 
 export interface Slide {
   picture: string
@@ -27,7 +27,7 @@ export function slidesOf(widget: Widget): Slide[] {
     }))
   }
   const [field, captionField] = [textOf(options.field), textOf(options.desfield)]
-  return rowsOf(widget).map((item) => ({
+  return widgetRows(widget).map((item) => ({
     picture: pictureAddress(item[field]),
     ...(captionField && { caption: textOf(item[captionField]) }),
     item,

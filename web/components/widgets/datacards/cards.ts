@@ -2,7 +2,7 @@ import { formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
-import { rowsOf, type Widget } from '../widget'
+import { widgetRows, type Widget } from '../widget'
 
 /** What the click script of statistic cards gets. */
 export interface StatisticEntry {
@@ -32,7 +32,7 @@ const exampleStatistics: readonly StatisticEntry[] = [
 export function statisticsOf(widget: Widget): readonly StatisticEntry[] {
   if (widget.bdev) return inLanguage(exampleStatistics)
   const { title, number, iconfield, decimals } = widget.config.options ?? {}
-  return rowsOf(widget).map((row) => {
+  return widgetRows(widget).map((row) => {
     const value = row[textOf(number)]
     return {
       title: row[textOf(title)],
@@ -73,7 +73,7 @@ const exampleBlocks: readonly BlockEntry[] = [
 export function blocksOf(widget: Widget): readonly BlockEntry[] {
   if (widget.bdev) return inLanguage(exampleBlocks)
   const { title, content, note, icon, color } = widget.config.options ?? {}
-  return rowsOf(widget).map((row, at) => ({
+  return widgetRows(widget).map((row, at) => ({
     title: row[textOf(title)],
     content: row[textOf(content)],
     note: row[textOf(note)],

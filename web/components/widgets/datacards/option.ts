@@ -2,7 +2,7 @@ import { bMobile } from '@/lib/environment'
 import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
-import { callMember, rowsOf, type Widget } from '../widget'
+import { callMember, widgetRows, type Widget } from '../widget'
 import { cardKinds, type CardEntry, type CardOption } from './exampledata'
 
 /** What a widget's cards are drawn from. Designers see examples. */
@@ -18,7 +18,13 @@ export function cardOption(widget: Widget): CardOption {
   const span1 = Number(options.span1) || 24
   const span = bMobile() ? span1 : options.span
   const entries = type === 'data-price' ? priceEntries : rowEntries
-  return { animation, span, span1, decimals, data: kind ? entries(rowsOf(widget), kind.item, widget) : [] }
+  return {
+    animation,
+    span,
+    span1,
+    decimals,
+    data: kind ? entries(widgetRows(widget), kind.item, widget) : [],
+  }
 }
 
 /** What a card has without its row. The other values of the examples would pass for data. */

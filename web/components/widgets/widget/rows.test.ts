@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { prepareLines } from '@/lib/lines'
 import type { Host, Row } from '@/components/host'
 import { untilAnswered } from '@/lib/awaited-data'
-import { createWidget, rowsOf } from './widget'
+import { createWidget, widgetRows } from './widget'
 
 type Place = Record<'data' | 'remotedata', Row>
 
@@ -19,7 +19,7 @@ function found(host: Partial<Place>, { part, row, datasource = 'list', recordFir
   const entry = { type: 'timeline', view: vi.fn<never>(), rows: { code: 'datasource', recordFirst } }
   const given = { config: { datasource }, formdata: row ?? host.data }
   const surroundings = { part: part ?? null, form: host } as { part: Host | null; form: Host }
-  return rowsOf(createWidget(entry, given, surroundings))
+  return widgetRows(createWidget(entry, given, surroundings))
 }
 
 const rows = (name: string) => [{ name }]

@@ -80,7 +80,7 @@ export function createWidget(
 }
 
 /** The rows that a widget draws. */
-export const rowsOf = ({ rows }: Widget): Row[] => rowsIn(rows)
+export const widgetRows = ({ rows }: Widget): Row[] => rowsIn(rows)
 
 /** The rows of a second data set. */
 export const rowsAt = ({ formdata, form, part }: Widget, code: unknown): Row[] =>

@@ -3,7 +3,7 @@ import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
 import { drawnColour } from '../datacards/cards'
-import { rowsOf, type Widget } from '../widget'
+import { widgetRows, type Widget } from '../widget'
 
 /** What the click script of a box menu gets. */
 export interface Box {
@@ -27,7 +27,7 @@ export function boxesOf(widget: Widget): readonly Box[] {
   const field = (setting: string) => (isRemote ? textOf(options[`${setting}field`]) : setting)
   const stored = Array.isArray(options.options) ? (options.options as Row[]) : []
   if (widget.bdev && (isRemote || !stored.length)) return inLanguage(examples)
-  return (isRemote ? rowsOf(widget) : stored).map((item, at) => ({
+  return (isRemote ? widgetRows(widget) : stored).map((item, at) => ({
     label: item[field('label')],
     icon: textOf(item[field('icon')]),
     color: textOf(item[field('color')]) || drawnColour(widget, at),

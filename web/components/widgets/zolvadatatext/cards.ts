@@ -2,7 +2,7 @@ import { formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
-import { rowsOf, type Widget } from '../widget'
+import { widgetRows, type Widget } from '../widget'
 
 /** What the click script gets. */
 export interface TextCard {
@@ -22,7 +22,7 @@ const examples: readonly TextCard[] = [
 export function textCardsOf(widget: Widget): readonly TextCard[] {
   if (widget.bdev) return inLanguage(examples)
   const { title, number, note, decimals } = widget.config.options ?? {}
-  return rowsOf(widget).map((row) => {
+  return widgetRows(widget).map((row) => {
     const value = row[textOf(number)]
     return {
       title: row[textOf(title)],

@@ -1,7 +1,7 @@
 import { kitLook, type KitLook } from '@/kit/design-values'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
-import { rowsOf, type Widget } from '../widget'
+import { widgetRows, type Widget } from '../widget'
 
 /** An entry of a timeline. */
 export interface Point {
@@ -29,7 +29,7 @@ export function pointsOf(widget: Widget): Point[] {
   const { options = {} } = widget.config
   const examples = Array.isArray(options.options) ? (options.options as Row[]) : []
   const fields: Row = widget.bdev ? exampleFields : options
-  return (widget.bdev ? examples : rowsOf(widget)).map((row) => {
+  return (widget.bdev ? examples : widgetRows(widget)).map((row) => {
     const value = (setting: keyof typeof exampleFields) => textOf(row[textOf(fields[setting])])
     return {
       time: value('datefield'),

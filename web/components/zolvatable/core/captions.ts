@@ -4,7 +4,7 @@ import { wordsOf } from '@/kit/markup-text'
 import { textOf } from '@/lib/format/text'
 import { getLang, inEveryLanguage } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
-import { choicesOf, type Choice } from '../edit/cell-value'
+import { columnChoices, type Choice } from '../edit/cell-value'
 import { editorOptions, isLabel, isTicked } from './cell-text'
 
 const ticks = { true: '是', false: '否' }
@@ -35,7 +35,7 @@ export function captionsOf(column: GridColumn, dataSets?: Row): Choice[] {
   }
   const names = Array.isArray(enumarr) ? (enumarr as { code: unknown; name: unknown }[]) : []
   const choices = ['select', 'radio'].includes(edittype)
-    ? choicesOf(column, dataSets)
+    ? columnChoices(column, dataSets)
     : names.map(({ code, name }) => ({ label: textOf(name), value: code }))
   return choices.flatMap(({ label, value }) =>
     inEveryLanguage(label).map((name) => ({ label: wordsOf(name), value })),

@@ -1,14 +1,14 @@
 import type { GridColumn } from '@common/design'
 import type { DateKind } from '@common/read-date'
 import { writtenDates } from '@common/written'
-import { choiceRows, choicesOf, type Choice } from '@/components/host/column-names'
+import { choiceRows, columnChoices, type Choice } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
 import { editorOptions } from '../core/cell-text'
 import { dateTextOf } from '../core/dates'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 
-export { choicesOf, type Choice }
+export { columnChoices, type Choice }
 
 /** How a date or a time is typed and shown in its editor, by the column's kind. */
 export interface DateForm {
@@ -39,7 +39,7 @@ export function shownDate(value: unknown, pattern: string): string {
 
 /** The same as users read them. */
 export function namedChoices(column: GridColumn, dataSets: Row | undefined): Choice[] {
-  return choicesOf(column, dataSets).map(({ label, value }) => ({ label: getLang(label), value }))
+  return columnChoices(column, dataSets).map(({ label, value }) => ({ label: getLang(label), value }))
 }
 
 /** A field that the design shows or stores of such rows, and that they don't have. */

@@ -4,7 +4,7 @@ import type { Panel } from '../panel'
 import type { Choice, Choices, Target } from '../rows'
 
 /** What can be chosen, with its names in the user's language. */
-export function choicesOf(choices: Choices, target: Target, panel: Panel): readonly Choice[] {
+export function editorChoices(choices: Choices, target: Target, panel: Panel): readonly Choice[] {
   const listed = typeof choices === 'function' ? choices(target, panel) : choices
   return listed.map((choice) => {
     const [value, label] = typeof choice === 'string' ? [choice, choice] : choice

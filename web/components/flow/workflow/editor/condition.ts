@@ -35,7 +35,7 @@ export function draftOf(owner: Target, place: ConditionPlace): ConditionDraft {
   }
 }
 
-export const rowsOf = (rows: readonly ConditionRow[], body: string) =>
+export const rowsOn = (rows: readonly ConditionRow[], body: string) =>
   rows.filter((row) => bodyOfLine(row) === body)
 
 /** The head's lines and those of each body are conditions of their own. */
@@ -43,7 +43,7 @@ export function faultOf({ form, rows }: ConditionDraft): string | undefined {
   if (form !== 'guide') return undefined
   // It would be passed over, and the others would mean something else.
   if (rows.some(({ field, value }) => !field && String(value ?? '').trim())) return '请选择条件的字段'
-  const isSound = [...new Set(rows.map(bodyOfLine))].every((body) => bracketsMatch(rowsOf(rows, body)))
+  const isSound = [...new Set(rows.map(bodyOfLine))].every((body) => bracketsMatch(rowsOn(rows, body)))
   return isSound ? undefined : '左右括号不匹配'
 }
 
@@ -77,7 +77,7 @@ export function wordsOf(owner: Target, place: ConditionPlace, groups: readonly F
         ? personFields.map(({ code, name }) => [code, getLang(name)])
         : group?.fields.map(({ FieldName, FieldTitle }) => [FieldName, getLang(FieldTitle || FieldName)]),
     )
-    const lines = rowsOf(all, body).map((row, index) => lineText(row, index, titles))
+    const lines = rowsOn(all, body).map((row, index) => lineText(row, index, titles))
     return (
       (body ? `${getPhrase(group?.title ?? body, rowsMeant(mode))}${isChinese() ? '：' : ': '}` : '') +
       lines.join(' ')

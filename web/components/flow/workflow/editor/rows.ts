@@ -239,7 +239,7 @@ const automaticRows: PanelRow[] = [
   },
 ]
 
-export function rowsOf(kind: NodeKind): PanelRow[] {
+export function rowsOfNode(kind: NodeKind): PanelRow[] {
   if (kind === 'auto') return automaticRows
   return kind === 'cc' ? copyRows : approvalRows
 }

@@ -1,6 +1,6 @@
 import { isEmptyText } from '@common/blank'
 import { isOn } from '@common/design'
-import { rowsOf, type Widget } from '@/components/widgets/widget'
+import { widgetRows, type Widget } from '@/components/widgets/widget'
 import { columnsOf } from '@/components/screencontrol/scrolltable/board'
 import { hasNoSource } from '@/components/screencontrol/screen-widget'
 import type { EventScript } from '@/lib/scripts/events'
@@ -27,7 +27,7 @@ export const scrollranking = screenControl({
   waitForRows: true,
   // One without rows keeps quiet.
   faults: (widget) =>
-    rowsOf(widget).length || isOn(widget.config.isbindparent) ? fieldFaults(widget, '轮播图表') : [],
+    widgetRows(widget).length || isOn(widget.config.isbindparent) ? fieldFaults(widget, '轮播图表') : [],
 })
 
 const clickEvent: EventScript = {

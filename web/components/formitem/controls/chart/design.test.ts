@@ -13,7 +13,7 @@ import { drawTree } from '@/components/chart/tree'
 import { valueAt } from '@/components/designer/panel/conditions'
 import { createPanel } from '@/components/designer/panel/create-panel'
 import type { Panel } from '@/components/designer/panel/panel'
-import { choicesOf } from '@/components/designer/panel/editors/choices'
+import { editorChoices } from '@/components/designer/panel/editors/choices'
 import type { PanelRow, Target } from '@/components/designer/panel/rows'
 import { writeAt } from '@/components/designer/panel/write'
 import { copyObject } from '@/lib/format/text'
@@ -64,7 +64,7 @@ function otherValue({ editor, path = '' }: PanelRow, target: Target, panel: Pane
   if (editor.kind === 'number') return 7
   if (editor.kind === 'colour') return 'teal'
   if (editor.kind === 'buttons') {
-    const choices = choicesOf(editor.choices, target, panel).map(([choice]) => choice)
+    const choices = editorChoices(editor.choices, target, panel).map(([choice]) => choice)
     return choices.filter((choice) => choice !== value).at(-1)
   }
   if (editor.kind !== 'list') return '7'

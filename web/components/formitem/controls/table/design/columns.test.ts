@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
 import { createPanel } from '@/components/designer/panel/create-panel'
 import type { EntryDialog } from '@/components/designer/panel/panel'
-import { choicesOf } from '@/components/designer/panel/editors/choices'
+import { editorChoices } from '@/components/designer/panel/editors/choices'
 import type { Target } from '@/components/designer/panel/rows'
 import { formColumns, portalColumns } from './column-dialogs'
 import { openTableColumnWin, refreshCols } from './columns'
@@ -132,7 +132,7 @@ test('big screens keep the choices of a stored column, and offer the formats tha
   const editor = rows.find(({ path }) => path === 'viewformatter')?.editor
   const formats = (viewtype: string) =>
     editor?.kind === 'select' &&
-    choicesOf(editor.choices, { ...entry, viewtype }, panel).map(([format]) => format)
+    editorChoices(editor.choices, { ...entry, viewtype }, panel).map(([format]) => format)
   expect(formats('number')).toEqual(['', '#,###.0000', '#,###.000', '#,###.00', '#,###.0', '#,###'])
   expect(formats('date')).not.toContain('#,###')
   expect(formats('date')).toContain('YYYY-MM-DD')
