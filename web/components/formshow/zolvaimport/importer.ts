@@ -4,13 +4,14 @@ import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { saveFile } from '@/lib/files/save'
+import { isLine } from '@/lib/lines'
 import { alertBox, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang, inEveryLanguage, listed } from '@/lib/translation'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '@/lib/workbook'
-import type { BodyRow, FormHost } from '@/components/host'
-import { gridOf } from '@/components/host/bodies'
+import type { BodyRow, FormHost, Row } from '@/components/host'
+import { gridOf, rowsOf, sourceOf } from '@/components/host/bodies'
 import { exportedColumns, fieldSheet, gridSheet, labelFault, type Alias, type FieldInfo } from './columns'
 import { readHeader, type Header } from './header'
 import { previewTable } from './preview'
@@ -30,6 +31,8 @@ export interface Importer {
   unsolved: string[]
   /** The same of those whose numbers are too long for a sheet. */
   cut: string[]
+  /** The lines of the record that the import writes over, or deletes when it takes the rows unchecked. */
+  replaced: string[]
   file?: File
   /** The tables that show it; bodies without rows have none. */
   tables: TableDescriptor[]
@@ -79,7 +82,7 @@ function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<st
 const manyRows = 2000
 
 export function createImporter(
-  form: Pick<FormHost, 'gridControls' | 'remotedata'>,
+  form: Pick<FormHost, 'gridControls' | 'remotedata'> & { data: Row; importcheck?: boolean },
   { formid, title }: { formid: string; title: string },
 ): Importer {
   const fieldsOf = (source: string) => importer.arrmeta.filter(({ calias }) => calias === source)
@@ -135,6 +138,14 @@ export function createImporter(
     })
   }
 
+  function linesUnder({ name, title = '' }: TableDescriptor): string[] {
+    const grid = gridOf(form, name)
+    const present = grid ? rowsOf(form.data, sourceOf(grid)) : []
+    const count = form.importcheck === false ? undefined : importer.arrbodydata[name]?.length
+    const last = present.slice(0, count).reduce((last, row, place) => (isLine(row) ? place + 1 : last), 0)
+    return last ? [`${getLang(title)} ${last > 1 ? `1–${last}` : last}`] : []
+  }
+
   /** One answer is enough; after a failure the next command asks again. */
   let meta: Promise<void> | undefined
 
@@ -158,6 +169,7 @@ export function createImporter(
     errors: [],
     unsolved: [],
     cut: [],
+    replaced: [],
     tables: [],
 
     async loadMeta() {
@@ -194,6 +206,7 @@ export function createImporter(
       // Another file may have been chosen meanwhile.
       if (!found || importer.file !== file) return
       Object.assign(importer, found, { tables: tablesOf(found.arrbodydata) })
+      importer.replaced = importer.tables.flatMap(linesUnder)
       const counts = Object.values(found.arrbodydata).map((rows) => rows.length)
       if (!counts.some(Boolean)) toast.warning('文件中没有可导入的数据')
       if (counts.some((count) => count > manyRows)) toast.warning('数据量超过2000，建议分次导入')

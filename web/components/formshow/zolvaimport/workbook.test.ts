@@ -6,6 +6,7 @@ import type { GridColumn, TableDescriptor } from '@common/design'
 import { writeSheet } from '@common/sheet'
 import { getDate } from '@/lib/format/dates'
 import { saveFile } from '@/lib/files/save'
+import { prepareLines } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
@@ -53,7 +54,7 @@ const fields = lines.map(({ field = '', label = '' }) => ({
   cdbtype: '',
 }))
 
-async function importer(cols = lines) {
+async function importer(cols = lines, { stored = [] as Row[], importcheck = true } = {}) {
   vi.mocked(callOperation).mockResolvedValue({
     bsuc: true,
     result: fields,
@@ -62,7 +63,7 @@ async function importer(cols = lines) {
       { calias: 'notes', ctabtitle: '说明' },
     ],
   })
-  const form = { gridControls: [grid('lines', cols)], remotedata: {} }
+  const form = { data: { lines: stored }, gridControls: [grid('lines', cols)], importcheck, remotedata: {} }
   const found = createImporter(form, { formid: 'f', title: '订单' })
   await found.loadMeta()
   return found
@@ -95,6 +96,26 @@ test('a template that was filled in comes back as rows of the grid', async () =>
     { code: 'A2', hidden: 'A2', planned: 2, due, done: 'abc', sys_zolvaflag: '1' },
   ])
   expect(imported.tables).toMatchObject([{ title: '明细', datasource: 'lines' }])
+})
+
+test.each([
+  ['writes over', true, '明细 1–2'],
+  ['deletes', false, '明细 1–3'],
+])('the preview names the lines that the import %s', async (_, importcheck, replaced) => {
+  const workbook = new excel.Workbook()
+  workbook.addWorksheet('明细').addRows([['编码'], ['A1'], ['A2']])
+  const file = await fileOf(workbook)
+  const cols = [column('code', '编码')]
+  const stored = [{ code: 'B1' }, { code: 'B2' }, { code: 'B3' }]
+  const imported = await importer(cols, { stored, importcheck })
+  await imported.choose_file(file)
+  expect(imported.replaced).toEqual([replaced])
+
+  const ready = { code: '', sys_zolvaflag: '' }
+  prepareLines([ready], () => false)
+  const fresh = await importer(cols, { stored: [ready], importcheck })
+  await fresh.choose_file(file)
+  expect(fresh.replaced).toEqual([])
 })
 
 test('columns with one header each keep their own values', async () => {

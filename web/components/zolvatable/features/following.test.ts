@@ -11,6 +11,7 @@ import type { Row } from '@/components/host'
 import { previews } from '@/components/host/previews'
 import { references } from '@/components/host/references'
 import { rows } from '@/components/host/rows'
+import { addLaterScripts } from '@/components/host/scripts'
 import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 
@@ -142,6 +143,50 @@ test('scripts that sum up hear of what comes into entered lines beside the user'
   await typed.enter('qty', '3')
   expect(await typed.host.pending.settled()).toBe('whole')
   expect(typed.host.data).toMatchObject({ total: 15, heard: ['qty', 'product'] })
+})
+
+test('the code templates keep the total in the head right, whatever becomes of the lines', async () => {
+  const [classes = []] = Object.values(
+    import.meta.glob<{ items: { funname: string; example: string }[] }[]>(
+      '/server/company/standard/company/snippets.json',
+      {
+        eager: true,
+        import: 'default',
+      },
+    ),
+  )
+  const snippets = classes.flatMap(({ items }) => items)
+  const names = {
+    order_lines: 'lines',
+    iamount: 'amount',
+    iquantity: 'qty',
+    iprice: 'price',
+    itotal: 'total',
+  }
+  const template = (name: string) => {
+    const { example = '' } = snippets.find(({ funname }) => funname === name) ?? {}
+    return Object.entries(names).reduce((text, [from, to]) => text.replaceAll(from, to), example)
+  }
+  const { host, grid, enter } = open([...order(), ...order()], { valuechanged: template('计算金额并合计') })
+  Object.assign(host, { vostate: 'edit', bodydeldata: {} })
+  addLaterScripts(host, {
+    watchs: [{ field: 'data.lines.length', code: template('增删行后合计'), deep: true }],
+  })
+  const total = async () => {
+    await nextTick()
+    await host.pending.settled()
+    return host.data.total
+  }
+  await enter('qty', '3')
+  expect(await total()).toBe(25)
+  grid.rowselection = [grid.pageData[0] ?? {}]
+  await grid.copyRow()
+  expect(await total()).toBe(40)
+  await grid.delRow()
+  expect(await total()).toBe(25)
+  grid.rowselection = [...grid.pageData]
+  await grid.delRow()
+  expect(await total()).toBe(0)
 })
 
 test('a code that nobody knows keeps no record from its save when its line is gone', async () => {
