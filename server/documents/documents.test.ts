@@ -190,12 +190,13 @@ it('nor the document of a record', async () => {
   const save = async (who = lina) =>
     (await send(`plat/savevodocument?mode=blob&${place}`, '合同', 'a.txt', who)).bsuc
   const read = async (who = lina) => (await open(`plat/loadvodocument?${place}`, who)).text()
-  expect([await save(), await read(sunyue), await save(sunyue), await save()]).toEqual([
-    true,
-    '合同',
-    true,
-    false,
-  ])
+  // Both begin the record's first one.
+  const key = String(keyid)
+  const isThere = async (who = lina) =>
+    (await server.ask('sysrun_checkvodocument', { key, vo: 'order', f: 'bcontract' }, who)).json().result
+  expect([await isThere(), await isThere(sunyue)]).toEqual(['0', '0'])
+  expect([await save(), await save(sunyue)]).toEqual([true, false])
+  expect([await read(sunyue), await save(sunyue), await save()]).toEqual(['合同', true, false])
   await read()
   expect([await save(), await save()]).toEqual([true, true])
 })

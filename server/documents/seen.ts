@@ -19,16 +19,17 @@ export function inFolder(path: string, context: CallContext): StoredDocument {
 }
 
 export function noteSeen({ name, version }: StoredDocument, { user }: CallContext): void {
-  if (version) seenVersions.keep(user.code, name, version, 0)
+  seenVersions.keep(user.code, name, version, 0)
 }
 
 /** Editors send a document as a whole: what somebody else has saved since it was opened would be gone. */
 export function checkSeen({ name, version }: StoredDocument, { user }: CallContext): void {
   const seen = seenVersions.find(user.code, name)
-  if (seen && seen !== version) refuse('打开后，其他人修改了这个文档。请先复制您的内容，重新打开后再保存')
+  if (seen !== undefined && seen !== version)
+    refuse('打开后，其他人修改了这个文档。请先复制您的内容，重新打开后再保存')
 }
 
 /** The writer has what is stored now. */
 export function noteSaved(document: StoredDocument, context: CallContext): void {
-  if (seenVersions.find(context.user.code, document.name)) noteSeen(document, context)
+  if (seenVersions.find(context.user.code, document.name) !== undefined) noteSeen(document, context)
 }

@@ -71,7 +71,11 @@ async function keepInFolder(folder: string, name: string, context: CallContext):
 export const storageOperations = [
   operation('sysrun_checkvodocument', { fields: recordField, right: 'user' }, (place, context) => {
     checkReader(context.db, context.user, ownerAt(place))
-    return documentsOf(context, place).length ? '1' : '0'
+    const document = ofRecord(place, context)
+    if (document.version) return '1'
+    // The one that its reader may begin takes no colleague's place.
+    noteSeen(document, context)
+    return '0'
   }),
 
   ...['loadvodocument', 'sysrun_loadvodocument'].map((name) =>

@@ -1,4 +1,4 @@
-import { reactive, ref } from 'vue'
+import { reactive, shallowRef } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
@@ -12,6 +12,14 @@ import type { Host } from '@/components/host'
 import type { DocumentControl } from '@/components/host/registries'
 import { scriptsOn } from '@/components/host/scripts'
 import { fileAddress, recordAddress, uploadAddress } from './addresses'
+import {
+  after,
+  isAwaited,
+  isOnShow,
+  isUnstored,
+  type DocumentEvent,
+  type DocumentState,
+} from './document-state'
 import { officeEvents } from './events'
 import { isPlugIn, type PlugInElement } from './plug-in'
 
@@ -51,21 +59,25 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
   const newest = latest()
   let start: ReturnType<typeof setTimeout>
   let retry: ReturnType<typeof setTimeout>
-  /** Of which record the document on show is, "" for a new one: it is never sent to another. */
-  let owner: string | undefined
-  /** The record whose document was asked for or sent last. The host says `dockeyid` of documents that never came, too. */
-  let known = ''
-  /** Nobody knows yet whether it has one: a new one would take its place. */
-  const isAwaited = ref(false)
-  /** Those who wait until it is stored. */
-  const waiting = new Set<(isStored: boolean) => void>()
-  let patience: ReturnType<typeof setTimeout>
-  /** What was written into it is nowhere but here. */
-  let isUnstored = false
-  /** Something was typed into a file that no save has taken yet. */
-  let isTyped = false
+  const state = shallowRef<DocumentState>('none')
+  /** Of which record it is: it is never sent to another. A new one is that of the edit that it was begun in. */
+  let owner = { key: '', edit: form.editkey }
+  /** Uploads without an answer, by their records. */
+  const uploads = new Map<string, (isStored: boolean) => void>()
+  /** Of the last one. */
+  let endUpload: ((isStored: boolean) => void) | undefined
   const isOfRecord = () => config().savemode === 'blob'
   const password = () => String(config().revisionpwd ?? '')
+  const recordKey = () => String(form.data.keyid ?? '')
+  const isOwn = () => owner.key === recordKey() || (!owner.key && owner.edit === form.editkey)
+  const note = (event: DocumentEvent) => void (state.value = after(state.value, event))
+
+  /** For what the plug-in is asked to do: a page that is kept beside this one may have an editor of the same name. */
+  function listen(): PlugInElement | null {
+    for (const [event, callback] of Object.entries(callbacks(endUpload)))
+      Reflect.set(window, `${event}_${config().name ?? ''}`, callback)
+    return editor.myDoc
+  }
 
   /** The plug-in may come after its page. */
   function tryAgain(work: () => void): void {
@@ -74,19 +86,35 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     retry = setTimeout(work, wait)
   }
 
-  function endUpload(isStored: boolean): void {
-    clearTimeout(patience)
-    isUnstored = !isStored
-    for (const go of waiting) go(isStored)
-    waiting.clear()
-  }
+  /** Ends when it is known whether the document is stored. */
+  const send = (plugIn: PlugInElement) =>
+    new Promise<boolean>((resolve) => {
+      const sent = owner
+      // The last copy takes the place of those before it.
+      const endEarlier = uploads.get(sent.key)
+      const end = (isStored: boolean) => {
+        clearTimeout(patience)
+        if (uploads.get(sent.key) === end) uploads.delete(sent.key)
+        if (sent === owner) note(isStored ? 'stored' : 'refused')
+        endEarlier?.(isStored)
+        resolve(isStored)
+      }
+      const patience = setTimeout(() => {
+        toast.warning('文档保存失败')
+        end(false)
+      }, longestUpload)
+      uploads.set(sent.key, end)
+      endUpload = end
+      listen()
+      const field = String(config().docfield ?? '')
+      plugIn.SaveToURL(uploadAddress(form, config()), 'docfile', '', field, '', true)
+    })
 
   async function openStored(plugIn: PlugInElement): Promise<void> {
-    const key = String(form.data.keyid)
-    editor.dockeyid = known = key
-    owner = undefined
-    isUnstored = false
-    isAwaited.value = true
+    const key = recordKey()
+    editor.dockeyid = key
+    owner = { key, edit: form.editkey }
+    note('asked')
     plugIn.close()
     const question = { key, vo: form.voucherinfo.voucherno, f: config().docfield }
     try {
@@ -94,12 +122,14 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
         callOperation<OpReply<string>>('sysrun_checkvodocument', question).then(accepted),
       )
       if (!reply) return
-      isAwaited.value = false
-      if (String(reply.result) === '1') editor.openDocument(recordAddress(form, config()))
+      const isThere = String(reply.result) === '1'
+      note(isThere ? 'isThere' : 'isMissing')
+      if (isThere) listen()?.OpenFromURL(recordAddress(form, config()))
       // A document that was still on its way is not this record's.
       else plugIn.close()
     } catch (error) {
-      editor.dockeyid = known = ''
+      editor.dockeyid = ''
+      note('lost')
       tellFailure(error)
     }
   }
@@ -136,22 +166,23 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       }
       editor.afterLoad?.(name)
     },
-    open: () => editor.myDoc?.CreateNew('Word.Document'),
+    open: () => listen()?.CreateNew('Word.Document'),
     openDocument(address) {
-      isUnstored = isTyped = false
-      editor.myDoc?.OpenFromURL(address)
+      note('fetched')
+      listen()?.OpenFromURL(address)
     },
     newDocument() {
       clearTimeout(retry)
-      if (!editor.loadok || !editor.myDoc) return tryAgain(() => editor.newDocument())
+      const { editkey } = form
+      if (!editor.loadok || !editor.myDoc)
+        return tryAgain(() => form.editkey === editkey && editor.newDocument())
       // An answer about the record before is of no use any more.
       newest.cancel()
-      isAwaited.value = false
-      editor.dockeyid = known = ''
-      editor.myDoc.CreateNew(newKinds[String(config().defmode)] ?? 'Word.Document')
+      editor.dockeyid = ''
+      owner = { key: recordKey(), edit: editkey }
+      note('begun')
+      listen()?.CreateNew(newKinds[String(config().defmode)] ?? 'Word.Document')
       editor.myDoc.SetReadOnly(false)
-      owner = ''
-      isUnstored = false
     },
     loadDocument(folder, fileName) {
       clearTimeout(retry)
@@ -159,8 +190,9 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       if (!plugIn) return tryAgain(() => editor.loadDocument(folder, fileName))
       if (isOfRecord()) {
         if (!form.data.keyid) return editor.newDocument()
-        const isThere = [editor.dockeyid, known].every((key) => key === String(form.data.keyid))
-        return isThere ? undefined : openStored(plugIn)
+        // The host says `dockeyid` of documents that never came, too.
+        const isHere = [editor.dockeyid, owner.key].every((key) => key === recordKey())
+        return isHere && state.value !== 'unknown' ? undefined : openStored(plugIn)
       }
       if (!fileName) return toast.warning('文件名称不能为空')
       Object.assign(config(), { docpath: folder, filename: fileName })
@@ -168,36 +200,25 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     },
     saveDocument() {
       const plugIn = editor.myDoc
-      const key = String(form.data.keyid ?? '')
-      if (!plugIn || (isOfRecord() && owner !== '' && owner !== key)) return undefined
-      owner = known = key
+      if (!plugIn || (isOfRecord() && !(isOnShow(state.value) && isOwn()))) return undefined
+      owner = { key: recordKey(), edit: form.editkey }
       // It stays open when the new record is loaded: a copy that is refused would be the only one.
-      if (isOfRecord()) editor.dockeyid = key
+      if (isOfRecord()) editor.dockeyid = owner.key
       // Whoever closes the page while it is on its way is asked.
-      isUnstored = true
-      isTyped = false
+      note('sent')
       editor.saved = false
       editor.saveok = false
-      const field = String(config().docfield ?? '')
-      return new Promise((resolve) => {
-        waiting.add(resolve)
-        clearTimeout(patience)
-        patience = setTimeout(() => {
-          toast.warning('文档保存失败')
-          endUpload(false)
-        }, longestUpload)
-        plugIn.SaveToURL(uploadAddress(form, config()), 'docfile', '', field, '', true)
-      })
+      return send(plugIn)
     },
     setEditable: (editable) => editor.myDoc?.SetReadOnly(!editable, password()),
   }
 
   /** What the plug-in calls by its name in the page. */
-  const callbacks = {
+  const callbacks = (endSent: typeof endUpload) => ({
     documentopened() {
       const plugIn = editor.myDoc
       if (!plugIn) return
-      if (!isAwaited.value) owner = known
+      note('opened')
       const { revision, readonly, nocopy } = config()
       if (isOn(revision)) plugIn.EnterRevisionMode(password())
       if (isOn(readonly)) plugIn.SetReadOnly(true, password())
@@ -207,38 +228,39 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       const { loginName } = form.loginInfo
       if (application) Object.assign(application, { UserName: loginName, UserInitials: loginName })
     },
+    /** Only the plain editor says it. */
+    documentlost: () => isOfRecord() && note('lost'),
     savetourl(_kind: unknown, _code: unknown, reply: unknown) {
       editor.saved = true
       const answer = readReply(reply)
       editor.saveok = Boolean(answer.bsuc) && !isRefused(answer)
-      endUpload(editor.saveok)
+      endSent?.(editor.saveok)
       if (!editor.saveok) return toast.warning(asMarkup(answer.msg || '文档保存失败'))
       if (!isOfRecord()) return toast.done('保存成功')
       if (form.vostate === 'browse') editor.myDoc?.SetReadOnly(true)
     },
-  }
+  })
 
   const plain = Object.create(library, Object.getOwnPropertyDescriptors(members)) as OfficeEditor
   const editor = reactive<object>(plain) as OfficeEditor
 
   return {
     editor,
-    isAwaited,
-    isUnstored: () => isUnstored || isTyped,
+    isAwaited: () => isAwaited(state.value),
+    isUnstored: () => isUnstored(state.value),
     /** A record asks by itself while it is edited. */
-    noteTyped: () => void (isTyped = !isOfRecord()),
+    noteTyped: () => isOfRecord() || note('typed'),
     enter() {
       const { name = '' } = config()
       form.docrefs[name] = editor
       Object.assign(editor, scriptsOn(form, officeEvents, config(), { owner: name, host: editor }))
-      for (const [event, callback] of Object.entries(callbacks))
-        Reflect.set(window, `${event}_${name}`, callback)
+      listen()
       start = setTimeout(() => editor.init(), 300)
     },
     leave() {
       clearTimeout(start)
       clearTimeout(retry)
-      endUpload(false)
+      for (const end of uploads.values()) end(false)
       editor.myDoc?.Close?.()
     },
   }

@@ -267,3 +267,23 @@ test('the plain editor opens texts alone, and sends what it shows', async () => 
   const sent = (fetched.mock.lastCall?.[1]?.body as FormData).get('docfile') as File
   expect([sent.name, await sent.text()]).toEqual(['bdoc.txt', '新合同'])
 })
+
+test('a copy that is still on its way never arrives after the next one', async () => {
+  const { members } = plainPlugIn('twice')
+  const fetched = vi
+    .spyOn(window, 'fetch')
+    .mockImplementation(
+      (_address, { signal } = {}) =>
+        new Promise((_resolve, reject) =>
+          signal?.addEventListener('abort', () => reject(new Error('aborted'))),
+        ),
+    )
+  fetched.mockClear()
+  const told = vi.fn()
+  Reflect.set(window, 'savetourl_twice', told)
+  members.CreateNew('Word.Document')
+  for (const key of ['A', 'B', 'A']) members.SaveToURL(`http://server/save?key=${key}`, '', '', '', '', true)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(fetched.mock.calls.map(([, request]) => request?.signal?.aborted)).toEqual([true, false, false])
+  expect(told).not.toHaveBeenCalled()
+})

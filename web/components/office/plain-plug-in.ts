@@ -12,7 +12,6 @@ export interface PlainDocument {
   isOpen: boolean
   isReadOnly: boolean
   mayCopy: boolean
-  isLoading: boolean
   /** Why the document can't be shown. */
   fault: string
 }
@@ -27,40 +26,52 @@ export function plainPlugIn(name: string): { document: PlainDocument; members: O
     isOpen: false,
     isReadOnly: false,
     mayCopy: true,
-    isLoading: false,
     fault: '',
   })
   const show = (text?: string, fault = '') =>
-    Object.assign(document, { text: text ?? '', isOpen: text !== undefined, isLoading: false, fault })
-  const tell = (event: string, ...values: unknown[]) => {
+    Object.assign(document, { text: text ?? '', isOpen: text !== undefined, fault })
+  /** Whoever asks hears the answer, even when the page has another listener by then. */
+  const listener = (event: string) => {
     const callback: unknown = Reflect.get(window, `${event}_${name}`)
-    if (typeof callback === 'function') Reflect.apply(callback, window, values)
+    return (...values: unknown[]) => {
+      if (typeof callback === 'function') Reflect.apply(callback, window, values)
+    }
   }
   /** What arrives for an earlier document is dropped. */
   const openings = latest()
 
   async function open(address: string): Promise<void> {
     const run = openings.start()
+    const [tellOpened, tellLost] = [listener('documentopened'), listener('documentlost')]
     show()
-    document.isLoading = true
     try {
       const text = await readText(address)
       if (run.isStale()) return
       show(text)
-      tell('documentopened')
+      tellOpened()
     } catch (error) {
-      if (!run.isStale()) show(undefined, failureText(error))
+      if (run.isStale()) return
+      show(undefined, failureText(error))
+      tellLost()
     }
   }
 
+  /** What is on its way, by its address: an earlier copy that comes late would overwrite the next one. */
+  const sendings = new Map<string, AbortController>()
+
   async function send(address: string, part: string, fileName: string): Promise<void> {
+    const tell = listener('savetourl')
     const file = new File([document.text], `${fileName || 'document'}.txt`, { type: 'text/plain' })
+    sendings.get(address)?.abort()
+    const sending = new AbortController()
+    sendings.set(address, sending)
     try {
+      const { signal } = sending
       const body = formOf({ [part]: file })
-      const answer = await fetch(address, { method: 'POST', body, headers: tokenHeader(address) })
-      tell('savetourl', 0, answer.status, await answer.text())
+      const answer = await fetch(address, { method: 'POST', body, headers: tokenHeader(address), signal })
+      tell(0, answer.status, await answer.text())
     } catch {
-      tell('savetourl', 0, 0, '')
+      if (!sending.signal.aborted) tell(0, 0, '')
     }
   }
 
@@ -78,7 +89,7 @@ export function plainPlugIn(name: string): { document: PlainDocument; members: O
     CreateNew() {
       openings.cancel()
       show('')
-      tell('documentopened')
+      listener('documentopened')()
     },
     SetReadOnly: (isReadOnly) => (document.isReadOnly = isReadOnly),
     EnterRevisionMode: () => undefined,
