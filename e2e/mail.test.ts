@@ -96,6 +96,13 @@ test('a mail is drafted, sent, read, answered and forwarded', async () => {
   expect(await forwarded.getByRole('link').count()).toBe(0)
 })
 
+test('whoever has no mail account reads it before a mail is written', async () => {
+  const page = await openAs('wufang', '/mailbox/mailwrite')
+  await page.getByText('只能写给同事').waitFor()
+  await page.getByText('内部邮件').click()
+  await page.getByText('只能写给同事').waitFor({ state: 'hidden' })
+})
+
 test('a message that lies over a button keeps nobody from pressing it', async () => {
   const page = await openAs('sunyue', '/mailbox/mailwrite')
   let saves = 0

@@ -15,7 +15,17 @@ test.each([
 ])('a question is named %s', async (_how, chinese, names) => {
   vi.mocked(isChinese).mockReturnValue(chinese)
   await messages.confirm('删除?', '删除')
-  expect(kit.confirmBox).toHaveBeenLastCalledWith({ text: '删除?!', cancel: '取消!', ...names })
+  const question = { text: '删除?!', cancel: '取消!', isRisky: true, ...names }
+  expect(kit.confirmBox).toHaveBeenLastCalledWith(question)
+})
+
+test.each([
+  ['关闭', true],
+  ['提交', false],
+  [undefined, false],
+])('Enter agrees at once only to what can be undone: %s', async (act, isRisky) => {
+  await messages.confirm('?', act)
+  expect(vi.mocked(kit.confirmBox).mock.lastCall?.[0].isRisky).toBe(isRisky)
 })
 
 test('the HTML window of a host keeps what is not given', () => {

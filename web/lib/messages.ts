@@ -52,9 +52,12 @@ export const notice = inEachTone((type) => (title: string, message: string, dura
  * Boxes count as requests, which the user answers: whoever waits for the work that asks waits for the answer, too.
  */
 
+/** Acts that take nothing away for good: Enter agrees to them at once. */
+const harmless = new Set(['确定', '提交', '撤回', '取回', '退出', '打开', '下载', '打印'])
+
 /** Asks the user whether to do it. The button names the act, as "删除"; Chinese boxes all say "确定". */
-export const confirm = (text: Words, act?: string): Promise<boolean> =>
-  tracked(kit.confirmBox(question(text, act)))
+export const confirm = (text: Words, act = '确定'): Promise<boolean> =>
+  tracked(kit.confirmBox({ ...question(text, act), isRisky: !harmless.has(act) }))
 
 /** A question that somebody else may want to see confirmed unread. */
 export const confirmRisk = (text: Words, act?: string): Promise<boolean> =>

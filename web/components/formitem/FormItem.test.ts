@@ -50,6 +50,16 @@ test('a text reaches the record with every key and the form when it is done', as
   expect(page.querySelector(`#${input?.getAttribute('aria-describedby')}`)?.textContent).toBe('客户不能为空')
 })
 
+test.each([
+  ['add', {}, 1],
+  ['add', { breadonly: 1 }, 0],
+  ['browse', { breadonly: 1 }, 1],
+] as const)('in the state %s, Tab stops at a reference with %j %i times', (vostate, options, stops) => {
+  const { page } = draw({ type: 'refer', field: 'f', options }, { vostate })
+  const parts = [...page.querySelectorAll<HTMLElement>('input, button')]
+  expect(parts.filter(({ tabIndex }) => tabIndex >= 0)).toHaveLength(stops)
+})
+
 test('typed dates and numbers are read, and what is none changes nothing', () => {
   const date = draw({ type: 'date', field: 'f' })
   type(date.find('input'), '2024-3-5')

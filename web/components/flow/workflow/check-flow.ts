@@ -28,6 +28,12 @@ export function faultOf(flow: ApprovalFlow): FlowFault | undefined {
   return undefined
 }
 
+/** The nodes that wait for the submitter to approve: all new ones do, and branches are easily left so. */
+export const nodesAskingSubmitters = (flow: ApprovalFlow): string[] =>
+  flow.nodeList
+    .filter(({ meta: { prop, data } }) => prop !== 'cc' && prop !== 'auto' && data?.pertype === '1')
+    .map(({ meta }) => meta.desc || getLang(meta.name ?? ''))
+
 function missingSetting(data: NodeSettings, isBranch: boolean): string | undefined {
   const { pertype, eventtype } = data
   const callsWeb = eventtype === 'outflow' || eventtype === 'callapi'

@@ -4,7 +4,7 @@ import type { ApprovalFlow, ApprovalNode, FlowDetail, NodeKind, NodeSettings } f
 import { wayOf } from '@common/flow/way'
 import { storedFlow } from '../kit/stored-flow'
 import { placesOf, swapped } from './branches'
-import { faultOf } from './check-flow'
+import { faultOf, nodesAskingSubmitters } from './check-flow'
 import { nodesChangingOthers } from './editor/field-rights'
 import { newFlow, newNode } from './node-kinds'
 
@@ -50,6 +50,11 @@ test('before a publication designers read where scripts leave open what approver
   const flow = flowOf('sa ab be', { editinfo: [{ ...field, Editable: '1' }] })
   const nodesFor = (...Following: string[]) => nodesChangingOthers(flow, [{ ...field, Following }])
   expect([nodesFor('irate'), nodesFor('irate', '*')]).toEqual([[], ['a']])
+})
+
+test('before a publication designers read where submitters approve their own records', () => {
+  const flow = flowOf('sc sd ca da ae', { pertype: '4' })
+  expect(nodesAskingSubmitters(flow)).toEqual(['c', 'd'])
 })
 
 test('a branch needs its condition, and a flow its ends', () => {

@@ -10,11 +10,13 @@ export { isLocked }
 
 /** What every input of a field tells the browser, screen readers and style sheets. */
 export function inputAttributes(item: FormItem): InputHTMLAttributes {
-  const { config, id, fault } = item
+  const { config, form, id, fault } = item
   return {
     id,
     disabled: item.disabled || undefined,
     readonly: isLocked(item) || undefined,
+    // Whoever fills in a record goes from one open field to the next; in a stored one, the keyboard reads them all.
+    tabindex: isLocked(item) && form.vostate !== 'browse' ? -1 : undefined,
     placeholder: item.isReadOnly && !item.filtering ? '' : getLang(textOf(optionsOf(config).placeholder)),
     'aria-invalid': fault ? true : undefined,
     'aria-describedby': fault ? `${id}-error` : undefined,

@@ -23,6 +23,8 @@ export interface People {
   /** "1" for a new mail, whose sender is the default account. */
   bwritenew: '0' | '1'
   myaccount: { email: string; defaccount: string }[]
+  /** Known when the accounts have loaded: without one, a mail can only go to colleagues. */
+  hasNoAccount: boolean
   /** The address book; absent until it has loaded. */
   mycontactdata: Contact[] | undefined
   /** The platform's users; absent until they have loaded. */
@@ -91,6 +93,7 @@ export const people: HostFeature<People, DraftState> = (host) => {
 
   function takeAccounts(accounts: People['myaccount']): void {
     host.myaccount = accounts
+    host.hasNoAccount = !accounts.length
     if (host.bwritenew !== '1' || host.mailinfo.mailfrom) return
     const account = accounts.find(({ defaccount }) => defaccount === 'true') ?? accounts[0]
     const mailfrom = account?.email ?? ''
@@ -101,6 +104,7 @@ export const people: HostFeature<People, DraftState> = (host) => {
   return {
     bwritenew: '1',
     myaccount: [],
+    hasNoAccount: false,
     mycontactdata: undefined,
     persondata: undefined,
     loadPeople() {
