@@ -297,6 +297,8 @@ test('an order is no empty form while its data or the functions of its scripts h
   const reader = await openAs('sunyue', '/pop')
   const form = reader.locator('form')
   const retry = button(reader, '重试')
+  // The page before asks for the functions, too.
+  await reader.waitForLoadState('networkidle')
   await reader.route(/publicfun/, (route) => route.abort(), { times: 1 })
   await reader.route(/voucherdata/, (route) => route.abort(), { times: 1 })
   await reader.goto(server.page('/show?formid=order&key=order-2000'))

@@ -63,7 +63,9 @@ async function open(classname: string, script: string, event: keyof typeof event
   const fields = dataSets.flatMap(({ list }) => list.flatMap((table) => table.fields))
   for (const field of fields.flatMap((one): ControlDescriptor[] => one.Items ?? [one]))
     put(field, event === 'cell' && field.type === 'table' ? { valuechanged: script } : {})
-  await serveDesign(page, designer.controls as StoredDesign)
+  const { form, list } = designer.controls as StoredDesign
+  const watchs = event === 'lines' ? [{ field: watchedIn(script), code: script }] : []
+  await serveDesign(page, { form: { ...form, watchs }, list })
   await page.goto('about:blank')
   await page.goto(server.page(isPortal ? '/pshow?formid=walk' : '/show?formid=walk&key=order-1'))
   await button(page, '运行').waitFor()
@@ -93,29 +95,41 @@ const events = {
     await page.mouse.down()
     await page.mouse.up()
   },
+  lines: () =>
+    page.evaluate(`{
+      const { name } = activehost.gridControls.find(({ datasource }) => datasource === 'order_lines')
+      activehost.delRow(name, activehost.data.order_lines.slice(0, 1))
+    }`),
   button: () => button(page, '运行').click(),
 }
 
+/** The scripts of watches begin with where they belong. */
+const watchedIn = (script: string) => /^\/\/.*→ (data\S+)/.exec(script)?.[1]
+
 function eventOf(script: string): keyof typeof events {
+  if (watchedIn(script)) return 'lines'
   if (/(?<![.\w])row\b/.test(script)) return 'cell'
   return /(?<![.\w])para\b/.test(script) ? 'chart' : 'button'
 }
 
-/** What a script may change, without what the cell's event enters itself. */
-const look = () =>
-  page.evaluate(() => {
-    const { vostate, data, dialogitems } = window.activehost as unknown as Record<string, unknown[]>
-    return JSON.stringify([vostate, data, dialogitems?.length], (key, value: unknown) =>
-      key === 'iquantity' ? undefined : value,
-    )
-  })
+/** What a script may change, without what the events change by themselves. */
+const look = (event: keyof typeof events) =>
+  page.evaluate(
+    (own) => {
+      const { vostate, data, dialogitems } = window.activehost as unknown as Record<string, unknown[]>
+      return JSON.stringify([vostate, data, dialogitems?.length], (key, value: unknown) =>
+        key === own ? undefined : value,
+      )
+    },
+    event === 'lines' ? 'order_lines' : 'iquantity',
+  )
 
 /** Runs it and tells whether anything came of it. */
 async function run(event: keyof typeof events): Promise<boolean> {
   let requests = 0
   const count = () => void requests++
   page.on('request', count)
-  const before = await look()
+  const before = await look(event)
   await events[event]()
   await page.waitForLoadState('networkidle')
   await page.waitForTimeout(500)
@@ -123,7 +137,7 @@ async function run(event: keyof typeof events): Promise<boolean> {
   // A box that asks nothing tells what went wrong.
   const alerts = page.getByRole('dialog').filter({ has: button(page, '确定'), hasNot: button(page, '取消') })
   faults.push(...(await alerts.allInnerTexts()))
-  return requests > 0 || before !== (await look())
+  return requests > 0 || before !== (await look(event))
 }
 
 const classes = JSON.parse(
