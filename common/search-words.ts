@@ -15,4 +15,4 @@ export const hasWords = (text: string, words: readonly string[]): boolean => {
 export const foldSearch = (text: string): string => text.toLowerCase().replace(/[‘’]/g, "'")
 
 /** Figures are found with their commas and without. */
-export const searchable = (text: string): string => foldSearch(text.replaceAll(',', ''))
+const searchable = (text: string): string => foldSearch(text.replaceAll(',', ''))

@@ -48,7 +48,7 @@ export async function withFormWords(
 }
 
 /** The same as far as it stands in the forms themselves, and nobody has to look it up. */
-export function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
+function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
   const inputs = inputsOf(db, model, form)
   const drawn = new Map(
     formsWithModel(db, model.code).flatMap(({ uses }) => uses.drawnFields.map(({ name, as }) => [name, as])),
