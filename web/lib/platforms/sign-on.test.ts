@@ -103,6 +103,16 @@ test('a page of WeChat that is opened again after the session asks for a new cod
   expect(asked.searchParams.get('redirect_uri')).toBe(`${page}#/mywork`)
 })
 
+test('a stranger goes on to other forms in the same page of WeChat, though their code counts once', async () => {
+  store.set('mobiletype', 'micromessenger')
+  history.replaceState(null, '', `${page}?code=C4&state=STATE#/show?formid=1`)
+  replies.sysrun_getwxinfo = accept({ tologin: '1', openid: 'o4' })
+  expect(await ddconfig()).toBe(3)
+  replies.sysrun_getwxinfo = refuse('微信授权已失效，请重新打开页面')
+  expect(await ddconfig()).toBe(3)
+  expect(toast.failure).not.toHaveBeenCalled()
+})
+
 test('an official account needs its own id and may bring users who are not bound yet', async () => {
   store.set('mobiletype', 'micromessenger')
   history.replaceState(null, '', `${page}?code=C1#/show?fw=1`)

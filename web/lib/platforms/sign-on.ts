@@ -50,6 +50,8 @@ async function signOnInDingTalk(agentid: string): Promise<SignOnResult> {
 
 /** WeChat's code with which this page has signed on. The store has that of the browser's last one. */
 let usedCode = ''
+/** One whose user the company doesn't know: it would tell nothing a second time. */
+let strangersCode: string | null = ''
 
 async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
   const user = await ask<{ opercode: string }>('sysrun_logininfo')
@@ -61,8 +63,9 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
       toast.failure('微信公众号AppID未设定')
       return undefined
     }
-    // A code counts once and stays in the address, by which people open the page again another day. Forms for strangers,
-    // who have no session after it either, go on with others in the same page.
+    // Strangers go on to other forms in the same page.
+    if (code && code === strangersCode) return 3
+    // A code counts once and stays in the address, by which people open the page again another day.
     if (!code || (code !== usedCode && code === store.get('wxcode'))) {
       location.assign(authorizationAddress(appid))
       return 2
@@ -70,6 +73,7 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
     usedCode = code
     store.set('wxcode', code)
   }
+  strangersCode = ''
   const answer = await ask<{ tologin: string; openid: string; opercode: string; info: string }>(
     'sysrun_getwxinfo',
     {
@@ -84,6 +88,7 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
     toast.failure(answer.failure)
   } else if (String(answer.result.tologin) === '1') {
     mobile().openid = answer.result.openid ?? ''
+    strangersCode = code
     return 3
   } else if (answer.result.opercode && answer.result.info) {
     keepSession(answer.result.opercode, answer.result.info)
