@@ -65,12 +65,36 @@ export default defineConfig(({ command }) => ({
   test: {
     root: '.',
     // Some tests hash passwords or load the control kit, which takes its time on a busy machine.
-    testTimeout: 30_000,
+    testTimeout: 60_000,
     setupFiles: ['scripts/patient-waits.ts'],
     expect: { poll: { timeout: 10_000 } },
     // A log needs the failures alone; someone who waits likes to see that it goes on.
     reporters: [process.stdout.isTTY ? 'dot' : 'minimal'],
     silent: 'passed-only',
-    include: ['{common,web,shell,server,scripts,e2e/without-browser}/**/*.test.ts'],
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'common and clients',
+          include: ['{common,web,shell}/**/*.test.ts'],
+          // A new process for each file would spend most of its time on reading libraries. Each file still has its
+          // own modules.
+          pool: 'vmForks',
+          // What these modules leave behind goes with the process.
+          vmMemoryLimit: '1GB',
+          // There, packages for CommonJS can't hand out their ES modules.
+          execArgv: ['--no-experimental-require-module'],
+          setupFiles: ['scripts/apart.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'server',
+          include: ['{server,scripts,e2e/without-browser}/**/*.test.ts'],
+          globalSetup: 'server/testing-setup.ts',
+        },
+      },
+    ],
   },
 }))

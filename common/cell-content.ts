@@ -47,6 +47,10 @@ interface DateField {
   hasTime: boolean
 }
 
+/** Sheets drop the last zero of a number: 5.2 may have been the 20th of May. Nobody can tell then. */
+export const mayLackZero = (cell: CellContent, pattern?: string): boolean =>
+  typeof cell === 'number' && /\.\d$/.test(String(cell)) && readDate(`${cell}0`, pattern) !== undefined
+
 /**
  * The local date that a cell means: a text may say it too, and a number as people would type it, such as 20260504 or the
  * year of a field that takes years. Without the format of dates, only a number of five digits counts days (1927 to 2173).
@@ -55,6 +59,7 @@ export function dateOfCell(cell: CellContent, { pattern, hasTime }: DateField): 
   const isDay = typeof cell === 'number' && cell >= 10_000 && cell < 100_000
   const isTime = typeof cell === 'number' && cell > 0 && cell < 1 && hasTime
   if (isDay || isTime) return readDate(cellDateText(dateOfDayNumber(cell)))
+  if (mayLackZero(cell, pattern)) return undefined
   const text = cell instanceof Date ? cellDateText(cell) : String(cell ?? '')
   // A time alone is one of today, and says nothing of a day.
   return !hasTime && isTimeAlone(text) ? undefined : readDate(text, pattern)

@@ -94,3 +94,10 @@ export function mentions(text: string, name: string): boolean {
   const before = '[\'"`.{[@:?&]|[{,]\\s*|filterdata\\W{1,2}[\\p{L}\\p{N}_]+_|script_'
   return new RegExp(`(?:${before})${escaped}(?![\\p{L}\\p{N}_])`, 'u').test(text)
 }
+
+/** Whether a text in some settings seems to use a name; `others` have settings of their own. */
+export function isNamedIn(settings: unknown, name: string, others: readonly unknown[] = []): boolean {
+  if (typeof settings === 'string') return mentions(settings, name)
+  if (typeof settings !== 'object' || settings === null || others.includes(settings)) return false
+  return Object.values(settings).some((value) => isNamedIn(value, name, others))
+}

@@ -55,6 +55,8 @@ export interface TableDescriptor extends ControlDescriptor {
   totalcount?: number
   /** The page that is here, from 1: grids of one data source share their rows. */
   shownpage?: number
+  /** What the list was searched and filtered by for the rows that are here. */
+  narrowing?: string
   /** How many rows the list has, where only the first ones can be shown. */
   listcount?: number
   /** The fields that the approver at work may edit. */
@@ -85,6 +87,8 @@ export interface GridColumn extends ControlDescriptor {
   /** Empty for data; else "selection", "index", "expand", "link", "custom" or "formula". */
   coltype?: string
   visible?: unknown
+  /** A script or a step of an approval has hidden it: while it is off, neither its formula nor a phone's card shows it. */
+  withheld?: boolean
   editable?: unknown
   /** The editor of its cells. */
   edittype?: EditType

@@ -14,6 +14,8 @@ export interface Sheet {
 interface Reading {
   /** Leaves out all sheets but the first one that is shown. */
   isFirstOnly?: boolean
+  /** Hears the names of those that were left out and hold something. */
+  onLeft?: (names: string[]) => void
   /** Hears how many bytes the parts unpack to, before they do, and may throw. */
   onSize?: (bytes: number) => void
 }
@@ -22,7 +24,7 @@ interface Reading {
  * The sheets that an .xlsx file shows, with their cells as they show them: formulas by their results, dates by their
  * formats, and every cell of a merged area holds what the area shows.
  */
-export function readWorkbook(file: Uint8Array, { isFirstOnly, onSize }: Reading = {}): Sheet[] {
+export function readWorkbook(file: Uint8Array, { isFirstOnly, onLeft, onSize }: Reading = {}): Sheet[] {
   let size = 0
   function unpack(wanted: readonly string[]): Record<string, Uint8Array> {
     return unzipSync(file, {
@@ -44,10 +46,26 @@ export function readWorkbook(file: Uint8Array, { isFirstOnly, onSize }: Reading 
     return sheet?.type.endsWith('/worksheet') ? [{ name, path: sheet.path }] : []
   })
   const wanted = isFirstOnly ? shown.slice(0, 1) : shown
+  const left = shown.slice(wanted.length)
+  onLeft?.(left.filter(({ path }) => holdsCells(file, path)).map(({ name }) => name))
   const [textsPath, stylesPath] = [pathOf('sharedStrings'), pathOf('styles')]
   const parts = unpack([textsPath, stylesPath, ...wanted.map(({ path }) => path)])
   const contentOf = contentReader(readTexts(parts[textsPath]), readFormats(parts[stylesPath]), startsIn1904)
   return wanted.map(({ name, path }) => ({ name, ...readRows(parts[path], contentOf) }))
+}
+
+/** A longer sheet isn't looked into: it is hardly an empty one. */
+const longestEmptySheet = 1_000_000
+
+function holdsCells(file: Uint8Array, path: string): boolean {
+  let isLong = false
+  const { [path]: part } = unzipSync(file, {
+    filter({ name, originalSize }) {
+      if (name === path) isLong = originalSize > longestEmptySheet
+      return name === path && !isLong
+    },
+  })
+  return isLong || /<(\w+:)?(v|t)\b[^>]*>[^<]/.test(new TextDecoder().decode(part))
 }
 
 const workbookPath = 'xl/workbook.xml'

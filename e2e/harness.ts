@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { get } from 'node:http'
 import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -31,7 +31,7 @@ export class TestServer {
 
   async start(settings: NodeJS.ProcessEnv = {}): Promise<void> {
     this.port ||= await freePort()
-    const env = {
+    const env: NodeJS.ProcessEnv = {
       ...process.env,
       PORT: String(this.port),
       DATA_DIR: this.folder,
@@ -40,7 +40,12 @@ export class TestServer {
       TZ: Intl.DateTimeFormat().resolvedOptions().timeZone,
       ...settings,
     }
-    this.process = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+    // What `prepare-servers.ts` has made for a run of walks. Other programs do without.
+    const { BUILT_SERVER, DEMO_DATA } = process.env
+    if (DEMO_DATA && !env.COMPANY_DIR && !existsSync(this.file('platform.db')))
+      cpSync(DEMO_DATA, this.folder, { recursive: true })
+    const program = BUILT_SERVER ? [BUILT_SERVER] : ['--import', 'tsx', 'server/main.ts']
+    this.process = spawn(process.execPath, program, {
       env,
       stdio: ['ignore', 'ignore', 'inherit'],
     })

@@ -110,3 +110,21 @@ it("a template's badge stands at the corner of its card, and its sentence runs o
     }),
   ).toEqual({ isSeen: true, beyond: 8, display: 'inline' })
 })
+
+it('keeps pictures in shape on a phone, for readers as for writers', async () => {
+  const page = await openAs('zhangwei', '/show?formid=gallery&isnew=1')
+  await page.setViewportSize({ width: 390, height: 800 })
+  const pictures = page.locator('.ql-editor img')
+  await page.locator('.richtext-editor').first().scrollIntoViewIfNeeded()
+  await page.locator('.ql-editor[contenteditable=true]').first().waitFor()
+  const wide = '<p><img src="img/mail.png" style="width: 800px; height: 800px;"></p>'
+  const values = JSON.stringify({ richtext_empty: wide, richtext_readonly: wide })
+  await page.evaluate(`Object.assign(activehost.data, ${values})`)
+  await expect.poll(() => pictures.count()).toBe(2)
+  for (const picture of await pictures.all()) {
+    await expect.poll(async () => (await picture.boundingBox())?.height).toBeGreaterThan(0)
+    const { width, height } = (await picture.boundingBox()) ?? {}
+    expect(height).toBe(width)
+    expect(width).toBeLessThan(390)
+  }
+})

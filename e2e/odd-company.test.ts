@@ -26,3 +26,32 @@ it('a record with its lines in cards is entered by keyboard alone, and stored as
   await page.reload()
   await expect.poll(shown).toEqual(entered)
 })
+
+it('paper has all columns of a wide list', async () => {
+  const page = await openAs('bo', '/show?formid=trip_list')
+  await page.waitForFunction('activehost.tbrefs?.trip_list')
+  await page.evaluate("activehost.showPrintModal('trip_list', '', '', 'portrait')")
+  const frame = page.frameLocator('iframe[src*=doprint]')
+  await frame.getByText('Place’s name').waitFor()
+  const address = await frame.locator('body').evaluate(() => location.href)
+  await page.goto(address)
+  await page.setViewportSize({ width: 703, height: 1000 })
+  await page.emulateMedia({ media: 'print' })
+  const width = () => page.evaluate(() => document.documentElement.scrollWidth)
+  expect(await width()).toBeGreaterThan(1000)
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  expect(await width()).toBeLessThan(710)
+})
+
+it('a PDF is shown in its reader’s language, and kept under its own name', async () => {
+  const page = await openAs('bo', '/index')
+  const file = { name: 'Trip, May.pdf', mimeType: 'application/pdf', buffer: await page.pdf() }
+  const sent = await page.request.post(`${server.origin}/plat/sysrun_savefile`, { multipart: { file } })
+  const { result } = (await sent.json()) as { result: { url: string }[] }
+  await page.evaluate("localStorage.zolva_lang = 'clang1'")
+  const address = encodeURIComponent(`/${result[0]?.url}`)
+  await page.goto(`${server.origin}/zolva/pdf/web/viewer.html?dl=1&file=${address}`)
+  const download = page.waitForEvent('download')
+  await button(page, 'Download').click()
+  expect((await download).suggestedFilename()).toBe(file.name)
+})

@@ -149,7 +149,7 @@ it('whatever cells show is found by it, and nothing else', async () => {
   const dialog = page.getByRole('dialog', { name: '高级查询' })
   for (let round = 0; round < 8; round++) {
     const asked = question(true)
-    await quick.getByRole('button').last().click()
+    await quick.getByRole('button', { name: '更多' }).click()
     await page.getByRole('menuitem', { name: '高级查询' }).click()
     await dialog.getByRole('tab', { name: '高级条件' }).click()
     await choose(dialog, '字段选择', asked.title)
@@ -160,7 +160,7 @@ it('whatever cells show is found by it, and nothing else', async () => {
     await load(() => button(dialog, '确定').click())
     await found((row) => answers(cellOf(row, asked.title), asked), asked)
   }
-  await quick.getByRole('button').last().click()
+  await quick.getByRole('button', { name: '更多' }).click()
   await page.getByRole('menuitem', { name: '高级查询' }).click()
   await load(() => button(dialog, '清除条件').click())
 

@@ -8,6 +8,7 @@ export default defineConfig({
   plugins: [vue()],
   test: {
     include: ['e2e/*.test.ts'],
+    globalSetup: 'e2e/prepare-servers.ts',
     // A log needs the failures alone; someone who waits likes to see that it goes on.
     reporters: [process.stdout.isTTY ? 'dot' : 'minimal'],
     silent: 'passed-only',

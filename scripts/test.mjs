@@ -1,6 +1,8 @@
 import { install, needChromium, run, runTogether } from './tools.mjs'
 
 install()
-await runTogether(['types', 'lint', 'build'])
-run('npm', ['run', '--silent', 'unit'])
-run('npm', ['run', '--silent', 'walks'], { CHROMIUM: needChromium() })
+const checks = runTogether(['types', 'lint', 'build', 'unit'])
+// Where it has to be installed, that takes no time of its own.
+const CHROMIUM = needChromium()
+await checks
+run('npm', ['run', '--silent', 'walks'], { CHROMIUM })

@@ -14,6 +14,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
+import os from 'node:os'
 import { basename, delimiter, dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { inTurn } from './taking-turns.mjs'
@@ -43,7 +44,10 @@ export function run(command, args, env = {}) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-/** Runs commands of package.json side by side. Each prints what it has to say at its end; when one fails, all stop. */
+/**
+ * Runs commands of package.json side by side. Each prints what it has to say at its end; when one fails, all stop. The
+ * last one uses all cores and gives way to the others, which use one each: so they end together.
+ */
 export async function runTogether(names) {
   const children = new Set()
   const ended = names.map(
@@ -54,6 +58,8 @@ export async function runTogether(names) {
           shell: process.platform === 'win32',
         })
         children.add(child)
+        if (child.pid && name === names.at(-1))
+          os.setPriority(child.pid, os.constants.priority.PRIORITY_BELOW_NORMAL)
         const told = []
         for (const stream of [child.stdout, child.stderr]) stream.on('data', (part) => told.push(part))
         child.on('error', ({ message }) => stop(`npm: ${message}`))

@@ -585,10 +585,12 @@ create table record_log (
   kind text not null, -- "add", "edit", "view" or "flow"
   text text not null,
   said text not null default '', -- the same in pieces
-  person text not null references people
+  person text not null references people,
+  source text not null default '' -- what the file said that the record was imported from: a digest
 );
 
 create index log_of_record on record_log (record_key);
+create index log_of_imports on record_log (source) where source <> '';
 
 -- Pages of which people want to be reminded.
 create table reminders (

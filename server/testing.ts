@@ -1,16 +1,40 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { createCipher } from '../common/encoding'
 import { createApp, type AppOptions } from './app'
 import { openCompany, type Company } from './company/company'
+import { dayOf } from './core/dates'
 import { startSession } from './core/sessions'
 import { readSettings } from './core/settings'
 import { demoCompany } from './demo'
 import { operations } from './operations'
 import { companyIn } from './setup/company-in'
 import { takeCompany } from './setup/prepare'
+
+/** How many rows are made up of each kind. */
+const rowCount = 300
+
+/** Where the test files of one run share what takes long to make. See `testing-setup.ts`. */
+const { SHARED_TEST_FOLDER: shared } = process.env
+
+/** The demo company as it is today, ready to be copied. The first test file that asks for it makes it. */
+function demoFolder(shared: string): string {
+  const ready = join(shared, `demo ${dayOf(new Date())}`)
+  if (existsSync(ready)) return ready
+  const folder = mkdtempSync(join(shared, 'making-'))
+  const db = openCompany(folder, demoCompany)
+  takeCompany(db, new Date(), rowCount)
+  db.close()
+  try {
+    renameSync(folder, ready)
+  } catch (error) {
+    // Another file was faster.
+    if (!existsSync(ready)) throw error
+  }
+  return ready
+}
 
 /** A server of its own for a test file, with the demo company in a temporary folder. */
 export function startTestServer(
@@ -24,8 +48,9 @@ export function startTestServer(
     ENCODING_KEY: '0123456789abcdef0123456789abcdef',
     ...env,
   })
+  if (shared && company === demoCompany) cpSync(demoFolder(shared), folder, { recursive: true })
   const db = openCompany(folder, company)
-  takeCompany(db, new Date(), 300)
+  takeCompany(db, new Date(), rowCount)
   const app = createApp(settings, db, options)
   const cipher = createCipher(settings.encodingKey)
 

@@ -7,6 +7,13 @@ export interface DataSetEntry {
   [setting: string]: unknown
 }
 
+/** The codes of a list's field as people know them from the forms of its records. */
+export interface NamedCodes {
+  names: { code: string; name: string }[]
+  /** They were looked up in rows. Designers find no such names to write into the columns of a list. */
+  isFound?: boolean
+}
+
 /** A value that a form is opened with; it comes beside the design. */
 export interface FormParameter {
   cparaname: string

@@ -4,4 +4,8 @@ export interface ImportRemarks {
   rounded: { row: number; title: string; given: string; kept: string }[]
   /** The titles of fields that the form works out by scripts, which the server doesn't run. */
   left: string[]
+  /** The titles of fields with texts that may be names of choices, of which nobody knows the codes. */
+  unnamed?: string[]
+  /** Other sheets of the file, which nobody has read. */
+  sheets?: string[]
 }

@@ -38,7 +38,8 @@ export const oneOf = (...values: readonly string[]) =>
     values.includes(value as string),
   )
 
-const isTime = (value: unknown, pattern: RegExp) =>
+/** `Date.parse` alone takes February 30 for a day in March. */
+export const isTime = (value: unknown, pattern: RegExp): boolean =>
   typeof value === 'string' &&
   pattern.test(value) &&
   readDay(value.slice(0, 10)) !== undefined &&

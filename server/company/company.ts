@@ -152,7 +152,7 @@ export interface ImageMenu {
 export interface DocumentTemplate {
   model: string
   file: string
-  tables: { itable: number; cbodytitle: string; cfield: string; icol: number }[]
+  tables?: { itable: number; cbodytitle: string; cfield: string; icol: number }[]
 }
 
 /** A database that data-processing processes and the queries of data sets read. None of them holds anything of the platform's own. */

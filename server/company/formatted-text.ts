@@ -14,6 +14,10 @@ export const linesOf = (text: string) =>
   withoutEscapes(
     text
       .replace(/<li\b[^<>]*>/gi, '• ')
+      // An empty cell holds the end of a line.
+      .replace(/<br\b[^<>]*>(?=<\/t[dh]>)/gi, '')
+      // Figures of two cells would become one, and an empty cell would move those behind it.
+      .replace(/<\/t[dh]>(?=\s*<t[dh]\b)/gi, ' | ')
       .replace(/<br\b[^<>]*>|<\/(?:p|div|h\d|li|tr|pre|blockquote)>/gi, '\n')
       .replace(/<\/?[a-z][^<>]*(?:>|$)/gi, ''),
   )

@@ -56,6 +56,9 @@ export interface QueryPool {
 
 export class QueryFault extends Error {}
 
+/** It never began: other queries went on for too long. */
+export class NotAsked extends Refused {}
+
 export type RunnerJob = Query & QueryLimits
 export type RunnerMessage =
   | { names: string[]; rows: SqlValue[][]; done: boolean }
@@ -135,7 +138,7 @@ export function createQueryPool(file: string): QueryPool {
 
   function waitForSlot(person: string, time: number): Promise<Slot> {
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => slot.fail(new Refused('查询太多，请稍后再试')), time)
+      const timer = setTimeout(() => slot.fail(new NotAsked('查询太多，请稍后再试')), time)
       const slot: Slot = {
         person,
         begin() {

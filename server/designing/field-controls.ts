@@ -75,15 +75,17 @@ export function inputFor(field: ModelField, datasource: string): ControlDescript
   }
 }
 
-/** The names of the fields that references of others fill. */
-const filledByReference = (fields: readonly ModelField[]) =>
-  new Set(fields.flatMap(({ name, refer }) => refer?.to.split(',').filter((other) => other !== name) ?? []))
+/** The names of the fields that only references of others fill: whoever picks a product may pick another store for it. */
+function filledByReference(fields: readonly ModelField[]): Set<string> {
+  const filled = new Set(fields.flatMap(({ refer }) => refer?.to.split(',') ?? []))
+  return new Set(fields.flatMap(({ name, refer }) => (!refer && filled.has(name) ? name : [])))
+}
 
 /** The fields of a head: a reference stands with all that it fills. */
 export function inputsFor(fields: ModelField[], datasource: string): DataModelField[] {
   const filled = filledByReference(fields)
   return fields
-    .filter((field) => field.refer ?? !filled.has(field.name))
+    .filter(({ name }) => !filled.has(name))
     .map((field): DataModelField => {
       if (!field.refer) return inputFor(field, datasource)
       const names = field.refer.to.split(',')

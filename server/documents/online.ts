@@ -1,11 +1,13 @@
 import { createReadStream } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { say } from '../../common/sentence'
-import { companyOf } from '../company/company'
+import { companyOf, type DocumentTemplate } from '../company/company'
 import type { DataModel, ModelField } from '../company/model'
 import { plainParts } from '../company/shown'
 import type { Row } from '../core/database'
 import { operation, refuse, refuseUnknown, reply, required, text } from '../core/operation'
 import { storeOf } from '../files'
+import { withoutHidden } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord, type Caller } from '../rights/forms'
 import { withFormWords } from '../rights/shown-fields'
@@ -41,6 +43,26 @@ async function written(caller: Caller, model: DataModel, { head, bodies }: Store
   return result
 }
 
+/** Whether a template, as a text, names what `shown` lacks of the model. Of any other file nobody knows. */
+function namesHidden(
+  { tables = [] }: DocumentTemplate,
+  content: string,
+  { model, shown }: Record<'model' | 'shown', DataModel>,
+): boolean {
+  const hidden = (all: ModelField[], left: ModelField[] = []) =>
+    all.filter((field) => !left.includes(field)).map(({ name }) => name)
+  const isNamed = (name: string) => content.includes(`[${name}]`) || content.includes('\0')
+  const bodies = model.bodies?.map(({ name, fields }) => {
+    const left = shown.bodies?.find((body) => body.name === name)
+    return [name, hidden(fields, left?.fields)] as const
+  })
+  const hiddenIn = new Map(bodies)
+  return (
+    hidden(model.fields, shown.fields).some(isNamed) ||
+    tables.some(({ cbodytitle, cfield }) => hiddenIn.get(cbodytitle)?.includes(cfield))
+  )
+}
+
 export const onlineDocumentOperations = [
   operation(
     'sysrun_getdocid',
@@ -64,6 +86,10 @@ export const onlineDocumentOperations = [
       const built = documentPath(path || builtFolder, builtName(tempid, keyid))
       checkDocumentPlace(built, context)
       const source = findDocument(context, template.file) ?? refuse('文档模板的文件不存在')
+      // All who read the record share its document: it can't lack what an approver's step hides.
+      const shown = withoutHidden(db, context.user.code)(model, keyid)
+      if (shown !== model && namesHidden(template, await readFile(source, 'utf8'), { model, shown }))
+        refuse('这份文档含有本步审批看不到的内容，您不能生成它。已有的文档没有改变')
       const store = storeOf(context)
       const received = await store.receive(createReadStream(source))
       // Whoever reads a record may have its first document made. One that is there may have been worked on.

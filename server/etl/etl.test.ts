@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import Database from 'libsql'
-import { afterAll, describe, expect, it } from 'vitest'
+import { afterAll, describe, expect, it, onTestFinished } from 'vitest'
 import type { EtlMeta, FieldRecord, ProcessParameter, ProcessTrial, WashRule } from '../../common/etl/process'
 import type { Row } from '../core/database'
 import { fillConnections } from '../demo/connections'
@@ -367,6 +367,58 @@ cases.push(
     "select 1246.8 as n, ' ' as words",
   ],
   [
+    'texts as the dates that a designer calls them, with their times where one has any',
+    {
+      v: [
+        'sqlin',
+        '',
+        {
+          ...values(
+            "'2026/3/4' as d, '2026-3-4 9:30' as m, '1,234' as n",
+            "'2026年10月4日', '2026/03/04', '2'",
+            "'20260228', '2026-03-04 10:00:00', '3'",
+          )[2],
+          fields: [
+            field('d', { dbtype: 'date' }),
+            field('m', { dbtype: 'date' }),
+            field('n', { dbtype: 'number' }),
+          ],
+        },
+      ],
+      f: ['filter', 'v', { filterlist: [condition('|d|>=|2026-03-01||and'), condition('|m|=|2026/3/4||')] }],
+      s: ['sort', 'f', { sortfields: [field('d', { sorttype: 'asc' })] }],
+    },
+    `select '2026-03-04' as d, '2026-03-04 09:30:00' as m, 1234 as n
+     union all select '2026-10-04', '2026-03-04 00:00:00', 2`,
+  ],
+  [
+    'a date that is written otherwise, far behind the first ones',
+    {
+      v: [
+        'sqlin',
+        '',
+        {
+          ...query(`with recursive n (i) as (select 1 union all select i + 1 from n where i < 150)
+            select case i when 150 then '2026/3/5' else '2026-03-04' end as d from n`)[2],
+          fields: [field('d', { dbtype: 'date' })],
+        },
+      ],
+      f: ['filter', 'v', { filterlist: [condition('|d|>|2026-03-04||')] }],
+    },
+    "select '2026-03-05' as d",
+  ],
+  [
+    'days beside moments at midnight, as spreadsheets and databases write days',
+    {
+      a: ['sqlin', '', { ...query("select '2026/3/4' as d")[2], fields: [field('d', { dbtype: 'date' })] }],
+      b: query("select '2026-03-04 00:00:00' as d, 7 as n union all select '2026-03-04 09:30:00', 8"),
+      c: query("select '2026-03-04' as d, 9 as i"),
+      j: ['link1', 'a b', join('a', { b: 'd=d' }, { fields: [field('b.d>d'), field('b.n>n')] })],
+      k: ['link1', 'j c', join('j', { c: 'd=d' }, { fields: [field('j.n>n'), field('c.i>i')] })],
+    },
+    'select 7 as n, 9 as i',
+  ],
+  [
     'such numbers in a join of one database',
     {
       v: ['sqlin', '', { ...values("'1,234' as n", "'7'")[2], fields: [field('n', { dbtype: 'number' })] }],
@@ -674,6 +726,59 @@ it("joins the company's own records with other connections, and writes nothing i
   const target = { name: 'tableout', tablename: 'vo_order', ...own }
   expect(await faultsOf({ t: table('orders'), out: ['tableout', 't', target] })).toContain('只能读取')
   expect((await call('datacore_schema', { data: JSON.stringify(target) })).msg).toContain('只能读取')
+})
+
+it("finds the days of the company's own records however a designer writes them", async () => {
+  const own = { conncode: 'company', tablename: 'vo_order', fields: [field('ccode'), field('ddate')] }
+  const nodes = {
+    t: ['tablein', '', own],
+    f: [
+      'filter',
+      't',
+      { filterlist: [condition('|ddate|>=|2026/3/1||and'), condition('|ddate|<|2026-4-1||')] },
+    ],
+  } satisfies Record<string, Node>
+  // Pictures may stand among the records' texts.
+  server.db.run("update vo_order set cmemo = ? where ccode = 'SO2025010001'", 'x'.repeat(1_100_000))
+  const sql = "select ccode from vo_order where ddate like '2026-03-%' order by 1"
+  const codes = (await rowsOf(nodes)).map(({ ccode }) => String(ccode)).sort()
+  expect(codes).toEqual(server.db.all(sql).map(({ ccode }) => ccode))
+})
+
+it.each([
+  ['day', '2026-03-04 00:00:00', '2026-03-05 09:30:00'],
+  ['moment', '2026-03-04', '2026-03-05'],
+])(
+  'reads tables with pictures, and joins by what their dates are, not by what they are called: %s',
+  async (name, found, other) => {
+    const trade = new Database(connectionFile(server.folder, 'trade'))
+    onTestFinished(() => {
+      trade.exec('drop table visits')
+      trade.close()
+    })
+    trade.exec(`create table visits (code text, photo blob, day date, moment datetime);
+    insert into visits values ('V1', x'89504eff', '2026-03-04 00:00:00', '2026-03-04')`)
+    const nodes: Record<string, Node> = {
+      m: query(`select '${found}' as d union all select '${other}'`),
+      v: table('visits', { fields: [field('code'), field(name)] }),
+      j: ['link1', 'm v', join('m', { v: `d=${name}` }, { fields: [field('m.d>d'), field('v.code>code')] })],
+    }
+    expect(await rowsOf(nodes)).toEqual([
+      { d: found, code: 'V1' },
+      { d: other, code: null },
+    ])
+  },
+)
+
+it('leaves seconds since 1970 as they are in a column for dates', async () => {
+  const trade = new Database(connectionFile(server.folder, 'trade'))
+  onTestFinished(() => {
+    trade.exec('drop table visits')
+    trade.close()
+  })
+  trade.exec('create table visits (moment datetime); insert into visits values (1770010200)')
+  const fields = [field('moment', { dbtype: 'date' })]
+  expect(await rowsOf({ v: table('visits', { fields }) })).toEqual([{ moment: 1770010200 }])
 })
 
 it('tells the columns of tables, queries and targets', async () => {

@@ -8,6 +8,7 @@ import { refuse } from '../core/refusal'
 import { identifier, type Column } from './columns'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
+import { readingDates } from './read-dates'
 import { readingNumbers } from './read-numbers'
 import { tableQuery, typeNamed, type Reader } from './reader'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
@@ -59,12 +60,10 @@ export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Col
   return refuse(say`节点[${meta.label}]没有可以获取的字段`)
 }
 
+export type InputQuery = NodeQuery & Pick<DataSet, 'connection' | 'inputs'>
+
 /** The rows of an input node. `newName` names a query that its own one reads from. */
-export async function inputQuery(
-  node: EtlNode,
-  source: Source,
-  newName: () => string,
-): Promise<NodeQuery & Pick<DataSet, 'connection' | 'inputs'>> {
+export async function inputQuery(node: EtlNode, source: Source, newName: () => string): Promise<InputQuery> {
   const { meta } = node
   const { reader, bind } = source
   const isTable = meta.name === 'tablein'
@@ -77,13 +76,20 @@ export async function inputQuery(
   const query = selectQuery(selectFields(meta.fields, offer, owner, readAs), rest, values)
   if (where) await reader.check({ ...query.sql, file })
 
+  const own = selectFields(meta.fields, offer, owner)
+  const dates = inOrder(meta.fields).flatMap((field, place) =>
+    isDateWanted(field, own[place]) ? (query.columns[place]?.name ?? []) : [],
+  )
+  const withDates = (set: InputQuery) =>
+    dates.length ? readingDates({ ...set, node, name: identifier(newName()) }, dates, reader) : set
+
   const written = selectQuery(selectFields(meta.fields, offer, owner, asWritten), rest, values)
   const texts = inOrder(meta.fields).flatMap((field, place): [number, string][] => {
     const { name, type } = written.columns[place] as Column
     return isNumberWanted(field, type) ? [[place, name]] : []
   })
   if (!texts.length || !(await reader.read({ ...uncastable(written.sql, texts), file })).length)
-    return { ...query, connection, inputs: [] }
+    return withDates({ ...query, connection, inputs: [] })
 
   const read: DataSet = {
     ...written,
@@ -98,7 +104,7 @@ export async function inputQuery(
     const { name: fieldname = '' } = query.columns[place] ?? {}
     return { fieldname, digital }
   })
-  return { ...selectQuery(selectFields(fields, read, owner), `from ${read.name}`), inputs: [read] }
+  return withDates({ ...selectQuery(selectFields(fields, read, owner), `from ${read.name}`), inputs: [read] })
 }
 
 /** A row where one of the texts is a number for people alone: the database makes 1 of "1,234.50", and 0 of "abc". */
@@ -112,6 +118,9 @@ function uncastable({ text, values }: Sql, texts: readonly [place: number, name:
 
 const isNumberWanted = ({ dbtype }: FieldRecord, type: Column['type']) =>
   type !== 'number' && typeNamed(dbtype) === 'number'
+
+const isDateWanted = ({ dbtype }: FieldRecord, column?: Column) =>
+  /^date/.test(typeNamed(dbtype) ?? '') && (column?.isSampled || !/^date/.test(column?.type ?? ''))
 
 /** A designer may give a field another type than its column has. */
 function readAs({ dbtype }: FieldRecord, { type, expression, name }: Selected): Selected {

@@ -11,6 +11,17 @@ import { plain, selectQuery, type NodeQuery, type Selected } from './select'
 
 const referTo = ({ name }: DataSet, column: Column): string => `${name}.${identifier(column.name)}`
 
+/**
+ * The main table's side of a condition. To the database, a day and its midnight are different texts. The other side stays a
+ * plain column, which can have an index.
+ */
+function likeOther(side: string, { type }: Column, other: Column): string {
+  if (type === 'date' && other.type === 'datetime') return `coalesce(datetime(${side}), ${side})`
+  if (type === 'datetime' && other.type === 'date')
+    return `iif(time(${side}) = '00:00:00', date(${side}), ${side})`
+  return side
+}
+
 /** The inputs by the names that the join's settings have for them. */
 type Inputs = ReadonlyMap<string, DataSet>
 
@@ -41,8 +52,9 @@ function joinOf(
   if (!linkfield?.length) refuse(say`表[${tablename}]未设置关联条件`)
   const conditions = linkfield.map(({ leftfield, rightfield }, at) => {
     if (!leftfield || !rightfield) refuse(say`表[${tablename}]关联条件第${at + 1}行设置不完整`)
-    const left = referTo(main, columnOf(main, leftfield, '主表'))
-    return `${left} = ${referTo(input, columnOf(input, rightfield, say`表[${tablename}]`))}`
+    const left = columnOf(main, leftfield, '主表')
+    const right = columnOf(input, rightfield, say`表[${tablename}]`)
+    return `${likeOther(referTo(main, left), left, right)} = ${referTo(input, right)}`
   })
   return `${joint} ${input.name} on ${conditions.join(' and ')}`
 }

@@ -94,7 +94,7 @@ export function dataSets(graph: EtlGraph, source: Source) {
     }
     if (!isOwnSql) return joinQuery(meta, named)
     const connection =
-      fileHolding(...inputs) ?? refuse('输入节点有文本要读成数字，不能使用自定义语句，请选择“向导式”')
+      fileHolding(...inputs) ?? refuse('输入节点有文本要读成数字或日期，不能使用自定义语句，请选择“向导式”')
     return ownJoinQuery(meta, named, connection, source, (sql) =>
       wholeQuery({ node, name: '', columns: [], inputs, sql }),
     )

@@ -53,11 +53,25 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
 
   async function columnsOf(query: Query): Promise<Column[]> {
     const found = (await read({ ...query, describe: true })) as { name: string; type: string | null }[]
-    // The database knows no type for what is computed.
-    const sample = found.every(({ type }) => type)
-      ? []
-      : await read({ ...query, text: `select * from (\n${query.text}\n) limit 100` })
-    return found.map(({ name, type }) => ({ name, type: typeNamed(type) ?? typeOfValues(sample, name) }))
+    // The database knows no type for what is computed. Dates mostly stand in columns for texts, and those for days or moments
+    // take either.
+    const isOpen = (type: string | null) => typeNamed(type) !== 'number'
+    // A cell may hold a long text or a picture.
+    const beginnings = found.flatMap(({ name, type }) => {
+      const column = identifier(name)
+      const beginning = `case typeof(${column}) when 'text' then substr(${column}, 1, 30) when 'blob' then '' else ${column} end`
+      return isOpen(type) ? `${beginning} as ${column}` : []
+    })
+    const sampled = `select ${beginnings.join(', ')} from (\n${query.text}\n) limit 100`
+    const sample = beginnings.length ? await read({ ...query, text: sampled }) : []
+    return found.map(({ name, type }) => {
+      const declared = typeNamed(type) ?? 'text'
+      if (declared === 'number') return { name, type: declared }
+      const held = typeOfValues(sample, name)
+      if (declared === 'text' || /^date/.test(held)) return { name, type: held, isSampled: true }
+      // Some count the seconds since 1970, which read as a date would be another one.
+      return { name, type: declared, isSampled: held !== 'number' }
+    })
   }
 
   function connectionNamed(code = ''): string {
@@ -105,7 +119,7 @@ export function typeNamed(type: FieldRecord['dbtype'] | null): Column['type'] | 
 }
 
 function typeOfValues(rows: Row[], name: string): Column['type'] {
-  const values = rows.map((row) => row[name]).filter((value) => value !== null && value !== undefined)
+  const values = rows.map((row) => row[name] ?? '').filter((value) => value !== '')
   const all = (pattern: RegExp) => values.length > 0 && values.every((value) => pattern.test(String(value)))
   if (values.length && values.every((value) => typeof value === 'number')) return 'number'
   if (all(/^\d{4}-\d\d-\d\d$/)) return 'date'

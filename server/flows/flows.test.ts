@@ -160,6 +160,11 @@ it('is taken back by its submitter alone', async () => {
   expect(state()).toMatchObject({ cstate: '' })
   expect(await ownList('huangbo', 'my_message_list')).toMatchObject([{ cread: '已读' }])
   expect((await decide('huangbo', 'head', '1')).msg).toContain('提交已被撤销')
+
+  const former = db.one<{ id: number }>('select max(id) as id from flow_runs')?.id
+  await commit('dengtao', '1')
+  const late = { info: `request^${key}^head^${former}^sp^`, ispass: '1', memo: '好' }
+  expect((await call('huangbo', 'sysrun_flowvery', late)).msg).toContain('重新提交')
 })
 
 it('lets an approver change the fields of the step, and nobody else anything', async () => {

@@ -9,7 +9,7 @@ import type { Source } from '../company/source'
 import { columnOf, findField, holdsText } from '../company/where'
 import type { Sql } from '../core/database'
 import type { Choice } from '../rights/design-uses'
-import { closedChoices, inputsOf, referencesOf, type FieldInput } from '../rights/field-inputs'
+import { closedChoices, inputsOf, sourcesIn, type FieldInput } from '../rights/field-inputs'
 import type { Caller } from '../rights/forms'
 import { offeredSource } from '../rights/queried-choices'
 
@@ -69,7 +69,7 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
     if (choices.length) return listed(choices, closedChoices(own) !== undefined)
     if (!holdsText(field)) return undefined
 
-    const reference = referencesOf(fields, inputsAt).find(({ refer }) => refer.to.split(',').includes(name))
+    const { source: reference, lenders } = sourcesIn(fields, inputsAt)(name)
     const source = reference && companyOf(caller.db).refers.get(reference.refer.type.toLowerCase())
     const column = reference && columnFor(reference, name)
     const isTyped = own.some(({ isOpen }) => isOpen)
@@ -78,7 +78,8 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
       return chosenRows(caller, own) ?? (held && { ...held, isClosed: !isTyped })
     }
     const isLookedUp = reference.name === name || !isTyped
-    return columnValues(caller, source, { column, isClosed: isLookedUp && !reference.takesOthers })
+    const isClosed = isLookedUp && !reference.takesOthers && !lenders.length
+    return columnValues(caller, source, { column, isClosed })
   }
 }
 

@@ -1,5 +1,6 @@
 import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { findModel } from '../company/company'
+import { storeFormFile } from '../setup/form-files'
 import { startOddServer, startTestServer } from '../testing'
 import { valuesOf } from './approvers'
 import { readFlowCondition } from './conditions'
@@ -49,5 +50,31 @@ it('finds names by the code beside them, also where people may enter others', ()
   demo.db.run("update vo_order set ccontact = '方晓彤' where keyid = ?", key)
   const meets = matcherOf({ db: demo.db, lookups: demo.db, model, key, values: new Map() })
   const condition = readFlowCondition("ccontact like 'C0001%'")
+  expect(meets({ mode: 'all', tests: condition ? [{ body: '', condition }] : [] })).toBe(true)
+})
+
+it('finds a salesperson by name among all people, also where customers bring theirs along', () => {
+  const demo = startTestServer()
+  onTestFinished(demo.stop)
+  const refer = (field: string, refertype: string, referfield: string, retfield: string) => ({
+    type: 'refer',
+    field,
+    options: { refertype, referfield, retfield, autorefer: 1 },
+  })
+  storeFormFile(demo.db, 'card', {
+    title: '客户卡片',
+    datasets: [{ kind: 'datamodel', code: 'customer', model: 'customer' }],
+    design: {
+      form: {},
+      list: [
+        refer('ctrade', 'customer', 'ccode,csales', 'ctrade,csales'),
+        refer('csales', 'person', 'ccode,cname', 'csales,csalesname'),
+      ],
+    },
+  })
+  const model = findModel(demo.db, 'customer')
+  const key = String(demo.db.one("select keyid from vo_customer where csales = 'sunyue'")?.keyid)
+  const meets = matcherOf({ db: demo.db, lookups: demo.db, model, key, values: new Map() })
+  const condition = readFlowCondition("csales = '孙悦'")
   expect(meets({ mode: 'all', tests: condition ? [{ body: '', condition }] : [] })).toBe(true)
 })

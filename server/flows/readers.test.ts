@@ -8,6 +8,8 @@ import { recordDescriber } from './work-items'
 
 const { db, ask, cipher, signIn, stop } = startTestServer()
 afterAll(stop)
+// Names have to be there in time.
+db.queries.warmUp()
 
 const english = new Map(
   db

@@ -197,7 +197,19 @@ function missingText(db: Db, run: Run, node: string, person: string): Words {
     node,
     person,
   )
-  if (last?.state === '撤销') return say`${titleOf(run)}的提交已被撤销`
+  if (last?.state === '撤销') {
+    const { model, record_key: key, id } = run
+    // Pages show the new submission once they have told this, and the next press decides on that.
+    const isBack = db.one(
+      'select 1 from flow_runs where model = ? and record_key = ? and id > ? and running = 1',
+      model,
+      key,
+      id,
+    )
+    return isBack
+      ? say`${titleOf(run)}已被撤销并重新提交，内容可能已修改。请核对后再操作`
+      : say`${titleOf(run)}的提交已被撤销`
+  }
   if (isAsked && last) return say`${titleOf(run)}的这一步已由${typed(last.name)}处理：${last.state}`
   return say`${titleOf(run)}没有等待你处理的任务`
 }

@@ -5,7 +5,7 @@ import { readFileSync } from 'node:fs'
 import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import type { ApproverEntry, FlowInUse, NodeKind, NodeSettings } from '../../common/flow/approval'
 import type { ConditionRow } from '../../common/flow/conditions'
-import { findModel } from '../company/company'
+import { companyOf, findModel, type DocumentTemplate } from '../company/company'
 import { sendMessage } from '../core/messages'
 import { demoCompany } from '../demo'
 import { outboxFile } from '../outside/outbox'
@@ -789,6 +789,26 @@ it('paper and summaries have nothing that a step hides from its approver', async
   }
   expect(await found('huangbo', 'sysrun_mywork')).toBe(0)
   expect(await found('dengtao', 'sysrun_myapply')).toBe(1)
+})
+
+it.each([
+  // The contract names the total, and no reason.
+  ['creason', '', true, true],
+  ['itotal', '', false, false],
+  ['iprice', 'request_lines', true, false],
+])('no approver makes a document that shows what their step hides: %s', async (field, body, head, lines) => {
+  const templates = companyOf(db).documentTemplates as Map<string, DocumentTemplate>
+  const template = { model: 'request', file: 'doc/samples/contract.txt', tables: [] }
+  const column = { itable: 1, cbodytitle: 'request_lines', cfield: 'iprice', icol: 1 }
+  templates.set('head', template).set('lines', { ...template, tables: [column] })
+  onTestFinished(() => void (templates.delete('head') && templates.delete('lines')))
+  const right = { FieldName: field, ViewName: body, IsHead: body ? '否' : '是', Hidden: true }
+  expect(await publish(flowOf({ editinfo: [right] }))).toBe('')
+  await commit()
+  const build = async (person: string, tempid: string) =>
+    (await call(person, 'sysrun_builddoc', { keyid: key, tempid, path: '' })).bsuc
+  expect([await build('huangbo', 'head'), await build('huangbo', 'lines')]).toEqual([head, lines])
+  expect(await build('dengtao', 'lines')).toBe(true)
 })
 
 it('nobody decides on content that has changed since it was shown', async () => {

@@ -1,11 +1,15 @@
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, vi } from 'vitest'
+import type { NamedCodes } from '../../common/wire/form'
 import { requestHeader } from '../../common/request-names'
+import { rereadForm } from '../rights/stored-forms'
 import { storeFormFile, type DataSet } from '../setup/form-files'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
 const { ask, signIn } = server
 afterAll(server.stop)
+// Names have to be there in time.
+server.db.queries.warmUp()
 
 const chenhai = signIn('chenhai')
 const zhangwei = signIn('zhangwei')
@@ -70,6 +74,158 @@ it('describes the data sets of a form, the rights on its buttons and the layouts
     },
     { DataType: 'script', DsCode: 'own', Script: 'return 1' },
   ])
+})
+
+it('tells with a list what forms call the codes in it, also where they find the names in rows', async () => {
+  const choices = { bremote: '1', datasource: 'towns', valuename: 'id', labelname: 'name' }
+  storeFormFile(server.db, 'cards', {
+    title: '客户卡片',
+    datasets: [
+      { kind: 'datamodel', code: 'customer', model: 'customer' },
+      { kind: 'userdef', code: 'towns', sql: ["select 7 as id, '七里镇' as name union select 8, ''"] },
+    ],
+    design: {
+      form: {},
+      list: [
+        { type: 'select', field: 'ccity', options: choices },
+        { type: 'select', field: 'ctrade', options: { options: [{ value: 'toys', label: '玩具' }] } },
+      ],
+    },
+  })
+  const datasets: DataSet[] = [{ kind: 'datalist', code: 'list', list: 'customer_list' }]
+  storeFormFile(server.db, 'customers', { title: '客户', datasets, design })
+  const { result } = await call('sysrun_formdata', { formid: 'customers' }, chenhai)
+  expect(JSON.parse(result as string)).toMatchObject([
+    {
+      names: {
+        ccity: {
+          names: [
+            { code: '7', name: '七里镇' },
+            { code: '8', name: '8' },
+          ],
+          isFound: true,
+        },
+        ctrade: { names: expect.arrayContaining([{ code: 'toys', name: '玩具' }]) as unknown },
+      },
+    },
+  ])
+})
+
+const endless = 'with recursive n(i) as (select 1 union all select i + 1 from n) select max(i) as id from n'
+
+it('tells no names of hidden rows, none that several rows share, and waits for none', async () => {
+  const from = (datasource: string) => ({ bremote: '1', datasource, valuename: 'ccode', labelname: 'cname' })
+  const towns = "select '01' as ccode, '东镇' as cname union select '01', '西镇' union select '02', '南镇'"
+  const ports = "select '02' as ccode, '南镇' as cname union select '03', '东港'"
+  const lakes = "select '03' as ccode, '西湖' as cname"
+  for (const [id, sql] of Object.entries({ ports, lakes })) {
+    storeFormFile(server.db, id, {
+      title: id,
+      datasets: [
+        { kind: 'datamodel', code: 'customer', model: 'customer' },
+        { kind: 'userdef', code: id, sql: [sql] },
+      ],
+      design: { form: {}, list: [{ type: 'select', field: 'ccity', options: from(id) }] },
+    })
+  }
+  storeFormFile(server.db, 'cards', {
+    title: '客户卡片',
+    datasets: [
+      { kind: 'datamodel', code: 'customer', model: 'customer' },
+      { kind: 'datalist', code: 'products', list: 'product_list' },
+      { kind: 'userdef', code: 'towns', sql: [towns] },
+    ],
+    design: {
+      form: {},
+      list: [
+        { type: 'select', field: 'cphone', options: from('product_list') },
+        { type: 'select', field: 'ccity', options: from('towns') },
+      ],
+    },
+  })
+  const datasets: DataSet[] = [{ kind: 'datalist', code: 'list', list: 'customer_list' }]
+  storeFormFile(server.db, 'customers', { title: '客户', datasets, design })
+  const limited = server.db.all<{ form: string }>(
+    `update form_data_sets set definition = json_set(definition, '$.clocksql', 'ccode = ''P0102''')
+     where definition ->> 'clistcode' = 'product_list' returning form`,
+  )
+  for (const { form } of limited) rereadForm(server.db, form)
+  const names = async () => {
+    const { result } = await call('sysrun_formdata', { formid: 'customers' }, chenhai)
+    return (JSON.parse(result as string) as { names: Record<string, unknown> }[])[0]?.names
+  }
+  expect(await names()).toMatchObject({
+    cphone: { names: [{ code: 'P0102' }] },
+    ccity: { names: [{ code: '02', name: '南镇' }] },
+  })
+
+  rereadForm(server.db, 'cards')
+  const query = { text: endless, values: [] }
+  const busy = [1, 2].map(() => server.db.queries.read('chenhai', query, { mostTime: 4000 }).catch(String))
+  expect(await Promise.race([names(), ...busy])).not.toHaveProperty('ccity')
+})
+
+it('tells so many names that a list can still be asked for with them', async () => {
+  const many = `with recursive n(i) as (select 1 union all select i + 1 from n where i < 900)
+    select 'C' || i as id, '云砚科技有限公司第' || i || '分公司' as name from n`
+  const options = { bremote: '1', datasource: 'many', valuename: 'id', labelname: 'name' }
+  const fields = ['cname', 'ccity', 'ccontact', 'cphone', 'csales', 'csalesname']
+  storeFormFile(server.db, 'cards', {
+    title: '客户卡片',
+    datasets: [
+      { kind: 'datamodel', code: 'customer', model: 'customer' },
+      { kind: 'userdef', code: 'many', sql: [many] },
+    ],
+    design: { form: {}, list: fields.map((field) => ({ type: 'select', field, options })) },
+  })
+  const datasets: DataSet[] = [{ kind: 'datalist', code: 'list', list: 'customer_list' }]
+  storeFormFile(server.db, 'customers', { title: '客户', datasets, design })
+  const { result } = await call('sysrun_formdata', { formid: 'customers' }, zhangwei)
+  const [{ names = {} } = {}] = JSON.parse(result as string) as { names?: Record<string, NamedCodes> }[]
+  expect(names.cname?.names).toHaveLength(900)
+  const words = Object.entries(names).map(([field, { names: choices }]) => [field, { choices }])
+  const query = { typeid: 'customer_list', columnwords: JSON.stringify(Object.fromEntries(words)) }
+  expect(await call('sysrun_getvolistdata', query, zhangwei)).toHaveProperty('data')
+})
+
+it('looks for names that take long once, not each time that a list is opened', async () => {
+  const options = { bremote: '1', datasource: 'slow', valuename: 'id', labelname: 'id' }
+  storeFormFile(server.db, 'cards', {
+    title: '客户卡片',
+    datasets: [
+      { kind: 'datamodel', code: 'customer', model: 'customer' },
+      { kind: 'userdef', code: 'slow', sql: [endless] },
+    ],
+    design: { form: {}, list: [{ type: 'select', field: 'ccity', options }] },
+  })
+  const datasets: DataSet[] = [{ kind: 'datalist', code: 'list', list: 'customer_list' }]
+  storeFormFile(server.db, 'customers', { title: '客户', datasets, design })
+  const read = vi.spyOn(server.db.queries, 'read')
+  const open = () => call('sysrun_formdata', { formid: 'customers' }, zhangwei)
+  await open()
+  await open()
+  const asked = read.mock.calls.filter(([, { text }]) => text === endless)
+  expect(asked).toHaveLength(1)
+})
+
+it('looks again for names that nobody could look for, because their reader had too many queries', async () => {
+  const options = { bremote: '1', datasource: 'product_list', valuename: 'ccode', labelname: 'cname' }
+  storeFormFile(server.db, 'cards', {
+    title: '客户卡片',
+    datasets: [
+      { kind: 'datamodel', code: 'customer', model: 'customer' },
+      { kind: 'datalist', code: 'products', list: 'product_list' },
+    ],
+    design: { form: {}, list: [{ type: 'select', field: 'cphone', options }] },
+  })
+  const datasets: DataSet[] = [{ kind: 'datalist', code: 'list', list: 'customer_list' }]
+  storeFormFile(server.db, 'customers', { title: '客户', datasets, design })
+  const names = async () => (await call('sysrun_formdata', { formid: 'customers' }, chenhai)).result
+  const query = { text: endless, values: [] }
+  const busy = [1, 2].map(() => server.db.queries.read('chenhai', query, { mostTime: 3500 }).catch(String))
+  expect(await names()).not.toContain('P0102')
+  await Promise.all(busy)
+  expect(await names()).toContain('P0102')
 })
 
 it('tells pages that whole numbers have no decimals', async () => {

@@ -1,12 +1,25 @@
 import { say, typed } from '../../common/sentence'
+import type { DataSetEntry } from '../../common/wire/form'
 import { companyOf } from '../company/company'
 import { modelEntry, precisionsOf } from '../company/data-sets'
 import { lostFieldsOf, withLostFields } from '../company/lost-fields'
-import { commaList, list, operation, refuse, reply, required, text, type User } from '../core/operation'
+import {
+  commaList,
+  guest,
+  list,
+  operation,
+  refuse,
+  reply,
+  required,
+  text,
+  type User,
+} from '../core/operation'
 import { checkQuota, type Quota } from '../core/quota'
 import { mayUse } from '../core/rights'
 import { mayPress } from '../rights/button-rights'
 import { allowedForm, checkInUse, opensRecords, type Caller } from '../rights/forms'
+import { guestFields } from '../rights/guest-fields'
+import { namesFromForms } from '../rights/shown-fields'
 import type { Form } from '../rights/stored-forms'
 import { actionOperations } from './actions'
 import { cssOperations, globalCss } from './global-css'
@@ -43,6 +56,22 @@ function buttonsOf(form: Form, { db, user }: Caller<User | undefined>): { cbtnid
   return [...allowed].map(([cbtnid, isAllowed]) => ({ cbtnid, bauth: isAllowed ? '1' : '0' }))
 }
 
+/** Lists also tell what the forms of their records call the codes in them. */
+async function withNames(entry: DataSetEntry, caller: Caller): Promise<DataSetEntry> {
+  const { lists, refers } = companyOf(caller.db)
+  const { DataType, TargetCode, ReferType } = entry
+  const source =
+    DataType === 'datalist'
+      ? lists.get(String(TargetCode))
+      : DataType === 'refer'
+        ? refers.get(String(ReferType))
+        : undefined
+  if (!source) return entry
+  const readable = caller.user.code ? source : { ...source, fields: guestFields(caller.db, source) }
+  const names = await namesFromForms(caller, readable)
+  return Object.keys(names).length ? { ...entry, names } : entry
+}
+
 export const formOperations = [
   ...actionOperations,
   ...cssOperations,
@@ -62,14 +91,13 @@ export const formOperations = [
       const form = allowedForm(formid, { db, user })
       checkInUse(form)
       const model = companyOf(db).models.get(form.models[0] ?? '')
+      const dataSets = form.dataSets.map((entry) =>
+        model && entry.DataType === 'datamodel'
+          ? { ...entry, ...modelEntry(withLostFields(db, model)) }
+          : withNames(entry, { db, user: user ?? guest }),
+      )
       return reply({
-        result: JSON.stringify(
-          form.dataSets.map((entry) =>
-            model && entry.DataType === 'datamodel'
-              ? { ...entry, ...modelEntry(withLostFields(db, model)) }
-              : entry,
-          ),
-        ),
+        result: JSON.stringify(await Promise.all(dataSets)),
         result1: buttonsOf(form, { db, user }),
         result2: await layoutsOf(db, user?.code ?? '', form),
         result3: globalCss(db),

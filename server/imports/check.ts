@@ -7,6 +7,7 @@ import { shownNumber, storedNumber } from '../../common/rounding'
 import { readWords, say, Sentence, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { ImportRemarks } from '../../common/wire/import-remarks'
+import type { ImportMarks } from '../../common/wire/import-row'
 import { isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
 import { choicesOf } from '../company/shown'
 import { knownField } from '../company/where'
@@ -19,11 +20,12 @@ import { findSource, readPage, selectionOf } from '../lists/selection'
 import { valueToClient, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
 import { chosenIn, codeFinder, offeredIn, type FindCode } from './choices'
-import { fieldsOfFiles, linkField, type ImportField } from './fields'
+import { fieldsOfFiles, keysOf, linkField, type FilledField, type ImportField } from './fields'
+import { givenRow, isEmptied, noteFilled } from './filled'
 import { leftEmpty, rowComputer } from './formulas'
 
 /** A row of an import, with values by the names of its fields. */
-export interface ImportRow {
+export interface ImportRow extends ImportMarks {
   link_id: string
   /** What is wrong with it, or an empty text. */
   cerror_msg: Words
@@ -54,17 +56,15 @@ export async function checkRows(
   sent: readonly Record<string, unknown>[],
 ): Promise<{ rows: ImportRow[]; remarks: ImportRemarks }> {
   const fields = await fieldsOfFiles({ db, user }, model)
-  for (const field of fields) if (isDay(field)) field.datePattern ??= await dateOrderIn(sent, field)
-  const links = new Set(sent.map(linkOf))
-  const rows = await mapInPieces(sent.entries(), ([index, row]): ImportRow => ({
+  const given = await mapInPieces(sent, givenRow)
+  for (const field of fields) if (isDay(field)) field.datePattern ??= await dateOrderIn(given, field)
+  const links = new Set(given.map(linkOf))
+  const rows = await mapInPieces(given.entries(), ([index, row]): ImportRow => ({
     ...row,
     link_id: linkOf(row) || ownLink(index, links),
     cerror_msg: cellFault(linkField, row.link_id) ?? '',
   }))
-  for (const field of fields) {
-    if (field.filled?.by === field.name)
-      await fillReferences({ db, user }, rows, field as FilledField, fields)
-  }
+  await fillReferences({ db, user }, rows, fields)
   const bodies = new Map(
     (model.bodies ?? []).map(({ name }) => [name, fields.filter(({ body }) => body === name)]),
   )
@@ -81,16 +81,18 @@ export async function checkRows(
   const computedIn = rowComputer(db, model, fields)
   const filled = new Set<string>()
   const rounded: ImportRemarks['rounded'] = []
+  const unnamed = new Set<string>()
   await eachInPieces(rows.entries(), ([place, row]) => {
     const first = heads.get(row.link_id) ?? row
     heads.set(row.link_id, first)
-    const written = sent[place] ?? {}
+    const written = given[place] ?? {}
     // What a later row leaves empty is what the first one says, whatever its reference has.
     for (const { name, body } of first === row ? [] : fields)
       if (!body && isEmptyText(written[name]) && !isEmptyText(row[name])) row[name] = first[name] ?? ''
-    const given = fields.filter(({ name }) => !isEmptyText(row[name]))
-    const faults = new Map(given.map((field) => [field, takeValue(row, field)]))
-    for (const field of rounded.length < mostRounded ? given : []) {
+    const held = fields.filter(({ name }) => !isEmptyText(row[name]))
+    for (const field of held) if (field.isDependent && !isOffered(field, row)) unnamed.add(field.title)
+    const faults = new Map(held.map((field) => [field, takeValue(row, field)]))
+    for (const field of rounded.length < mostRounded ? held : []) {
       const { name, title } = field
       if (!faults.get(field) && isRounded(field, written[name], row[name]))
         rounded.push({ row: place + 1, title, given: String(written[name]), kept: String(row[name]) })
@@ -120,7 +122,8 @@ export async function checkRows(
   }
   await checkTwins(db, model, heads.values())
   const left = leftEmpty(db, model, fields, filled).map(({ title }) => title)
-  return { rows, remarks: { rounded, left } }
+  await eachInPieces(rows.entries(), ([place, row]) => noteFilled(row, given[place] ?? {}, fields))
+  return { rows, remarks: { rounded, left, unnamed: [...unnamed] } }
 }
 
 const isDay = ({ type }: ImportField) => type === 'date' || type === 'datetime'
@@ -149,9 +152,10 @@ function ownLink(index: number, others: ReadonlySet<string>): string {
 
 /** Puts a value into the form in which it is saved, or tells what is wrong with it. */
 function takeValue(row: ImportRow, field: ImportField): Words | undefined {
-  const { name } = field
+  const { name, title, unread } = field
   const fault = cellFault(field, row[name])
   if (fault) return fault
+  if (unread) return say`“${title}”的选项无法读取：${unread}`
   try {
     row[name] = readValue(field, row[name])
     return limitFault(field, row[name])
@@ -197,38 +201,64 @@ async function* batchesOf(rows: Iterable<ImportRow>, name: string): AsyncGenerat
   if (batch.length) yield batch
 }
 
-type FilledField = ImportField & Required<Pick<ImportField, 'filled'>>
+/** What the file leaves empty comes from references, and what it says must belong to one row of each. */
+async function fillReferences(caller: Caller, rows: ImportRow[], fields: ImportField[]): Promise<void> {
+  const named = new Map<string, RowsByKey>()
+  for (const { name, filled } of fields)
+    if (filled?.by === name) named.set(name, await rowsNamedBy(keysOf(fields, name), rows))
+  // A salesperson whom only the customer brings along isn't looked up.
+  for (const [reference, rowsBy] of named) await fillFrom(caller, reference, rowsBy, fields)
+}
 
-/** What the file leaves empty comes from the reference, and what it says must belong to one row of it. */
-async function fillReferences(
+/** Rows by the field that tells which row of a reference they mean. */
+type RowsByKey = Map<FilledField, ImportRow[]>
+
+/** Each row is looked up once. A town or a unit alone names none. */
+async function rowsNamedBy(keys: FilledField[], rows: readonly ImportRow[]): Promise<RowsByKey> {
+  const rowsBy: RowsByKey = new Map(keys.map((field) => [field, []]))
+  await eachInPieces(rows, (row) => {
+    const key = keys.find((field) => isGiven(row, field))
+    if (key) rowsBy.get(key)?.push(row)
+  })
+  return rowsBy
+}
+
+const isGiven = (row: ImportRow, { name, title }: ImportField) =>
+  !isEmptyText(row[name]) && !cellFault({ title }, row[name])
+
+/** A field that takes a column of a reference's rows. */
+interface Target {
+  name: string
+  from: string
+  /** The keys of another reference, where it only takes the column while all of them are empty. */
+  owners: string[]
+}
+
+async function fillFrom(
   caller: Caller,
-  rows: ImportRow[],
-  key: FilledField,
+  reference: string,
+  rowsBy: RowsByKey,
   fields: ImportField[],
 ): Promise<void> {
-  const targets = fields.filter((field): field is FilledField => field.filled?.by === key.name)
-  const fixed = targets.filter((field) => field.filled.isFixed && field !== key)
-  const keys = [key, ...fixed.filter((field) => field.filled.isKey)]
-  const isGiven = (row: ImportRow, { name, title }: ImportField) =>
-    !isEmptyText(row[name]) && !cellFault({ title }, row[name])
-  const keyIn = (row: ImportRow) => keys.find((field) => isGiven(row, field))
-  // Each row is looked up once. A town or a unit alone names none.
-  const rowsBy = new Map<FilledField, ImportRow[]>(keys.map((field) => [field, []]))
-  await eachInPieces(rows, (row) => {
-    const field = keyIn(row)
-    if (field) rowsBy.get(field)?.push(row)
+  const taking = fields.flatMap(({ name, filled, lent }): Target[] => {
+    if (filled?.by === reference) return [{ name, from: filled.from, owners: [] }]
+    const { from } = lent.find(({ by }) => by === reference) ?? {}
+    return from && filled ? [{ name, from, owners: keysOf(fields, filled.by).map((key) => key.name) }] : []
   })
+  const fixed = fields.filter(
+    (field): field is FilledField => field.filled?.by === reference && field.filled.isFixed,
+  )
   for (const [field, meant] of rowsBy) {
     const others = fixed.filter((other) => other !== field)
     for await (const batch of batchesOf(meant, field.name)) {
-      const found = await offeredRows(caller, field, targets, batch)
+      const found = await offeredRows(caller, field, taking, batch)
       for (const row of batch) {
         if (!(found instanceof Map)) addFault(row, say`“${field.title}”：${found}`)
         else
           fillRow(row, found.get(textIn(row, field)) ?? [], {
             field,
             others: others.filter((other) => isGiven(row, other)),
-            targets,
+            taking,
           })
       }
     }
@@ -241,7 +271,7 @@ const textIn = (row: Record<string, unknown>, { name }: Pick<ImportField, 'name'
 function fillRow(
   row: ImportRow,
   found: readonly Row[],
-  { field, others, targets }: { field: FilledField; others: FilledField[]; targets: FilledField[] },
+  { field, others, taking }: { field: FilledField; others: FilledField[]; taking: readonly Target[] },
 ): void {
   if (!found.length) {
     const isFreeText = field.filled.by === field.name && field.filled.takesOthers && !others.length
@@ -260,7 +290,9 @@ function fillRow(
   } else if (more.length) {
     addFault(row, say`“${field.title}”[${typed(shortened(textIn(row, field)))}]不唯一`)
   } else {
-    for (const { name } of targets) if (isEmptyText(row[name])) row[name] = match[name] ?? ''
+    const isOpen = (name: string) => isEmptyText(row[name]) && !isEmptied(row, name)
+    const open = taking.filter(({ owners }) => owners.every(isOpen))
+    for (const { name } of open) if (isOpen(name)) row[name] = match[name] ?? ''
   }
 }
 
@@ -268,14 +300,12 @@ function fillRow(
 async function offeredRows(
   caller: Caller,
   { name, filled }: FilledField,
-  targets: readonly FilledField[],
+  taking: readonly Target[],
   rows: readonly ImportRow[],
 ): Promise<Map<string, Row[]> | Words> {
   try {
     const source = findSource('refers', filled.type, caller)
-    const columns = targets.map(
-      (target) => [target.name, knownField(source.fields, target.filled.from)] as const,
-    )
+    const columns = taking.map((target) => [target.name, knownField(source.fields, target.from)] as const)
     const values = [...new Set(rows.map((row) => textIn(row, { name })))]
     const selection = selectionOf(source, caller.user, {
       conditions: [{ kind: 'in', field: filled.from, values }],
@@ -352,6 +382,9 @@ function finderOf(choices: NonNullable<ModelField['choices']>): FindCode {
   finders.set(choices, codeOf)
   return codeOf
 }
+
+const isOffered = ({ name, offered }: ImportField, row: ImportRow): boolean =>
+  !!offered && offeredIn(offered, String(row[name]), finderOf(offered)) !== undefined
 
 /** Records keep the codes of choices. Whoever corrects a row may also write their names. */
 function readValue(field: ImportField, value: unknown): unknown {

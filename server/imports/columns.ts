@@ -14,7 +14,10 @@ export interface Column {
 const unknown = 'column_'
 
 /** Whether a column stands for a field. */
-export const isMeant = ({ field }: Column): boolean => !field.startsWith(unknown)
+export const isMeant = ({ field }: Pick<Column, 'field'>): boolean => !field.startsWith(unknown)
+
+/** What the file itself calls a column, wherever that was pointed. */
+export const headingOf = ({ title }: Column): string => title.split('>')[0] ?? ''
 
 /**
  * What each column of a file stands for: the field that its user once said, else the one with its title. Columns
@@ -40,8 +43,8 @@ export function columnsOf(
   })
 }
 
-function columnOf(field: ImportField): Column {
-  const { name, title, required, filled } = field
+export function columnOf(field: ImportField): Column {
+  const { name, title, required, filled, lent } = field
   return {
     field: name,
     title,
@@ -51,6 +54,8 @@ function columnOf(field: ImportField): Column {
       refflag: filled.by,
       referfield: filled.from,
       linkkey: filled.by === name ? '是' : '否',
+      mayDiffer: !filled.isFixed,
+      isLent: lent.length > 0,
     }),
   }
 }

@@ -1,10 +1,11 @@
 import type { InputLimits } from '../../common/input-limits'
+import type { Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import { closedChoices, inputsOf, referencesOf, writtenChoices } from '../rights/field-inputs'
+import { closedChoices, inputsOf, sourcesIn, writtenChoices } from '../rights/field-inputs'
 import type { Caller } from '../rights/forms'
-import { foundChoices } from '../rights/queried-choices'
+import { choicesOrFault, hasDependentChoices } from '../rights/queried-choices'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
 export interface ImportField extends ModelField {
@@ -19,14 +20,24 @@ export interface ImportField extends ModelField {
   limits: (InputLimits | undefined)[]
   /** What forms call its values, where it takes others, too, or several of them. */
   offered?: ModelField['choices']
+  /** Why these can't be read: nobody knows then which texts are names. */
+  unread?: Words
+  /** There may be others, which depend on the rest of the record. */
+  isDependent?: boolean
   /** The reference that fills it: the column that holds the key, and the reference row's column. */
   filled?: Filling
+  /** Others bring it along where it gets nothing of its own, as a customer brings a salesperson. */
+  lent: Lending[]
 }
 
-interface Filling {
+/** The column that holds the key of a reference, and a column of its rows. */
+interface Lending {
   by: string
-  type: string
   from: string
+}
+
+interface Filling extends Lending {
+  type: string
   /** It can't differ from the reference row: no form lets users write there, or they look the row up by it. */
   isFixed: boolean
   /** Its value alone tells which row is meant: the code, and the name that references have next to it. */
@@ -43,11 +54,12 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
   const fieldsOf = (fields: ModelField[], body?: string, taken: string[] = []): ImportField[] => {
     const nameOf = (own: string) => (body ? `${body}.${own}` : own)
     const section = model.bodies?.find(({ name }) => name === body)?.title ?? ''
-    const references = referencesOf(fields, (own) => inputs.get(nameOf(own)) ?? [])
+    const inputsAt = (own: string) => inputs.get(nameOf(own)) ?? []
+    const sourcesOf = sourcesIn(fields, inputsAt)
     return fields.map((field): ImportField => {
       const name = nameOf(field.name)
-      const own = inputs.get(name) ?? []
-      const source = references.find(({ refer }) => refer.to.split(',').includes(field.name))
+      const own = inputsAt(field.name)
+      const { source, lenders } = sourcesOf(field.name)
       const from = source && columnFor(source, field.name)
       const codeColumn = source && columnFor(source, source.name)
       const nameColumn = source?.refer.from.split(',').find((column) => column !== codeColumn)
@@ -62,6 +74,10 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
         title: taken.includes(field.title) ? `${section}.${field.title}` : field.title,
         required: field.value === undefined && isRequired,
         limits: own.map(({ limits }) => limits),
+        lent: lenders.flatMap((lender) => {
+          const column = columnFor(lender, field.name)
+          return column ? { by: nameOf(lender.name), from: column } : []
+        }),
         ...(body && { body }),
         ...(source &&
           from && {
@@ -88,6 +104,16 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
   return found
 }
 
+export type FilledField = ImportField & Required<Pick<ImportField, 'filled'>>
+
+/** The fields that tell by themselves which row of a reference is meant, its own one first. */
+export function keysOf(fields: readonly ImportField[], reference: string): FilledField[] {
+  return fields
+    .filter((field): field is FilledField => field.filled?.by === reference)
+    .filter(({ filled }) => filled.isFixed && filled.isKey)
+    .sort((one, other) => Number(other.name === reference) - Number(one.name === reference))
+}
+
 /** The same for files, which say what people read on the forms. */
 export async function fieldsOfFiles(caller: Caller, model: DataModel): Promise<ImportField[]> {
   const inputs = inputsOf(caller.db, model)
@@ -96,8 +122,10 @@ export async function fieldsOfFiles(caller: Caller, model: DataModel): Promise<I
     if (field.choices || field.type === 'flag') continue
     const own = inputs.get(field.name) ?? []
     const written = writtenChoices(own)
-    const offered = written.length ? written : await foundChoices(caller, own)
-    if (offered.length) field.offered = offered
+    const offered = written.length ? written : await choicesOrFault(caller, own)
+    if (!Array.isArray(offered)) field.unread = offered
+    else if (offered.length) field.offered = offered
+    field.isDependent = !written.length && own.some(hasDependentChoices)
   }
   return fields
 }

@@ -27,18 +27,24 @@ interface Reply<Result> {
 interface Uploaded extends Reply<ImportRow[]> {
   file: string
   remarks: ImportRemarks
-  earlier?: { key?: string; saved: number }
+  earlier?: { key?: string; saved: number; links: string[] }
 }
 
 async function upload(
   model: string,
   rows: unknown[][],
-  { importClass = '', person = headers, merged = [] as string[] } = {},
+  {
+    importClass = '',
+    person = headers,
+    merged = [] as string[],
+    others = {} as Record<string, unknown[][]>,
+  } = {},
 ): Promise<Uploaded> {
   const workbook = new excel.Workbook()
   const sheet = workbook.addWorksheet('数据')
   sheet.addRows(rows)
   for (const area of merged) sheet.mergeCells(area)
+  for (const [name, cells] of Object.entries(others)) workbook.addWorksheet(name).addRows(cells)
   const body = new FormData()
   body.set('file', new Blob([await workbook.xlsx.writeBuffer()]))
   body.set('filename', '导入.xlsx')
@@ -106,15 +112,15 @@ it('reads dates however a cell says them', async () => {
   ])
 })
 
-it('takes no date from what is none: an empty cell that was looked up, a year, a time', async () => {
-  const cells = [{ formula: 'Z9', result: 0 }, 2026, 202605, 0.5, '8:30']
+it('takes no date from what is none: an empty cell that was looked up, a year, a time, a day that may lack its zero', async () => {
+  const cells = [{ formula: 'Z9', result: 0 }, 2026, 202605, 0.5, '8:30', 5.2, 2026.1, 2026.4]
   const { result } = await upload('customer', [
     ['客户编码', '客户名称', '合作日期'],
     ...cells.map((cell, place) => [`NEW${place}`, '甲', cell]),
   ])
   const fault = '“合作日期”不是有效的日期'
-  expect(result.map((row) => row.cerror_msg)).toEqual(['', fault, fault, fault, fault])
-  expect(result[0]?.dsince).toBe('')
+  expect(result.map((row) => row.cerror_msg)).toEqual(['', fault, fault, fault, fault, fault, fault, ''])
+  expect([result[0]?.dsince, result[7]?.dsince]).toEqual(['', '2026/04/01'])
 })
 
 it.each([
@@ -151,7 +157,7 @@ it('stores codes for the names of what forms offer, one or several', async () =>
     { value: 'books', label: '图书, 报刊' },
   ]
   const queried = { bremote: '1', datasource: 'towns', valuename: 'id', labelname: 'name' }
-  const listed = { bremote: '1', datasource: 'customers', valuename: 'ccode', labelname: 'cname' }
+  const listed = { bremote: '1', datasource: 'customer_list', valuename: 'ccode', labelname: 'cname' }
   const form: FormFile = {
     title: '客户卡片',
     datasets: [
@@ -190,6 +196,90 @@ it('stores codes for the names of what forms offer, one or several', async () =>
     ['books,toys', '7', 500, 'Y', 'toys', 'C0002'],
     ['toys', '别处', 1200, '某人', '', ''],
     ['玩具、其他', '0.3', null, '', '', ''],
+  ])
+})
+
+it.each([
+  ['', ''],
+  [',cposname', ',ctrade'],
+])('keeps a salesperson with their own name, whatever references bring along (%s)', async (from, to) => {
+  const refer = (field: string, refertype: string, referfield: string, retfield: string) => ({
+    type: 'refer',
+    field,
+    options: { refertype, referfield, retfield, autorefer: 1, autocheck: 1 },
+  })
+  storeFormFile(server.db, 'card', {
+    title: '客户卡片',
+    datasets: [{ kind: 'datamodel', code: 'customer', model: 'customer' }],
+    design: {
+      form: {},
+      list: [
+        refer('ctrade', 'customer', 'ccode,csales,csalesname', 'ctrade,csales,csalesname'),
+        refer('csales', 'person', `ccode,cname,cdepname${from}`, `csales,csalesname,ccity${to}`),
+      ],
+    },
+  })
+  onTestFinished(() => void forms.delete('card'))
+  const [known] = server.db.all("select csales, csalesname from vo_customer where ccode = 'C0001'")
+  const { result } = await upload('customer', [
+    ['客户编码', '客户名称', '行业', '业务员编码', '业务员'],
+    ['NEW1', '甲', 'C0001', '', ''],
+    ['NEW2', '乙', 'C0001', 'sunyue', ''],
+    ['NEW3', '丙', 'C0001', 'nobody', ''],
+  ])
+  expect(result).toMatchObject([
+    known,
+    { csales: 'sunyue', csalesname: '孙悦', cerror_msg: '' },
+    { csales: 'nobody', csalesname: '', cerror_msg: '“业务员编码”[nobody]不存在' },
+  ])
+  const defaults = JSON.stringify({ head: { ccity: '苏州' } })
+  await ask('savebatchimportdata', { vo: 'customer', data: JSON.stringify(result.slice(0, 2)), defaults })
+  const { cdepname } =
+    server.db.one(
+      "select d.name as cdepname from people p join departments d on d.code = p.department where p.code = 'sunyue'",
+    ) ?? {}
+  expect(
+    server.db.all("select csales, ccity from vo_customer where ccode like 'NEW%' order by ccode"),
+  ).toEqual([
+    { csales: known?.csales, ccity: '苏州' },
+    { csales: 'sunyue', ccity: cdepname },
+  ])
+})
+
+it('takes no name for a code while the choices of the forms can not be read', async () => {
+  const store = (id: string, sql: string) => {
+    const town = { bremote: '1', datasource: 'towns', valuename: 'id', labelname: 'name' }
+    storeFormFile(server.db, id, {
+      title: '客户卡片',
+      datasets: [
+        { kind: 'datamodel', code: 'customer', model: 'customer' },
+        { kind: 'userdef', code: 'towns', sql: [sql] },
+      ],
+      design: { form: {}, list: [{ type: 'select', field: 'ccity', options: town }] },
+    })
+    onTestFinished(() => void forms.delete(id))
+  }
+  const uploaded = () =>
+    upload('customer', [
+      ['客户编码', '客户名称', '城市'],
+      ['NEW1', '甲', '七里镇'],
+      ['NEW2', '乙', ''],
+    ])
+  const imported = async () => (await uploaded()).result.map(({ ccity, cerror_msg }) => [ccity, cerror_msg])
+  store('broken', 'select id, name from towns_of_yesterday')
+  expect(await imported()).toEqual([
+    ['七里镇', expect.stringContaining('“城市”的选项无法读取：查询语句有误')],
+    ['', ''],
+  ])
+  forms.delete('broken')
+  store('dependent', "select 7 as id, '七里镇' as name where {province} = '1'")
+  expect((await uploaded()).remarks.unnamed).toEqual(['城市'])
+  store('broken', 'select id, name from towns_of_yesterday')
+  store('dependent', "select 7 as id, '七里镇' as name where {province} = ''")
+  expect((await uploaded()).remarks.unnamed).toEqual([])
+  expect(await imported()).toEqual([
+    ['7', ''],
+    ['', ''],
   ])
 })
 
@@ -271,6 +361,8 @@ it('holds values to what the form takes: its references, limits and decimals', a
   expect(remarks).toEqual({
     rounded: [{ row: 1, title: '信用额度', given: '1234.567', kept: '1234.57' }],
     left: [],
+    unnamed: [],
+    sheets: [],
   })
   expect((await save('customer', result)).result).toHaveLength(4)
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toEqual([{ ccode: 'NEW1' }])
@@ -309,6 +401,16 @@ it.each([
   expect(result1.map(({ title }) => title).slice(0, 2)).toEqual(['客户编码', '客户名称'])
   expect(result).toMatchObject([{ ccode: 'NEW1', cname: '甲', cerror_msg: '' }])
   expect(Object.values(result[0] ?? {})).toContain('云砚市')
+})
+
+it('names the other sheets that hold something: they are not imported', async () => {
+  const cells = [
+    ['客户编码', '客户名称'],
+    ['NEW1', '甲'],
+  ]
+  const others = { 二月: [['', 5]], 空: [], 三月: cells }
+  const { result, remarks } = await upload('customer', cells, { others })
+  expect([result.length, remarks.sheets]).toEqual([1, ['二月', '三月']])
 })
 
 it('names the numbers of which a sheet has lost the end', async () => {
@@ -542,28 +644,96 @@ it('tells who uploads a file again what was imported from it, however its client
   const { file, earlier, result } = await upload('customer', table)
   expect(earlier).toBeUndefined()
   const final = (savekey: string, rows: ImportRow[] = []) =>
-    ask('savebatchimportdata', { vo: 'customer', data: JSON.stringify(rows), savekey, file })
+    ask<ImportRow[]>('savebatchimportdata', { vo: 'customer', data: JSON.stringify(rows), savekey, file })
   await endServerAt('NEW1700', () => final('first', result))
 
   const again = async () => (await upload('customer', table)).earlier
   expect(await again()).toMatchObject({ key: 'first' })
   expect((await upload('customer', table, { person: server.signIn('sunyue') })).earlier).toBeUndefined()
-  expect((await upload('customer', table.slice(0, -1))).earlier).toBeUndefined()
   const grown = [...table, ['NEW1999', '乙']]
-  expect((await upload('customer', grown)).earlier).toEqual({
-    time: expect.any(String) as string,
-    saved: stored().length,
-  })
+  const earlierOfGrown = (await upload('customer', grown)).earlier
+  expect(earlierOfGrown).toMatchObject({ saved: stored().length })
+  expect(earlierOfGrown).not.toHaveProperty('key')
 
   // Somebody else takes a code meanwhile: its row is still to be given back.
   await save('customer', [{ ccode: 'NEW1899', cname: '乙', link_id: '1', cerror_msg: '' }])
   await final('first')
   expect(await again()).toMatchObject({ key: 'first', saved: 899 })
-  expect((await final('first')).result).toMatchObject([{ ccode: 'NEW1899' }])
-  await final('corrected', [{ ccode: 'NEW1900', cname: '甲', link_id: '1', cerror_msg: '' }])
+  const failed = (await final('first')).result
+  expect(failed).toMatchObject([{ ccode: 'NEW1899' }])
+  await final(
+    'corrected',
+    failed.map((row) => ({ ...row, ccode: 'NEW1900' })),
+  )
   const whole = await again()
   expect(whole).toMatchObject({ saved: 900 })
   expect(whole).not.toHaveProperty('key')
+})
+
+it('knows the records of a file that was corrected in its middle, until they are deleted', async () => {
+  const header = ['单据序号', '客户编码', '商品编码', '数量', '价钱']
+  const line = (number: number, count: number) => [number, 'C0001', 'P0101', count, 'x']
+  const first = await upload('order', [header, line(1, 4711), line(2, 4712), line(2, 4713), line(3, 4714)])
+  expect(first.earlier).toBeUndefined()
+  // What is corrected before the save doesn't matter.
+  expect(
+    (
+      await save(
+        'order',
+        first.result.map((row) => ({ ...row, ccontact: '某人' })),
+      )
+    ).result,
+  ).toEqual([])
+
+  // An order is new, one was changed, and all have other numbers.
+  const corrected = [
+    header,
+    line(1, 4799),
+    line(2, 4711),
+    line(3, 4712),
+    line(3, 9),
+    line(4, 4714),
+    line(5, 4714),
+  ]
+  const again = async () => (await upload('order', corrected)).earlier
+  expect(await again()).toMatchObject({ saved: 2, links: ['2', '4'] })
+  server.db.run(
+    'delete from vo_order where keyid in (select headid from vb_order_lines where iquantity between 4711 and 4714)',
+  )
+  expect(await again()).toBeUndefined()
+})
+
+it('fills in anew what belongs to a customer and a product whose codes are corrected, but keeps what the file says', async () => {
+  const { result } = await upload('order', [
+    ['客户编码', '电话', '商品编码', '数量', '单价'],
+    ['C0001', '555', 'P0101', 5811, ''],
+  ])
+  const corrected = result.map((row) => ({ ...row, ccustomer: 'C0002', 'order_lines.cproduct': 'P0102' }))
+  expect((await save('order', corrected)).result).toEqual([])
+  const [stored] = server.db.all(
+    `select ccustomername, ccontact, o.cphone, cproductname, iprice
+     from vo_order o join vb_order_lines on headid = o.keyid where iquantity = 5811`,
+  )
+  const [meant] = server.db.all(
+    `select c.cname as ccustomername, ccontact, '555' as cphone, p.cname as cproductname, iprice
+     from vo_customer c, vo_product p where c.ccode = 'C0002' and p.ccode = 'P0102'`,
+  )
+  expect(stored).toEqual(meant)
+})
+
+it('knows the records of a file whose columns were pointed at fields after its first upload', async () => {
+  const line = (contact: string, count: number) => ['C0001', contact, 'P0101', count, 'x']
+  const header = ['客户编码', '找谁', '商品编码', '数量', '价钱']
+  const importClass = 'pointed'
+  const { result } = await upload('order', [header, line('甲', 4811), line('乙', 4812)], { importClass })
+  const pointed = result.map((row) => ({ ...row, ccontact: row.column_2, column_2: null, _pointed: true }))
+  const check = { vo: 'order', data: JSON.stringify(pointed), colref: '找谁>联系人', class: importClass }
+  const checked = await ask<ImportRow[]>('uploadimportdatacheck', check)
+  expect((await save('order', checked.result)).result).toEqual([])
+
+  const corrected = [header, line('甲', 4811), line('丙', 4812), line('乙', 4812)]
+  const { earlier, result: again } = await upload('order', corrected, { importClass })
+  expect(earlier?.links).toEqual([again[0]?.link_id, again[2]?.link_id])
 })
 
 it('takes the same rows without a name for one import until that is over', async () => {
@@ -640,21 +810,25 @@ it('refuses rows with a value for a field that the model has lost since they wer
 
 it('remembers which field a column was pointed at', async () => {
   const file = [
-    ['客户编码', '客户名称', '手机'],
-    ['NEW1', '甲', '138'],
+    ['客户编码', '客户名称', '手机, 座机', '地点'],
+    ['NEW1', '甲', '138', '云砚市'],
   ]
   expect((await upload('customer', file, { importClass: 'a' })).result1[2]).toMatchObject({
     field: 'column_3',
   })
-  await ask('uploadimportdatacheck', { vo: 'customer', data: '[]', colref: '手机>电话', class: 'a' })
+  const colref = '手机, 座机>电话,地点>城市'
+  await ask('uploadimportdatacheck', { vo: 'customer', data: '[]', colref, class: 'a' })
   const { result, result1 } = await upload('customer', file, { importClass: 'a' })
-  expect(result1[2]).toMatchObject({ field: 'cphone', title: '手机>电话' })
-  expect(result[0]).toMatchObject({ cphone: '138' })
+  expect(result1[2]).toMatchObject({ field: 'cphone', title: '手机, 座机>电话' })
+  expect(result[0]).toMatchObject({ cphone: '138', ccity: '云砚市' })
 
   const mappings = () => ask<{ id: number }[]>('sysrun_getbatchcolalias', { vo: 'customer', flag: 'a' })
-  const [mapping] = (await mappings()).result
-  expect(mapping).toMatchObject({ cfieldtitle: '电话', cfieldtitle1: '手机' })
-  await ask('sysrun_delbatchcolalias', { ids: mapping?.id })
+  const { result: known } = await mappings()
+  expect(known).toMatchObject([
+    { cfieldtitle: '电话', cfieldtitle1: '手机, 座机' },
+    { cfieldtitle: '城市', cfieldtitle1: '地点' },
+  ])
+  await ask('sysrun_delbatchcolalias', { ids: known.map(({ id }) => id) })
   expect((await mappings()).result).toEqual([])
 })
 

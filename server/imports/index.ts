@@ -23,18 +23,22 @@ import { downloadHeaders } from '../files/download'
 import { storeFor } from '../files/store'
 import { allowedForm, allowedModel } from '../rights/forms'
 import { checkRows, rowsToClient } from './check'
-import { columnsOf } from './columns'
+import { columnOf, columnsOf } from './columns'
 import { fieldsOfFiles, importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
 import { mostColumns, rowCounter, type SheetRow } from './limits'
 import { readTable } from './read'
 import { checkTurns, earlierImport, saveImport, sendAhead } from './save'
+import { contentOf, noteSources } from './sources'
 import { writeTemplate } from './template'
 import { wordsOf } from './words'
 
 export const largestFile = 30 * 1024 * 1024
 /** Twenty thousand rows at a time in one edition, all of them in the other. */
 const bodyLimit = 128 * 1024 * 1024
+
+/** Labels such as "Name, first>联系人" are joined by commas. */
+const labelEnd = /(?<=>[^,>]*),/
 
 const storeOf = (context: CallContext) => storeFor(context, 'imports')
 
@@ -99,23 +103,26 @@ export const importOperations = [
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
         const words = wordsOf(db, fields)
-        const { columns, rows, remarks, digests } = await checkTurns.during(user.code, async () => {
+        const { columns, rows, remarks, file, sheets } = await checkTurns.during(user.code, async () => {
           const table = await readTable(whole, context, (titles) =>
             columnsOf(fields, titles, mappings, words),
           )
+          const contents = await mapInPieces(table.rows, (row) => contentOf(row, table.columns))
           await words.readChoices(table.rows)
-          return { ...table, ...(await checkRows(context, model, table.rows)) }
+          const checked = await checkRows(context, model, table.rows)
+          await noteSources(checked.rows, contents)
+          return { ...table, ...checked }
         })
         return reply({
           ...(await rowsToClient(rows)),
-          remarks,
+          remarks: { ...remarks, sheets },
           comp: '1',
           // Its save may come again.
           goeson: true,
-          file: digests.at(-1) ?? '',
-          earlier: await earlierImport(context, model, digests),
+          file,
+          earlier: await earlierImport(context, model, { file, rows }),
           result1: columns,
-          result2: fields.map(({ name, title }) => ({ field: name, title })),
+          result2: fields.map(columnOf),
         })
       } finally {
         await store.drop(whole)
@@ -133,7 +140,7 @@ export const importOperations = [
     },
     async ({ vo, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, { db, user })
-      saveMappings(db, user, { model, importClass, labels: colref.split(',', mostColumns) })
+      saveMappings(db, user, { model, importClass, labels: colref.split(labelEnd, mostColumns) })
       const { rows, remarks } = await checkTurns.during(user.code, async () =>
         checkRows({ db, user }, model, await readRows(data)),
       )

@@ -3,7 +3,7 @@ import type { CallContext } from '../core/operation'
 import { readInProcess } from '../files/reader-process'
 import { isMeant, rowOf, type Column } from './columns'
 import { rowCounter, type SheetRow } from './limits'
-import type { ReadRow } from './workbook-reader'
+import type { OtherSheets, ReadRow } from './workbook-reader'
 
 const script = new URL('./workbook-reader.ts', import.meta.url)
 
@@ -13,8 +13,10 @@ const mostAbove = 10
 interface Table {
   columns: Column[]
   rows: SheetRow[]
-  /** Of the file up to each of its rows. Files with the same cells have the same, also when they were stored anew. */
-  digests: string[]
+  /** A digest of the file. Files with the same cells have the same, also when they were stored anew. */
+  file: string
+  /** The names of its other sheets. */
+  sheets: string[]
 }
 
 /** The first sheet of a workbook: its titles, which give the columns, and the rows below them. */
@@ -25,7 +27,7 @@ export async function readTable(
 ): Promise<Table> {
   const hash = createHash('sha256')
   const count = rowCounter()
-  const table: Table = { columns: [], rows: [], digests: [] }
+  const table: Table = { columns: [], rows: [], file: '', sheets: [] }
   const first: ReadRow[] = []
   let head: Head | undefined
 
@@ -39,12 +41,16 @@ export async function readTable(
     first.slice(head.end).forEach(take)
   }
 
-  await readInProcess({ script, paths: [path], person: user.code, seconds: 120 }, (row: ReadRow) => {
-    table.digests.push(hash.update(JSON.stringify(row.cells)).copy().digest('hex'))
-    take(row)
-  })
+  await readInProcess(
+    { script, paths: [path], person: user.code, seconds: 120 },
+    (row: ReadRow | OtherSheets) => {
+      if ('sheets' in row) return void (table.sheets = row.sheets)
+      hash.update(JSON.stringify(row.cells))
+      take(row)
+    },
+  )
   if (!head && first.length) takeFirst()
-  return table
+  return { ...table, file: hash.digest('hex') }
 }
 
 interface Head {

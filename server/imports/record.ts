@@ -4,7 +4,7 @@ import { findUserRecord } from '../accounts/user'
 import type { DataModel } from '../company/model'
 import type { CallContext } from '../core/operation'
 import type { ImportRow } from './check'
-import { importFields, type ImportField } from './fields'
+import { importFields, keysOf, type ImportField } from './fields'
 import { rowComputer, type DefaultOf } from './formulas'
 
 /**
@@ -17,11 +17,15 @@ export function recordMaker(
   begun: Record<string, unknown>,
 ): (rows: readonly ImportRow[]) => RecordFromClient {
   const fields = importFields(db, model)
+  const keys = new Map(fields.map(({ name }) => [name, keysOf(fields, name).map((field) => field.name)]))
+  /** Whether the file itself says which row of a reference is meant, and no other reference has brought that along. */
+  const isNamed: IsNamed = (row, { by }) =>
+    Boolean(keys.get(by)?.some((name) => !isEmptyText(row[name]) && isEmptyText(row._filled?.[name])))
   const computedIn = rowComputer(db, model, fields)
   const defaults = begun.head
     ? ({ body = 'head', own }: ImportField) => (begun[body] as RowFromClient | undefined)?.[own] ?? ''
     : modelDefaults({ ...findUserRecord(db, user), date: businessDate })
-  return (rows) => recordOf(model, fields, rows, { defaultOf: defaults, computedIn })
+  return (rows) => recordOf(model, fields, rows, { defaultOf: defaults, computedIn, isNamed })
 }
 
 /** For callers that have no form open. */
@@ -32,17 +36,25 @@ function modelDefaults(person: Record<string, unknown>): DefaultOf {
   }
 }
 
+type IsNamed = (row: ImportRow, reference: { by: string }) => boolean
+
+interface Known {
+  defaultOf: DefaultOf
+  computedIn: ReturnType<typeof rowComputer>
+  isNamed: IsNamed
+}
+
 function recordOf(
   model: DataModel,
   fields: readonly ImportField[],
   rows: readonly ImportRow[],
-  { defaultOf, computedIn }: { defaultOf: DefaultOf; computedIn: ReturnType<typeof rowComputer> },
+  { defaultOf, computedIn, isNamed }: Known,
 ): RecordFromClient {
   const [first] = rows
   const part = (row: ImportRow, members: readonly ImportField[]) => {
     // What the reference leaves empty belongs to its row, too.
     const beginning: DefaultOf = (field) =>
-      field.filled && !isEmptyText(row[field.filled.by]) ? '' : defaultOf(field)
+      [field.filled, ...field.lent].some((source) => source && isNamed(row, source)) ? '' : defaultOf(field)
     const computed = computedIn(row, beginning)
     const valueOf = (field: ImportField) => {
       if (!isEmptyText(row[field.name])) return row[field.name]

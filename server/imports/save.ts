@@ -9,15 +9,17 @@ import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse, Refused, type CallContext } from '../core/operation'
-import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
+import { eachInPieces, yieldToOthers } from '../core/pace'
 import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from '../files/json-lines'
 import { noteNames } from '../files/record-files'
 import { noteAction } from '../records/log'
 import { checkRowCount, refuseLostField, saveRecord } from '../records/store'
 import { checkRows, type ImportRow } from './check'
+import { wholeRow } from './filled'
 import { checkCopies, type SheetRow } from './limits'
 import { recordMaker } from './record'
+import { sourceOf, storedBefore } from './sources'
 import {
   digest,
   drop,
@@ -72,12 +74,14 @@ interface Progress {
   file: string
 }
 
-/** What has become of the imports from a file. */
+/** What a user has imported before of what a file holds. */
 interface EarlierImport {
-  /** Names the last one, when its save can go on or has rows to give back. */
+  /** Names the last import of the whole file, when its save can go on or has rows to give back. */
   key?: string
   time: string
+  /** How many of its records are stored, and which: by `link_id`. */
   saved: number
+  links: string[]
 }
 
 const running = new Map<string, { sent: string; result: Promise<ImportResult> }>()
@@ -89,30 +93,30 @@ const fileOf = ({ user }: CallContext, model: DataModel, file: string) =>
   file && digest([user.code, model.code, file])
 
 /**
- * Who uploads a file again may not know that its records are stored: the answer can have got lost. Others add to a file, and
- * forget that its first rows are stored. `digests` name the file up to each of its rows.
+ * Who uploads a file again may not know that its records are stored: the answer can have got lost. Others correct or add
+ * rows, and forget that the rest is stored.
  */
 export async function earlierImport(
   context: CallContext,
   model: DataModel,
-  digests: readonly string[],
+  { file, rows }: { file: string; rows: readonly ImportRow[] },
 ): Promise<EarlierImport | undefined> {
-  const own = context.db.all<Progress>(
-    "select * from imports where folder glob ? and file <> '' order by begun desc, rowid desc",
+  const { time, links } = await storedBefore(context, model, rows)
+  const last = context.db.one<Progress>(
+    'select * from imports where folder glob ? and file = ? order by begun desc, rowid desc limit 1',
     `${ownerOf(importFolder(context))}*`,
+    fileOf(context, model, file),
   )
-  const files = own.length ? await mapInPieces(digests, (file) => fileOf(context, model, file)) : []
-  const known = new Set(files)
-  const imports = own.filter(({ file }) => known.has(file))
-  const whole = imports.find(({ file }) => file === files.at(-1))
-  const last = whole ?? imports[0]
-  if (!last) return undefined
-  const saved = imports.reduce((sum, each) => sum + each.saved, 0)
-  const isTried = last.tried === last.records
-  if ((isTried || !whole) && !saved) return undefined
-  const { failed } = filesOf(importFolder(context, model.code, last.name))
-  const goesOn = whole && (!isTried || last.failed_size > 0) && (await stat(failed).catch(() => undefined))
-  return { ...(goesOn && { key: last.name }), time: timeOf(last.begun), saved }
+  const isTried = !last || last.tried === last.records
+  if (isTried && !links.length) return undefined
+  const { failed } = filesOf(importFolder(context, model.code, last?.name ?? ''))
+  const goesOn = last && (!isTried || last.failed_size > 0) && (await stat(failed).catch(() => undefined))
+  return {
+    ...(goesOn && { key: last.name }),
+    time: time || timeOf(last?.begun ?? context.now),
+    saved: links.length,
+    links,
+  }
 }
 
 /** Keeps rows for the save that will name them. */
@@ -203,7 +207,7 @@ async function prepare(
   const failed: ImportRow[] = []
   await eachInPieces(await groupRows((await checkRows(context, model, rows)).rows), (group) => {
     const fault = problemOf(() => checkRowCount(group.length))
-    if (fault === undefined && !group.some((row) => row.cerror_msg)) sound.push(group)
+    if (fault === undefined && !group.some((row) => row.cerror_msg)) sound.push(group.map(wholeRow))
     else
       for (const row of group)
         failed.push(Object.assign(row, { cerror_msg: row.cerror_msg || (fault ?? '') }))
@@ -252,13 +256,22 @@ async function saveRecords(
     let failed = ''
     do {
       const rows = groups[next++] ?? []
+      const source = rows[0] && sourceOf(rows[0])
       const fault = problemOf(() => {
         const held = lost.find((name) => rows.some((row) => !isEmptyText(row[name])))
         if (held !== undefined) refuseLostField(held)
         const record = recordOf(rows)
         const key = saveRecord(db, model, record, saver)
         noteNames(db, user, { model, key }, record)
-        noteAction(db, { model: model.code, key, kind: 'add', text: '批量导入', person: user.code, now })
+        noteAction(db, {
+          model: model.code,
+          key,
+          kind: 'add',
+          text: '批量导入',
+          person: user.code,
+          now,
+          source,
+        })
       })
       if (fault === undefined) saved++
       else for (const row of rows) failed += `${JSON.stringify({ ...row, cerror_msg: fault })}\n`

@@ -1,4 +1,4 @@
-/** Runs in a process of its own: gives the rows of a workbook's first sheet, titles first. */
+/** Runs in a process of its own: gives the rows of a workbook's first sheet, titles first, and the names of the others. */
 import { readFileSync } from 'node:fs'
 import { cellDateText, type CellContent } from '../../common/cell-content'
 import { readWorkbook, type Sheet } from '../../common/read-workbook'
@@ -14,13 +14,20 @@ export interface ReadRow {
   repeated: number[]
 }
 
-function readFirstSheet(path: string): Pick<Sheet, 'rows' | 'repeated'> {
+/** Comes before the rows. */
+export interface OtherSheets {
+  sheets: string[]
+}
+
+function readFirstSheet(path: string): Pick<Sheet, 'rows' | 'repeated'> & OtherSheets {
+  let sheets: string[] = []
   try {
     const [sheet] = readWorkbook(readFileSync(path), {
       isFirstOnly: true,
+      onLeft: (names) => (sheets = names),
       onSize: (bytes) => bytes > largestSize && tooMuch(),
     })
-    return sheet ?? { rows: [], repeated: [] }
+    return { rows: [], repeated: [], ...sheet, sheets }
   } catch (error) {
     throw error instanceof Refused ? error : new Refused('文件类型不正确')
   }
@@ -34,8 +41,9 @@ function sentCells(row: readonly CellContent[]): unknown[] {
   return cells.reduce<number>((sum, cell) => sum + String(cell).length, 0) > longestRow ? tooMuch() : cells
 }
 
-await answerReading(function* ([path = '']): Iterable<ReadRow> {
-  const { rows, repeated } = readFirstSheet(path)
+await answerReading(function* ([path = '']): Iterable<ReadRow | OtherSheets> {
+  const { rows, repeated, sheets } = readFirstSheet(path)
+  yield { sheets }
   for (const [place, row] of rows.entries())
     if (row.length) yield { cells: sentCells(row), repeated: repeated[place] ?? [] }
 })

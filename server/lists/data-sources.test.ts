@@ -83,7 +83,7 @@ it('pages a query that counts its rows, whether it names its window or not', asy
 
 it('exports rows as they are for the download', async () => {
   const sql = `select '007' as code, '=1+1' as text, printf('%.2f', -5) as written, -5 as number, '2027-01-31' as day,
-    '1900-01-01' as early`
+    '1900-01-01' as early, '2027-02-30' as none`
   server.db.run(
     "insert into vo_json_definition (keyid, ccode, csql, cparams, crights) values ('e', 'export', ?, '', 'user')",
     sql,
@@ -93,7 +93,7 @@ it('exports rows as they are for the download', async () => {
   const file = await server.app.inject({ url, headers: salesman })
   expect(file.headers['content-disposition']).toContain('%E7%BC%BA%E8%B4%A7.xlsx')
   expect(readWorkbook(file.rawPayload)[0]?.rows).toEqual([
-    ['code', 'text', 'written', 'number', 'day', 'early'],
-    ['007', '=1+1', '-5.00', -5, new Date('2027-01-31'), '1900-01-01'],
+    ['code', 'text', 'written', 'number', 'day', 'early', 'none'],
+    ['007', '=1+1', '-5.00', -5, new Date('2027-01-31'), '1900-01-01', '2027-02-30'],
   ])
 })

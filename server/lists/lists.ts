@@ -37,6 +37,9 @@ export interface SeenList {
 /** By the grid's own key, or by the one that an export was given. */
 export const seenLists = createMemory<SeenList>(64_000_000)
 
+/** An analysis stays open, and goes on with what it was opened with while its grid shows other rows. */
+export const analysisKey = (listkey: string): string => `analysis ${listkey}`
+
 /** The fields of a list that go on paper or into a sheet. */
 export function shownFields({ selection, columns }: SeenList): ModelField[] {
   const fields = namedFields(selection.source, columns).filter(({ name }) => name !== 'keyid')
@@ -110,7 +113,12 @@ export const listOperations = [
         time: now.getTime(),
       }
       // Exports and prints need a session.
-      if (asked.listkey && user.code) seenLists.keep(user.code, asked.listkey, seen, requestSize)
+      if (asked.listkey && user.code) {
+        // Prints are analyses without an export.
+        const isAnalysis = asked.analyse && asked.export
+        const key = isAnalysis ? analysisKey(asked.listkey) : asked.listkey
+        seenLists.keep(user.code, key, seen, requestSize)
+      }
 
       const start = asked.start ?? 0
       const limit = asked.limit || 50

@@ -62,7 +62,8 @@ it('prints values as forms show them', async () => {
   const values = {
     select_filled: 'east',
     textarea_filled: '7',
-    richtext_filled: '<p>1 &lt; 2</p><img onerror="x()" src="data:image/png;base64,AA==">',
+    richtext_filled:
+      '<p>1 &lt; 2</p><img onerror="x()" src="data:image/png;base64,AA=="><table><tr><td>7</td><td><br></td><td>8</td></tr></table>',
     text_filled: stored,
     cascader_filled: '[["东部","江苏"],["西部"]]',
   }
@@ -83,6 +84,7 @@ it('prints values as forms show them', async () => {
     '七号仓库',
     '东部 / 江苏、西部',
     '>1 &#60; 2\n<img src="data:image/png;base64,AA==" alt="">',
+    '>7 |  | 8<',
     `<img src="/plat/storedfile?name=${stored}" alt="a.png">`,
   ])
     expect(payload).toContain(shown)

@@ -213,6 +213,20 @@ function sumLine(fields: ModelField[], sums: Row, classes: string[]): string {
   return `<tr>${cells.join('')}</tr>`
 }
 
+/** Of the paper, in millimetres. */
+const margin = 12
+
+/** Browsers leave off the columns for which a sheet has no room, so wide tables shrink to its width. */
+const fitting = (room: number) => `<script>
+  addEventListener('beforeprint', () => {
+    for (const table of document.querySelectorAll('table')) {
+      table.style.cssText = 'width: min-content; font-size: 11px'
+      const scale = ${room} * 96 / 25.4 / table.offsetWidth
+      table.style.cssText = scale < 1 ? '--scale: ' + scale : ''
+    }
+  })
+</script>`
+
 /** A PDF is printed by the browser, which knows the fonts. */
 function paper(
   { title, content }: Sheets,
@@ -221,14 +235,15 @@ function paper(
   { user, now }: CallContext,
 ): RawReply {
   const style = readFileSync(new URL('../pages/print.css', import.meta.url), 'utf8')
-  const size = `@page { size: A4 ${isWide ? 'landscape' : 'portrait'}; margin: 12mm; }`
+  const size = `@page { size: A4 ${isWide ? 'landscape' : 'portrait'}; margin: ${margin}mm; }`
   const hint = asPdf ? '<span data-text>在打印窗口中选择“另存为 PDF”</span>' : ''
   const start = asPdf ? '<script>addEventListener("load", () => print())</script>' : ''
   return page(
     title,
     `<div class="tools">${hint}<button type="button" onclick="print()" data-text>打印</button></div>
     ${content}
-    <footer>${markup(user.name)} ${dayjs(now).format(writtenDates.datetime)}</footer>${start}`,
+    <footer>${markup(user.name)} ${dayjs(now).format(writtenDates.datetime)}</footer>
+    ${fitting((isWide ? 297 : 210) - 2 * margin)}${start}`,
     { style: style + size },
   )
 }

@@ -52,3 +52,13 @@ it('analyses the rows that a list showed last, all or none', async () => {
     insert into vo_customer (keyid, ccode) select 'many' || n, 'many' || n from numbers`)
   expect((await open(address)).payload).toContain('数据量过大')
 }, 120_000)
+
+it('goes on with the rows and columns that an analysis was opened with, whatever its list shows since', async () => {
+  const load = (asked: Record<string, string>) =>
+    server.ask('sysrun_getvolistdata', { typeid: 'product_list', listkey: 'open', ...asked }, chief)
+  await load({ analyse: '1', export: '1', cols: 'ccode,cname' })
+  const address = '/mdrep/index?flag=open&repcode=product_list&by=cname'
+  const before = (await open(address)).payload
+  await load({ selfields: 'ccode,cname,iprice', filterval: 'P0101' })
+  expect((await open(address)).payload).toBe(before)
+})

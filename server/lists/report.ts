@@ -16,7 +16,7 @@ import {
 import { markup, page } from '../core/page'
 import { mapInPieces } from '../core/pace'
 import { crossTable, type CrossTable } from './cross-table'
-import { seenLists, shownFields } from './lists'
+import { analysisKey, seenLists, shownFields } from './lists'
 import { createMemory } from '../core/memory'
 import { textsMarkup } from './printing'
 import { storedRows } from './selection'
@@ -88,7 +88,7 @@ export const reportOperations = [
 function findSubject(key: string, { db, user, now }: CallContext): Subject {
   const sent = sentRows.find(user.code, key)
   if (sent && sent.until > now.getTime()) return sent
-  const seen = seenLists.find(user.code, key)
+  const seen = seenLists.find(user.code, analysisKey(key)) ?? seenLists.find(user.code, key)
   if (!seen || seen.time + lifetime <= now.getTime()) return refuse('分析数据已过期，请重新打开')
   return {
     title: seen.selection.source.title,

@@ -1,5 +1,6 @@
 import { basename } from 'node:path'
 import type { Readable } from 'node:stream'
+import { isTime } from '../company/checks'
 import type { ModelField } from '../company/model'
 import type { Row } from '../core/database'
 import { operation, required, text } from '../core/operation'
@@ -50,7 +51,6 @@ const dates = { date: /^\d{4}-\d\d-\d\d$/, datetime: /^\d{4}-\d\d-\d\d \d\d:\d\d
 function typeOf(rows: Row[], name: string): ModelField['type'] {
   const values = rows.map((row) => row[name] ?? '').filter((value) => value !== '')
   const isOf = (type: keyof typeof dates) =>
-    values.length > 0 &&
-    values.every((value) => dates[type].test(String(value)) && !Number.isNaN(Date.parse(String(value))))
+    values.length > 0 && values.every((value) => isTime(value, dates[type]))
   return isOf('date') ? 'date' : isOf('datetime') ? 'datetime' : 'text'
 }

@@ -14,6 +14,8 @@ export interface Action {
   text: Words
   person: string
   now: Date
+  /** What the record was imported from. */
+  source?: string
 }
 
 /** As clients read it. Those of approvals have no more than time and text. */
@@ -60,9 +62,9 @@ export function newestLines(db: Db, log: keyof typeof logs, key: string | number
   return isWhole ? lines : [...lines, { ddate: oldest.ddate, cmemo: '部分较早的日志没有显示' }]
 }
 
-export function noteAction(db: Db, { model, key, kind, text, person, now }: Action): void {
+export function noteAction(db: Db, { model, key, kind, text, person, now, source = '' }: Action): void {
   db.run(
-    'insert into record_log (model, record_key, time, kind, text, said, person) values (?, ?, ?, ?, ?, ?, ?)',
+    'insert into record_log (model, record_key, time, kind, text, said, person, source) values (?, ?, ?, ?, ?, ?, ?, ?)',
     model,
     key,
     timeOf(now),
@@ -70,6 +72,7 @@ export function noteAction(db: Db, { model, key, kind, text, person, now }: Acti
     String(text),
     piecesOf(text),
     person,
+    source,
   )
 }
 

@@ -1,4 +1,5 @@
 import { fieldPath } from '../../common/following-fields'
+import { foldCase } from '../../common/fold-case'
 import type { DataModel, ModelField } from '../company/model'
 import type { Db } from '../core/database'
 import type { Choice, DesignInput } from './design-uses'
@@ -41,26 +42,65 @@ export function closedChoices(inputs: readonly DesignInput[]): ModelField['choic
   return offered.length && inputs.every(({ isListed }) => isListed) ? [...distinct.values()] : undefined
 }
 
-export interface Reference {
+interface Reference {
   /** The field that rows are looked up by. */
   name: string
   refer: NonNullable<ModelField['refer']>
   takesOthers: boolean
 }
 
+const placeIn = ({ refer }: Reference, field: string) => refer.to.split(',').indexOf(field)
+const fills = (reference: Reference, field: string) => placeIn(reference, field) >= 0
+
+/** Whether two stand for one row of a list: a name is looked up in the same one as the code beside it. */
+const areTwins = (one: Reference, other: Reference) =>
+  foldCase(one.refer.type) === foldCase(other.refer.type) && fills(one, other.name) && fills(other, one.name)
+
 /** Those that the data model declares, then those that only its forms have. */
-export function referencesOf(
+function referencesOf(
   fields: readonly ModelField[],
   inputsOf: (field: string) => DesignInput[],
 ): Reference[] {
   const declared = fields.flatMap(({ name, refer }) => (refer ? [{ name, refer, takesOthers: false }] : []))
-  const filled = new Set(declared.flatMap(({ refer }) => refer.to.split(',')))
   const designed = fields.flatMap(({ name }): Reference[] => {
     const reference = inputsOf(name).find((input) => input.reference)?.reference
-    if (!reference || filled.has(name)) return []
+    if (!reference) return []
     const { type, isChecked } = reference
-    const [from, to] = [reference.from, reference.to].map((names) => names.replace(/\s/g, ''))
-    return [{ name, refer: { type, from: from ?? '', to: to ?? '' }, takesOthers: !isChecked }]
+    const [from = '', to = ''] = [reference.from, reference.to].map((names) => names.replace(/\s/g, ''))
+    const found = { name, refer: { type, from, to }, takesOthers: !isChecked }
+    return declared.some((other) => other.name === name || areTwins(other, found)) ? [] : [found]
   })
   return [...declared, ...designed]
+}
+
+/**
+ * Whether one has a field's value only from the other's list, as a customer has the name of its salesperson. A customer
+ * and a contact may bring each other along: what stands nearer to the contact's code is the contact's.
+ */
+function lends(one: Reference, other: Reference, field: string): boolean {
+  if (!fills(one, other.name) || areTwins(one, other)) return false
+  const distanceIn = (reference: Reference) =>
+    Math.abs(placeIn(reference, field) - placeIn(reference, reference.name))
+  return !fills(other, one.name) || distanceIn(one) > distanceIn(other)
+}
+
+interface Sources {
+  /** The reference by which the field gets a value of its own. */
+  source?: Reference | undefined
+  /** Those that bring one along where it gets none. */
+  lenders: Reference[]
+}
+
+/** Tells which references fill a field of a head or body. */
+export function sourcesIn(
+  fields: readonly ModelField[],
+  inputsOf: (field: string) => DesignInput[],
+): (field: string) => Sources {
+  const references = referencesOf(fields, inputsOf)
+  return (field) => {
+    const filling = references.filter((reference) => fills(reference, field))
+    const picked = filling.filter(({ name }) => inputsOf(name).some(({ isOpen }) => isOpen))
+    const source = picked.find((one) => !picked.some((other) => lends(one, other, field))) ?? filling[0]
+    return { source, lenders: filling.filter((other) => source && lends(other, source, field)) }
+  }
 }

@@ -1,10 +1,11 @@
 import { fieldPath } from '../../common/following-fields'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Source } from '../company/source'
+import type { NamedCodes } from '../../common/wire/form'
 import type { Db, Row } from '../core/database'
-import { inputsOf, writtenChoices } from './field-inputs'
+import { inputsOf, writtenChoices, type FieldInput } from './field-inputs'
 import { formsWithModel, type Caller } from './forms'
-import { foundChoices } from './queried-choices'
+import { foundChoices, listedChoices } from './queried-choices'
 
 /** By body, which is empty for the head: the rows of which something will be shown. */
 type RowsOf = (body: string) => readonly Row[]
@@ -85,4 +86,26 @@ export function sourceAsShown(db: Db, source: Source, form?: string): Source {
     return field ? [[name, { choices, datePattern, shownDigits, ...field }]] : []
   })
   return { ...source, fields: new Map([...source.fields, ...shown]) }
+}
+
+/** In characters, of all names that were looked up for a list: pages send them with each of its queries. */
+const mostNamed = 40_000
+
+/** What forms call the codes in a list's rows, by field, where the list has no names for them itself. */
+export async function namesFromForms(caller: Caller, source: Source): Promise<Record<string, NamedCodes>> {
+  const inputs = source.model ? inputsOf(caller.db, source.model) : new Map<string, FieldInput[]>()
+  const until = soon()
+  const found: Record<string, NamedCodes> = {}
+  let room = mostNamed
+  for (const { name, choices } of source.fields.values()) {
+    const own = choices ? [] : (inputs.get(name) ?? [])
+    const written = writtenChoices(own)
+    if (written.length) found[name] = { names: written }
+    const names = written.length ? [] : await listedChoices(caller, own, until)
+    const size = JSON.stringify(names).length
+    if (!names.length || size > room) continue
+    room -= size
+    found[name] = { names, isFound: true }
+  }
+  return found
 }

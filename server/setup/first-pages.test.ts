@@ -5,6 +5,7 @@ import { companyOf } from '../company/company'
 import type { DataModel, ModelField } from '../company/model'
 import { sourceOf } from '../company/source'
 import { stateFieldsOf } from '../company/tables'
+import { gridFor } from '../designing/field-controls'
 import { newFolder, saveDesign } from './company-testing'
 import { storeFormFile, type FormFile } from './form-files'
 import { startTestServer } from '../testing'
@@ -48,7 +49,11 @@ const loan: DataModel = {
     { ...text, name: 'bookname' },
     { ...text, name: 'number' },
     { ...text, name: 'k1' },
-    { ...text, name: 'book', refer: { type: 'book', from: 'code,name,shelf', to: 'book,bookname,shelf' } },
+    {
+      ...text,
+      name: 'book',
+      refer: { type: 'book', from: 'code,name,shelf,next', to: 'book,bookname,shelf,other' },
+    },
     { ...text, name: 'remark', length: 2000 },
     { ...text, name: 'shelf' },
     { ...text, name: 'other', refer: { type: 'book', from: 'code,shelf', to: 'other,shelf' } },
@@ -67,6 +72,8 @@ it('keeps a reference and what it fills in one row, each field once, and locks w
   ])
   const locked = controls.filter(({ options }) => options?.breadonly)
   expect(fieldsOf(locked)).toEqual(['number', 'bookname', 'shelf', 'cstate', 'cvery'])
+  const { cols = [] } = gridFor({ title: '', datasource: 'lines', model: 'loan', fields: loan.fields })
+  expect(fieldsOf(cols.filter(({ editable }) => !editable))).toEqual(['bookname', 'shelf'])
 })
 
 it('gives each column the room of its words, and no note more than a line', () => {

@@ -1,7 +1,10 @@
 import { phoneAround } from './phone-around'
 
-/** The platform around a page, as its address names it, is not around the browser's other tabs. */
-const ofTab = ['mobiletype']
+/**
+ * The platform around a page, as its address names it, is not around the browser's other tabs. A code from there that this
+ * one has asked for comes to this one.
+ */
+const ofTab = ['mobiletype', 'wxasked']
 
 /**
  * What pages in the phone app keep apart from the others of their browser: the app's language, the kind of account that

@@ -40,13 +40,17 @@ interface Content {
 }
 
 /** Bars, lines and areas over categories. */
-export function drawBars({ config, rows, bdev, isOnDark, width }: ChartSource): Drawing {
+export function drawBars({ config, rows, bdev, isOnDark, width, stored }: ChartSource): Drawing {
   const settings = settingsOf(config)
   const list = rowList(rows)
   if (!bdev && !list.length) return {}
 
   const isAutomatic = isOn(group(settings, 'series').auto)
-  const content = bdev ? example(settings) : isAutomatic ? automatic(settings, list) : manual(settings, list)
+  const content = bdev
+    ? example(settings)
+    : isAutomatic
+      ? automatic(settings, list, stored)
+      : manual(settings, list)
   const isTurned = isOn(settings.xtoy)
   const names = content.titles ?? content.series.map(({ name }) => textOf(name))
   const fit = fitted(settings, names, width)
@@ -110,9 +114,13 @@ function turned({ position, ...axis }: Axis): Axis {
 }
 
 /** One series for each value of a field. */
-function automatic(settings: Settings, rows: Row[]): Content {
+function automatic(settings: Settings, rows: Row[], stored: ChartSource['stored']): Content {
   const own = group(settings, 'series')
-  const categories = distinct(rows, settings.xfield).sort()
+  // Codes are in an order that their names don't have.
+  const order = (name: string) => (stored ? textOf(stored(name)) : name)
+  const categories = distinct(rows, settings.xfield).sort((a, b) =>
+    order(a) < order(b) ? -1 : Number(order(a) > order(b)),
+  )
   const axis = given({
     type: 'value',
     name: text(own.ytitle),

@@ -126,6 +126,24 @@ test('categories that are translated alike stay apart, and scripts know each by 
   expect(xAxis.data.map(stored)).toEqual(['普通', '标准'])
 })
 
+test('names stand for codes, in the order of these, and scripts get the codes', () => {
+  const names: Record<string, string> = { '1': '新建', '2': '处理中', '3': '新建' }
+  const rows = [3, 2, 1].map((state) => ({ state, note: '新建', memo: '处理中', amount: state }))
+  const series = { auto: true, seriesfield: 'note', valuefield: 'amount' }
+  const config = { options: { xfield: 'state', series } }
+  const words = (field: unknown, value: unknown) => (field === 'state' ? names[String(value)] : value)
+  const { option, stored, pointAt } = drawTranslated(drawBars, { config, rows, bdev: false }, words)
+  const { xAxis, series: drawn } = option as unknown as Drawn
+  expect(xAxis.data.map((name) => name.replaceAll('\u200b', ''))).toEqual(['新建', '处理中', '新建'])
+  expect(xAxis.data.map(stored)).toEqual(['1', '2', '3'])
+  expect(drawn[0]?.data).toEqual([1, 2, 3])
+  expect(stored(pointAt?.(0, 0))).toEqual({ value: 1, row: rows[2] })
+
+  const slices = { options: { xfield: 'state', yfield: 'amount' } }
+  const pie = drawTranslated(drawPie, { config: slices, rows, bdev: false }, words)
+  expect(pie.stored(pie.pointAt?.(0, 0))).toEqual({ name: '3', value: 3, row: rows[0] })
+})
+
 test('bounds of a scatter chart are expressions, and the data decide where one fails', () => {
   const rows = [{ x: 1, y: -10 }]
   const bounds = { xmax: 'value.max * 2', xmin: 'value.(', ymax: '"none"' }
@@ -278,6 +296,16 @@ test.each([
 ])('a gauge shows %j as %i value', (amount, count) => {
   const { option } = draw(drawGauge, { yfield: 'amount' }, [{ amount }])
   expect(option.series[0]?.data).toHaveLength(count)
+})
+
+test.each([
+  [-12.5, 'below the dial'],
+  [12.5, 'in its middle'],
+  [112.5, 'below the dial'],
+])('the pointer covers no sign or digit of %d, which stands %s', (amount, place) => {
+  const { option } = draw(drawGauge, { yfield: 'amount', height: 260 }, [{ amount }])
+  const offsetCenter = [0, place === 'below the dial' ? '92%' : '20%']
+  expect(option.series[0]).toMatchObject({ detail: { offsetCenter } })
 })
 
 test('bands that end early leave the gauge its whole scale', () => {

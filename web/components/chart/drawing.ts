@@ -6,6 +6,8 @@ export interface ChartSource {
   config: ControlDescriptor
   /** What its data set holds: mostly a list of rows, and never to be written. */
   rows: unknown
+  /** The code for a name, where rows have names in place of codes. */
+  stored?(name: unknown): unknown
   /** On a designer's canvas, with examples in place of rows. */
   bdev: boolean
   /** On a part of the page that is dark in every theme, such as a big screen. */

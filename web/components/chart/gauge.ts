@@ -92,7 +92,11 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
         detail: given({
           // Only big screens can switch it off.
           show: isOn(settings.detailshow ?? true),
-          ...placeOf(figure, settings, { radius, width: chartWidth }),
+          ...placeOf(figure, settings, {
+            radius,
+            width: chartWidth,
+            isLow: pointsDown(settings, ((shown ?? min) - min) / (max - min)),
+          }),
           valueAnimation: true,
           color: 'inherit',
           formatter: text(settings.formater),
@@ -115,12 +119,25 @@ function tickCount(settings: Settings, tick: string, radius: number): number {
   return arc / 5 > figure * 1.6 ? 5 : 4
 }
 
+/** Whether the pointer stands beside the figure, where it would cover a sign or digit of a long one. */
+function pointsDown(settings: Settings, share: number): boolean {
+  const way = Math.min(Math.max(share, 0), 1) * (endAngle(settings) - startAngle(settings))
+  return Math.sin(((startAngle(settings) + way) / 180) * Math.PI) < -0.35
+}
+
+interface Dial {
+  radius: number
+  width?: number
+  /** Its pointer stands beside the figure. */
+  isLow: boolean
+}
+
 /** Between pointer and scale, or where that would make the figure small, below the dial if it is open there. */
-function placeOf(figure: string, settings: Settings, dial: { radius: number; width?: number }) {
+function placeOf(figure: string, settings: Settings, dial: Dial) {
   const largest = number(settings.detailfontsize) ?? 22
   // Bold digits are wider.
   const length = textWidth(figure, 1) * 1.12
-  const inside = Math.min(largest, (dial.radius * 0.68) / length)
+  const inside = Math.min(largest, (dial.radius * (dial.isLow ? 0.36 : 0.68)) / length)
   const isOpenBelow = startAngle(settings) <= 230 && endAngle(settings) >= -50
   if (inside >= largest * 0.7 || !isOpenBelow) return { offsetCenter: [0, '20%'], fontSize: inside }
   const below = Math.min(largest, dial.radius * 0.3, ((dial.width ?? Infinity) - 8) / length)

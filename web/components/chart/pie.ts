@@ -19,6 +19,9 @@ const examples = [
   { name: '搜索引擎', value: 1548 },
 ]
 
+/** The labels of more slices would stop the page, and have no room. */
+const mostLabelled = 1000
+
 /** From a slice to its label, in pixels. */
 const lineLength = 6
 
@@ -52,8 +55,9 @@ export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): D
     : list.map((row) => ({ name: textOf(row[name]), value: shownFigure(row[value]) }))
   const names = slices.map((slice) => slice.name)
   const label = group(group(stored, 'series'), 'label')
+  const isLabelled = isOn(label.show) && slices.length <= mostLabelled
   const isOutside =
-    isOn(label.show) && !isTiny(width) && !['inside', 'inner', 'center'].includes(textOf(label.position))
+    isLabelled && !isTiny(width) && !['inside', 'inner', 'center'].includes(textOf(label.position))
   const room = isOutside ? labelRoom(text(label.formatter) ?? '{b}', slices, width) : 0
   const settings = fitted(stored, names, width, { fontSize: 16, room: 2 * room })
   const radius = group(settings, 'radius')
@@ -64,7 +68,8 @@ export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): D
   const across = free.to - free.from
   // Outside, labels have two lines beside the pie.
   const beside = Math.max(room, (across - heightOf(settings) * 0.75) / 2)
-  const texts = labels(settings, slices, isOutside ? 2 * beside : across)
+  const texts = labels(settings, isLabelled ? slices : [], isOutside ? 2 * beside : across)
+  texts.label.show = isLabelled
   const option = {
     ...given({ color: colours(settings.color) }),
     title: title(settings, width),

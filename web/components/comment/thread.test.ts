@@ -77,7 +77,7 @@ test('an answer joins its comment, hidden until its reader unfolds it', async ()
     ctarget: ' order ',
   })
   expect(thread.form?.userdata).toEqual({ said: ['hello', 'r1', '2'] })
-  expect(second).toMatchObject({ show: false, commentList: [{ id: '3' }] })
+  expect(second).toMatchObject({ commentList: [{ id: '3' }] })
   expect(second.collapse).toBeUndefined()
   thread.doCopplapse(second)
   expect(second.collapse).toBe(false)

@@ -175,7 +175,6 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
       // The list may have been loaded meanwhile.
       const shown = find(parent) ?? answered
       if (result) shown.commentList = [...(shown.commentList ?? []), result]
-      shown.show = false
       toast.done('回复成功')
       return true
     },

@@ -17,6 +17,7 @@ import {
 import { allDesigns, findDesign } from '@/components/formitem/design'
 import { portalPanel } from '@/components/portaldesign/panel/portal-panel'
 import { screenPanel } from '@/components/screendesign/panel/screen-panel'
+import { screenRenderers } from '@/components/screenshow/screen-renderers'
 import { copyObject } from '@/lib/format/text'
 import type { EventScript } from '@/lib/scripts/events'
 import { eventsOf, formPanel, panelRows } from './panel-kind'
@@ -160,13 +161,39 @@ test('a grid pages the lines of a record itself, and leaves lists to the server'
   expect([choose('vobody'), choose('datalist')]).toEqual(['inner', 'remote'])
 })
 
+test('the panel of an older grid shows what its missing settings act as', () => {
+  const rows = panelRows(reactive({ type: 'table', bpivot: true, cols: [{ autosum: true }] }), formPanel)
+  const preset = rows.flatMap(({ path, editor }) =>
+    editor.kind === 'buttons' && editor.unset ? [[path, editor.unset]] : [],
+  )
+  expect(Object.fromEntries(preset)).toMatchObject({
+    ...{
+      pagetype: 'inner',
+      sorttype: 'inner',
+      mobiletype: 'template',
+      summarytype: 'client',
+      size: 'medium',
+    },
+  })
+  expect(rows.map(({ label }) => label)).toEqual(expect.arrayContaining(['交叉列名', '移动显示模板']))
+})
+
 test('designers read how much of a list a chart shows', () => {
-  const hintWith = (gridcontrols: { datasource: string; pagetype?: string }[], code = 'datalist') => {
-    const { panel } = createPanel({ config: {}, datasource, gridcontrols }, {} as Designer)
+  const hintWith = (
+    gridcontrols: { type?: string; datasource: string; pagetype?: string }[],
+    code = 'datalist',
+    config: Target = { type: 'carousel' },
+  ) => {
+    const form = { kind: { renderers: screenRenderers } } as Designer
+    const { panel } = createPanel({ config, datasource, gridcontrols }, form)
     const editor = dataSet()
     return 'warning' in editor && editor.warning?.(code, panel)
   }
   expect(hintWith([{ datasource: 'other' }])).toMatch('前100行')
   expect(hintWith([{ datasource: 'DataList' }])).toMatch('当前页')
-  expect([hintWith([{ datasource: 'datalist', pagetype: 'inner' }]), hintWith([], 'ajax')]).toEqual(['', ''])
+  expect(hintWith([{ datasource: 'datalist', pagetype: 'inner' }])).toBe('')
+  expect(hintWith([{ type: 'table', datasource: 'datalist' }])).toBe('')
+  expect(hintWith([], 'ajax')).toBe('')
+  for (const type of ['chart-bar', 'ring', 'cascader']) expect(hintWith([], 'datalist', { type })).toBe('')
+  expect(hintWith([], 'datalist', { type: 'select', options: { bremote: 1 } })).toBe('')
 })

@@ -6,6 +6,7 @@ import type { ControlDescriptor } from '@common/design'
 import { getDate } from '@/lib/format/dates'
 import { createHost } from '@/components/host'
 import { takesCursor } from '@/components/host/record/defaults'
+import { entriesFromNow } from '@/components/host/record/untouched'
 import { formHost } from '@/components/host/testing'
 import { show } from './item/testing'
 import * as controls from './controls'
@@ -364,11 +365,33 @@ test.each([
   expect(host.data.f).toBe(expected)
 })
 
-test.each<[string, string, string, string]>([
+test.each([
+  [{}, '绿、红', '1,2'],
+  [{}, '绿、青', '1'],
+  [{ options: [{ label: '绿', value: '2', disabled: true }] }, '绿', '1'],
+  [{ bcreate: true }, '红、绿、青', '1,2,青'],
+  [{ bcreate: true }, '青, 蓝', '1,青,蓝'],
+])('a select of several with %j takes the names in “%s”: %s', async (more, text, expected) => {
+  const choices = ['红', '绿'].map((label, index) => ({ label, value: String(index + 1) }))
+  const { host, find } = draw({
+    type: 'select',
+    field: 'f',
+    options: { multiple: 1, options: choices, ...more },
+  })
+  host.data.f = '1'
+  await nextTick()
+  type(find('input'), text, false)
+  await nextTick()
+  press(find('input'), 'Tab')
+  expect(host.data.f).toBe(expected)
+})
+
+test.each<[string, string, string, string, string?]>([
   ['b', 'Enter', 'the first that is found', '2'],
   ['乙', 'Tab', 'the one that is named', '3'],
+  ['乙', 'Tab', 'the one that is named, also when a customer brings another along', '3', '1'],
   ['c', 'Tab', 'the value that was there', '0'],
-])('%s and %s before a search has ended take %s', async (text, key, _taken, expected) => {
+])('%s and %s before a search has ended take %s', async (text, key, _taken, expected, brought) => {
   const options = { bremote: 1, remotesearch: 1, valuename: 'v', labelname: 'l' }
   const rows = (...list: [string, string][]) => list.map(([v, l]) => ({ v, l }))
   let answer: (found: unknown) => void = () => undefined
@@ -380,6 +403,7 @@ test.each<[string, string, string, string]>([
     searchevent: 'return this.form.find(query)',
   })
   host.data.f = '0'
+  const customer = entriesFromNow(host.data)
   await nextTick()
   Object.assign(host, { find: () => rows(['1', '甲']) })
   type(find('input'), 'a', false)
@@ -390,6 +414,10 @@ test.each<[string, string, string, string]>([
   await nextTick()
   press(find('input'), key)
   const isSaved = host.pending.settled()
+  if (brought) {
+    host.data.f = brought
+    customer.addBrought(['f'])
+  }
   answer(rows(['2', '丙'], ['3', '乙']))
   await isSaved
   await vi.waitFor(() => expect(host.data.f).toBe(expected))
@@ -420,6 +448,14 @@ test('a stored code gets its name from a search', async () => {
   const searchevent = "return query ? [] : [{ v: '2', l: '乙' }]"
   const { host, find } = draw({ type: 'select', key: 's', field: 'f', options, searchevent })
   host.data.f = '2'
+  await vi.waitFor(() => expect(find('input')?.value).toBe('乙'))
+})
+
+test('a code that is stored when a select is first drawn gets its name, too', async () => {
+  const options = { bremote: 1, remotesearch: 1, valuename: 'v', labelname: 'l' }
+  const searchevent = "return query === '2' ? [{ v: '2', l: '乙' }] : []"
+  const config = { type: 'select', key: 's', field: 'f', options, searchevent }
+  const { find } = draw(config, { data: { f: '2' } } as never)
   await vi.waitFor(() => expect(find('input')?.value).toBe('乙'))
 })
 

@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Host, Row } from '@/components/host'
+import { takesRows } from '@/components/host/record/offered'
 import type { Tone } from '@/lib/messages'
 import type { EventScript } from '@/lib/scripts/events'
 import type { BoundValue } from './item/bindings'
@@ -53,6 +54,11 @@ export interface ControlDefinition {
   hides?(item: FormItem): readonly ControlDescriptor[]
   /** What its outer box has other than that of any control; an empty text takes a property away. */
   box?(config: ControlDescriptor, isPhone: boolean): CSSProperties | undefined
+}
+
+/** Whether it would mislead with the first rows of a list: it compares them, or offers them as choices. */
+export function needsAllRows({ drawsAll }: ControlDefinition, config: ControlDescriptor): boolean {
+  return Boolean(drawsAll) || takesRows(config)
 }
 
 export function defineControl(definition: ControlDefinition): ControlDefinition {

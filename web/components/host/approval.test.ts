@@ -10,7 +10,10 @@ import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import { approval, type ApprovalRecord, type ApprovalTaskInfo } from './approval'
+import { commands } from './commands'
+import { edits } from './edits'
 import type { FormHost, HostState } from './host'
+import { rules } from './rules'
 import { fakeHost } from './testing'
 
 vi.mock('@/lib/request/operation', async (original) => ({
@@ -141,8 +144,9 @@ test('late answers about the record shown before are dropped', async () => {
   expect(host.approvedata.map(({ copername }) => copername)).toEqual(['new'])
 })
 
+const task: ApprovalTaskInfo = { verytype: '1', node: 'n', detailid: 'd', spkeyid: '7', bcheckjoin: '1' }
+
 test('a task makes its user an approver while the record is on its way', () => {
-  const task: ApprovalTaskInfo = { verytype: '1', node: 'n', detailid: 'd', spkeyid: '7', bcheckjoin: '1' }
   const host = formOf({}, { approvehead: { editable: ['memo'] } })
   host.setApproveInfo(task)
   expect([host.isapproving, host.approveedit, host.approveset.bcheckjoin]).toEqual([true, true, '1'])
@@ -157,6 +161,22 @@ test('a task makes its user an approver while the record is on its way', () => {
   expect(host.signdata_approve).toBe('')
   host.setApproveInfo(null)
   expect([host.approvevoucherid, host.approveset.bcheckjoin, host.approveedit]).toEqual(['', '0', false])
+})
+
+test('an approver who copies the record has to fill in all that a new one needs', async () => {
+  const name = { type: 'text', field: 'name', title: '名称', options: { required: true } }
+  const host = fakeHost([approval, commands, edits, rules], {
+    voucherinfo: { voucherno: 'request', bodys: [], autocode: true },
+    inputControls: [name],
+    ...Object.fromEntries(
+      ['setButtonName', 'setButtonStatus', 'setReferFieldValues'].map((member) => [member, vi.fn()]),
+    ),
+  })
+  Object.assign(host.data, { keyid: '7', cstate: '审批中' })
+  host.setApproveInfo(task)
+  expect(host.isapproving).toBe(true)
+  await host.copyVoucher('7')
+  expect([host.vostate, host.checkValidate()]).toEqual(['add', false])
 })
 
 test('the flow node hides fields until the next record, and opens others', () => {

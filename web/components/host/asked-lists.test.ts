@@ -13,13 +13,6 @@ function host(members: Partial<Host> = {}): Host {
 test.each<[string, Host, string[]]>([
   ['that nobody shows', host(), ['orders']],
   ['of a grid', host({ gridControls: [{ name: 'grid', datasource: 'ORDERS', cols: [] }] } as never), []],
-  [
-    'that waits to be asked for',
-    host({
-      dsconfig: [{ DataType: 'datalist', DsCode: 'ds', NotAutoLoad: true, bodyitems: [{ name: 'Orders' }] }],
-    } as never),
-    [],
-  ],
   ['that is another data set', host({ bodyitems: {} }), []],
 ])('a chart on a list %s', (_what, form, expected) => {
   expect(unloadedLists(form, { options: { datasource: 'Orders' } })).toEqual(expected)

@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { isOn, type ControlDescriptor, type TableDescriptor } from '@common/design'
+import { isOff, isOn, type ControlDescriptor, type GridColumn, type TableDescriptor } from '@common/design'
 import type { BodyRow, Host, Row, RowSource } from './host'
 import { partsOn } from './parts'
 import type { DocumentControl, UploadControl } from './registries'
@@ -12,6 +12,12 @@ export function shows({ datasource }: ControlDescriptor, body: string): boolean 
 /** The name under which the record keeps the rows of a control. */
 export function sourceOf({ datasource = '' }: ControlDescriptor): string {
   return datasource.toLowerCase()
+}
+
+/** The data sets that a control draws or takes its choices from, in small letters. */
+export function drawnSources({ datasource, resdatasource, options }: ControlDescriptor): string[] {
+  const codes = [datasource, resdatasource, options?.datasource].filter((code) => typeof code === 'string')
+  return [...new Set(codes.map((code) => code.toLowerCase()))]
 }
 
 type Grids = Pick<Host, 'gridControls'>
@@ -42,6 +48,11 @@ export function editingGrids(host: Host, body: string): TableDescriptor[] {
 export function shownGrid(host: Host, grid: TableDescriptor): Host['tbrefs'][string] {
   const isIn = ({ gridControls }: Host) => gridControls.some((one) => toRaw(one) === toRaw(grid))
   return ([...partsOn(host)].find(isIn) ?? host).tbrefs[grid.name]
+}
+
+/** Whether people see a column of a list, for whatever offers them the columns that they know. */
+export function isColumnShown(host: Host, column: GridColumn, listName = ''): boolean {
+  return host.tbrefs[listName]?.isColumnShown(column) ?? !isOff(column.visible)
 }
 
 /** Whether anything on the page edits the body's rows. */

@@ -1,5 +1,6 @@
 import { isOn, type GridColumn } from '@common/design'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import type { Row } from './host'
 
 export interface EditorOptions {
@@ -37,6 +38,24 @@ export interface EditorOptions {
 /** A column keeps the settings of its editor one level below its own options. */
 export function editorOptions(column: GridColumn): EditorOptions {
   return (column.options?.options ?? {}) as EditorOptions
+}
+
+/**
+ * What people call the columns of a list that doesn't show their upper headers: "1月 金额" and "2月 金额" where several have
+ * the same title.
+ */
+export function columnTitles(
+  listed: readonly GridColumn[],
+  translate: (text: string) => string = getLang,
+): (column: GridColumn) => string {
+  const isShared = ({ label, parentlabel }: GridColumn) =>
+    listed.some(
+      (other) => textOf(other.label) === textOf(label) && textOf(other.parentlabel) !== textOf(parentlabel),
+    )
+  return (column) =>
+    [isShared(column) && column.parentlabel, column.label]
+      .flatMap((text) => (text ? translate(textOf(text)) : []))
+      .join(' ')
 }
 
 export interface Choice {

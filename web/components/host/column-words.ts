@@ -73,7 +73,7 @@ function namesIn(column: GridColumn, dataSets: Row): NamedValue[] {
 }
 
 /** The names in the cells, in the language of whoever reads them. */
-function choicesIn(column: GridColumn | undefined, dataSets: Row): FieldWords['choices'] {
+export function choicesIn(column: GridColumn | undefined, dataSets: Row): FieldWords['choices'] {
   const names = column ? namesIn(column, dataSets).slice(0, mostChoices) : []
   return names.flatMap(([value, name]) =>
     isBlank(value) ? [] : [{ code: textOf(value), name: wordsOf(getLang(textOf(name))) }],
@@ -112,7 +112,12 @@ export function columnWords(columns: readonly GridColumn[], source: RowSource, d
   return words
 }
 
-/** What people read of a field: its columns' words, else those of its data source. */
+/** What people read of a field: its columns' words, else those of its data source or of the forms of its records. */
 export function fieldWords(words: ColumnWords, source: RowSource, field: string): FieldWords {
-  return { ...sourceWords(source, field), ...(Object.hasOwn(words, field) ? words[field] : undefined) }
+  const { title, choices } = sourceWords(source, field)
+  return {
+    title,
+    choices: choices.length ? choices : (source.names?.[field]?.names ?? []),
+    ...(Object.hasOwn(words, field) ? words[field] : undefined),
+  }
 }

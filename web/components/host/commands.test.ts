@@ -6,6 +6,7 @@ import type { ControlDescriptor } from '@common/design'
 import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { tracked } from '@/lib/request/tracking'
 import { commands } from './commands'
 import { edits } from './edits'
 import type { FormHost, Row } from './host'
@@ -164,6 +165,7 @@ test('the cursor goes to the first field at once, past what a default fills, and
   let answerReferences: () => void = () => undefined
   const host = formOf({ setReferFieldValues: () => new Promise((resolve) => (answerReferences = resolve)) })
   Object.assign(host.headitems.ctypecode ?? {}, refer)
+  host.inputControls.unshift({ type: 'text', field: 'town', isfilter: 1 })
   host.inputControls.push({ type: 'text', field: 'note' })
   const cursor = () => host.inputControls.find(({ iscurrent }) => iscurrent)?.field
   const adding = host.addVoucher('', 0)
@@ -196,6 +198,55 @@ test('editing begins with the record as it is stored', async () => {
   const approving = formOf({ isapproving: true, setapproveHeadEditable: open })
   approving.editVoucher()
   expect([approving.formlock, approving.vostate, open.mock.calls]).toEqual([true, 'edit', [[true]]])
+})
+
+test.each([
+  { what: 'gets what others have changed', stamp: 'newer', shown: ['乙', 'browse', 'note'] },
+  { what: 'sees that it was submitted', stamp: 't', cstate: '提交', shown: ['乙', 'browse', 'note'] },
+  {
+    what: 'keeps what was typed meanwhile',
+    stamp: 'newer',
+    typed: '输入',
+    shown: ['输入', 'edit', 'warning'],
+  },
+  { what: 'goes on where nobody has changed it', stamp: 't', shown: ['甲', 'edit'] },
+  { what: 'may set its state', stamp: 't', typed: '输入', state: '变更中', shown: ['输入', 'edit'] },
+  {
+    what: 'is left alone by an answer that meets the save',
+    stamp: 'newer',
+    saving: true,
+    shown: ['甲', 'edit'],
+  },
+])(
+  'whoever edits a record that was opened long ago $what',
+  async ({ stamp, cstate = '', typed, state, saving = false, shown }) => {
+    const host = formOf({ saving })
+    Object.assign(host.data, { lines: [], cstate: '' })
+    // A script may have written before the edit, too.
+    const storedhead = { ...host.data }
+    Object.assign(host, { storedsince: Date.now() - 3_600_000, storedhead })
+    if (state) host.data.cvery = state
+    const result = { data: { head: [{ name: '乙', zolva_timstamp: stamp, cstate }], lines: [] } }
+    vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result })
+    host.editVoucher()
+    if (typed) host.data.name = typed
+    if (state) host.data.cstate = state
+    await new Promise((later) => setTimeout(later, 20))
+    const told = (['note', 'warning'] as const).filter(
+      (tone) => vi.mocked(messages.toast[tone]).mock.calls.length,
+    )
+    expect([host.data.name, host.vostate, ...told]).toEqual(shown)
+  },
+)
+
+test('a save of an edit does not wait until the server has said whether the record is still the latest', async () => {
+  const host = formOf()
+  Object.assign(host, { storedsince: Date.now() - 3_600_000 })
+  vi.mocked(callOperation).mockImplementation(() => tracked(new Promise(() => undefined)))
+  await host.pending.during(() => host.editVoucher())
+  const soon = new Promise((resolve) => setTimeout(() => resolve('waiting'), 300))
+  expect(await Promise.race([host.pending.settled(), soon])).toBe('whole')
+  expect(callOperation).toHaveBeenCalledOnce()
 })
 
 test('a record is deleted after a question, and stays when the server refuses', async () => {

@@ -14,6 +14,7 @@ import { isCursorIn, moveCursor } from './cursor'
 import { confirmLeaving, isEditing, leaveFor } from './edits'
 import type { FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
+import { checkForNewer } from './newer-record'
 import { inputsOnPage } from './on-page'
 import { displayColumns } from './record'
 import { beginRows } from './record/changes'
@@ -65,14 +66,15 @@ export const commands: FormFeature<Commands> = (host) => {
         return false
       }
       if (host.hasEntries() && !(await confirmLeaving(host))) return false
-      host.setRules()
-      host.clearValidate()
       const count = rowCount ?? startRows(host.buttonControls, buttonName || host.currentbtnname)
       // On a page that begins with a new record somebody may be at a field already.
       const isFirst = host.vostate === 'browse' && !host.data.keyid
 
       // All at once and before any answer is waited for: the user may type and save from here on.
       host.beginEdit('add')
+      // Only now: the approver of the record before had to fill in less.
+      host.setRules()
+      host.clearValidate()
       const { editkey } = host
       if (buttonName) host.setButtonName(buttonName)
       void host.getApproveData()
@@ -92,9 +94,12 @@ export const commands: FormFeature<Commands> = (host) => {
         void host.loadVoucherData(host.data.keyid, () => host.outdated || host.editVoucher(buttonName))
         return
       }
+      const { editkey } = host
       host.beginEdit('edit')
       if (buttonName) host.setButtonName(buttonName)
       host.setButtonStatus()
+      // Scripts may ask for an edit that has begun long ago. No save waits for the answer.
+      if (host.editkey !== editkey) void host.pending.beside(() => checkForNewer(host))
     },
 
     async giveUp() {

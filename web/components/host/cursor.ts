@@ -5,14 +5,17 @@ import { headInputsOf } from './parts'
 
 /** An input in one line of a card. All lines share its descriptor, whose mark `iscurrent` can't say which is meant. */
 interface LineItem {
-  /** Of its input in the page. */
   readonly id: string
+  readonly control: { readonly takesFocus?: boolean | undefined }
   readonly config: ControlDescriptor
   readonly formdata?: Row | undefined
   /** Its card. */
   readonly parentrow?: string | undefined
   readonly isOpen: boolean
 }
+
+/** The id of the labelled frame around an item's input. */
+export const frameId = (item: string): string => `${item}-frame`
 
 interface CursorPlace {
   item: LineItem
@@ -31,12 +34,12 @@ export function followLineItem(host: Host, place: CursorPlace): void {
 /** Those that are drawn, in the order of the page. */
 function linePlaces(host: Host): CursorPlace[] {
   const drawn = [...(placesByHost.get(toRaw(host)) ?? [])].flatMap((place) => {
-    const input = document.getElementById(place.item.id)
-    return input ? [{ place, input }] : []
+    const frame = document.getElementById(frameId(place.item.id))
+    return frame ? [{ place, frame }] : []
   })
   const isBehind = (one: Node, other: Node) =>
     Boolean(one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_PRECEDING)
-  return drawn.sort((one, other) => (isBehind(one.input, other.input) ? 1 : -1)).map(({ place }) => place)
+  return drawn.sort((one, other) => (isBehind(one.frame, other.frame) ? 1 : -1)).map(({ place }) => place)
 }
 
 /** Takes the cursor from where it is to an input of the head. */
@@ -76,7 +79,7 @@ export function enterCard(host: Host, { key }: ControlDescriptor, { parentrow }:
 }
 
 function enterFirst(host: Host, places: readonly CursorPlace[]): boolean {
-  const next = places.find(({ item }) => item.isOpen)
+  const next = places.find(({ item }) => item.isOpen && item.control.takesFocus)
   if (!next) return false
   moveCursor(host)
   next.takeCursor(false)

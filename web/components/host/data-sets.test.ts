@@ -126,6 +126,33 @@ test('a script data set that failed is well again when its script has run throug
   expect(faults?.size).toBe(0)
 })
 
+test.each(['loadUserDefData', 'loadMasterData', 'loadScriptData'] as const)(
+  'after the answer to a newer question only a script that waits for it hears that an older one of %s has failed',
+  async (load) => {
+    const host = makeHost({
+      async script_d() {
+        const { bsuc, result } = await callOperation('rows')
+        return bsuc ? result : Promise.reject(new Error('refused'))
+      },
+    })
+    const told = () => [toast.warning, alertBox].flatMap((message) => vi.mocked(message).mock.calls)
+    for (const [onData, count] of [[undefined, 0] as const, [vi.fn(), 2] as const]) {
+      let fail = () => {}
+      const later = new Promise<void>((done) => (fail = done))
+      vi.mocked(callOperation)
+        .mockImplementationOnce(() => later.then(() => Promise.reject(new Error('lost'))))
+        .mockImplementationOnce(() => later.then(() => ({ bsuc: false, msg: 'refused' })))
+      const failing = ['a', 'b'].map((city) => host[load]('d', { city }, onData))
+      answer({ bsuc: true, result: [{ id: 1 }] })
+      await host[load]('d', { city: 'c' })
+      fail()
+      await Promise.all(failing)
+      expect(told()).toHaveLength(count)
+      expect(host.dataRules.faults?.size).toBe(0)
+    }
+  },
+)
+
 test('reloaded login information keeps the ids and the address, and calls back without a reply too', async () => {
   const host = makeHost()
   Object.assign(host.loginInfo, { corpId: 'c', depId: 'd', ip: '::1' })

@@ -9,6 +9,7 @@ import {
   userDefRows,
   whileWaiting,
   withWindow,
+  type Question,
 } from '@/lib/actions/data-sets'
 import type { DataRules } from '@/lib/actions/host'
 import { needsOtherRows, provenWindow } from '@/lib/actions/row-window'
@@ -96,16 +97,20 @@ const dataSetsOf = (
   loadAjaxData: (code, parameters, onData) => loadAjaxData1(host, code, parameters, onData),
 
   async loadUserDefData(code, parameters, onData) {
+    const onFailure = (error: unknown, question?: Question) =>
+      tellFault(host, code, () => tell(error), { error, question })
     try {
-      const rows = await loadUserDefDataAnsyc(host, code, parameters)
+      const caller = { onFailure, isAwaited: Boolean(onData) }
+      const rows = await loadUserDefDataAnsyc(host, code, parameters, caller)
       if (rows !== undefined) onData?.(rows)
     } catch (error) {
-      tellFault(host, code, () => tell(error), error)
+      onFailure(error)
     }
   },
 
   async loadMasterData(code, parameters, onData) {
-    const question = ask(host, code, parameters ?? untimed(host.filterpara[code]) ?? {})
+    const run = ask(host, code, parameters ?? untimed(host.filterpara[code]) ?? {})
+    const question = { ...run, isAwaited: Boolean(onData) }
     const takeRow = masterTaker(host)
     try {
       const rows = await userDefRows(host, code, question)
@@ -113,7 +118,7 @@ const dataSetsOf = (
       if (question.take()) takeRow((rows as Row[])[0] ?? {})
       onData?.()
     } catch (error) {
-      tellFault(host, code, () => tell(error), error)
+      tellFault(host, code, () => tell(error), { error, question })
     }
   },
 
@@ -125,7 +130,7 @@ const dataSetsOf = (
       return toast.warning(text)
     }
     const given = parameters ?? (scriptsRemember && untimed(host.filterpara[code])) ?? {}
-    const question = ask(host, code, given, provenWindow)
+    const question = { ...ask(host, code, given, provenWindow), isAwaited: Boolean(onData) }
     let data: unknown
     try {
       const answer = script.call(host, withWindow(question))
@@ -134,7 +139,7 @@ const dataSetsOf = (
     } catch (error) {
       console.error(code, error)
       const text = say`数据集[${code}]脚本执行错误:${failureText(error)}`
-      tellFault(host, code, () => toast.warning(text), error)
+      tellFault(host, code, () => toast.warning(text), { error, question })
       question.end()
       return onData?.()
     }

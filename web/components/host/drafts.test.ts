@@ -104,7 +104,7 @@ test.each([
   expect([host.data.keyid, host.formlock]).toEqual([keyid, false])
 })
 
-test('lines that nobody had entered are none in a draft either', async () => {
+test('a draft brings its own lines alone, and those that nobody had entered are none', async () => {
   const host = formOf()
   host.voucherinfo.bodys = ['lines']
   host.bodyitems.lines = { type: 'datamodel', dscode: 'f', items: { qty: { field: 'qty' } } }
@@ -112,8 +112,13 @@ test('lines that nobody had entered are none in a draft either', async () => {
     { qty: 1, sys_zolvaflag: '' },
     { qty: 1, sys_zolvaflag: '1' },
   ]
+  // The model has got these since; they belong to the record that goes.
+  host.voucherinfo.bodys.push('costs')
+  host.data.costs = [{ qty: 2, sys_zolvaflag: '1' }]
+  vi.mocked(messages.confirm).mockResolvedValue(true)
   await host.loadTempData1(draft('d', { keyid: '', lines }))
   expect((host.data.lines as object[]).map(isLine)).toEqual([false, true])
+  expect(host.data.costs).toEqual([])
 })
 
 test('only the page that has sent a save tells that nobody has answered it', async () => {

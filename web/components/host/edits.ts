@@ -46,6 +46,10 @@ interface EditState {
   isgivenup: boolean
   /** The record was saved but could not be loaded again: it has to be before anybody edits it. */
   outdated: boolean
+  /** When the page got what it shows from the server, in milliseconds. */
+  storedsince: number
+  /** The head as it came then. Scripts may have written into the record since. */
+  storedhead: Row
   /** The loaded record has a flow version. */
   haveflow: boolean
 }
@@ -201,6 +205,8 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
     rowsbefore: {},
     isgivenup: false,
     outdated: false,
+    storedsince: Date.now(),
+    storedhead: {},
     haveflow: false,
 
     beginEdit(what) {
@@ -210,10 +216,11 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
           lockKey(true)
         } else openNew()
         replaceRecord(what)
-        // Numbers that were empty are missing in the draft.
+        // Numbers that were empty are missing in the draft, and bodies that are newer than it.
         Object.assign(
           host.data,
           mapItems(host.headitems, () => undefined),
+          Object.fromEntries(host.voucherinfo.bodys.map((body) => [body, []])),
           numbersRead(host, withoutLists(host, what.data)),
         )
         if (!host.isapproving) host.formlock = false
@@ -261,6 +268,7 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       const stamp = host.outdated ? undefined : host.data.zolva_timstamp
       host.outdated = !loaded
       if (loaded) {
+        Object.assign(host, { storedsince: Date.now(), storedhead: loaded.values })
         replaceRecord()
         Object.assign(host.data, loaded.values, { keyid: key, vofileid: key })
         countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))

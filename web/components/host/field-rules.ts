@@ -23,10 +23,13 @@ export interface Demands {
   note(finding: string): void
 }
 
-/** Scripts that say themselves what must be filled count 0, false and an empty list as empty. */
-export function isUnfilledOrZero(value: unknown): boolean {
-  return isBlank(value) || value === 0 || value === false || (Array.isArray(value) && String(value) === '')
-}
+/** Nothing was entered or chosen: fields for several choices begin with an empty list. 0 and false are values. */
+export const isUnfilled = (value: unknown): boolean =>
+  isBlank(value) || (Array.isArray(value) && String(value) === '')
+
+/** Scripts that say themselves what must be filled count 0 and false as empty, too. */
+export const isUnfilledOrZero = (value: unknown): boolean =>
+  isUnfilled(value) || value === 0 || value === false
 
 export function ruleOf(control: ControlDescriptor, { required, mustFill, isEmpty, note }: Demands): Rule {
   const title = control.title ?? ''
@@ -50,7 +53,7 @@ export const formFault = (control: ControlDescriptor, value: unknown): string =>
 
 /** A pattern that can't be read is the designer's fault and stops nobody. */
 function matches({ regex, title = '' }: ControlDescriptor, value: unknown): boolean {
-  if (!regex || isBlank(value)) return true
+  if (!regex || isUnfilled(value)) return true
   try {
     return new RegExp(String(regex)).test(String(value))
   } catch (error) {
@@ -69,7 +72,7 @@ export function findError(rules: Rule | Rule[] | undefined, value: unknown): str
 }
 
 function errorOf(rule: Rule, value: unknown): string {
-  if (!rule.validator) return rule.required && isBlank(value) ? rule.message || getLang('不能为空') : ''
+  if (!rule.validator) return rule.required && isUnfilled(value) ? rule.message || getLang('不能为空') : ''
   let found = ''
   try {
     rule.validator(rule, value, (error) => {

@@ -1,6 +1,6 @@
 import type { ComputedRef, EffectScope } from 'vue'
 import type { FormDesign } from '@common/design'
-import type { DataSetEntry, FormParameter } from '@common/wire/form'
+import type { DataSetEntry, FormParameter, NamedCodes } from '@common/wire/form'
 import type { LostFields } from '@common/wire/record'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import type { Popup } from '@/lib/messages'
@@ -176,6 +176,8 @@ export interface RowSource {
   /** The body's caption. */
   desc?: string
   refertype?: string
+  /** What forms call the codes in fields that the list itself has no names for. */
+  names?: Record<string, NamedCodes>
 }
 
 export interface HostState {

@@ -1,5 +1,5 @@
 import { addressPart } from '@common/address-part'
-import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { isOff, type TableDescriptor } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
@@ -10,7 +10,7 @@ import { languageQuery } from '@/lib/files/addresses'
 import { server } from '@/lib/server'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
-import { sourceOf } from './bodies'
+import { shownGrid, sourceOf } from './bodies'
 import { shownField } from './column-words'
 import type { Host, HostFeature, Row } from './host'
 import type { ListResult } from './lists'
@@ -26,7 +26,7 @@ export const listExport: HostFeature<ListExport> = (host) => ({
     const grid = host.gridControls.find(({ name }) => name === gridName)
     if (!grid) return toast.warning('数据不存在')
     if (host.bodyitems[sourceOf(grid)]?.type !== 'datalist') return host.tbrefs[gridName]?.doExport()
-    const columns = exportedFields(grid.cols).join(',')
+    const columns = exportedFields(host, grid).join(',')
     const options = { export: '1', hidecols: columns }
     const loaded = await withBusy(
       '正在导出...',
@@ -47,13 +47,10 @@ export function tellWhole({ tbrefs }: Host, { name, totalcount }: TableDescripto
   toast.warning(getLang(text).replace('{0}', count))
 }
 
-/** The fields that the grid shows, as its columns stand. */
-export function exportedFields(columns: readonly GridColumn[]): string[] {
-  const place = new Map(columns.map((column, index) => [column, Number(column.colindex ?? index)]))
-  return columns
-    .filter(({ visible }) => isOn(visible ?? true))
-    .sort((a, b) => (place.get(a) ?? 0) - (place.get(b) ?? 0))
-    .flatMap((column) => shownField(column) || [])
+/** The fields that the grid shows, as its columns stand. One that isn't drawn yet stands as its design has it. */
+export function exportedFields(host: Host, grid: TableDescriptor): string[] {
+  const columns = shownGrid(host, grid)?.shownColumns ?? grid.cols.filter(({ visible }) => !isOff(visible))
+  return columns.flatMap((column) => shownField(column) || [])
 }
 
 /** Empty when the reply names no file. */

@@ -1,5 +1,13 @@
+import { toRaw } from 'vue'
 import { joinConditions } from '@common/condition/join'
-import { isOff, isOn, type ControlDescriptor, type GridColumn, type TableDescriptor } from '@common/design'
+import {
+  isOff,
+  isOn,
+  walkControls,
+  type ControlDescriptor,
+  type GridColumn,
+  type TableDescriptor,
+} from '@common/design'
 import { designedSort } from '@common/designed-sort'
 import { splitFilterKey } from '@common/filter-key'
 import type { Params } from '@common/operations'
@@ -8,7 +16,7 @@ import type { ColumnWords } from '@common/wire/column-words'
 import type { FilterValue, FilterValues } from '@common/wire/filter-values'
 import { decode, encode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
-import { gridsOf } from './bodies'
+import { drawnSources, gridsOf } from './bodies'
 import { columnWords, fieldWords, shownField } from './column-words'
 import { dataSetCodes } from './filter-keys'
 import { filterMeaning } from './filter-meaning'
@@ -24,6 +32,7 @@ export type ListState = Pick<
   | 'formid'
   | 'mainid'
   | 'formpara'
+  | 'controls'
   | 'remotefilter'
   | 'gridControls'
   | 'headInputs'
@@ -33,6 +42,7 @@ export type ListState = Pick<
   | 'data'
   | 'remotedata'
   | 'headitems'
+  | 'tbrefs'
 >
 
 /** A grid, or a card that shows rows. */
@@ -103,7 +113,7 @@ export function listQuery(
     ...summaryFields(new Set([control, ...gridsOf(host, dataSource)])),
     selfields: selectedFields(host, control, dataSource),
     filterval: search,
-    searchfields: search ? seenFields(control) : undefined,
+    searchfields: search ? seenFields(host, control) : undefined,
     repflag: options.repflag || undefined,
     analyse: options.analyse ? 1 : undefined,
     sort: sortText(filter),
@@ -127,7 +137,7 @@ export function referQuery(host: ListState, { control, dataSource, source, filte
     limit: rowLimit(control),
     start: rowOffset(control, filter),
     sort: sortText(filter),
-    searchfields: decode(filter.cvalue) ? seenFields(control) : undefined,
+    searchfields: decode(filter.cvalue) ? seenFields(host, control) : undefined,
     treefilter: host.remotefilter[dataSource + '_treewhere'] ?? '',
     treewhere: encode(filter.treewhere),
     where: encode(condition(filter, lock)),
@@ -268,18 +278,27 @@ const wordsFor = (
 const wordsText = (words: ColumnWords): string | undefined =>
   Object.keys(words).length ? JSON.stringify(words) : undefined
 
-/** All fields that some grid shows of the data source; a card may show any. */
+/** All fields that some grid shows of the data source; cards and widgets may show any. */
 function selectedFields(host: ListState, control: ListControl, dataSource: string): string {
   const grids = gridsOf(host, dataSource)
-  if (!grids.some(({ name }) => name === control.name)) return '*'
+  if (!grids.some(({ name }) => name === control.name) || isDrawnElsewhere(host, dataSource)) return '*'
   const fields = grids.flatMap((grid) => [...grid.cols.flatMap(fieldsOf), ...fieldsBeside(grid)])
   return [...new Set(fields.filter(Boolean))].join(',')
 }
 
+/** Whether something that is no grid takes its rows, or its choices, from those that a grid loads. */
+function isDrawnElsewhere({ controls, gridControls }: ListState, dataSource: string): boolean {
+  const others = [...walkControls(controls.list)].filter(
+    (control) => !gridControls.some((grid) => toRaw(grid) === toRaw(control)),
+  )
+  return others.some((control) => drawnSources(control).includes(dataSource))
+}
+
 /** The fields of the columns that people see: windows of references hide many. On phones the title is always there. */
-function seenFields({ cols = [] }: ListControl): string {
+function seenFields({ tbrefs }: ListState, { name = '', cols = [] }: ListControl): string {
   const seen = cols.filter(({ visible, btitle }) => !isOff(visible) || isOn(btitle))
-  return [...new Set(seen.flatMap(fieldsOf).filter(Boolean))].join(',')
+  const fields = new Set(seen.flatMap(fieldsOf).map(textOf))
+  return [...fields].filter((field) => field && !tbrefs[name]?.withheldFields.has(field)).join(',')
 }
 
 /** What a grid reads of its rows beside the columns: the bound of merged cells, titles and styles of cards. */
@@ -289,7 +308,7 @@ function fieldsBeside({ cols, mergeby, cardview, ...card }: TableDescriptor): un
 }
 
 /** The fields that the cells of a column are drawn from. */
-function fieldsOf({ coltype, field, options }: GridColumn): unknown[] {
+export function fieldsOf({ coltype, field, options }: GridColumn): unknown[] {
   if (!coltype || coltype === 'link') return [field]
   if (coltype !== 'custom' || !Array.isArray(options?.custom)) return []
   return (options.custom as ControlDescriptor[]).flatMap((part) => [

@@ -7,6 +7,8 @@ import { alertBox, toast } from '@/lib/messages'
 import { transport } from '@/lib/request/transport'
 import type { FormHost } from './host'
 import { type ListOptions, type ListResult } from './lists'
+import { planFirstLists } from './load/first-lists'
+import type { GridHandle } from './registries'
 import { fakeHost } from './testing'
 
 vi.mock('@/lib/messages')
@@ -99,8 +101,9 @@ test('a list is asked for its page with everything that narrows it', async () =>
       limit: { value: '7' },
     }),
   })
+  host.tbrefs.b = { withheldFields: new Set(['page']) } as unknown as GridHandle
   await load(host, 'b', { where: '' })
-  expect(decode(asked().lockwhere)).toBe('a=1')
+  expect([decode(asked().lockwhere), asked().searchfields]).toEqual(['a=1', 'id,state,b'])
 })
 
 test('a list tells the parameters that restrict it, whatever else has the code of its data set', async () => {
@@ -170,6 +173,13 @@ test('a grid asks for the fields that bound its merged cells and title its cards
   expect(asked().selfields).toBe('a,bound,id,state,page,b,title')
 })
 
+test('a grid asks for all fields where a chart draws the same rows', async () => {
+  const host = makeHost()
+  host.controls = { form: {}, list: [{ type: 'chart-pie', options: { datasource: 'Orders' } }] }
+  await load(host, 'a')
+  expect(asked().selfields).toBe('*')
+})
+
 test('a reference list keeps to the lock of its opener', async () => {
   reply.mockReturnValue({ bsuc: true, result: "{data:[{id:'p'}],totalCount:1}" })
   const host = makeHost({ filterdata: { dep: 'D1' }, formpara: { filter: { person: { lock: 'a=1' } } } })
@@ -198,6 +208,16 @@ test('a page of rows is shown by every grid of the data source', async () => {
   expect(host.gridControls[0]).toMatchObject({ loading: '0', totalcount: 120, pagecount: 3 })
   expect(host.gridControls[1]).toMatchObject({ totalcount: 120 })
   expect(afterListLoad).toHaveBeenCalledExactlyOnceWith('a')
+})
+
+test('a grid tells rows that were searched otherwise from those that were only loaded again', async () => {
+  const host = makeHost()
+  const narrowings: unknown[] = []
+  for (const options of [{}, { cvalue: 'x' }, { start: 2, ispaging: true }, { where: 'a=1' }]) {
+    await load(host, 'a', options)
+    narrowings.push(host.gridControls[0]?.narrowing)
+  }
+  expect(narrowings.map((one) => narrowings.indexOf(one))).toEqual([0, 1, 1, 3])
 })
 
 test('a newer load takes the place of an older one; exports and prints stand beside them', async () => {
@@ -279,6 +299,19 @@ test('a list that only widgets draw is loaded once, and filtered as others are',
   expect(reply).toHaveBeenCalledTimes(3)
 })
 
+test('a list that waits is loaded by filters and scripts, also where widgets alone draw it', async () => {
+  const waiting = { DataType: 'datalist', DsCode: 'ds1', NotAutoLoad: true, bodyitems: [{ name: 'Orders' }] }
+  const host = makeHost({ gridControls: [], cardControls: [], filterdata: {}, dsconfig: [waiting] })
+  host.drawList('orders', true)
+  expect(reply).not.toHaveBeenCalled()
+  host.filterdata.day_ds1 = '2024/01/01'
+  for (const ask of [() => host.autoListFilter('day_ds1'), () => host.loadListData('orders')]) {
+    reply.mockClear()
+    ask()
+    await vi.waitFor(() => expect(asked()).toMatchObject({ day: '2024/01/01', limit: '10000' }))
+  }
+})
+
 test('a changed filter loads the lists that it changes, unless another one is missing', async () => {
   const host = makeHost({ filterdata: { day_ds1: '' }, inputControls: [{ field: 'day_ds1' }] })
   await load(host, 'a')
@@ -293,6 +326,48 @@ test('a changed filter loads the lists that it changes, unless another one is mi
   await vi.waitFor(() => expect(reply).toHaveBeenCalledTimes(2))
   expect(asked().day).toBe('2024/01/01')
   expect(toast.warning).not.toHaveBeenCalled()
+})
+
+test('lists that a required filter has held up come with its value, also where it is for another list', async () => {
+  const stock = { type: 'datalist', dscode: 'ds3', items: {} } as const
+  const host = makeHost({ filterdata: { dep_ds1: '' } })
+  host.bodyitems.stock = stock
+  host.gridControls.push(grid('stock', { datasource: 'stock', pagesize: 20 }))
+  host.inputControls.push({ field: 'dep_ds1', options: { required: true } })
+  for (const name of ['a', 'stock']) await load(host, name, { binit: '1' })
+  host.followFilter('dep_ds1')
+  expect(reply).not.toHaveBeenCalled()
+  host.filterdata.dep_ds1 = 'D1'
+  for (let times = 0; times < 2; times++) host.followFilter('dep_ds1')
+  await vi.waitFor(() => expect(reply).toHaveBeenCalledTimes(2))
+  expect(reply.mock.calls.map(([{ typeid, dep, binit }]) => [typeid, dep, binit])).toEqual([
+    ['orders', 'D1', '0'],
+    ['stock', undefined, '1'],
+  ])
+
+  reply.mockClear()
+  Object.assign(host.filterdata, { dep_ds1: '', place_ds3: 'P1' })
+  host.followFilter('place_ds3')
+  expect(reply).not.toHaveBeenCalled()
+  host.filterdata.dep_ds1 = 'D1'
+  for (let times = 0; times < 2; times++) host.followFilter('dep_ds1')
+  await vi.waitFor(() => expect(reply).toHaveBeenCalled())
+  expect(reply.mock.calls.map(([{ typeid, place }]) => [typeid, place])).toEqual([['stock', 'P1']])
+})
+
+test('the first lists come when a timer of the form sets the required filter that has held them up', async () => {
+  const host = makeHost({
+    filterdata: { dep: '' },
+    inputControls: [{ field: 'dep', options: { required: true } }],
+  })
+  Object.assign(host.data, { orders: [] })
+  const first = planFirstLists(host)
+  first.loadGrids()
+  first.reloadChangedGrids()
+  expect(toast.warning).toHaveBeenCalledOnce()
+  host.filterdata.dep = 'D1'
+  first.reloadChangedGrids()
+  await vi.waitFor(() => expect(reply).toHaveBeenCalledOnce())
 })
 
 test.each(['from_day_orders', 'day_ds1'])(

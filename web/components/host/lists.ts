@@ -11,6 +11,7 @@ import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { followWaiting } from '@/lib/waiting'
+import { isAskedFor } from './asked-lists'
 import { gridsOf, shows, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import { pageLoader } from './data-set-pages'
@@ -31,6 +32,7 @@ import {
   keptFilter,
   listQuery,
   missingInput,
+  narrowingText,
   nextFilter,
   pagesItself,
   queryText,
@@ -41,6 +43,7 @@ import {
 } from './list-query'
 import { partsOn } from './parts'
 import { sumsName } from './record-names'
+import { withTotal } from './row-totals'
 
 /** What a data source was filtered with last. The conditions and the search text are kept encoded. */
 export interface ListFilter {
@@ -95,14 +98,21 @@ export interface Lists {
   followWaiting(kind: keyof Waiting, gridName: string): void
   /**
    * Loads the first rows of a list that no grid or card shows, or all, once for all who draw it. It goes by its own name
-   * then.
+   * then. One that waits for a filter or a script goes on waiting.
    */
   drawList(list: string, isWhole?: boolean): void
-  /** Whether the last load of a data source would ask for something else now. */
+  /** Whether the last load of a data source would ask for something else now, or could ask at last. */
   hasQueryChanged(dataSource: string): boolean
   /** Loads the first page again of all lists whose query has changed. */
   reloadChangedLists(): void
-  toPage(page: number, gridName: string, exportFlag?: string, onLoaded?: (result?: ListResult) => void): void
+  /** An export or analysis may name the fields that it is to have, joined by ",". */
+  toPage(
+    page: number,
+    gridName: string,
+    exportFlag?: string,
+    onLoaded?: (result?: ListResult) => void,
+    hidecols?: string,
+  ): void
   /** Loads the lists that a filter's field names. */
   autoListFilter(name: string): void
   /** The same when the filter has changed by the way: lists that would find nothing else stay, and nobody is told what is missing. */
@@ -120,7 +130,9 @@ interface ListKind {
 }
 
 /** No page draws any number of rows. */
-const mostDrawn = 10_000
+export const mostDrawn = 10_000
+
+const firstPage = { bsearch: '1', binit: '0', start: 1 } as const
 
 const faultText = '加载列表数据错误:'
 
@@ -176,6 +188,8 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   const drawn = new Map<string, ListControl>()
   /** By data source: the last load that was to be shown, its query as text, and the words that the query went by. */
   const lastLoads = new Map<string, LastLoad>()
+  /** By data source: the last load that a required filter without a value holds up. */
+  const heldUp = new Map<string, Pick<ListLoad, 'control' | 'options'>>()
   /** By data source: the order of the design, as long as nobody sorts the list. */
   const firstOrders = new Map<string, SortEntry[]>()
   /** By data source: how the rows that are here were sorted, and which page they are, where the host pages them. */
@@ -199,7 +213,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     sort: SortEntry[] | undefined,
   ): void {
     const { data, summary, totalCount } = page
-    host.data[dataSource] = data ?? []
+    host.data[dataSource] = withTotal(data ?? [], totalCount)
     if (summary) host.data[sumsName(host, dataSource)] = summary
     const [start, limit] = [Number(query.start), Number(query.limit)]
     const shownPage = { shownpage: start / limit + 1, pagesize: limit }
@@ -207,8 +221,9 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     tellPage({ control, dataSource })
     for (const shown of viewersOf({ control, dataSource })) {
       shown.totalcount = Number(totalCount ?? 0)
+      shown.narrowing = narrowingText(query)
       // One that pages by itself shows the page of another one as if that were all.
-      const isPart = shown.pagetype === 'inner' && shown.totalcount > (data?.length ?? 0)
+      const isPart = pagesItself(shown) && shown.totalcount > (data?.length ?? 0)
       shown.listcount = isPart ? shown.totalcount : 0
       shown.pagecount = Math.ceil(shown.totalcount / pageSize(shown))
     }
@@ -260,10 +275,12 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     const obstacle = kind.obstacle(host, options)
     if (obstacle) {
       if (isShown) keepShown(list)
+      if (isShown && missingInput(host)) heldUp.set(dataSource, { control, options })
       if (!isTimed(options)) warn(asMarkup(obstacle))
       return undefined
     }
     if (!isShown) return query
+    heldUp.delete(dataSource)
     const last = lastLoads.get(dataSource)
     // Pages that went by different names would overlap, and leave out other rows.
     if (last && options.ispaging) query.columnwords = last.words
@@ -339,8 +356,19 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   }
 
   function loadFirstPages(lists: readonly ListControl[], options?: ListOptions): void {
-    for (const { name = '' } of lists)
-      host.loadListData(name, { ...options, bsearch: '1', binit: '0', start: 1 })
+    for (const { name = '' } of lists) host.loadListData(name, { ...options, ...firstPage })
+    if (!missingInput(host)) loadHeldUp()
+  }
+
+  /** Whether a list would find something else than it shows, or shows nothing yet. */
+  const isDue = (dataSource: string) => !lastLoads.has(dataSource) || host.hasQueryChanged(dataSource)
+
+  /** A required filter holds up all lists, also those that it doesn't filter. */
+  function loadHeldUp(): void {
+    const loads = [...heldUp]
+    heldUp.clear()
+    for (const [dataSource, { control, options }] of loads)
+      if (isDue(dataSource)) host.loadListData(control.name ?? '', { ...options, start: 1, ispaging: false })
   }
 
   return {
@@ -372,11 +400,12 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
       if (known && (!isWhole || known.pagesize === mostDrawn)) return
       const limit = isWhole ? mostDrawn : undefined
       drawn.set(list, { name: list, datasource: list, ...(limit && { pagesize: limit }) })
+      if (isAskedFor(host, list) && !lastLoads.has(list)) return
       host.loadListData(list, { bsearch: '1', binit: '1', limit })
     },
     hasQueryChanged(dataSource) {
       const last = lastLoads.get(dataSource)
-      if (!last) return false
+      if (!last) return heldUp.has(dataSource) && !missingInput(host)
       return queryText(queryOf(last.list, last.options, keptFilter(host, dataSource))) !== last.query
     },
     reloadChangedLists() {
@@ -384,9 +413,9 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
         if (host.hasQueryChanged(dataSource))
           host.loadListData(list.control.name ?? '', { ...options, start: 1, ispaging: false })
     },
-    toPage(page, gridName, exportFlag, onLoaded) {
+    toPage(page, gridName, exportFlag, onLoaded, hidecols) {
       const options = { bsearch: '1', binit: '0', start: page, ispaging: true }
-      host.loadListData(gridName, { ...options, export: exportFlag, analyse: exportFlag }, onLoaded)
+      host.loadListData(gridName, { ...options, export: exportFlag, analyse: exportFlag, hidecols }, onLoaded)
     },
     autoListFilter(name) {
       for (const part of partsOn(host)) part.autoListFilter(name)
@@ -394,10 +423,10 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     },
     followFilter(name, options) {
       for (const part of partsOn(host)) part.followFilter(name, options)
-      if (missingInput(host)) return
-      const isOther = (list: ListControl) =>
-        !lastLoads.has(sourceOf(list)) || host.hasQueryChanged(sourceOf(list))
-      loadFirstPages(filteredLists(name).filter(isOther), options)
+      const lists = filteredLists(name).filter((list) => isDue(sourceOf(list)))
+      if (!missingInput(host)) return loadFirstPages(lists, options)
+      for (const control of lists)
+        heldUp.set(sourceOf(control), { control, options: { ...options, ...firstPage } })
     },
     afterLoadListData(gridName) {
       void host.afterListLoad?.(gridName)

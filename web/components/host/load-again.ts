@@ -1,4 +1,5 @@
 import { untimed } from '@/lib/actions/data-sets'
+import { textOf } from '@/lib/format/text'
 import { sourceOf } from './bodies'
 import type { Host } from './host'
 import { definitionsOf } from './load/data-sets'
@@ -24,4 +25,18 @@ export function loadAgain(host: Host, name: string): void {
   const definition = definitionsOf(host).find(({ DsCode }) => DsCode === name)
   const load = loads[definition?.DataType ?? ''] ?? loadList
   load(host, name)
+}
+
+/**
+ * For whoever shows a data set, by the name that its control gives: loads it again where it did not come. Nothing as long
+ * as it may still come.
+ */
+export function reloadOf(hosts: readonly (Host | null)[], source: unknown): (() => void) | undefined {
+  const names = [textOf(source), textOf(source).toLowerCase()]
+  const failed = hosts.flatMap((host) => {
+    const { faults = [], sourceOf: nameOf } = host?.dataRules ?? {}
+    const codes = [...faults].filter((code) => names.includes(nameOf?.(code) ?? code))
+    return host ? codes.map((code) => ({ host, code })) : []
+  })
+  return failed.length ? () => failed.forEach(({ host, code }) => loadAgain(host, code)) : undefined
 }

@@ -6,6 +6,7 @@ import { decode, encode } from '@/lib/encoding'
 import { alertBox } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
+import { store } from '@/lib/store'
 import { toasts } from '@/lib/testing'
 import { giveUpUnsaved } from '@/lib/unsaved'
 import type { FormHost, HostOptions } from './host'
@@ -135,6 +136,26 @@ test('a form stands with its record on the way, and its lists follow its own fir
   expect(steps).toEqual(['script', 'g1 0'])
 })
 
+test('a script of a data set finds the form drawn when its answer comes, however busy the page is', async () => {
+  vi.stubGlobal('scheduler', { postTask: () => new Promise((resolve) => setTimeout(resolve, 50)) })
+  const seen: boolean[] = []
+  const host = open(
+    {
+      sysrun_logininfo: user,
+      vue_getdesignmodel: design({}),
+      sysrun_formdata: {
+        bsuc: 1,
+        result: JSON.stringify([{ DataType: 'script', DsCode: 'prices', Script: 'return []' }]),
+      },
+    },
+    {},
+    { loadScriptData: async () => void setTimeout(() => seen.push(host.visible)) },
+  )
+  await host.load()
+  vi.unstubAllGlobals()
+  await vi.waitFor(() => expect(seen).toEqual([true]))
+})
+
 test.each([(text: string) => text, encodeURIComponent])(
   'packed parameters may be escaped again',
   async (escape) => {
@@ -258,4 +279,45 @@ test('a form that goes while it loads stays silent', async () => {
   host.leave()
   await loading
   expect(host).toMatchObject({ loadFault: '', visible: false })
+})
+
+test('a form for users alone opens for whom the messaging platform around it signs on', async () => {
+  const asked: string[] = []
+  const host = open({}, { query: { formid: 'order', appid: 'cli', code: 'c1' } })
+  vi.mocked(callOperation).mockImplementation(async (name) => {
+    asked.push(name)
+    const isSignedOn = asked.includes('sysrun_getwxinfo')
+    if (name === 'vue_getdesignmodel' && !isSignedOn) return { bsuc: false, nosession: true }
+    return { vue_getdesignmodel: design({}), sysrun_logininfo: user }[name] ?? { bsuc: true }
+  })
+  await host.load()
+  expect(host).toMatchObject({ visible: true, loadFault: '', loginInfo: { loginCode: 'chenhai' } })
+  // Its code counts once.
+  expect(asked.filter((name) => name === 'sysrun_getwxinfo')).toHaveLength(1)
+})
+
+test('whom WeChat alone knows signs in on the way to a form for users alone', async () => {
+  store.set('mobiletype', 'micromessenger')
+  history.replaceState(null, '', '?code=C1')
+  const host = open(
+    {
+      vue_getdesignmodel: { bsuc: false, nosession: true },
+      sysrun_getcorpid: { bsuc: true, result: { wxcorpid: 'w', ddcorpid: 'd' } },
+      sysrun_getwxinfo: { bsuc: true, result: { tologin: '1', openid: 'o1' } },
+    },
+    { path: '/show?formid=order' },
+  )
+  await host.load()
+  expect(host.options.go).toHaveBeenCalledWith('/wxlogin?openid=o1&url=%2Fshow%3Fformid%3Dorder')
+  store.set('mobiletype', '')
+})
+
+test('a form for users alone in a dialog leaves the page around it to its guest', async () => {
+  const host = open(
+    { vue_getdesignmodel: { bsuc: false, nosession: true, msg: '没有登录' } },
+    { name: 'order', query: { appid: 'cli', code: 'c1' } },
+  )
+  await host.load()
+  expect(host.loadFault).toBe('没有登录')
+  expect(vi.mocked(callOperation).mock.calls.map(([name]) => name)).not.toContain('sysrun_getwxinfo')
 })

@@ -10,11 +10,12 @@ import type { Script } from '@/lib/scripts/compile'
 import { isProduc } from '@/lib/server'
 import { askPageUser, takeUser } from '@/lib/session'
 import { getLang } from '@/lib/translation'
+import { ownTurn } from '@/lib/turn'
 import { askBeforeUnload, isUnsaved, wouldLose } from '@/lib/unsaved'
 import { beforeInitEvent, earlyFormEvents } from './events'
 import type { FormHost, FormFeature } from './host'
 import { signOnByPlatform, takeParameters, takePlatform } from './load/address'
-import { buildDataSets } from './load/data-sets'
+import { buildDataSets, hasFirstScripts } from './load/data-sets'
 import { askDesign, readDesign } from './load/design'
 import { planFirstLists } from './load/first-lists'
 import { enterFilters } from './load/filters'
@@ -100,7 +101,13 @@ async function prepare(host: FormHost): Promise<FormSettings> {
   host.scope.run(() => onScopeDispose(onFullScreenChange(() => host.setScreen())))
 
   const firstUser = awaitedLater(askPageUser())
-  const [reply] = await whileActive(host, Promise.all([askDesign(host), host.setPublicFun()]))
+  let [reply] = await whileActive(host, Promise.all([askDesign(host), host.setPublicFun()]))
+  // Most designs are for users alone, so the platform around the page signs its own on first. A form inside another one
+  // has the user of that, who may have entered something there.
+  const isPlatformUser =
+    Boolean(reply.nosession && !host.options.name) &&
+    (await whileActive(host, signOnByPlatform(host, { needsUser: true })))
+  if (isPlatformUser) reply = await whileActive(host, askDesign(host))
   const design = readDesign(host, reply)
   const { form: settings } = design
   addScripts(host, [beforeInitEvent], settings)
@@ -108,7 +115,7 @@ async function prepare(host: FormHost): Promise<FormSettings> {
   addScripts(host, earlyFormEvents, settings)
   host.controls = design
 
-  const hasSignedOn = await whileActive(host, signOnByPlatform(host))
+  const hasSignedOn = isPlatformUser || (await whileActive(host, signOnByPlatform(host)))
   // A script may have signed somebody on too.
   const user = hasSignedOn || host.beforeFormInit ? awaitedLater(askPageUser()) : firstUser
   const formData = awaitedLater(askFormData(host))
@@ -169,10 +176,17 @@ async function show(host: FormHost, settings: FormSettings, scriptRequests: Requ
   host.setCustomHidden()
   host.bodyDefaultsLoaded = host.setBodyDefValue().catch(console.error)
   const lists = planFirstLists(host)
-  host.visible = true
-  host.formloading = false
+  const draw = () => {
+    host.visible = true
+    host.formloading = false
+  }
+  // Scripts of data sets go on as soon as their answers come, and expect the controls then.
+  const drawing = hasFirstScripts(host) ? undefined : ownTurn().then(draw)
+  if (drawing) host.waitFor(drawing)
+  else draw()
 
   const started = awaitedLater(host.VoucherInit())
+  await whileActive(host, drawing)
   await whileActive(
     host,
     withBusy('努力加载中...', () => host.whenReady(), maskDelay),

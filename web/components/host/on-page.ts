@@ -1,8 +1,9 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
-import { walkControls, type ControlDescriptor } from '@common/design'
+import { isOn, walkControls, type ControlDescriptor } from '@common/design'
 import type { Host, Row } from './host'
 import { headInputsOf } from './parts'
+import { showsOnly } from './record/defaults'
 
 /** The controls that an item hides: its own, or some inside it. */
 type Hidden = () => readonly ControlDescriptor[]
@@ -16,11 +17,15 @@ export function followHidden(host: Host, hidden: Hidden): void {
   onScopeDispose(() => items.delete(hidden))
 }
 
+/** Filters and labels may have the fields of the record too, but nobody fills it there. */
+const recordInputsOf = (host: Host) =>
+  headInputsOf(host).filter((input) => !isOn(input.isfilter) && !showsOnly(input))
+
 /**
  * The inputs that the user has on the page, also where a tab, panel or drawer has to be opened for them. Those
  * that are hidden, or stand in something hidden, are none.
  */
-export function inputsOnPage(host: Host, inputs = headInputsOf(host)): ControlDescriptor[] {
+export function inputsOnPage(host: Host, inputs = recordInputsOf(host)): ControlDescriptor[] {
   const hidden = new Set<ControlDescriptor>()
   for (const hiddenBy of hiddenByItems.get(toRaw(host)) ?? []) {
     for (const control of walkControls(hiddenBy())) hidden.add(toRaw(control))

@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Edition } from '@common/addresses'
+import type { GridColumn } from '@common/design'
 import * as messages from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
@@ -118,30 +119,27 @@ test('whoever hides rows by filters in headers is told that the server copies al
     return vi.mocked(messages.toast.warning).mock.calls.flat()
   }
   expect(await copy()).toEqual([])
-  host.tbrefs.grid = { hiddenCount: 1 } as FormHost['tbrefs'][string]
+  host.tbrefs.grid = { hiddenCount: 1, colVisible: () => true } as unknown as FormHost['tbrefs'][string]
   expect(await copy()).toEqual(['导出全部 1,349 条，未按表头筛选', '打印全部 1,349 条，未按表头筛选'])
 })
 
 test('exports and prints have the fields that the grid shows, in its order', async () => {
   const host = formOf({ bsuc: false, msg: '' })
-  host.gridControls[0]?.cols.push(
-    { coltype: 'selection', visible: true },
-    { field: 'second', visible: true, colindex: 9 },
-    { field: 'hidden', visible: false },
-    { field: 'first', coltype: 'link', visible: true },
-    {
-      coltype: 'custom',
-      visible: true,
-      options: { custom: [{ type: 'button', field: 'x' }, { type: 'tag' }, { type: 'tag', field: 'state' }] },
-    },
-  )
+  const parts = [{ type: 'button', field: 'x' }, { type: 'tag' }, { type: 'tag', field: 'state' }]
+  const shown: GridColumn[] = [
+    { coltype: 'selection' },
+    { field: 'first', coltype: 'link' },
+    { coltype: 'custom', options: { custom: parts } },
+    { field: 'second' },
+  ]
+  host.gridControls[0]?.cols.push({ field: 'hidden', visible: false }, ...shown)
   await host.doExportList('grid')
+  host.tbrefs.grid = { shownColumns: [...shown].reverse() } as FormHost['tbrefs'][string]
   await host.showPrintModal('grid', '', '', 't1')
   const asked = vi.mocked(host.loadListData).mock.calls.map(([, options]) => options)
-  const hidecols = 'first,state,second'
   expect(asked).toEqual([
-    { export: '1', hidecols },
-    { start: 1, bsearch: 1, analyse: 1, hidecols },
+    { export: '1', hidecols: 'first,state,second' },
+    { start: 1, bsearch: 1, analyse: 1, hidecols: 'second,state,first' },
   ])
 })
 

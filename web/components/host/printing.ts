@@ -195,7 +195,8 @@ async function mayPrintStored(host: FormHost, keys: string): Promise<boolean> {
 /** The server prints the list that it saw last under the grid's key, with the columns that the grid shows. */
 async function loadAgain(host: FormHost, gridName: string): Promise<ListResult> {
   const grid = host.gridControls.find(({ name }) => name === gridName)
-  const options = { start: 1, bsearch: 1, analyse: 1, hidecols: exportedFields(grid?.cols ?? []).join(',') }
+  const columns = grid ? exportedFields(host, grid) : []
+  const options = { start: 1, bsearch: 1, analyse: 1, hidecols: columns.join(',') }
   const loaded = await new Promise<ListResult>((resolve) =>
     host.loadListData(gridName, options, resolve, true),
   )

@@ -481,10 +481,14 @@ test('an approver is asked for nothing that they can not fill', async () => {
 })
 
 test('a refused save leads to the first field that stops it', async () => {
-  const inputControls = ['name', 'zip', 'phone'].map((field) => ({ type: 'text', field, iscurrent: false }))
+  const shown = [{ field: 'zip', isfilter: 1 }, { field: 'zip', type: 'label' }, { field: 'name' }]
+  const inputControls = [...shown, { field: 'zip' }, { field: 'phone' }].map((control) => ({
+    ...{ type: 'text', iscurrent: false },
+    ...control,
+  }))
   const fieldErrors = { phone: '格式不正确', zip: '不能为空' }
   await editing({ checkValidate: () => false, inputControls, fieldErrors }).saveVoucher()
-  expect(inputControls.map(({ iscurrent }) => iscurrent)).toEqual([false, true, false])
+  expect(inputControls.map(({ iscurrent }) => iscurrent)).toEqual([false, false, false, true, false])
 })
 
 test('a column that its user has hidden comes back where it has to be filled', async () => {

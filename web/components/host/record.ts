@@ -116,7 +116,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
 const opensFields = ({ approveedit, approvehead, apporvebodys }: FormHost): boolean =>
   approveedit && [approvehead, ...apporvebodys].some(({ editable }) => editable?.length)
 
-async function askForRecord(host: FormHost, key: string): Promise<RecordReply> {
+export async function askForRecord(host: FormHost, key: string): Promise<RecordReply> {
   const reply = await callOperation<RecordReply>('sysrun_voucherdata', {
     formid: host.formid,
     key,

@@ -114,12 +114,12 @@ test('a field that was locked while its list was open stays as it is', async () 
   expect(host.close).toHaveBeenCalledOnce()
 })
 
-const lines = () => ['1', '2', '3', '4'].map((cust) => ({ cust }))
+const lines = () => ['1', '2', '', '4'].map((cust) => ({ cust }))
 test.each<[string, Partial<ReferRequest>, string[], Row?]>([
-  ['three from the third row', { rowindex: 2, fromtmp: '0' }, ['1', '2', 'C1', 'C2', 'C3']],
-  ['three from the second row', { rowindex: 1, fromtmp: '0' }, ['1', 'C1', 'C2', 'C3']],
+  ['three from an empty row', { rowindex: 2, fromtmp: '0' }, ['1', '2', 'C1', '4', 'C2', 'C3']],
+  ['three from an entered row', { rowindex: 1, fromtmp: '0' }, ['1', 'C1', 'C2', '4', 'C3']],
   ['the row editor takes one', { rowindex: 2, fromtmp: '1' }, ['1', '2', 'C1', '4']],
-  ['a double click takes that one', { rowindex: 3, fromtmp: '0' }, ['1', '2', '3', 'C2'], customers[1]],
+  ['a double click takes that one', { rowindex: 3, fromtmp: '0' }, ['1', '2', '', 'C2'], customers[1]],
 ])('rows of a grid: %s', async (_, request, expected, given?: Row) => {
   const { opener, caller } = await confirm({ bhead: false, ...request }, { lines: lines() }, customers, given)
   const body = opener.data.lines as BodyRow[]

@@ -150,11 +150,19 @@ async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promi
   }
 }
 
-/** The asking row and those below it. What is missing is added at the end of the body. */
+/**
+ * The asking row and those below it that the reference can fill without writing over what somebody has entered. What is
+ * missing is added at the end of the body.
+ */
 async function rowsToFill(opener: Host, request: ReferRequest, count: number): Promise<Row[]> {
-  const { griddata, rowindex = 0, gridname = '' } = request
+  const { griddata, rowindex = 0, gridname = '', reffield, retfield } = request
   if (!Array.isArray(griddata)) return griddata ? [griddata] : []
-  const present = () => griddata.slice(rowindex, rowindex + count)
+  const pairs = referPairs(reffield, retfield)
+  const isFree = (row: Row) => !isLine(row) || pairs.every(({ target }) => isBlank(row[target]))
+  const present = () => {
+    const [asking, ...below] = griddata.slice(rowindex)
+    return asking ? [asking, ...below.filter(isFree)].slice(0, count) : []
+  }
   const rows = present()
   const missing = count - rows.length
   if (!missing) return rows

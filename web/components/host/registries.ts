@@ -9,7 +9,13 @@ export interface GridHandle {
   pivotData: BodyRow[]
   /** Fields that the host has hidden. */
   userhiddencols: string[]
+  /** Whether the form of a row has a column. */
   colVisible(column: GridColumn): boolean
+  /** Whether people see a column; and those of the design that they see, from left to right. */
+  isColumnShown(column: GridColumn): boolean
+  readonly shownColumns: GridColumn[]
+  /** What no dialog may offer to this user. */
+  readonly withheldFields: ReadonlySet<string>
   /**
    * All rows of a pivoted grid's body, with what was written into the pivoted ones: changed rows are copies, and new ones
    * come last. The body stays as it is.

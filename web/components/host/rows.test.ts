@@ -7,6 +7,7 @@ import { isLine } from '@/lib/lines'
 import * as messages from '@/lib/messages'
 import type { BodyRow, FormHost } from './host'
 import type { GridHandle } from './registries'
+import { keepCopiesInPlace } from './record/sort-numbers'
 import { rows } from './rows'
 import { fakeHost } from './testing'
 
@@ -110,6 +111,29 @@ test('copies stand before the last row that was chosen', async () => {
   ])
 })
 
+test.each<[string, (number | undefined)[], number[], (number | null | undefined)[]]>([
+  ['between others, which keep their numbers', [10, 15, 20], [1], [10, 11, 15, 20]],
+  ['before all others', [5, 10], [0], [1, 5, 10]],
+  ['where others have to move on', [5, 6], [0, 1], [5, 6, 7, 11]],
+  ['among lines that the server will number', [undefined, undefined], [1], [undefined, null, undefined]],
+])('a save leaves copies where they are: %s', async (_, before, chosen, after) => {
+  const host = formOf(before.map((l_sortno) => ({ l_sortno })))
+  await host.copyRow(
+    'grid',
+    chosen.map((place) => linesOf(host)[place] ?? {}),
+  )
+  for (let tries = 0; tries < 2; tries++) keepCopiesInPlace(linesOf(host), 'l_sortno')
+  expect(numbers(host)).toEqual(after)
+})
+
+test('a number that somebody gives to a copy stays', async () => {
+  const host = formOf(numbered(10, 15, 20))
+  await host.copyRow('grid', linesOf(host).slice(0, 1))
+  Object.assign(linesOf(host)[0] ?? {}, { l_sortno: 17 })
+  keepCopiesInPlace(linesOf(host), 'l_sortno')
+  expect(numbers(host)).toEqual([17, 10, 15, 20])
+})
+
 test('deleted rows are kept for the save, and only rows that were there', () => {
   const host = formOf([{ id: '1' }, { id: '2' }, { id: '3' }])
   const onDeleted = vi.fn()
@@ -175,7 +199,7 @@ test('scripts hide and lock columns', () => {
   host.setBodyReadonly('grid', [], true)
   expect(host.gridControls[0]?.cols).toEqual([
     { field: 'qty', editable: false },
-    { field: 'memo', editable: false, visible: false },
+    { field: 'memo', editable: false, visible: false, withheld: true },
   ])
 })
 

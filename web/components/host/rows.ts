@@ -12,7 +12,7 @@ import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from '.
 import type { GridHandle } from './registries'
 import { beginLines } from './record/changes'
 import { asNumber, isNumberItem } from './record/field-values'
-import { highestNumber, numberBehind, numberStep } from './record/sort-numbers'
+import { highestNumber, noteCopies, numberBehind, numberStep } from './record/sort-numbers'
 
 /** Rows of bodies, and what scripts change about grids. */
 export interface Rows {
@@ -125,6 +125,8 @@ export const rows: FormFeature<Rows> = (host) => {
       if (!isLine(row)) beginLines(items, [made])
       return made
     })
+    // On phones the numbers say where lines belong, not their places.
+    if (!host.ismobile) noteCopies(copies, sortField)
     const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))
     rows.splice(before < 0 ? rows.length : before, 0, ...copies)
     host.tbrefs[place.grid.name]?.showAdded(copies)
@@ -196,6 +198,7 @@ export const rows: FormFeature<Rows> = (host) => {
       // Of several columns of a field those come into sight that its design shows.
       const designed = columnsByField(named, ({ originvisible }) => !isOff(originvisible))
       for (const column of named) {
+        column.withheld = !visible
         if (!visible || !isOff(column.originvisible) || designed[column.field ?? ''] === column)
           column.visible = visible
       }

@@ -51,6 +51,9 @@ test('the rules of the design check the record at once', () => {
   expect(host.fieldErrors).toEqual({ zip: '邮编格式不正确' })
   host.data.zip = ''
   expect(host.checkValidate()).toBe(true)
+  // As fields for several choices begin.
+  host.data.name = []
+  expect(host.checkValidate()).toBe(false)
 })
 
 test('a script may say what must be filled', () => {
@@ -115,14 +118,19 @@ test('hidden fields that did not come are asked for before the user chooses othe
 
 test('the hidden fields of a user are stored and applied', async () => {
   const host = formOf({})
-  Object.assign(host, { formid: 'f', headHiddenItems: { memo: true, zip: false }, headFieldVisible: true })
+  // The name has become required since.
+  const headHiddenItems = { memo: true, zip: false, name: true }
+  Object.assign(host, { formid: 'f', headHiddenItems, headFieldVisible: true })
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '没有权限' })
   await host.saveHeadHiddenItems()
   expect([host.headFieldVisible, vi.mocked(alertBox).mock.lastCall]).toEqual([true, ['没有权限']])
 
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true })
   await host.saveHeadHiddenItems()
-  expect(callOperation).toHaveBeenCalledWith('sysrun_saveheadhiddenfield', { formid: 'f', data: '["memo"]' })
+  expect(callOperation).toHaveBeenCalledWith('sysrun_saveheadhiddenfield', {
+    formid: 'f',
+    data: '["memo","name"]',
+  })
   const shown = Object.fromEntries(host.inputControls.map(({ field, options }) => [field, options?.visible]))
-  expect([host.headFieldVisible, shown]).toMatchObject([false, { memo: false, zip: true }])
+  expect([host.headFieldVisible, shown]).toMatchObject([false, { memo: false, zip: true, name: undefined }])
 })

@@ -4,13 +4,14 @@ import { requestFaults } from '@common/request-faults'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
-import { isClosedToApprover } from './approval/step-rules'
+import { isClosedToApprover, stepRules } from './approval/step-rules'
 import { orAlert } from './busy-or-alert'
-import { findError, isUnfilledOrZero, ruleOf, type Rule } from './field-rules'
-import type { HostFeature } from './host'
+import { findError, isUnfilled, isUnfilledOrZero, ruleOf, type Rule } from './field-rules'
+import type { Host, HostFeature } from './host'
 import { askHiddenFields } from './load/form-data'
 import { inputsOnPage } from './on-page'
 import { followParts, headInputsOf } from './parts'
+import { showsOnly } from './record/defaults'
 
 /** Which head fields must be filled and how, and which are shown or locked. */
 export interface Rules {
@@ -37,6 +38,19 @@ export interface Rules {
   setCustomHidden(): void
   setHeadFieldVisible(): Promise<void>
   saveHeadHiddenItems(): Promise<void>
+}
+
+/** Nobody hides these for themselves: an input demands them, though others of the same field may not. */
+export function requiredFields(host: Pick<Host, 'headInputs'>): Set<string | undefined> {
+  const required = headInputsOf(host).filter(({ options }) => isOn(options?.required))
+  return new Set(required.map(({ field }) => field))
+}
+
+/** Who has hidden a field for themselves would look in vain for what a script or a step demands. */
+export function showDemanded(host: Host & Rules, fields: readonly string[]): void {
+  const { hiddenfield = [] } = stepRules(host, undefined)
+  const hidden = fields.filter((field) => host.headHiddenItems[field] && !hiddenfield.includes(field))
+  if (hidden.length) host.setHeadVisible(hidden, true)
 }
 
 export const rules: HostFeature<Rules> = (host) => {
@@ -69,10 +83,19 @@ export const rules: HostFeature<Rules> = (host) => {
 
   followParts(host, ({ headInputs }) => {
     addRules(host.rules, headInputs)
-    const hidden = hiddenOnes(host.headHiddenItems)
+    const hidden = chosenByUser('hidden')
     for (const control of recordInputs(headInputs))
       if (hidden.includes(control.field ?? '')) (control.options ??= {}).visible = false
   })
+
+  /** The fields that the user has hidden, or shown again. Those that have become required since stay as designed. */
+  function chosenByUser(state: 'hidden' | 'shown'): string[] {
+    const required = requiredFields(host)
+    const chosen = Object.entries(host.headHiddenItems).filter(
+      ([field, isHidden]) => Boolean(isHidden) === (state === 'hidden') && !required.has(field),
+    )
+    return chosen.map(([field]) => field)
+  }
 
   const note = (finding: string) => {
     if (!host.formError.includes(finding)) host.formError.push(finding)
@@ -82,7 +105,11 @@ export const rules: HostFeature<Rules> = (host) => {
   function hiddenFields(): Set<string | undefined> {
     const inputs = recordInputs()
     const hidden = new Set([...ruled, ...inputs.map(({ field }) => field)])
-    for (const { field } of inputsOnPage(host, inputs)) hidden.delete(field)
+    const filled = new Set(inputs.filter((input) => !showsOnly(input)).map(({ field }) => field))
+    for (const input of inputsOnPage(host, inputs)) {
+      // A label alone counts: scripts fill what it shows.
+      if (!showsOnly(input) || !filled.has(input.field)) hidden.delete(input.field)
+    }
     return hidden
   }
 
@@ -116,7 +143,7 @@ export const rules: HostFeature<Rules> = (host) => {
       makeRules((made, control) => {
         const required = isOn(control.options?.required) || asked.includes(control.field ?? '')
         if (clear || !control.field || !(required || control.regex)) return
-        made[control.field] = [ruleOf(control, { required, mustFill: required, isEmpty: isBlank, note })]
+        made[control.field] = [ruleOf(control, { required, mustFill: required, isEmpty: isUnfilled, note })]
       })
       host.clearValidate()
     },
@@ -129,6 +156,7 @@ export const rules: HostFeature<Rules> = (host) => {
         const required = regex ? isOn(control.options?.required) : true
         made[field] = [ruleOf(control, { required, mustFill: listed, isEmpty: isUnfilledOrZero, note })]
       })
+      showDemanded(host, fields)
     },
 
     checkValidate() {
@@ -161,10 +189,10 @@ export const rules: HostFeature<Rules> = (host) => {
     },
 
     setCustomHidden() {
-      const fields = Object.keys(host.headHiddenItems)
-      if (!fields.length) return
-      host.setHeadVisible(fields, true)
-      host.setHeadVisible(hiddenOnes(host.headHiddenItems), false)
+      host.setHeadVisible(chosenByUser('shown'), true)
+      host.setHeadVisible(chosenByUser('hidden'), false)
+      // The approver's step has the last word.
+      if (host.isapproving) host.setApproveFieldVisible?.()
     },
     async setHeadFieldVisible() {
       if (host.lacksHiddenItems) {

@@ -38,7 +38,7 @@ const source = {
 } as unknown as RowSource
 
 function ask(name: string, more: Omit<Question, 'column'>): Question {
-  const rule = { needsLabel: false, kinds: 'items1', onlydisplay: 0 } as const
+  const rule = { needsLabel: false, kinds: 'items1' } as const
   const [column] = filterColumns([columns[name] ?? {}], source, rule)
   if (!column) throw new Error(`No column ${name}`)
   return { column, ...more }

@@ -1,8 +1,10 @@
-import { isOn, type GridColumn } from '@common/design'
+import { toRaw } from 'vue'
+import type { GridColumn } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { patternDigits } from '@/lib/format/numbers'
 import { getLang } from '@/lib/translation'
 import type { BodyItem, Row, RowSource } from '@/components/host'
+import { columnTitles } from '@/components/host/column-names'
 import { pickedChoices } from '@/components/zolvatable/core/captions'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
 
@@ -15,6 +17,8 @@ export interface FilterColumn extends GridColumn {
   f_retfield?: string
   /** Of an enumeration: its choices as text. */
   f_enumstr?: string
+  /** Rows may hold other values, too: its choices were looked up, and know nothing of what is no longer offered. */
+  takesOthers?: boolean
   /** A value may be several of them, joined by ",". */
   hasSeveral?: boolean
   /** The decimals that cells show of numbers which are stored with others. */
@@ -28,7 +32,6 @@ interface ColumnRule {
 }
 
 interface Given {
-  onlydisplay: unknown
   /** The host's data sets, which hold the choices of some columns. */
   dataSets?: Row | undefined
 }
@@ -36,17 +39,19 @@ interface Given {
 export function filterColumns(
   columns: readonly GridColumn[],
   source: RowSource | undefined,
-  { needsLabel, kinds, onlydisplay, dataSets }: ColumnRule & Given,
+  { needsLabel, kinds, dataSets }: ColumnRule & Given,
 ): FilterColumn[] {
   const known = (source?.fields ? source[kinds] : undefined) as Record<string, unknown> | undefined
   return columns.flatMap((column) => {
-    const { coltype, field, label, visible } = column
-    if (coltype || !field || (needsLabel && !label) || (isOn(onlydisplay) && !visible)) return []
+    const { coltype, field, label } = column
+    if (coltype || !field || (needsLabel && !label)) return []
     const kind = kindOf(known?.[field], column, dataSets)
+    const found = source?.names?.[field]
     return {
       ...column,
       field,
       ...kind,
+      takesOthers: found?.isFound && toRaw(column.enumarr) === toRaw(found.names),
       hasSeveral: kind.dbtype === 'enum' && holdsText(source?.items[field]),
       roundedTo: roundedTo(column, source?.items[field]),
     }
@@ -79,8 +84,10 @@ export interface Choice {
   label: string
 }
 
-export const fieldChoices = (columns: readonly FilterColumn[]): Choice[] =>
-  columns.map(({ field, label }) => ({ value: field, label: label || field }))
+export function fieldChoices(columns: readonly FilterColumn[]): Choice[] {
+  const titleOf = columnTitles(columns)
+  return columns.map((column) => ({ value: column.field, label: titleOf(column) || column.field }))
+}
 
 /** The choices of an enumeration: records with `code` and `name`, one behind the other. */
 export function enumChoices(text: string | undefined): Choice[] {

@@ -3,7 +3,7 @@ import { joinConditions } from '@common/condition/join'
 import { parseCondition } from '@common/condition/parse'
 import { containsPlain, equalsPlain } from './comparisons'
 import { advancedText, commonText, freshRow, type ConditionRow } from './condition'
-import { commonFields, newField, type SolutionField } from './solution'
+import { commonFields, newField, type LastUsed, type SolutionField } from './solution'
 
 const columns = [
   { field: 'name', label: 'Name', viewtype: 'text' },
@@ -102,4 +102,16 @@ test('ranges have lines of their own; values used last come back for their solut
   expect(commonFields(solution, columns, { id: 's', items: used }, translate)[0]).toMatchObject({
     value: 'used',
   })
+})
+
+test('a range that began with today does so every day, as far as nobody has changed it', () => {
+  const solution = solutionOf([['day', { brange: '1', defvalue: '@@date' }]])
+  const [monday] = commonFields(solution, columns, undefined, () => '2026-12-28')
+  const openedWith = (entered: object) => {
+    const items = monday && [{ ...monday, ...entered }]
+    const used = JSON.parse(JSON.stringify({ id: 's', items })) as LastUsed
+    return commonFields(solution, columns, used, () => '2026-12-29')[0]
+  }
+  expect(openedWith({})).toMatchObject({ value: '2026-12-29', value1: '2026-12-29' })
+  expect(openedWith({ value: '2026-12-01' })).toMatchObject({ value: '2026-12-01', value1: '2026-12-29' })
 })

@@ -25,6 +25,8 @@ export interface Conditions {
   dialogVisible: boolean
   /** Whether the list is filtered by what stands in the dialog. */
   readonly isApplied: boolean
+  /** Whether conditions of the dialog narrow the list. */
+  readonly isNarrowed: boolean
   addFilterItem(): void
   delFilterItem(index: number): void
   setDBType(field: string, row: ConditionRow): void
@@ -66,6 +68,9 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
       const [rows, fields] = filter.isInForce ? [filter.filterstr1, filter.fieldstr] : ['', '']
       return rowsText() === rows && fieldsText() === fields
     }),
+    isNarrowed: computed(
+      () => filter.isInForce && Boolean(filter.filterstr1.trim() || filter.fieldstr.trim()),
+    ),
 
     addFilterItem() {
       filter.filteritems.push(freshRow(containsPlain))
@@ -87,13 +92,12 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
     restoreRows() {
       if (isOn(filter.config.nocache)) return
       const kept = readKept(filter, 'rows')
-      if (Array.isArray(kept) && kept.length) {
-        filter.filteritems = (kept as Partial<ConditionRow>[]).map((row) => ({
-          ...freshRow(''),
-          ...row,
-          ...kindOf(row.field ?? ''),
-        }))
-      }
+      // One on a column that is gone would keep all others from being applied, also those of a solution.
+      const isKnown = ({ field }: Partial<ConditionRow>) =>
+        !field || filter.gridcols.some((column) => column.field === field)
+      const rows = Array.isArray(kept) ? (kept as Partial<ConditionRow>[]).filter(isKnown) : []
+      if (rows.length)
+        filter.filteritems = rows.map((row) => ({ ...freshRow(''), ...row, ...kindOf(row.field ?? '') }))
     },
 
     applyConditions() {

@@ -8,11 +8,16 @@ import { decode, encode } from '@/lib/encoding'
 import { toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { provideStatusControl, type StatusControl } from '@/lib/status-control'
 import type { FormHost, Row } from '@/components/host'
+import { nameCodes } from '@/components/host/row-words'
 import { keptFilter } from '@/components/host/list-query'
 import type { ListOptions } from '@/components/host/lists'
 import { fakeHost, show } from '@/components/host/testing'
-import type { ConditionRow } from './condition'
+import AdvancedDialog from './AdvancedDialog.vue'
+import { containsPlain } from './comparisons'
+import { freshRow, type ConditionRow } from './condition'
+import InForce from './InForce.vue'
 import ValueEditor from './ValueEditor.vue'
 import { createFilterPanel } from './zolvafilter/filter-panel'
 import { createSearchButton } from './zolvasearchbutton/search-button'
@@ -93,6 +98,17 @@ test('the quick search sends a field with the text that stands there now, and re
   panel.doFilter()
   expect(open()).toMatchObject({ filterText: 'kept', filterfield: 'level' })
   expect(open({ nocache: 1 })).toMatchObject({ filterText: '', filterfield: 'level' })
+})
+
+test('where only shown columns are offered, the quick search begins with the first of them', () => {
+  const cols = ['key', 'name'].map((field) => ({ field, label: field, visible: field === 'name' }))
+  const host = hostWith({ gridControls: [{ name: 'grid', datasource: 'orders', cols }] })
+  const begins = ['', 'col'].map((laytype) => {
+    const panel = inScope(() => createFilterPanel(host, { config: { gridconfig: 'grid', laytype } }))
+    panel.start()
+    return panel.filterfield
+  })
+  expect(begins).toEqual(['key', 'name'])
 })
 
 test('a text that comes back filters the list from its first load on, until another filter takes its place', async () => {
@@ -183,6 +199,26 @@ test('conditions that were applied go with every later search, and stand there a
   expect(loads[2]?.where).toBe('')
 })
 
+test('the page says that advanced conditions hold, and one press ends them', async () => {
+  const host = hostWith()
+  const panel = inScope(() => createFilterPanel(host, { config: { gridconfig: 'grid' } }))
+  panel.start()
+  const page = show(host, InForce as Component, { filter: panel })
+  const mark = () => page.querySelector('button')
+  Object.assign(panel, { filterText: 'x' }).doFilter()
+  await nextTick()
+  expect(mark()).toBeNull()
+  Object.assign(panel.filteritems[0] ?? {}, { field: 'name', value: 'y' })
+  panel.doAdvanceFilter()
+  panel.filterText = ''
+  panel.doFilter()
+  await nextTick()
+  mark()?.click()
+  expect(loads.map(({ where }) => where?.includes("N'%y%'"))).toEqual([false, true, true, false])
+  await nextTick()
+  expect(mark()).toBeNull()
+})
+
 test('a value that can not be read keeps the dialog open until it is corrected', async () => {
   const host = hostWith()
   const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
@@ -207,6 +243,27 @@ test('a value that can not be read keeps the dialog open until it is corrected',
   expect(loads).toHaveLength(1)
 })
 
+test('values are asked for that stand in the rows and are no longer offered by the form that names them', async () => {
+  const host = hostWith()
+  const names = [{ code: 'p2', name: 'Bridge' }]
+  Object.assign(host.bodyitems.orders ?? {}, { names: { name: { names, isFound: true } } })
+  nameCodes(host)
+  const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
+  const row = button.filteritems[0] as ConditionRow
+  row.field = 'name'
+  button.setDBType('name', row)
+  const backButton = { changeHistoryState: async () => {}, addListenerAppBack() {}, popStack() {} }
+  provideStatusControl(backButton as Partial<StatusControl> as StatusControl)
+  button.dialogVisible = true
+  show(host, AdvancedDialog as Component, { filter: button })
+  await nextTick()
+  const box = document.querySelector('.condition-line .value input') as HTMLInputElement
+  box.value = 'p1'
+  for (const type of ['input', 'focusout']) box.dispatchEvent(new Event(type, { bubbles: true }))
+  button.doAdvanceFilter()
+  expect(loads).toMatchObject([{ where: expect.stringContaining("name like N'%p1%'") as unknown }])
+})
+
 test('a condition on a column that is gone is told, and does not pass for applied', async () => {
   const host = hostWith()
   const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
@@ -215,6 +272,15 @@ test('a condition on a column that is gone is told, and does not pass for applie
   button.doAdvanceFilter()
   expect([button.dialogVisible, loads]).toEqual([true, []])
   expect(toast.warning).toHaveBeenLastCalledWith(expect.stringContaining('gone'), 6000)
+})
+
+test('conditions that were applied last come back without those on columns that are gone', async () => {
+  const rows = ['gone', 'name'].map((field) => ({ ...freshRow(containsPlain), field, value: 'x' }))
+  localStorage.setItem(keptFilterKey('rows', '', '', 'grid'), JSON.stringify(rows))
+  const button = inScope(() => createSearchButton(hostWith(), { config: { gridconfig: 'grid' } }))
+  await button.start()
+  button.doAdvanceFilter()
+  expect(loads.map(({ where }) => where?.trim())).toEqual(["and ( m.name like '%x%' )"])
 })
 
 test('what was picked from a reference list is exactly that value, also when it comes back', async () => {
@@ -277,10 +343,13 @@ test('sets of filter values change only when the server has kept them', async ()
     },
   ])
   host.filterdata.city_orders = ''
+  // Also for the other lists that these filters are for, or keep from loading.
+  const follow = vi.spyOn(host, 'followFilter').mockReturnValue()
   button.showAdvance('filter_mine')
-  expect([host.filterdata, loads]).toEqual([
+  expect([host.filterdata, loads, follow.mock.calls]).toEqual([
     { city_orders: 'Suzhou', day_d: '1', other: 1 },
     [{ start: 1, bsearch: 1 }],
+    [['city_orders'], ['day_d']],
   ])
 
   // The form has lost an input since.

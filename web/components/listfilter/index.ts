@@ -1,6 +1,7 @@
 export { default as ChoiceField } from './ChoiceField.vue'
 export { fieldChoices } from './columns'
 export { default as FilterDialogs } from './FilterDialogs.vue'
+export { default as InForce } from './InForce.vue'
 export { comparisonChoices, isComparison } from './comparisons'
 export { askedText, faultOf, type Question } from './asked'
 export { keep, listOf, readKept } from './kept'

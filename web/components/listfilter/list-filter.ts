@@ -3,6 +3,7 @@ import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import { library, type Library } from '@/lib/scripts/library'
 import { decode, encode } from '@/lib/encoding'
 import { sourceOf, type Host, type RowSource } from '@/components/host'
+import { isColumnShown } from '@/components/host/bodies'
 import { keptFilter } from '@/components/host/list-query'
 import type { ListOptions } from '@/components/host/lists'
 import { scriptsOn } from '@/components/host/scripts'
@@ -47,6 +48,8 @@ export interface FilterState {
   readonly uiSize: string
   /** The list that is filtered. */
   readonly gridinfo: FilteredList | undefined
+  /** Whether people see a column of that list. */
+  isColumnShown(column: GridColumn): boolean
   readonly gridcols: FilterColumn[]
   readonly listfields: string[]
   comparetext: typeof comparetext
@@ -112,10 +115,13 @@ export function createListFilter(form: Host, props: FilterProps, variant: Filter
     ...{ ismobile: isPhone, isfullScreen: isPhone },
     uiSize: computed(() => String((isPhone.value ? config.size1 : undefined) ?? config.size ?? '')),
     gridinfo,
+    isColumnShown: (column: GridColumn) => isColumnShown(form, column, gridinfo.value?.name),
     gridcols: computed(() => {
-      const columns = (bdev ? [] : gridinfo.value?.cols) as GridColumn[] | undefined
-      const given = { onlydisplay: config.onlydisplay, dataSets: form.remotedata }
-      return filterColumns(columns ?? [], source.value, { ...variant, ...given })
+      const columns = ((bdev ? [] : gridinfo.value?.cols) ?? []) as GridColumn[]
+      const withheld = form.tbrefs[gridinfo.value?.name ?? '']?.withheldFields
+      const open = columns.filter(({ field = '' }) => !withheld?.has(field))
+      const offered = isOn(config.onlydisplay) ? open.filter(filter.isColumnShown) : open
+      return filterColumns(offered, source.value, { ...variant, dataSets: form.remotedata })
     }),
     listfields: computed(() =>
       source.value ? Object.keys(variant.ownFields(source.value, isOn(gridinfo.value?.isrefer)) ?? {}) : [],

@@ -40,6 +40,8 @@ export interface CommonField {
   /** The value that came from a reference list, until another is typed. */
   picked?: unknown
   value1: unknown
+  /** What both values began with. */
+  usual?: unknown
   /** Its width in 24ths of a line. */
   cols: number
 }
@@ -80,13 +82,14 @@ export function commonFields(
     if (!column) return []
     const { label = '', dbtype, viewtype, f_reftype, f_retfield, f_enumstr } = column
     const usual = translate(defvalue)
-    const entered: Pick<CommonField, 'value' | 'picked' | 'value1'> = used.find(
-      (entry) => entry.field === field,
-    ) ?? { value: usual, value1: usual }
-    const { value, picked, value1 } = entered
+    const last = used.find((entry) => entry.field === field)
+    // Nobody has entered a default, and that of a date is another one each day.
+    const enteredOr = (value: unknown) => (last && value !== last.usual ? value : usual)
     return [
       {
-        ...{ field, label, brange, value, picked, value1 },
+        ...{ field, label, brange, usual, picked: last?.picked },
+        value: enteredOr(last?.value),
+        value1: enteredOr(last?.value1),
         // A stored field may have none, which means equality.
         compare: compare || '',
         dbtype: dbtype || String(viewtype ?? ''),

@@ -1,5 +1,5 @@
 import { textOf } from '@/lib/format/text'
-import { widgetRows, type Widget } from '@/components/widgets/widget'
+import { widgetRows, widgetWords, type Widget } from '@/components/widgets/widget'
 import { getLang } from '@/lib/translation'
 import { measureText } from './figures'
 
@@ -13,10 +13,11 @@ export interface NamedValue {
 /** An entry for each row of a widget that draws names and values. */
 export function namedValues(widget: Widget): NamedValue[] {
   const { namefield, valuefield } = widget.config
+  const words = widgetWords(widget)
   return widgetRows(widget).map((row) => {
     const value = row[textOf(valuefield)]
     return {
-      name: getLang(textOf(row[textOf(namefield)])),
+      name: getLang(textOf(words(namefield, row[textOf(namefield)]))),
       value: Number(value) || 0,
       shown: measureText(value),
     }

@@ -10,16 +10,25 @@ import { alertBox } from '@/lib/messages'
 export interface ScreenWidget extends Pick<WidgetEntry, 'type' | 'view' | 'waitForRows' | 'events'> {
   /** What is missing in its settings. Its user reads the first fault, and the widget runs no script. */
   faults?(widget: Widget): readonly (readonly [isFault: unknown, text: string])[]
+  /** It compares or adds up all rows of a list. Others show the first ones. */
+  isWhole?: boolean
 }
 
 /** A widget of big screens, which shows a data set of its screen or the row of the card around it. */
-export function screenWidget({ type, view, waitForRows, events, faults }: ScreenWidget): WidgetEntry {
+export function screenWidget({
+  type,
+  view,
+  waitForRows,
+  events,
+  faults,
+  isWhole,
+}: ScreenWidget): WidgetEntry {
   return {
     type,
     view,
     waitForRows,
     events,
-    rows: { code: 'datasource' },
+    rows: { code: 'datasource', ...(isWhole && { isWhole }) },
     start(widget, { compile, mark }) {
       const fault = faults?.(widget).find(([isFault]) => isFault)
       if (fault) return void alertBox(fault[1])

@@ -49,6 +49,17 @@ test('a number is shown as its design says, and stored as it was typed', async (
   expect([host.data.f, page.querySelector('input')?.value]).toEqual([1234.567, '1,234.57'])
 })
 
+test('Enter in a filter leaves its lists as the script of the screen has filtered them', () => {
+  const { host, page, enter } = draw({ type: 'text', field: 'city_orders', isfilter: true })
+  host.autoListFilter = vi.fn()
+  host.followFilter = vi.fn()
+  enter('松澜市')
+  for (const type of ['keydown', 'keyup'])
+    page.querySelector('input')?.dispatchEvent(new KeyboardEvent(type, { key: 'Enter', bubbles: true }))
+  expect(host.valueChanged).toHaveBeenCalledWith('city_orders', '松澜市')
+  expect([host.autoListFilter, host.followFilter].map((load) => vi.mocked(load).mock.calls)).toEqual([[], []])
+})
+
 const customers = { refertype: 'customer', keyfield: 'code', referfield: 'code,name', retfield: 'cust,town' }
 const found = [{ code: 'C1', name: '华东' }]
 const record = { cust: 'old', town: 'old' }

@@ -50,7 +50,7 @@ async function open(
     ...answers,
   }
   vi.mocked(callOperation).mockImplementation(async (name, fields = {}) => {
-    const reply = all[name]?.(fields as Asked)
+    const reply = await all[name]?.(fields as Asked)
     if (reply instanceof Error) throw reply
     return reply ?? {}
   })
@@ -170,10 +170,123 @@ test('what a script has filtered a list by holds for refreshes and headers, and 
   isAway = true
   expect(await load({ city: 'a' })).toEqual([{ city: 'a' }])
   expect(await load({ city: 'b' })).toEqual([])
+  await load({ sort: [{ property: 'city', direction: 'desc' }], start: 1 })
   isAway = false
   loadAgain(host, 'orders')
   await vi.advanceTimersByTimeAsync(0)
   expect(host.remotedata.orders).toEqual([{ city: 'b' }])
+  expect(asked('sysrun_getvolistdata').at(-1)?.sort).toContain('asc')
+})
+
+test.each([
+  ['Orders', [{ type: 'digital', scflag: true, datasource: 'orders' }]],
+  ['Orders', [grid]],
+  ['other', [grid, { ...grid, name: 'other' }]],
+])('a refresh keeps what a script has filtered a list by under the name %s', async (name, list) => {
+  await open({
+    list: list.map((one) => ({ ...one, autorefresh: true, seconds: 10 })),
+    sets: [orders],
+    answers: { sysrun_getvolistdata: ({ city }) => ({ bsuc: true, data: [{ city }] }) },
+  })
+  const filter: Asked = { city: 'a' }
+  host.loadListData(name, filter)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(host.remotedata.orders).toEqual([{ city: 'a' }])
+})
+
+test('a ranking goes on having the whole list, whoever loads it', async () => {
+  await open({ sets: [orders] })
+  host.drawList('orders', true)
+  for (const options of [{ city: 'a' }, { sys_auto: '1' }, { limit: 5 }, { city: 'b' }])
+    host.loadListData('orders', options)
+  const limits = asked('sysrun_getvolistdata').map(({ city, limit }) => [city, limit])
+  expect(limits).toEqual([
+    [undefined, 10_000],
+    ['a', 10_000],
+    ['a', 10_000],
+    [undefined, 5],
+    ['b', 10_000],
+  ])
+})
+
+test.each([true, false])(
+  'a ranking has the whole list that a script loads, waiting: %s',
+  async (NotAutoLoad) => {
+    await open({ sets: [{ ...orders, NotAutoLoad }] })
+    host.drawList('orders', NotAutoLoad)
+    host.loadListData('orders')
+    expect(asked('sysrun_getvolistdata').at(-1)?.limit).toBe(NotAutoLoad ? 10_000 : 100)
+    const filter: Asked = { city: 'a' }
+    host.loadListData('Orders', filter)
+    // Another one is shown later.
+    host.drawList('orders', true)
+    expect(asked('sysrun_getvolistdata').at(-1)).toMatchObject({ city: 'a', limit: 10_000 })
+  },
+)
+
+test.each([
+  ['g', [grid]],
+  ['orders', [grid]],
+  ['orders', []],
+])('a script asks %s for its best rows, which stay when the screen refreshes itself', async (name, list) => {
+  const digital = { type: 'digital', scflag: true, datasource: 'orders', autorefresh: true, seconds: 10 }
+  await open({ list: [...list, digital], sets: [orders] })
+  host.loadListData(name, { sort: [{ property: 'amount', direction: 'desc' }], limit: 10 })
+  await vi.advanceTimersByTimeAsync(10_000)
+  const best = { sort: '[{"property":"amount","direction":"desc"}]', limit: 10 }
+  expect(asked('sysrun_getvolistdata').slice(-2)).toMatchObject([best, best])
+})
+
+test('whatever happens on a screen all day, each list shows what was asked for last', async () => {
+  let seed = 7
+  const random = () => (seed = (seed * 48271) % 2147483647) / 2147483647
+  const pick = <One>(choices: readonly One[]) => choices[Math.floor(random() * choices.length)] as One
+  const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000)
+  const names = { orders: ['g', 'other', 'Orders'], stock: ['stock', 'Stock'] }
+  const sets = [orders, { ...orders, DsCode: 'ds_stock', bodyitems: [{ name: 'Stock', item: {} }] }]
+  const controls = [grid, { ...grid, name: 'other' }, { type: 'digital', scflag: true, datasource: 'stock' }]
+
+  for (let day = 0; day < 100; day++) {
+    let isAway = false
+    const answer = async ({ city, sort }: Asked) => {
+      const reply = isAway ? new TransportError('lost') : { bsuc: true, data: [{ city, sort }] }
+      await new Promise((resolve) => setTimeout(resolve, pick([0, 100, 3000])))
+      return reply
+    }
+    const refresh = { autorefresh: pick([true, false]), seconds: 10 }
+    const list = controls.map((control) => ({ ...control, ...refresh }))
+    await open({ list, sets, answers: { sysrun_getvolistdata: answer } })
+    host.drawList('stock')
+    const wanted: Record<keyof typeof names, Asked> = { orders: {}, stock: {} }
+    const steps = {
+      filter(source: keyof typeof names) {
+        const filter: Asked = pick([{ city: 'a' }, { city: 'b' }, {}])
+        wanted[source] = { sort: wanted[source].sort, ...filter }
+        host.loadListData(pick(names[source]), filter)
+      },
+      sort() {
+        if (isAway) return
+        const sort = [{ property: pick(['a', 'b']), direction: 'asc' as const }]
+        wanted.orders.sort = JSON.stringify(sort)
+        host.loadListData(pick(['g', 'other']), { sort, bsearch: '1', start: 1 })
+      },
+      again: (source: keyof typeof names) => host.loadListData(pick(names[source])),
+      turn: () => host.toPage(1, 'g'),
+      draw: () => host.drawList('stock', pick([true, false])),
+      wait: () => pass(pick([0, 1, 11])),
+      async lose() {
+        await pass(3)
+        isAway = !isAway
+      },
+    }
+    for (let step = 0; step < 12; step++) await pick(Object.values(steps))(pick(['orders', 'stock']))
+    await pass(3)
+    isAway = false
+    await pass(60)
+    const { orders: sold, stock } = host.remotedata
+    expect({ day, orders: sold, stock }).toEqual({ day, orders: [wanted.orders], stock: [wanted.stock] })
+    host.leave()
+  }
 })
 
 test('two grids may show the same list', async () => {

@@ -7,10 +7,10 @@ import { isProduc } from '@/lib/server'
 import { store } from '@/lib/store'
 import { createHost, type Host, type HostFeature, type HostOptions, type Row } from '@/components/host'
 import { hostDialogs, type HostDialogs } from '@/components/host/dialogs'
-import { sourceOf } from '@/components/host/bodies'
+import { gridOf, sourceOf } from '@/components/host/bodies'
 import { keepSort, keptSort } from '@/components/host/list-page'
 import { firstOrder } from '@/components/host/list-query'
-import type { Lists, SortEntry } from '@/components/host/lists'
+import { mostDrawn, type ListOptions, type Lists, type SortEntry } from '@/components/host/lists'
 import { signOnByPlatform } from '@/components/host/load/address'
 import { refuse } from '@/components/host/load/stop'
 import { members } from '@/components/host/members'
@@ -66,7 +66,7 @@ const screen: PortalKind = {
 
   /** On a server's own pages strangers have been refused before. */
   signOn: async (host: Host, { checklogin }: FormSettings) =>
-    isOn(checklogin) && signOnByPlatform(host, false),
+    isOn(checklogin) && signOnByPlatform(host, { keepsSession: false }),
 }
 
 /** Widgets, marquees, charts and tables. Master data stands in the record, where users may have changed it. */
@@ -87,8 +87,14 @@ function screenRefreshes({
 }
 
 /** The short load is the only one of lists. Other data sets page their rows as they do anywhere. */
-const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) => {
-  const { loadListData } = host
+const shortLists: HostFeature<Pick<Lists, 'loadListData' | 'drawList'>, LightLists> = (host) => {
+  const { loadListData, drawList } = host
+
+  /** Those that widgets draw as a whole, without a grid. */
+  const wholeLists = new Set<string>()
+
+  /** By data source: the name that it was asked for by last. Each of its grids has one, and it has its own. */
+  const askedNames = new Map<string, string>()
 
   /** By data source: how the rows that are here were sorted. */
   const shownSorts = new Map<string, SortEntry[] | undefined>()
@@ -101,25 +107,31 @@ const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) 
   }
 
   return {
+    drawList(list, isWhole) {
+      const wantsMore = isWhole && !wholeLists.has(list)
+      if (isWhole) wholeLists.add(list)
+      if (!askedNames.has(list)) drawList(list, isWhole)
+      else if (wantsMore) host.loadListData(list)
+    },
     loadListData(name, options, onLoaded, forPrint) {
-      const grid = host.gridControls.find((control) => control.name === name)
+      // One that is asked for by its list's name keeps its order, too.
+      const grid = host.gridControls.find((control) => control.name === name) ?? gridOf(host, name)
       if (grid && !(sourceOf(grid) in host.bodyitems)) return loadListData(name, options, onLoaded, forPrint)
+      const source = grid ? sourceOf(grid) : name.toLowerCase()
       if (grid && options?.sort) keepSort(host, grid, options.sort)
       const sort = grid && keptSort(host, grid)
-      // Timers, headers and pagers ask anew for what a script has asked for, and for as many rows.
-      const asksAnew = isTimed(options) || options?.sort || options?.ispaging
-      const last = asksAnew && (untimed(host.filterpara[name]) as Row | undefined)
-      const limit = last ? last.limit : options?.limit
-      const asked = options && {
-        ...last,
-        ...options,
-        limit,
-        ispaging: undefined,
-        sort: grid && sortText(grid),
-      }
+      // Timers, headers, pagers and whoever says nothing ask anew for what a script has asked for, and for as many rows.
+      const asksAnew = !options || isTimed(options) || options.ispaging || isOrderAlone(options)
+      const last = asksAnew && (untimed(host.filterpara[askedNames.get(source) ?? name]) as Row | undefined)
+      askedNames.set(source, name)
+      const most = !grid && wholeLists.has(source) ? mostDrawn : undefined
+      const limit = (last ? last.limit : options?.limit) ?? most
+      const order = grid ? { sort: sortText(grid) } : options?.sort && { sort: JSON.stringify(options.sort) }
+      const asked = { ...last, ...options, limit, ispaging: undefined, ...order }
       host.loadListData1(name, asked, async (result) => {
-        if (grid && result?.bsuc) shownSorts.set(sourceOf(grid), sort)
-        else if (grid && result) keepSort(host, grid, shownSorts.get(sourceOf(grid)))
+        if (grid && result?.bsuc) shownSorts.set(source, sort)
+        else if (grid && result && options && isOrderAlone(options))
+          keepSort(host, grid, shownSorts.get(source))
         if (result?.bsuc) {
           host.afterLoadListData(name)
           // The screen's own script comes before the caller's.
@@ -130,6 +142,10 @@ const shortLists: HostFeature<Pick<Lists, 'loadListData'>, LightLists> = (host) 
     },
   }
 }
+
+/** Headers ask for the same rows in another order. A script may also ask for the best ten, say. */
+const isOrderAlone = (options: ListOptions) =>
+  !!options.sort && Object.keys(options).every((name) => ['sort', 'start', 'bsearch'].includes(name))
 
 /** Screens have no drawers: what asks for one opens in a dialog. */
 const dialogsOnly: HostFeature<Pick<HostDialogs, 'openDrawer'>> = (host) => ({

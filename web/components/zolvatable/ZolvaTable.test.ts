@@ -115,6 +115,20 @@ test('a column whose formula fails stays as its design has it, and the user is t
   expect(toasts()).toHaveLength(1)
 })
 
+test('a formula of a column runs again only when something that it reads changes', async () => {
+  const isDear = vi.fn(({ kind }: Row) => kind === 'dear')
+  const price = { autosum: 1, viewtype: 'number', visibleformula: 'return this.form.isDear(this.form.data)' }
+  const { grid, host, lines, texts } = await show({ cols: [text('a'), text('b', price)] }, twoRows(), {
+    isDear,
+  } as object)
+  await grid.write(lines[0] ?? {}, grid.columnsByField.b ?? {}, 5, 'typed')
+  await nextTick()
+  expect([texts()[0], isDear.mock.calls.length]).toEqual(['x', 1])
+  host.data.kind = 'dear'
+  await nextTick()
+  expect([texts()[0], isDear.mock.calls.length]).toEqual(['x|5', 2])
+})
+
 async function press(input: HTMLElement | null, key: string): Promise<void> {
   input?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
   input?.dispatchEvent(new KeyboardEvent('keyup', { key, bubbles: true }))
@@ -147,6 +161,22 @@ test('typed values reach their row and flag it; Enter walks on, Escape gives up'
   expect(lines[1]).not.toHaveProperty('sys_zolvaflag')
   expect(lines[1]?.b).toBe(2)
   expect(input()).toBeNull()
+})
+
+test('Tab and Enter lead through the cells of a row as they stand on the screen, fixed ones first', async () => {
+  const number = { key: 'n', coltype: 'index', visible: true }
+  const cols = [number, text('a'), text('b', { fixed: 'right' }), text('c'), text('d', { fixed: 'left' })]
+  const { cells, input, lines, grid } = await show({ cols }, twoRows())
+  cells()[0]?.[0]?.click()
+  await nextTick()
+  const walked = []
+  for (const key of ['Tab', 'Enter', 'Tab', 'Enter', 'Enter']) {
+    walked.push(
+      `${lines.findIndex(({ sys_zolvaguid: id }) => id === grid.currow?.sys_zolvaguid)}${grid.editedCell?.field}`,
+    )
+    await press(input(), key)
+  }
+  expect(walked).toEqual(['0d', '0a', '0c', '0b', '1d'])
 })
 
 test('a cell keeps the line breaks of its text, and what is too long there can be shortened', async () => {
@@ -276,6 +306,43 @@ test('a whole code in a searched list counts, although the user goes on before t
   await press(input(), 'Tab')
   await vi.waitFor(() => expect(lines[0]).toMatchObject({ a: 'P1', b: 'Desk', sys_zolvaflag: '1' }))
 })
+
+test.each([[['Product', 'Store']], [['Store', 'Product']]])(
+  'a store that is typed beside a product keeps its own name when their lists come as %j',
+  async (answers) => {
+    const rows: Row = {
+      Product: { code: 'P1', store: 'S1', storename: 'East' },
+      Store: { code: 'S2', name: 'West' },
+    }
+    const replies: Record<string, (reply: unknown) => void> = {}
+    vi.mocked(callOperation).mockImplementation((_, { reftype, query } = {}) =>
+      query ? new Promise((reply) => (replies[String(reftype)] = reply)) : Promise.resolve({ data: [] }),
+    )
+    const refer = (refertype: string, referfield: string, retfield: string) => ({
+      edittype: 'refer' as const,
+      options: { options: { refertype, referfield, retfield, autorefer: 1, autocheck: 1, droprefer: 1 } },
+    })
+    const cols = [
+      text('product', refer('Product', 'code,store,storename', 'product,store,storename')),
+      text('store', refer('Store', 'code,name', 'store,storename')),
+      text('storename'),
+    ]
+    const { cells, input, lines } = await show({ cols }, [{ product: '', store: '', storename: '' }])
+    cells()[0]?.[0]?.click()
+    for (const code of ['P1', 'S2']) {
+      await nextTick()
+      type(input(), code)
+      await nextTick()
+      await press(input(), 'Tab')
+    }
+    await vi.waitFor(() => expect(Object.keys(replies)).toHaveLength(2))
+    for (const list of answers) {
+      replies[list]?.({ data: [rows[list]] })
+      await new Promise((later) => setTimeout(later))
+    }
+    await vi.waitFor(() => expect(lines[0]).toMatchObject({ product: 'P1', store: 'S2', storename: 'West' }))
+  },
+)
 
 test('a link is sorted by the hidden column of its field, and not without one', async () => {
   const links = ['a', 'b'].map((field) => text(field, { coltype: 'link', sortable: true }))
@@ -514,6 +581,25 @@ test('codes get their names as soon as the data set with the choices has come', 
   expect(pivoted.grid.pivotData).toMatchObject([{ kg$n: 1 }])
 })
 
+test('a cell whose choices did not come asks for them again', async () => {
+  const options = { options: { bremote: 1, datasource: 'units', labelname: 'name', valuename: 'code' } }
+  const loadUserDefData = vi.fn()
+  const members = { dsconfig: [{ DsCode: 'units', DataType: 'userdef' }], loadUserDefData }
+  const { host, cells, input, page } = await show(
+    { cols: [text('unit', { edittype: 'select', options })] },
+    [{ unit: 'kg' }],
+    members,
+    { remotedata: {} },
+  )
+  host.dataRules.faults?.add('units')
+  cells()[0]?.[0]?.click()
+  await nextTick()
+  expect(loadUserDefData).toHaveBeenCalledExactlyOnceWith('units')
+  input()?.click()
+  await nextTick()
+  expect(page.ownerDocument.body.textContent).toContain('加载失败')
+})
+
 test('a reference window that takes several rows keeps those of other pages, in the order of picking', async () => {
   // They have no key, and what nobody sees of them may change.
   const rowsOf = (...codes: string[]) => codes.map((a) => ({ a, place: Math.random() }))
@@ -564,4 +650,29 @@ test('a tablet is turned: ticks, the page and what is being typed stay', async (
   await turn(1366)
   expect(page.querySelector('.cards')).toBeNull()
   expect([grid.mobileSelection, grid.rowselection, grid.currentPage]).toEqual([[], [second], 2])
+})
+
+test('pages and filtered rows begin with the first one, and other changes leave the rows in their place', async () => {
+  const { grid, page } = await show({ cols: [text('a')], pagesize: 1 }, twoRows())
+  const table = page.querySelector('.scroller')
+  Object.assign(table ?? {}, { scrollTop: 50 })
+  grid.rowsVersion++
+  await nextTick()
+  expect(table?.scrollTop).toBe(50)
+  grid.toPage(2)
+  await nextTick()
+  expect(table?.scrollTop).toBe(0)
+  Object.assign(table ?? {}, { scrollTop: 50 })
+  grid.selectChange({ type: 'a', value: 'x' })
+  await nextTick()
+  expect(table?.scrollTop).toBe(0)
+})
+
+test('the filter of a column names its values as their rows show them', async () => {
+  const formatter = "return column.property === 'a' ? cellvalue + ' (' + row.b + ')' : cellvalue"
+  const { page } = await show({ cols: [text('a'), text('b')], formatter }, [{ a: 'x', b: 1 }])
+  page.querySelector<HTMLElement>('th .filter')?.click()
+  const offered = () =>
+    [...document.querySelectorAll('.values label')].map((label) => label.textContent?.trim())
+  await vi.waitFor(() => expect(offered()).toEqual(['x (1)']))
 })

@@ -1,5 +1,5 @@
 import type { ComputedRef } from 'vue'
-import type { TableDescriptor } from '@common/design'
+import type { GridColumn, TableDescriptor } from '@common/design'
 import type { Library } from '@/lib/scripts/library'
 import type { Host, Row, RowSource } from '@/components/host/host'
 import type { Pending } from '@/components/host/pending'
@@ -19,7 +19,7 @@ import type { Groups } from './features/groups'
 import type { Layouts } from './features/layouts'
 import type { GridRows } from './features/rows'
 import type { ModelChoices } from './features/model-choices'
-import type { FieldRenaming } from './features/model-fields'
+import type { FieldRenaming, ModelField } from './features/model-fields'
 import type { Paging } from './features/paging'
 import type { Pivot } from './features/pivot'
 import type { PastedCells } from './features/paste-cells'
@@ -64,6 +64,10 @@ export interface GridProps {
   toolbarbtns?: unknown[]
   headeredit?: unknown
   modelfields?: unknown[]
+  /** Moves the values of a column that is pointed at another field, and gives the settings that the column has there. */
+  pointcolumn?: (field: string, target: ModelField) => Partial<GridColumn>
+  /** A reference has written these fields of a row; `before` holds what stood there. */
+  referwritten?: (row: Row, before: Row, written: readonly string[]) => void
   /** Adds and removes rows, where these don't belong to the host's record. */
   rowkeeper?: RowKeeper
   /** There is no row of sums, whatever the columns say. */

@@ -1,25 +1,33 @@
 // The editor of formatted texts. Large: take it with `import()` only.
 import ResizeModule from '@botom/quill-resize-module'
-import Quill, { Parchment, type Delta, type QuillOptions } from 'quill'
+import Quill, { Parchment, type Delta, type QuillOptions, type Range } from 'quill'
 import type CodeBlock from 'quill/formats/code'
+import type Link from 'quill/formats/link'
 import Keyboard from 'quill/modules/keyboard'
 import type Toolbar from 'quill/modules/toolbar'
 import 'quill/dist/quill.snow.css'
 import './editor.css'
+import './pictures.css'
 import { followWriting } from '../followed-writing'
 import { contentMarkup } from '../markup'
 import { clearFormats } from './clear-formats'
 import { selectAll, selectEmbeds, tableKeys } from './embeds'
 import { paste } from './paste'
-import { frameSettings, storeShownSize, type ResizeSettings } from './picture-frame'
+import { frameSettings, storeShownSize } from './picture-frame'
+import { insertPictures, pictureTypes } from './pictures'
+import { simplify } from './read-markup'
 import { makeOneTabStop } from './toolbar'
-import { keepWideBlanks } from './wide-blanks'
+import { keepWideBlanks, tabSign } from './wide-blanks'
 
 Quill.register('modules/resize', ResizeModule)
 // Pictures stay in lines that become code, and in what is copied of them.
 const code = Quill.import('formats/code-block') as typeof CodeBlock
 code.allowedChildren = [...code.allowedChildren, Parchment.EmbedBlot]
 Object.assign(code.requiredContainer.prototype, { html: undefined })
+// People leave out how an address begins, which would lead to a page of this server.
+const link = Quill.import('formats/link') as typeof Link
+const { sanitize } = link
+link.sanitize = (address) => sanitize.call(link, address.replace(/^\s*(?=www\.)/i, 'http://'))
 
 /** What the editor's own parts say, by the class of a button or the key of a text on pictures. */
 export type EditorTexts = Readonly<Record<string, string>>
@@ -37,30 +45,40 @@ export interface RichTextEditor {
 export function createRichTextEditor(
   area: HTMLElement,
   options: QuillOptions,
-  { markup, texts, labelledBy, format, onChange }: RichTextSettings,
+  { markup, texts, labelledBy, format, onChange, during = (work) => work() }: RichTextSettings,
 ): RichTextEditor {
   const { resize, ...modules } = options.modules ?? {}
-  const settings = (resize ?? {}) as ResizeSettings
   let isWriting = false
+  /** Counts the texts that it has shown. */
+  let shown = 0
   const quill = new Quill(area, {
     ...options,
     ...(format && { registry: format.registry() }),
     modules: {
       ...modules,
       ...format?.modules,
+      uploader: {
+        mimetypes: pictureTypes,
+        handler(this: { quill: Quill }, range: Range, files: File[]) {
+          const current = shown
+          const insert = () => insertPictures(this.quill, range, files, () => shown === current)
+          during(insert).catch(console.error)
+        },
+      },
       keyboard: { bindings: { ...tabKeys(() => isWriting), ...tableKeys, selectAll } },
       resize: {
-        ...settings,
+        ...(resize as object | undefined),
         ...frameSettings,
         locale: texts,
-        onResizeEnd: (picture: HTMLElement) => storeShownSize(quill, picture, settings),
+        onResizeEnd: (picture: HTMLElement) => storeShownSize(quill, picture),
       },
     },
   })
   const { root } = quill
   const embeds = selectEmbeds(quill)
   keepWideBlanks(quill)
-  quill.clipboard.onPaste = (range, content) => paste(quill, range, content)
+  quill.clipboard.onPaste = (range, { text, html }) =>
+    paste(quill, range, { text, html: format || !html ? html : simplified(html) })
   const tools = quill.getModule('toolbar') as Toolbar
   tools.addHandler('clean', () => clearFormats(tools))
   followWriting(root, (isNow) => (isWriting = isNow))
@@ -73,8 +91,9 @@ export function createRichTextEditor(
   if (format) nameChoices(toolbar, format.choices)
 
   const show = (html: string) => {
+    shown++
     quill.setContents(
-      format?.read(html, quill) ?? quill.clipboard.convert({ html: withBlanks(contentMarkup(html)) }),
+      format?.read(html, quill) ?? quill.clipboard.convert({ html: asWritten(contentMarkup(html)) }),
       'silent',
     )
     // Undoing would bring back the text of another record.
@@ -84,7 +103,8 @@ export function createRichTextEditor(
   quill.on('text-change', () => {
     // Of a text that was deleted the first cell of its table would stay, and take up all that follows.
     if (quill.getLength() === 1 && quill.getFormat(0).table) quill.formatLine(0, 1, 'table', false, 'user')
-    onChange(quill.editor.isBlank() ? '' : (format?.write(root) ?? root.innerHTML))
+    // An empty heading or list is no text.
+    onChange(quill.getLength() === 1 ? '' : (format?.write(root) ?? root.innerHTML))
   })
 
   return {
@@ -95,6 +115,7 @@ export function createRichTextEditor(
       else quill.setSelection(start, end - start)
     },
     close() {
+      shown++
       embeds.close()
       const module = quill.getModule('resize') as { destroy?(): void } | undefined
       module?.destroy?.()
@@ -102,16 +123,33 @@ export function createRichTextEditor(
   }
 }
 
-/** In the editor's own markup each blank counts. The clipboard would leave one of several. */
-function withBlanks(markup: string): string {
+/** The whole page: its first tag tells which program has written it. */
+function simplified(html: string): string {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  simplify(page)
+  return page.documentElement.outerHTML
+}
+
+/** In the editor's own markup each blank counts, and in a plain text each line. The clipboard would leave one of several. */
+function asWritten(markup: string): string {
   const page = new DOMParser().parseFromString(markup, 'text/html')
-  const texts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT)
+  const { body } = page
+  const plain = body.firstElementChild ? '' : (body.textContent ?? '')
+  if (plain.includes('\n')) body.replaceChildren(...plain.split('\n').map(lineOf))
+  simplify(page)
+  const texts = page.createTreeWalker(body, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {
     const text = texts.currentNode as Text
     if (text.data.includes('\n') || !text.parentElement?.closest(lines)) continue
-    text.data = text.data.replaceAll(' ', '\u00a0')
+    text.data = text.data.replaceAll(' ', '\u00a0').replaceAll('\t', tabSign)
   }
-  return page.body.innerHTML
+  return body.innerHTML
+}
+
+function lineOf(text: string): HTMLElement {
+  const line = document.createElement('p')
+  line.textContent = text
+  return line
 }
 
 const lines = 'p, h1, h2, h3, h4, h5, h6, li, td, blockquote, .ql-code-block'
@@ -134,6 +172,8 @@ interface RichTextSettings {
   labelledBy?: string
   format?: TextFormat
   onChange(markup: string): void
+  /** Does work that the text is not whole without. */
+  during?(work: () => Promise<void>): Promise<unknown>
 }
 
 /** Tab leads on to the next field. Who writes indents lists and code with it. */

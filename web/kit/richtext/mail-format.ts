@@ -3,8 +3,7 @@ import Quill, { Parchment } from 'quill'
 import type ImageBlot from 'quill/formats/image.js'
 import { quotedMarkup } from '../markup'
 import type { TextFormat } from './editor'
-import { choiceTexts, pictureTypes } from './mail-settings'
-import { insertPictures } from './pictures'
+import { choiceTexts } from './mail-settings'
 import { addressOf, farPicture, indentIn, isFar, keepFar, toMail } from './mail-markup'
 import { MailText, MailTable, withSpareLines } from './mail-tables'
 import { familiarMarkup, keptBlocks } from './read-mail'
@@ -107,12 +106,6 @@ export const mailFormat: TextFormat = {
         [keptBlocks, readKept],
         ['p, h1, h2, h3, h4, h5, h6, blockquote', readIndent],
       ],
-    },
-    uploader: {
-      mimetypes: pictureTypes,
-      handler(this: { quill: Quill }, range: { index: number; length: number }, files: File[]) {
-        insertPictures(this.quill, range, files).catch(console.error)
-      },
     },
   },
   choices: choiceTexts,

@@ -9,9 +9,6 @@ const fonts = {
   monospace: '等宽字体',
 }
 
-/** Pictures that can stand in the text. */
-export const pictureTypes = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
-
 /** What stands in the lists of the toolbar, by format and value. */
 export const choiceTexts: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   size: { '': '标准', '10px': '小', '18px': '大', '32px': '特大' },
@@ -40,7 +37,7 @@ export function mailEditorOption(): ReturnType<typeof editorOption> {
         ['image'],
       ],
       history: { delay: 1000, maxStack: 50, userOnly: false },
-      resize: { showSize: true, constraints: { lockAspectRatio: true } },
+      resize: { showSize: true },
     },
   }
 }

@@ -6,16 +6,33 @@ const endOf = ({ ops }: Delta) => {
   return typeof insert === 'string' ? insert : ''
 }
 
+/** A cell has one line: the others would become cells of their own, and move those behind them. */
+function inOneLine({ ops }: Delta): Delta {
+  const line = new Delta()
+  for (const [place, { insert = '', attributes }] of ops.entries()) {
+    if (typeof insert !== 'string' || !insert.includes('\n')) line.insert(insert, attributes)
+    // What a line looks like belongs to its end, which goes.
+    else line.insert((place === ops.length - 1 ? insert.trimEnd() : insert).replace(/\n+/g, ' '))
+  }
+  return line
+}
+
+const isTable = ({ ops }: Delta) => ops.filter(({ attributes }) => attributes?.table).length > 1
+
 /** Puts in what was copied, without the blank lines and the misplaced caret that Quill's own way leaves. */
 export function paste(
   quill: Quill,
   { index, length }: Range,
   copied: { text?: string; html?: string },
 ): void {
-  const content = quill.clipboard.convert(copied, quill.getFormat(index))
+  const formats = quill.getFormat(index)
+  const converted = quill.clipboard.convert(copied, formats)
+  const isCell = Boolean(formats.table) && !isTable(converted)
+  const content = isCell ? inOneLine(converted) : converted
   // A whole line stays one, unless there is nothing below it.
   const isLast = index + length >= quill.getLength() - 1
-  if (copied.text?.endsWith('\n') && !isLast && !endOf(content).endsWith('\n')) content.insert('\n')
+  if (copied.text?.endsWith('\n') && !isLast && !isCell && !endOf(content).endsWith('\n'))
+    content.insert('\n')
   const { attributes } = content.ops.at(-1) ?? {}
   // Headings and lists bring the end of their last line. Below a table there must be another.
   const endsLine = attributes && !attributes.table && endOf(content).endsWith('\n')

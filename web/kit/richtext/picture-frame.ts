@@ -4,26 +4,22 @@ const gap = 4
 /** Below a picture stands its size. */
 const below = 20
 
-/** The module that draws the frame opens it only when it is told to, and leaves the keyboard where it is. */
+/**
+ * The module that draws the frame opens it only when it is told to, and leaves the keyboard where it is. Pictures keep
+ * their shape: on phones there is less room for them.
+ */
 export const frameSettings = {
   embedTags: [],
   resolveEmbed: (_pressed: Element, event: Event) =>
     event instanceof CustomEvent ? (event.detail as Element) : null,
   __autoFocus: false,
-}
-
-export interface ResizeSettings {
-  constraints?: { lockAspectRatio?: boolean }
+  constraints: { lockAspectRatio: true },
 }
 
 /** The frame's module stores the size that it was dragged to, whatever the text has room for. */
-export function storeShownSize(quill: Quill, picture: HTMLElement, { constraints }: ResizeSettings): void {
-  const { width, height } = picture.style
-  const size = {
-    width: width.endsWith('px') ? `${picture.clientWidth}px` : width,
-    // A picture that keeps its shape needs none.
-    height: constraints?.lockAspectRatio ? '' : height,
-  }
+export function storeShownSize(quill: Quill, picture: HTMLElement): void {
+  const { width } = picture.style
+  const size = { width: width.endsWith('px') ? `${picture.clientWidth}px` : width, height: '' }
   quill.formatText(quill.getIndex(Quill.find(picture) as Parchment.Blot), 1, size, 'user')
 }
 

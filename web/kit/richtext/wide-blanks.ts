@@ -4,6 +4,9 @@ import type Quill from 'quill'
 const wide = '\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u202f\u205f\u3000'
 /** Signs that stand in no text. */
 const firstPlace = 0xfdd0
+/** Stands for a tab that somebody has written; others only indent the markup. */
+export const tabSign = String.fromCharCode(firstPlace + wide.length)
+const blanks = `${wide}\t`
 
 /** The clipboard takes every blank for an ordinary one, and leaves out those at the edges of a line. */
 export function keepWideBlanks({ clipboard }: Quill): void {
@@ -15,8 +18,8 @@ export function keepWideBlanks({ clipboard }: Quill): void {
     const content = convert({ ...copied, html }, formats)
     for (const op of content.ops) {
       if (typeof op.insert === 'string')
-        op.insert = op.insert.replace(/[\ufdd0-\ufddd]/g, (sign) =>
-          wide.charAt(sign.charCodeAt(0) - firstPlace),
+        op.insert = op.insert.replace(/[\ufdd0-\ufdde]/g, (sign) =>
+          blanks.charAt(sign.charCodeAt(0) - firstPlace),
         )
     }
     return content

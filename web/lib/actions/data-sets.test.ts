@@ -48,6 +48,16 @@ test('a data source is read by its code, its script makes the data and the grids
   expect(host.gridControls.map((grid) => grid.totalcount)).toEqual([250, undefined])
 })
 
+test('grids tell the answer to another question from the same rows, loaded again or by a timer', async () => {
+  const host = makeHost()
+  const narrowings: unknown[] = []
+  for (const params of [{ a: 1 }, { a: 1 }, { a: 2 }, { a: 3, sys_auto: '1' }]) {
+    await loadAjaxData1(host, 'orders', params)
+    narrowings.push(host.gridControls[0]?.narrowing)
+  }
+  expect(narrowings.map((one) => narrowings.indexOf(one))).toEqual([0, 0, 2, 2])
+})
+
 test('what goes wrong is told, and the data stay', async () => {
   const host = makeHost({ script: 'return obj.rows.length' })
   await loadAjaxData1(host, 'none')

@@ -41,7 +41,8 @@ export async function loadAjaxData1(
     return toast.warning(text)
   }
   const asked = params ?? untimed(dataSet.params)
-  const question = ask(host, code, asked, dataSet.reqtype ? undefined : provenWindow)
+  const run = ask(host, code, asked, dataSet.reqtype ? undefined : provenWindow)
+  const question = { ...run, isAwaited: Boolean(onData) }
   if (dataSet.url || dataSet.reqtype) await showAnswer(host, dataSet, question, onData).finally(question.end)
 }
 
@@ -63,7 +64,7 @@ async function showAnswer(
     return
   }
   try {
-    const answer = await dataOf(host, dataSet, received)
+    const answer = await dataOf(host, dataSet, received, question)
     if (!answer) return
     const { data } = answer
     if (!question.isStale()) {
@@ -75,9 +76,8 @@ async function showAnswer(
     onData?.(data)
   } catch (error) {
     console.error(code, dataSet.url, error)
-    tellFault(host, code, () =>
-      tellRefusal(host, question.params, asText(say`ajax调用错误:${failureText(error)}`)),
-    )
+    const text = asText(say`ajax调用错误:${failureText(error)}`)
+    tellFault(host, code, () => tellRefusal(host, question.params, text), { question })
   }
 }
 
@@ -101,13 +101,14 @@ export async function dataOf(
   host: DataHost,
   dataSet: AjaxDataSet,
   received: unknown,
+  question?: Question,
 ): Promise<{ data: unknown } | undefined> {
   const reply = parseRecord(received)
   if (!isRefused(reply)) return { data: parseRecord(await convert(host, dataSet, reply)) }
   const { msg: text, nosession } = reply as OpReply
   console.error(text)
   // Whose session has ended is asked to sign in again.
-  if (!nosession) tellFault(host, dataSet.name, () => toast.warning(text))
+  if (!nosession) tellFault(host, dataSet.name, () => toast.warning(text), { question })
   return undefined
 }
 
@@ -121,21 +122,38 @@ function convert(host: DataHost, { name, script }: AjaxDataSet, reply: unknown):
   return compileScript({ ...source, onCompileError: fail, onError: fail })?.(reply)
 }
 
+interface Caller {
+  /** Hears of any failure but a refusal, which else is thrown. */
+  onFailure?: (error: unknown, question: Question) => void
+  isAwaited?: boolean
+}
+
 /** Loads a user-defined data set and gives its rows; nothing after a refusal, which the user reads. */
-export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?: unknown): Promise<unknown> {
+export async function loadUserDefDataAnsyc(
+  host: DataHost,
+  code: string,
+  params?: unknown,
+  caller: Caller = {},
+): Promise<unknown> {
+  const { onFailure, isAwaited = true } = caller
   const { tellsTimers, refusal } = host.dataRules ?? {}
   const asked = params ?? untimed(host.filterpara[code]) ?? {}
-  const question = ask(host, code, asked, nextWindow, host.dataRules?.withFilters?.(asked))
+  const run = ask(host, code, asked, nextWindow, host.dataRules?.withFilters?.(asked))
+  const question = { ...run, isAwaited }
   const more = tellsTimers && isTimed(question.params) ? { sys_auto: '1' } : {}
   try {
     const answer = userDefRows(host, code, question, { more, refusal })
     const rows = await whileWaiting(host, code, question, answer)
     if (rows === undefined || question.isStale()) return rows
     if (needsOtherRows(host, code, question.window, rows))
-      return await loadUserDefDataAnsyc(host, code, host.filterpara[code])
+      return await loadUserDefDataAnsyc(host, code, host.filterpara[code], caller)
     question.take()
     host.remotedata[code] = rows
     return host.remotedata[code]
+  } catch (error) {
+    if (!onFailure) throw error
+    onFailure(error, question)
+    return undefined
   } finally {
     question.end()
   }
@@ -145,16 +163,17 @@ export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?
 export async function userDefRows(
   host: DataHost,
   code: string,
-  { params, window }: Pick<Question, 'params'> & Partial<Pick<Question, 'window'>>,
+  question: Pick<Question, 'params'> & Partial<Question>,
   { more = {}, refusal = '' }: { more?: Params; refusal?: string | undefined } = {},
 ): Promise<unknown> {
+  const { params, window } = question
   const sent = host.dataRules?.withFilters?.(params) ?? params
   const query = { formid: host.formid, dscode: code, params: JSON.stringify(sent), ...window, ...more }
   const reply = await callOperation('sysrun_userdefdata', query, ...timedCall(params))
   if (!isRefused(reply)) return reply.result ?? []
   // Whose session has ended is asked to sign in again.
   if (!reply.nosession) {
-    tellFault(host, code, () => tellRefusal(host, params, refusal + (reply.msg ?? '')))
+    tellFault(host, code, () => tellRefusal(host, params, refusal + (reply.msg ?? '')), { question })
   }
   return undefined
 }
@@ -164,6 +183,8 @@ export interface Question extends Run {
   params: unknown
   /** The rows that are wanted, where grids page them. */
   window: RowWindow | undefined
+  /** A script waits for this very answer, also when there is a newer one: the price of one line, say. */
+  isAwaited?: boolean
   /** To be called when nothing more comes of it. */
   end(): void
 }
@@ -193,11 +214,18 @@ export function ask(
   sent: unknown = params,
 ): Question {
   host.filterpara[code] = params
-  const run = loadsOf(host).start(code, questionText(sent))
+  const text = questionText(sent)
+  const run = loadsOf(host).start(code, text)
+  function take(): boolean {
+    const isShown = run.take()
+    // Timers may ask for another span of time: the same rows to whoever reads them.
+    if (isShown && !isTimed(params)) for (const grid of gridsOn(host, code)) grid.narrowing = text
+    return isShown
+  }
   const end = () => {
     if (run.isLatest()) keepShown(host, code)
   }
-  return { ...run, params, window: windowOf?.(host, code, isTimed(params)), end }
+  return { ...run, take, params, window: windowOf?.(host, code, isTimed(params)), end }
 }
 
 /** A timer asks the same as a user. Scripts may hand over what has no text. */
@@ -235,10 +263,27 @@ export async function whileWaiting<Answer>(
   }
 }
 
-/** Tells what failed, but not each time that a timer fails, and nobody whose page has gone. */
-export function tellFault(host: DataHost, code: string, tell: () => void, error?: unknown): void {
+interface Failed {
+  error?: unknown
+  question?: Partial<Question> | undefined
+}
+
+/**
+ * Tells what failed, but not each time that a timer fails, and nobody whose page has gone. Once there is a newer question,
+ * only a script can still miss the answer.
+ */
+export function tellFault(
+  host: DataHost,
+  code: string,
+  tell: () => void,
+  { error, question }: Failed = {},
+): void {
   if (host.scope?.active === false) return
   const isQuiet = host.dataRules?.showsFaults && error instanceof TransportError
+  if (question?.isStale?.()) {
+    if (question.isAwaited && !isQuiet && !isTimed(question.params)) tell()
+    return
+  }
   loadsOf(host).tellFault(code, isTimed(host.filterpara[code]), isQuiet ? () => undefined : tell)
   dropOtherAnswer(host, code)
 }

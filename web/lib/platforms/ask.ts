@@ -1,10 +1,10 @@
 import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import { failureText } from '../request/failure'
-import { accepted, callOperation } from '../request/operation'
+import { accepted, callOperation, Refusal } from '../request/operation'
 
 export type Answer<Result> =
-  { result: Partial<Result>; failure?: never } | { result?: never; failure: string }
+  { result: Partial<Result>; failure?: never } | { result?: never; failure: string; isRefusal: boolean }
 
 /** Asks the platform server. A lost connection reads like a refusal: a page has to go on after both. */
 export async function ask<Result>(name: string, params: Params = {}): Promise<Answer<Result>> {
@@ -12,6 +12,6 @@ export async function ask<Result>(name: string, params: Params = {}): Promise<An
     const reply = accepted(await callOperation<OpReply<Result>>(name, params))
     return { result: reply.result ?? {} }
   } catch (error) {
-    return { failure: failureText(error) }
+    return { failure: failureText(error), isRefusal: error instanceof Refusal }
   }
 }

@@ -103,6 +103,18 @@ test('a page of WeChat that is opened again after the session asks for a new cod
   expect(asked.searchParams.get('redirect_uri')).toBe(`${page}#/mywork`)
 })
 
+test('a code that has counted before, as in an address passed on, is followed by one new code', async () => {
+  store.set('mobiletype', 'micromessenger')
+  history.replaceState(null, '', `${page}?code=C5&state=STATE#/show?formid=1`)
+  delete replies.sysrun_getwxinfo
+  expect(await ddconfig(), 'without a connection').toBe(1)
+  replies.sysrun_getwxinfo = refuse('微信授权已失效，请重新打开页面')
+  expect(await ddconfig()).toBe(2)
+  history.replaceState(null, '', `${page}?code=C6&state=STATE#/show?formid=1`)
+  expect(await ddconfig(), 'the new one is refused too').toBe(1)
+  expect(leave).toHaveBeenCalledOnce()
+})
+
 test('a stranger goes on to other forms in the same page of WeChat, though their code counts once', async () => {
   store.set('mobiletype', 'micromessenger')
   history.replaceState(null, '', `${page}?code=C4&state=STATE#/show?formid=1`)

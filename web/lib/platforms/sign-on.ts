@@ -4,6 +4,7 @@ import { toast } from '../messages'
 import { keepSession } from '../session'
 import { settings } from '../settings'
 import { store } from '../store'
+import { holdsEntries } from '../unsaved'
 import { ask } from './ask'
 import { dingtalkCalls } from './calls'
 import { knowCorporation } from './corporation'
@@ -58,21 +59,19 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
   const signedIn = Boolean(user.result?.opercode)
   const code = signedIn ? '' : pageParameters().get('code')
   if (!signedIn) {
-    const appid = officialAccount ? mobile().appid : mobile().wxcorpid
-    if (officialAccount && !appid) {
+    if (officialAccount && !mobile().appid) {
       toast.failure('微信公众号AppID未设定')
       return undefined
     }
     // Strangers go on to other forms in the same page.
     if (code && code === strangersCode) return 3
     // A code counts once and stays in the address, by which people open the page again another day.
-    if (!code || (code !== usedCode && code === store.get('wxcode'))) {
-      location.assign(authorizationAddress(appid))
-      return 2
-    }
+    if (!code || (code !== usedCode && code === store.get('wxcode'))) return askForCode(officialAccount)
     usedCode = code
     store.set('wxcode', code)
   }
+  const isNewCode = Boolean(store.get('wxasked'))
+  store.set('wxasked', '')
   strangersCode = ''
   const answer = await ask<{ tologin: string; openid: string; opercode: string; info: string }>(
     'sysrun_getwxinfo',
@@ -85,6 +84,8 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
     },
   )
   if (answer.failure !== undefined) {
+    // It has counted before: for this page, or for whoever has passed its address on.
+    if (code && answer.isRefusal && !isNewCode && !holdsEntries(window)) return askForCode(officialAccount)
     toast.failure(answer.failure)
   } else if (String(answer.result.tologin) === '1') {
     mobile().openid = answer.result.openid ?? ''
@@ -99,6 +100,13 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
 /** Where a WeChat user who is not bound signs in. That binds them, and they come back to this path. */
 export const bindingAddress = (path: string): string =>
   `/wxlogin?openid=${mobile().openid}&url=${encodeURIComponent(path)}`
+
+/** Leaves for WeChat's page, which sends the browser back with a new code. When that is refused too, no other helps. */
+function askForCode(officialAccount: boolean): SignOnResult {
+  store.set('wxasked', 1)
+  location.assign(authorizationAddress(officialAccount ? mobile().appid : mobile().wxcorpid))
+  return 2
+}
 
 function authorizationAddress(appid: string): string {
   const page = settings().wxAuthorizeUrl || 'https://open.weixin.qq.com/connect/oauth2/authorize'

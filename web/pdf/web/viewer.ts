@@ -11,6 +11,7 @@ import {
 } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
 import { EventBus, PDFLinkService, PDFViewer } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs'
+import { dateLocale, getLang } from '@/lib/translation'
 import { printPages } from './print'
 import { readRequest } from './request'
 
@@ -25,11 +26,17 @@ const viewer = new PDFViewer({ container, eventBus, linkService, removePageBorde
 linkService.setViewer(viewer)
 
 document.body.className = localStorage.getItem('zolva_theme') || 'blue'
+document.documentElement.lang = dateLocale()
+document.title = getLang(document.title)
+for (const name of ['title', 'aria-label']) {
+  for (const element of document.querySelectorAll(`[${name}]`))
+    element.setAttribute(name, getLang(element.getAttribute(name) ?? ''))
+}
 GlobalWorkerOptions.workerSrc = workerUrl
 const { file, mayDownload } = readRequest(location.search)
 if (!mayDownload) find('[data-do=download]', HTMLElement).remove()
 if (file) void open(file)
-else tell('没有可以查看的文件')
+else tell(getLang('没有可以查看的文件'))
 
 function find<T extends Element>(selector: string, type: new () => T): T {
   const element = document.querySelector(selector)
@@ -44,7 +51,8 @@ function tell(text: string): void {
 }
 
 async function open(address: string): Promise<void> {
-  tell('正在打开文件…')
+  const opening = getLang('正在打开文件…')
+  tell(opening)
   const task = getDocument({
     url: address,
     // Any link can name the address: by this the server knows that it must not act for the user.
@@ -55,11 +63,11 @@ async function open(address: string): Promise<void> {
     iccUrl: beside('iccs/'),
   })
   task.onProgress = ({ percent }: { percent: number }) => {
-    if (percent < 100) tell(`正在打开文件… ${percent}%`)
+    if (percent < 100) tell(`${opening} ${percent}%`)
   }
   task.onPassword = (answer: (password: string) => void, reason: number) => {
     const wrong = reason === PasswordResponses.INCORRECT_PASSWORD
-    const password = window.prompt(wrong ? '密码不正确，请重新输入' : '请输入打开文件的密码')
+    const password = window.prompt(getLang(wrong ? '密码不正确，请重新输入' : '请输入打开文件的密码'))
     if (password === null) void task.destroy()
     else answer(password)
   }
@@ -67,7 +75,7 @@ async function open(address: string): Promise<void> {
     show(await task.promise, address)
   } catch (error) {
     console.error(error)
-    tell('文件无法打开：可能已被删除、没有权限或不是 PDF 文件')
+    tell(getLang('文件无法打开：可能已被删除、没有权限或不是 PDF 文件'))
   }
 }
 
@@ -88,21 +96,27 @@ function show(pdf: PDFDocumentProxy, address: string): void {
     fit: () => (viewer.currentScaleValue = 'page-width'),
     print: () => busy('正在准备打印…', () => printPages(pdf, find('#paper', HTMLElement))),
     download: () =>
-      busy('正在准备下载…', async () => keep(await pdf.getData(), getPdfFilenameFromUrl(address))),
+      busy('正在准备下载…', async () => {
+        // Addresses name attachments by their ids.
+        const { contentDispositionFilename: name } = (await pdf.getMetadata()) as {
+          contentDispositionFilename?: string
+        }
+        keep(await pdf.getData(), name || getPdfFilenameFromUrl(address))
+      }),
   }
   for (const button of buttons)
     button.addEventListener('click', commands[button.dataset.do ?? ''] ?? (() => {}))
 }
 
 async function busy(text: string, work: () => Promise<void>): Promise<void> {
-  tell(text)
+  tell(getLang(text))
   try {
     await work()
     tell('')
   } catch (error) {
     console.error(error)
     tell('')
-    window.alert('操作失败，请重试')
+    window.alert(getLang('操作失败，请重试'))
   }
 }
 

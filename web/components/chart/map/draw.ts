@@ -2,6 +2,7 @@ import type { ChartOption } from '@/kit/chart/option'
 import { isLight } from '@/kit/chart/parts/map'
 import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { asStored, type RowWords } from '@/components/host/row-words'
 import type { ChartSource } from '../drawing'
 import { readable } from '../frame'
 import { labelLayout } from '../labels'
@@ -21,14 +22,18 @@ export interface RegionDrawing {
 }
 
 /** The parts of a region, coloured by the values of the data set. */
-export function drawMap({ config, rows, bdev }: ChartSource, { map, parts }: Region): RegionDrawing {
+export function drawMap(
+  { config, rows, bdev }: ChartSource,
+  { map, parts }: Region,
+  words: RowWords = asStored,
+): RegionDrawing {
   const nameField = textOf(config.namefield)
   const valueField = textOf(config.valuefield)
   const findPart = regionFinder(parts)
   const points = bdev
     ? examples
     : rowList(rows).map((row) => {
-        const name = textOf(row[nameField])
+        const name = textOf(words(nameField, row[nameField]))
         return { name: findPart(name) ?? name, value: row[valueField] }
       })
   const labelColour = text(config.labelcolor)

@@ -73,7 +73,7 @@ const members =
       controls,
       selected: null,
       isUnsaved: false,
-      datasource: [],
+      datasource: undefined,
 
       doSelect(descriptor) {
         const keys = emptyKeys[String(descriptor?.type)] ?? []
@@ -110,7 +110,7 @@ const members =
       },
 
       // The data model panel folds and unfolds what stands in its entries, and controls may take columns from here.
-      DataSource: computed(() => dataSourceNodes(copyObject(toRaw(host.datasource)))),
+      DataSource: computed(() => dataSourceNodes(copyObject(toRaw(host.datasource ?? [])))),
       gridControls: computed(
         () =>
           findOutermost(

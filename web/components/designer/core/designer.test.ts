@@ -353,3 +353,19 @@ test('a search button goes on naming its list while somebody types another name'
     'ab',
   ])
 })
+
+test('a save by key stores what a field of the panel tells only when it is left', async () => {
+  const server = serve(JSON.stringify(designOf({ type: 'text', field: 'before' })))
+  const designer = await open()
+  const field = document.createElement('input')
+  document.body.append(field)
+  field.addEventListener('blur', () => {
+    Object.assign(designer.controls.list[0] ?? {}, { field: 'typed' })
+    designer.touch()
+  })
+  field.focus()
+  await designer.Jsonclick()
+  expect(server.stored.formcontrols).toContain('typed')
+  expect(designer.isUnsaved).toBe(false)
+  field.remove()
+})

@@ -33,8 +33,8 @@ export interface DesignerMembers {
   isUnsaved: boolean
   /** Says so. Whoever writes into the design for the user calls it; completing a descriptor is no change. */
   touch(): void
-  /** The data sets as the data model panel has them. */
-  datasource: readonly DataModelEntry[]
+  /** The data sets as the data model panel has them, once they have come. */
+  datasource: readonly DataModelEntry[] | undefined
   setDataList(entries: readonly DataModelEntry[]): void
   /** What controls can be bound to. */
   readonly DataSource: readonly DataSource[]

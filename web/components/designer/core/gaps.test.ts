@@ -2,10 +2,13 @@
 import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
+import type { DataModelEntry } from '@common/wire/data-model'
 import { formRenderers } from '@/components/formitem/form-renderers'
 import { pageRenderers } from '@/components/portaldesign/page-renderers'
 import type { DataSource } from './data-source'
-import { gapsIn } from './gaps'
+import { createDesigner } from './create-designer'
+import { gapsIn, lostSourcesText } from './gaps'
+import { formDesigner } from './kind'
 
 const lines: DataSource = {
   ...{ type: 'vobody', sourcecode: 'lines', dscode: 'order', title: '' },
@@ -44,4 +47,26 @@ test.each<[string, ControlDescriptor[], string[]]>([
 
 test('inputs of portal pages need no field', () => {
   expect(gapsIn([{ type: 'text' }], [], pageRenderers).size).toBe(0)
+})
+
+test.each<[string, object | undefined, string, RegExp]>([
+  ['lacks its data set', { modelcode: 'others' }, '', /^表格 grid 的数据集不在此设计中/],
+  ['has its data set', { modelcode: 'LINES' }, '', /^$/],
+  ['gets its rows from a script', { modelcode: 'others' }, 'this.data.Lines = rows', /^$/],
+  ['gets them as records name them', { modelcode: 'others' }, 'this.data.lines = rows', /^$/],
+  ['waits for the data sets', undefined, '', /^$/],
+])('a grid that %s', (_what, entry, script, expected) => {
+  const designer = createDesigner(formDesigner, 'f')
+  designer.controls.list = [grid()]
+  designer.controls.form.aftervoucherinit = script
+  if (entry) designer.setDataList([{ modeltype: 'userdef', list: [], ...entry } as unknown as DataModelEntry])
+  expect(lostSourcesText(designer)).toMatch(expected)
+})
+
+test('a grid of a part may show the rows of the form around it', () => {
+  const part = { ...formDesigner, storage: { ...formDesigner.storage, kind: 'part' as const } }
+  const designer = createDesigner(part, 'p')
+  designer.controls.list = [grid()]
+  designer.setDataList([])
+  expect(lostSourcesText(designer)).toBe('')
 })

@@ -1,13 +1,15 @@
-import type { ControlDescriptor, GridColumn } from '@common/design'
+import { isNamedIn } from '@common/data-set-names'
+import type { ControlDescriptor, GridColumn, TableDescriptor } from '@common/design'
 import { formulaFields } from '@common/formula-fields'
 import type { Renderers } from '@/components/formitem/renderers'
-import { shows } from '@/components/host/bodies'
+import { shows, sourceOf } from '@/components/host/bodies'
 import { valueFormulaFault, withFields } from '@/components/zolvatable/core/value-formula'
 import { textOf } from '@/lib/format/text'
 import { scriptFault } from '@/lib/scripts/compile'
 import { getLang } from '@/lib/translation'
 import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
+import type { DesignerMembers } from './designer'
 import { controlsIn, titleOf } from './tree'
 import { storedFields, textAbout } from './unstored-fields'
 
@@ -33,6 +35,32 @@ export function gapsIn(
     textAbout('表格列 {0} 的公式无法计算，请检查括号、引号和字段名', broken),
   ]
   return new Set(texts.flatMap((text) => text || []))
+}
+
+/**
+ * The grids that have no rows because the design lacks their data set, such as copies from another form. Scripts may
+ * bring rows without one, and a part shows those of the form around it.
+ */
+export function lostSourcesText({
+  kind,
+  controls,
+  gridControls,
+  datasource,
+  DataSource,
+}: Pick<DesignerMembers, 'kind' | 'controls' | 'gridControls' | 'datasource' | 'DataSource'>): string {
+  if (!datasource || kind.storage.kind === 'part') return ''
+  const codes = [
+    ...datasource.map(({ modelcode }) => modelcode),
+    ...DataSource.map((node) => node.sourcecode),
+  ]
+  const isLost = (grid: TableDescriptor) =>
+    Boolean(grid.datasource) &&
+    !codes.some((code) => shows(grid, code)) &&
+    ![grid.datasource, sourceOf(grid)].some((name) => isNamedIn(controls, name))
+  return textAbout(
+    '表格 {0} 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
+    gridControls.filter(isLost).map(titleOf),
+  )
 }
 
 /** The columns of a grid whose cells would stay empty. */

@@ -6,6 +6,7 @@ import { isRefused } from '@common/reply'
 import type { DesignReply, DesignSaveReply, FollowedDesign } from '@common/wire/stored-design'
 import type { HostFeature } from '@/components/host'
 import { asMarkup } from '@/kit/escape'
+import { finishTyping } from '@/kit/keyboard-hold'
 import { withBusy } from '@/lib/busy'
 import { frameAround } from '@/lib/frame-host'
 import { alertBox, toast } from '@/lib/messages'
@@ -18,7 +19,7 @@ import { tellFailure } from '@/lib/tell-failure'
 import { guardUnsaved } from '@/lib/unsaved-work'
 import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
-import { gapsIn } from './gaps'
+import { gapsIn, lostSourcesText } from './gaps'
 import type { DesignerKind } from './kind'
 import { readText } from './read-text'
 import { stampedSaves } from './stamped-saves'
@@ -132,8 +133,8 @@ export const designStore =
         const lost = unstoredText(findUnstored(host.controls.list, host.DataSource, kind.renderers))
         if (lost) toast.warning(asMarkup(lost), 6000)
         tellGuarded()
-        for (const text of gapsIn(host.controls.list, host.DataSource, kind.renderers))
-          toast.warning(asMarkup(text), 6000)
+        const gaps = gapsIn(host.controls.list, host.DataSource, kind.renderers)
+        for (const text of [lostSourcesText(host), ...gaps]) if (text) toast.warning(asMarkup(text), 6000)
         return true
       }
       host.isUnsaved ||= wasUnsaved
@@ -177,6 +178,8 @@ export const designStore =
 
       async Jsonclick() {
         if (host.loadState === 'loading') return
+        // By key, a field of the panel may still have to tell what was typed.
+        finishTyping(document.body)
         if (host.isSaving) {
           isAskedAgain = host.isUnsaved
           return

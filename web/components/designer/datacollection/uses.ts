@@ -1,4 +1,4 @@
-import { mentions } from '@common/data-set-names'
+import { isNamedIn } from '@common/data-set-names'
 import { childLists, isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
 import { shortened } from '@common/shortened'
 import type { DataSetDefinition } from '@common/wire/data-set'
@@ -57,13 +57,6 @@ export function usersText(code: string, { controls, DataSource }: Uses): string 
     controls.list,
   )
   return namesText(users.map(titleOf))
-}
-
-/** Whether a text in some settings seems to use a name; `others` have settings of their own. */
-function isNamedIn(settings: unknown, name: string, others: readonly unknown[] = []): boolean {
-  if (typeof settings === 'string') return mentions(settings, name)
-  if (typeof settings !== 'object' || settings === null || others.includes(settings)) return false
-  return Object.values(settings).some((value) => isNamedIn(value, name, others))
 }
 
 /** Nobody can find them all. */

@@ -1,3 +1,5 @@
+import { needsAllRows } from '@/components/formitem/control'
+import { pagesItself } from '@/components/host/list-query'
 import { textOf } from '@/lib/format/text'
 import type { DataSource } from '../core/data-source'
 import type { Panel } from './panel'
@@ -190,13 +192,16 @@ export const dataSet = (
 })
 
 /** Controls without pages share the rows that a grid has loaded of its list, and get the first ones where none has. */
-export function partOfList(code: unknown, { datasource, gridcontrols }: Panel): string {
+export function partOfList(code: unknown, { config, form, datasource, gridcontrols }: Panel): string {
   const name = textOf(code).toLowerCase()
   const isNamed = (other: unknown) => textOf(other).toLowerCase() === name
   if (!datasource.some(({ type, sourcecode }) => type === 'datalist' && isNamed(sourcecode))) return ''
   const grids = gridcontrols.filter((grid) => isNamed(grid.datasource))
-  if (!grids.length) return '只显示列表的前100行'
-  return grids.some(({ pagetype }) => pagetype === 'inner') ? '' : '只显示表格当前页的行'
+  if (!grids.length) {
+    const control = form.kind.renderers.find(textOf(config.type))
+    return needsAllRows(control, config) ? '' : '只显示列表的前100行'
+  }
+  return grids.some(pagesItself) ? '' : '只显示表格当前页的行'
 }
 
 /** The names of the design's grids. */

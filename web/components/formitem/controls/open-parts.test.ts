@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { formHost } from '@/components/host/testing'
+import * as controls from '.'
 import { show } from '../item/testing'
 import FormItem from '../FormItem.vue'
 
@@ -41,6 +42,7 @@ test.each([
   ['tabpanel', { value: 'a' }],
   ['collapse', { defaultValue: 'a' }],
   ['card', { title: 'b', bcollapse: 1, collapsed: 1 }],
+  ['container', { layout: 'lr', aside: { defhidden: 1 } }],
 ])('a %s opens for a field that stops the save', async (type, settings) => {
   // Every app counts its ids anew.
   document.body.innerHTML = ''
@@ -48,7 +50,8 @@ test.each([
   const host = formHost({ fieldErrors: { f: '不能为空' } })
   const parts =
     type === 'card' ? [field] : cols.map((part) => ({ ...part, items: part.name === 'b' ? [field] : [] }))
-  const page = show(host, FormItem, { config: { type, key: 'k', cols: parts, ...settings } })
+  const held = type === 'container' ? { asideitems: [field] } : { cols: parts }
+  const page = show(host, FormItem, { config: { type, key: 'k', ...held, ...settings } })
   await vi.waitFor(() => expect(page.querySelector('input')).not.toBeNull())
   const part = [...page.querySelectorAll('[role=tab], [aria-expanded]')].at(-1)
   const opened = () => part?.getAttribute('aria-selected') ?? part?.getAttribute('aria-expanded')
@@ -57,4 +60,18 @@ test.each([
   field.iscurrent = true
   await nextTick()
   expect(opened()).toBe('true')
+})
+
+const inputs = Object.values(controls).filter(({ framed, value }) => framed && value)
+
+test.each(inputs.map(({ type }) => type))('a tab opens for a %s that stops the save', async (type) => {
+  document.body.innerHTML = ''
+  const field = reactive<ControlDescriptor>({ type, key: 'f', title: 'F', field: 'f', options: {} })
+  const host = formHost({ fieldErrors: { f: '不能为空' } })
+  const parts = cols.map((part) => ({ ...part, items: part.name === 'b' ? [field] : [] }))
+  const page = show(host, FormItem, { config: { type: 'tabpanel', key: 'k', cols: parts, value: 'a' } })
+  await vi.waitFor(() => expect(page.querySelector('.field')).not.toBeNull())
+  field.iscurrent = true
+  await nextTick()
+  expect(page.querySelector('[aria-selected=true]')?.textContent).toBe('b')
 })

@@ -1,19 +1,22 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Host } from '@/components/host'
 import { untilAnswered } from '@/lib/awaited-data'
+import { withTotal } from '@/components/host/row-totals'
 import { formHost } from '@/components/host/testing'
 import { formRenderers } from '../form-renderers'
 import FormItem from '../FormItem.vue'
 import { show } from '../item/testing'
+import { scrollranking } from './boards'
 import { percentguage } from './gauges'
 import * as widgets from './widgets'
 
 vi.mock('@/lib/messages')
 
-const controls = formRenderers.with([...Object.values(widgets), percentguage])
+const controls = formRenderers.with([...Object.values(widgets), percentguage, scrollranking])
 
 /** Scripts tell what they were given. */
 const given: unknown[] = []
@@ -67,6 +70,21 @@ test('cards run the script with the card and its row, and the record comes befor
   ])
 })
 
+test('people read names for the codes of a list, and scripts get the codes', async () => {
+  const names = { names: [{ code: 'k1', name: '维修' }] }
+  const list = { type: 'refer' as const, dscode: 'ds', items: {}, names: { kind: names } }
+  const options = { datasource: 'list', title: 'kind', content: 'kind', count: 'sum' }
+  for (const type of ['data-display', 'statistic', 'cardblock', 'datatext']) {
+    const { page, press } = await draw(
+      { type, options, clickevent: 'given.push(arguments[0].title)' },
+      { data: { list: [{ kind: 'k1', sum: 5 }] }, members: { bodyitems: { list } } },
+    )
+    expect(page.textContent).toContain('维修')
+    press(page.querySelector('[role=button]')?.textContent?.trim() ?? '')
+    expect(given).toEqual(['k1'])
+  }
+})
+
 test('a widget says that there is no data once the data set has answered', async () => {
   const isBusy = async (list: unknown) => {
     const { page } = await draw(
@@ -78,10 +96,27 @@ test('a widget says that there is no data once the data set has answered', async
   expect([await isBusy(untilAnswered([])), await isBusy([])]).toEqual([true, false])
 })
 
-test.each(['percentguage', 'marquee', 'datatext'])('a %s says when its data did not come', async (type) => {
-  const config = { type, fromdatasource: 1, datasource: 'list', options: { datasource: 'list' } }
+test('a calendar or figure of some rows says so', async () => {
+  const textOf = async (total: number) => {
+    const config = { type: 'gantt', datasource: 'list', options: { labelfield: 'name' } }
+    const { page } = await draw(config, { data: { list: withTotal(rows, total) } })
+    return page.textContent
+  }
+  expect(await textOf(120)).toContain('仅根据 2 行绘制，共 120 行')
+  expect(await textOf(2)).not.toContain('行绘制')
+})
+
+test.each([
+  ...['percentguage', 'marquee', 'datatext'],
+  ...['select', 'radiogroup', 'cascader', 'transfer', 'tree', 'dropdownbtn', 'zolvaheadertab', 'amap'],
+])('a %s says when its data did not come', async (type) => {
+  const options = { datasource: 'list', bremote: true }
+  const switches = { fromdatasource: 1, bremote: true, isbind: true, showmarker: true }
+  const config = { type, ...switches, datasource: 'list', options }
   const textFor = async (faults: string[]) => {
-    const { page } = await draw(config, { remotedata: { list: untilAnswered([]) }, faults })
+    const { page, press } = await draw(config, { remotedata: { list: untilAnswered([]) }, faults })
+    press('')
+    await nextTick()
     return page.textContent
   }
   expect(await textFor(['list'])).toContain('加载失败')
@@ -89,12 +124,16 @@ test.each(['percentguage', 'marquee', 'datatext'])('a %s says when its data did 
 })
 
 test.each([
-  ['gantt', true],
-  ['timeline', false],
-])('a %s draws a list as a whole: %s', async (type, isWhole) => {
+  ['gantt', {}, true],
+  ['cardmenu', {}, true],
+  ['scrollranking', {}, true],
+  ['timeline', {}, false],
+  ['select', { bremote: true }, true],
+  ['cascader', {}, true],
+])('a %s with %j draws a list as a whole: %s', async (type, options, isWhole) => {
   const drawList = vi.fn()
   const bodyitems = { orders: { type: 'datalist', dscode: 'ds', items: {} } }
-  await draw({ type, datasource: 'orders' }, { members: { bodyitems, drawList } as never })
+  await draw({ type, datasource: 'orders', options }, { members: { bodyitems, drawList } as never })
   expect(drawList).toHaveBeenCalledExactlyOnceWith('orders', isWhole)
 })
 

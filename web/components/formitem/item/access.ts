@@ -59,8 +59,12 @@ export const access: ItemAccess & ThisType<FormItem> = {
   get isFrameShown() {
     return Boolean(optionsOf(this.config).visible ?? true)
   },
+  get isWithheld() {
+    return Boolean(optionsOf(this.config).withheld) && !this.isFrameShown
+  },
   get isShown() {
-    return Boolean(this.visible_formula()) && (!this.control.framed || this.isFrameShown)
+    const isHidden = this.control.framed ? !this.isFrameShown : this.isWithheld
+    return Boolean(this.visible_formula()) && !isHidden
   },
 
   cardDataBind(child, card = '', row) {

@@ -5,10 +5,11 @@ import { confirm } from '@/lib/messages'
 import { readValue } from '@/lib/read-value'
 import { tellFailure } from '@/lib/tell-failure'
 import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
-import { isReferOption, refuseTyped } from '@/components/host'
+import { isReferOption, referPairs, refuseTyped } from '@/components/host'
 import { enterCard, goOnInCard, moveCursor } from '@/components/host/cursor'
 import { inputsOnPage } from '@/components/host/on-page'
 import { asNumber, isNumberItem } from '@/components/host/record/field-values'
+import { noteEntry } from '@/components/host/record/untouched'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
 import { modelItem, rowSource } from './model'
 import { tellClickFault } from './scripts'
@@ -39,6 +40,7 @@ export const changes: ItemChange & ThisType<FormItem> = {
     const kept = this.isOpen ? readEntered(this, entered, corrected) : undefined
     if (!kept) return
     const { value } = kept
+    noteEntry(this.target, this.config.field ?? '')
     this.write(value)
     // An error goes as soon as it is mended; new ones wait until the user is done.
     if (this.fault) this.form.validateField?.(this.config.field ?? '')
@@ -50,7 +52,9 @@ export const changes: ItemChange & ThisType<FormItem> = {
     if (!this.filtering || this.isScreen) return
     // The form's script may set other filters by this one.
     await nextTick()
-    this.form.followFilter(this.config.field ?? '')
+    // A reference may fill the filters of several lists.
+    const filled = referPairs('', optionsOf(this.config).retfield).map(({ target }) => target)
+    for (const name of new Set([this.config.field ?? '', ...filled])) this.form.followFilter(name)
   },
 
   leave() {
@@ -71,6 +75,8 @@ export const changes: ItemChange & ThisType<FormItem> = {
 
   keyEnter() {
     if (!this.filtering) return this.keyEnterEvent()
+    // Scripts filter the lists of big screens, and the change has run them.
+    if (this.isScreen) return
     // Lists wait for what a reference brings along: its change loads them then.
     if (!this.form.pending.isOpen([this.target])) this.autoListFilter(this.config.field ?? '')
   },

@@ -2,8 +2,9 @@ import { nextTick, onMounted, reactive, watch } from 'vue'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
 import { unloadedLists } from '@/components/host/asked-lists'
-import { followLineItem } from '@/components/host/cursor'
+import { followLineItem, frameId } from '@/components/host/cursor'
 import { followHidden, followHiddenInLine } from '@/components/host/on-page'
+import { needsAllRows } from '../control'
 import type { Renderers } from '../renderers'
 import { access } from './access'
 import { needsEmptyText, valueAccessors, values } from './bindings'
@@ -101,7 +102,7 @@ export function createItem(
 
 /** Lists that no grid shows are loaded for whoever draws them. The data sets may come after the control. */
 function loadLists({ config, control, form, part }: FormItem): void {
-  const isWhole = Boolean(control.drawsAll || (control.offersRows && config.options?.browdata))
+  const isWhole = needsAllRows(control, config)
   const hosts = part ? [part, form] : [form]
   watch(
     () => hosts.flatMap((host) => unloadedLists(host, config).map((list) => ({ host, list }))),
@@ -110,16 +111,22 @@ function loadLists({ config, control, form, part }: FormItem): void {
   )
 }
 
+/** Several elements may share a frame: then the first one that takes the keyboard. */
+function inputOf({ id }: FormItem): HTMLElement | null {
+  const frame = document.getElementById(frameId(id))
+  const parts = '.content :is(input, button, [contenteditable], [tabindex="0"])'
+  return document.getElementById(id) ?? frame?.querySelector<HTMLElement>(parts) ?? frame
+}
+
 function goTo(item: FormItem, stopsSave: boolean): void {
-  const input = document.getElementById(item.id)
-  if (item.ismobile) {
-    // The keyboard would cover the page; only what stops a save is worth a jump.
-    if (stopsSave) input?.scrollIntoView({ block: 'center' })
-    return
+  const input = inputOf(item)
+  // A phone's keyboard would cover the page; only what stops a save is worth a jump.
+  if (!item.ismobile) {
+    input?.focus()
+    // As with the Tab key, what is typed next takes the place of the value.
+    if (input instanceof HTMLInputElement) input.select()
   }
-  input?.focus()
-  // As with the Tab key, what is typed next takes the place of the value.
-  if (input instanceof HTMLInputElement) input.select()
+  if (stopsSave && document.activeElement !== input) input?.scrollIntoView({ block: 'center' })
 }
 
 function follow(item: FormItem): void {
@@ -133,12 +140,13 @@ function follow(item: FormItem): void {
       { immediate: true },
     )
   }
-  if (!item.control.takesFocus) return
+  if (!item.control.framed) return
   const takeCursor = (stopsSave: boolean, isMeant = () => true) => {
+    if (!stopsSave && !item.control.takesFocus) return
     goTo(item, stopsSave)
     if (!stopsSave) return
     // Closed cards, tabs and panels around it open themselves.
-    document.getElementById(item.id)?.dispatchEvent(new Event('reveal', { bubbles: true }))
+    document.getElementById(frameId(item.id))?.dispatchEvent(new Event('reveal', { bubbles: true }))
     void nextTick(() => isMeant() && goTo(item, stopsSave))
   }
   if (item.parentrow) return followLineItem(item.form, { item, takeCursor })

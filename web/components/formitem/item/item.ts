@@ -104,6 +104,8 @@ export interface ItemAccess {
   visible_formula(): unknown
   /** An option hides the frame of a field, or the box of a card, and leaves its place empty. */
   readonly isFrameShown: boolean
+  /** The approver's step hides its field, also where that stands in no frame: in a label, say, or as an attachment. */
+  readonly isWithheld: boolean
   readonly isShown: boolean
   /**
    * The descriptor to draw for a child: inside cards a script may change a copy of it. The card itself names the row.
@@ -118,6 +120,8 @@ export interface ItemLists {
   readonly transferdata: { key: unknown; label: unknown; disabled: boolean }[]
   /** What a select or a group offers, wherever it comes from. */
   readonly choices: Choice[]
+  /** Loads the data set again that the control lists, where it did not come. */
+  readonly reload: (() => void) | undefined
   selectSearch(query: string): Promise<void>
 }
 
@@ -145,7 +149,7 @@ export interface ItemChange {
   leave(): void
   /** The user has entered the input. */
   enter(event: Event): void
-  /** Enter in the input: on to the next one, or, in a filter, load the list. */
+  /** Enter in the input: on to the next one, or, in a filter, load the list, but on big screens. */
   keyEnter(): void
   keyEnterEvent(): void
   /** Loads the lists that a filter's field names. */

@@ -3,6 +3,8 @@ import { parseRecord } from '@common/record-text'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '@/components/host'
 import { dataSetNear, rowsIn } from '@/components/host/data-set-at'
+import { reloadOf } from '@/components/host/load-again'
+import { isUnanswered } from '@/lib/awaited-data'
 import { isBlank, methodOf, optionsOf, textOf, type Choice, type FormItem, type ItemLists } from './item'
 
 const isTrue = (flag: unknown) => ['1', 'true'].includes(textOf(flag).toLowerCase())
@@ -52,6 +54,11 @@ export const lists: ItemLists & ThisType<FormItem> = {
     const options = optionsOf(this.config)
     if (!options.bremote) return this.groupItems
     return toChoices(options.remotesearch ? this.searchoptions : this.itemdata, options)
+  },
+
+  get reload() {
+    const code = textOf(optionsOf(this.config).datasource) || this.config.datasource
+    return isUnanswered(dataSetNear(this, code)) ? reloadOf([this.part, this.form], code) : undefined
   },
 
   /** An older question's answer is dropped. */

@@ -1,5 +1,5 @@
 import { markRaw, reactive } from 'vue'
-import type { GridColumn, TableDescriptor } from '@common/design'
+import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -12,7 +12,16 @@ import { getLang, inEveryLanguage, listed } from '@/lib/translation'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '@/lib/workbook'
 import type { BodyRow, FormHost, Row } from '@/components/host'
 import { gridOf, rowsOf, sourceOf } from '@/components/host/bodies'
-import { exportedColumns, fieldSheet, gridSheet, labelFault, type Alias, type FieldInfo } from './columns'
+import { choiceRows, editorOptions } from '@/components/host/column-names'
+import {
+  exportedColumns,
+  fieldSheet,
+  gridSheet,
+  labelFault,
+  labelOf,
+  type Alias,
+  type FieldInfo,
+} from './columns'
 import { readHeader, type Header } from './header'
 import { previewTable } from './preview'
 import { readRows } from './read-rows'
@@ -31,6 +40,8 @@ export interface Importer {
   unsolved: string[]
   /** The same of those whose numbers are too long for a sheet. */
   cut: string[]
+  /** The headings of columns whose choices did not come: nobody knows which values their names stand for. */
+  unread: string[]
   /** The lines of the record that the import writes over, or deletes when it takes the rows unchecked. */
   replaced: string[]
   file?: File
@@ -82,7 +93,8 @@ function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<st
 const manyRows = 2000
 
 export function createImporter(
-  form: Pick<FormHost, 'gridControls' | 'remotedata'> & { data: Row; importcheck?: boolean },
+  form: Pick<FormHost, 'gridControls' | 'remotedata'> &
+    Partial<Pick<FormHost, 'dataRules' | 'importcheck'>> & { data: Row },
   { formid, title }: { formid: string; title: string },
 ): Importer {
   const fieldsOf = (source: string) => importer.arrmeta.filter(({ calias }) => calias === source)
@@ -103,11 +115,21 @@ export function createImporter(
     })
   }
 
+  function isUnread(column: GridColumn): boolean {
+    const { faults = [], sourceOf: nameOf } = form.dataRules ?? {}
+    const { bremote, datasource } = editorOptions(column)
+    const isFailed = [...faults].some((code) => (nameOf?.(code) ?? code) === datasource)
+    return isFailed && isOn(bremote) && !choiceRows(column, form.remotedata).length
+  }
+
   function read(
     sheets: readonly Sheet[],
-  ): Pick<Importer, 'arrbodydata' | 'lost' | 'errors' | 'unsolved' | 'cut'> {
+  ): Pick<Importer, 'arrbodydata' | 'lost' | 'errors' | 'unsolved' | 'cut' | 'unread'> {
     const known = bodies()
     const found = sheetsByBody(sheets, known)
+    const places = [...found.values()].map(({ header }) => header.places)
+    const unread = places.flatMap((columns) => [...columns.keys()].filter(isUnread))
+    for (const column of unread) for (const columns of places) columns.delete(column)
     const rows = known.flatMap(({ source, grid }) => {
       if (!grid) return []
       const { sheet, header } = found.get(source) ?? {}
@@ -121,6 +143,7 @@ export function createImporter(
       errors: [...found.values()].flatMap(({ header }) => header.errors),
       unsolved: [...found.values()].flatMap(({ header }) => header.unsolved),
       cut: [...found.values()].flatMap(({ header }) => header.cut),
+      unread: unread.map((column) => getLang(labelOf(column))),
     }
   }
 
@@ -169,6 +192,7 @@ export function createImporter(
     errors: [],
     unsolved: [],
     cut: [],
+    unread: [],
     replaced: [],
     tables: [],
 
@@ -198,13 +222,16 @@ export function createImporter(
     },
 
     async choose_file(file) {
+      const { file: former } = importer
       importer.file = markRaw(file)
       const found = await withBusy('数据导入中...', async () => {
         await metaLoaded()
         return read(await readWorkbook(file))
       })
       // Another file may have been chosen meanwhile.
-      if (!found || importer.file !== file) return
+      if (importer.file !== file) return
+      // The preview still shows the former one.
+      if (!found) return void (importer.file = former)
       Object.assign(importer, found, { tables: tablesOf(found.arrbodydata) })
       importer.replaced = importer.tables.flatMap(linesUnder)
       const counts = Object.values(found.arrbodydata).map((rows) => rows.length)

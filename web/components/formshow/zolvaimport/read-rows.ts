@@ -1,5 +1,12 @@
 import { isBlank } from '@common/blank'
-import { cellDateText, dateOfCell, hasLostDigits, isCellError, type CellContent } from '@common/cell-content'
+import {
+  cellDateText,
+  dateOfCell,
+  hasLostDigits,
+  isCellError,
+  mayLackZero,
+  type CellContent,
+} from '@common/cell-content'
 import type { GridColumn } from '@common/design'
 import { namesIn } from '@common/formula-fields'
 import { shownNumber } from '@common/rounding'
@@ -56,6 +63,8 @@ function importedValue(cell: CellContent, form: ValueForm): unknown {
   // A look-up of an empty cell gives 0, which is no date.
   if (isDay(form) && cell === 0) return ''
   const { pattern, kind } = form
+  // Both readings are no date, and tell the user what is to be decided.
+  if (isDay(form) && mayLackZero(cell, pattern)) return `${String(cell)}/${String(cell)}0`
   const hasTime = kind === 'datetime' || kind === 'time'
   const date = isDay(form) && typeof cell !== 'string' ? dateOfCell(cell, { pattern, hasTime }) : undefined
   const content = date ? getDateTime(date) : plainContent(cell)

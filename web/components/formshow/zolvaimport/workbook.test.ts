@@ -54,7 +54,10 @@ const fields = lines.map(({ field = '', label = '' }) => ({
   cdbtype: '',
 }))
 
-async function importer(cols = lines, { stored = [] as Row[], importcheck = true } = {}) {
+async function importer(
+  cols = lines,
+  { stored = [] as Row[], importcheck = true, faults = [] as string[] } = {},
+) {
   vi.mocked(callOperation).mockResolvedValue({
     bsuc: true,
     result: fields,
@@ -63,7 +66,13 @@ async function importer(cols = lines, { stored = [] as Row[], importcheck = true
       { calias: 'notes', ctabtitle: '说明' },
     ],
   })
-  const form = { data: { lines: stored }, gridControls: [grid('lines', cols)], importcheck, remotedata: {} }
+  const form = {
+    data: { lines: stored },
+    gridControls: [grid('lines', cols)],
+    importcheck,
+    remotedata: {},
+    dataRules: { faults: new Set(faults) },
+  }
   const found = createImporter(form, { formid: 'f', title: '订单' })
   await found.loadMeta()
   return found
@@ -118,6 +127,23 @@ test.each([
   expect(fresh.replaced).toEqual([])
 })
 
+test('names are no values while the choices that they stand for did not come', async () => {
+  const town = { bremote: '1', datasource: 'towns', valuename: 'id', labelname: 'name' }
+  const cols = [
+    column('code', '编码'),
+    column('done', '城市', { edittype: 'select', options: { options: town } }),
+  ]
+  const imported = await importer(cols, { faults: ['towns'] })
+  const workbook = new excel.Workbook()
+  workbook.addWorksheet('明细').addRows([
+    ['编码', '城市'],
+    ['A1', '七里镇'],
+  ])
+  await imported.choose_file(await fileOf(workbook))
+  expect(imported.arrbodydata.lines).toEqual([{ code: 'A1', sys_zolvaflag: '1' }])
+  expect([imported.unread, imported.lost]).toEqual([['城市'], []])
+})
+
 test('columns with one header each keep their own values', async () => {
   const imported = await importer([column('code', '备注'), column('done', '备注')])
   await imported.doExport()
@@ -148,6 +174,7 @@ test('a strange sheet or file leaves what was read before', async () => {
   workbook.addWorksheet('别的')
   for (const file of [await fileOf(workbook), new File(['x'], 'a.xls')]) await imported.choose_file(file)
   expect(imported.arrbodydata).toEqual({ lines: [{ code: 'kept' }] })
+  expect(imported.file).toBeUndefined()
 })
 
 const halfPastEight = new Date(Date.UTC(1899, 11, 30, 8, 30))
@@ -165,6 +192,8 @@ test.each([
   [3_000_000, 'date', 3_000_000],
   [0, 'date', ''],
   [2026, 'date', 2026],
+  [2026.1, 'date', '2026.1/2026.10'],
+  [2026.4, 'date', '2026/04/01'],
   [0.5, 'date', 0.5],
   ['¥1,200.50', 'number', 1200.5],
   ['abc', 'number', 'abc'],

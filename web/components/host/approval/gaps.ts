@@ -1,10 +1,10 @@
-import { isBlank } from '@common/blank'
 import { say, type Part, type Words } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import { editingGrids, rowsOf, shownGrid } from '../bodies'
 import { moveCursor, moveToLine } from '../cursor'
+import { isUnfilled } from '../field-rules'
 import type { Host, Row } from '../host'
 import { shownControl, stepRules } from './step-rules'
 
@@ -24,8 +24,7 @@ function findGap(host: Host): Gap | undefined {
   for (const body of [undefined, ...bodies]) {
     const { require = [], editable = [] } = stepRules(host, body)
     for (const [place, row] of (body ? rowsOf(host.data, body) : [host.data]).entries()) {
-      // An empty list is a gap too.
-      const field = require.find((name) => isBlank(String(row[name] ?? '')))
+      const field = require.find((name) => isUnfilled(row[name]))
       if (field !== undefined) return { body, row, place, field, isOpen: editable.includes(field) }
     }
   }

@@ -1,4 +1,4 @@
-import { columnsByField, isOff, isOn, type ControlDescriptor } from '@common/design'
+import { columnsByField, isOff, type ControlDescriptor } from '@common/design'
 import type { FieldRules } from '@common/wire/approval'
 import { editingGrids, lineInputsOf } from '../bodies'
 import type { Host } from '../host'
@@ -22,7 +22,7 @@ export function shownControl(host: Host, field: string, body?: string): ControlD
   const column = columnsByField((body && editingGrids(host, body)[0]?.cols) || [])[field]
   if (column) return isOff(column.visible) ? undefined : column
   const inputs = body === undefined ? undefined : lineInputsOf(host, body)
-  return inputsOnPage(host, inputs).find((input) => input.field === field && !isOn(input.isfilter))
+  return inputsOnPage(host, inputs).find((input) => input.field === field)
 }
 
 /** What the approver must fill in before a save. Fields that aren't on the page stop them only when they agree. */

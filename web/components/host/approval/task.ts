@@ -1,8 +1,9 @@
 import { computed } from 'vue'
-import { walkControls } from '@common/design'
+import { rowControls, walkControls, type ControlDescriptor, type GridColumn } from '@common/design'
 import type { ApprovalState } from '../approval'
 import type { FormFeature } from '../host'
 import { followParts, headInputsOf, withParts } from '../parts'
+import { showDemanded } from '../rules'
 import { stepRules } from './step-rules'
 
 type Members =
@@ -20,14 +21,20 @@ type Members =
   | 'setApproveFieldVisible'
   | 'setapproveHeadEditable'
 
+type Hideable = Pick<GridColumn, 'visible' | 'withheld'>
+
+/** The field of the record that a picture shows. It is no input, and with a data set it shows the rows of that. */
+const pictureField = ({ type, options = {} }: ControlDescriptor): unknown =>
+  type === 'image' && !options.bremote ? options.field : undefined
+
 /** The user's own approval task on the record, and what its flow node lets the user see and edit. */
 export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) => {
   /** What the last task hid from its approver. */
-  let hidden: { visible?: unknown }[] = []
-  const hide = (part: { visible?: unknown }) => {
-    if (part.visible === false) return
-    hidden.push(part)
-    part.visible = false
+  let hidden: { part: Hideable; wasShown: boolean }[] = []
+  const hide = (part: Hideable) => {
+    if (part.visible === false && part.withheld) return
+    hidden.push({ part, wasShown: part.visible !== false })
+    Object.assign(part, { visible: false, withheld: true })
   }
 
   /** The inputs with what the step says of their fields: those of the head, or of the rows that they stand in. */
@@ -37,6 +44,17 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
       ...headInputsOf(host).map((control) => [control, inHead] as const),
       ...host.lineInputs.map(({ control, body }) => [control, stepRules(host, body)] as const),
     ]
+  }
+
+  /** The same for pictures. */
+  function pictureRules() {
+    return withParts(host).flatMap(({ controls }) => {
+      const all = [...walkControls(controls.list)]
+      const bodies = rowControls(all)
+      return all
+        .filter(pictureField)
+        .map((picture) => [picture, stepRules(host, bodies.get(picture))] as const)
+    })
   }
 
   followParts(host, () => {
@@ -79,7 +97,10 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
     ),
 
     setApproveInfo(info) {
-      for (const part of hidden) part.visible = true
+      for (const { part, wasShown } of hidden) {
+        part.withheld = false
+        if (wasShown) part.visible = true
+      }
       hidden = []
       const { verytype = '', node = '', detailid = '', spkeyid = '', bcheckjoin = '0' } = info ?? {}
       // Nobody has signed the next task by signing this one.
@@ -93,8 +114,12 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
     },
 
     setApproveFieldVisible() {
+      showDemanded(host, stepRules(host, undefined).require ?? [])
       for (const [control, { hiddenfield }] of inputRules()) {
         if (hiddenfield?.includes(control.field ?? '')) hide((control.options ??= {}))
+      }
+      for (const [picture, { hiddenfield }] of pictureRules()) {
+        if (hiddenfield?.includes(String(pictureField(picture)))) hide((picture.options ??= {}))
       }
       for (const grid of withParts(host).flatMap(({ gridControls }) => gridControls)) {
         const { editable = [], hiddenfield } = stepRules(host, grid.datasource)

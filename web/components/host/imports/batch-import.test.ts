@@ -84,6 +84,35 @@ test('the other edition gets all rows at once, and rows that failed stay', async
   expect(callOperation).toHaveBeenCalledTimes(1)
 })
 
+test('the remarks on rounded numbers name the rows that are left without the imported records', () => {
+  const { host } = openHost(0)
+  const remark = { title: '数量', given: '1.26', kept: '1.3' }
+  host.afterUpload({
+    result: [{ link_id: '1' }, { link_id: '1' }, { link_id: '2' }],
+    remarks: { rounded: [2, 3].map((row) => ({ ...remark, row })), left: [] },
+    earlier: { time: '', saved: 1, links: ['1'] },
+  })
+  host.dropImported()
+  expect(host.batchimportdata).toEqual([{ link_id: '2' }])
+  expect(host.importremarks.rounded).toEqual([{ ...remark, row: 1 }])
+})
+
+test('a column that is pointed at another field becomes one of that field, with what its file says', () => {
+  const { host } = openHost(0)
+  host.afterUpload({
+    result: [{ seller: 'S1' }, { seller: 'S2', _filled: { seller: 'S2' } }],
+    result1: [{ field: 'seller', title: '人员', type: '参照', reftype: 'person', refflag: 'seller' }],
+  })
+  const count = { field: 'count', title: '人数', type: '数字', digital: 0 }
+  expect(host.pointColumn('seller', count)).toMatchObject({
+    edittype: 'number',
+    options: { options: { precision: 0 } },
+  })
+  expect(host.batchimportdata).toMatchObject([{ count: 'S1' }, { count: '' }])
+  // For rows that come back on another page.
+  expect(host.tableschama).toMatchObject([{ field: 'count', title: '人员>人数' }])
+})
+
 test('what is wrong with a row is read in the language of the user', async () => {
   store.set('zolva_lang', 'clang1')
   keepTable({ langinfo: [{ cdes: '“{0}”不能为空', clang1: '"{0}" is required' }] })

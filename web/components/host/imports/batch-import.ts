@@ -1,14 +1,17 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
-import type { TableDescriptor } from '@common/design'
+import { isBlank } from '@common/blank'
+import type { GridColumn, TableDescriptor } from '@common/design'
 import { asText } from '@common/heard'
 import type { OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import type { ImportRemarks } from '@common/wire/import-remarks'
+import type { ImportMarks } from '@common/wire/import-row'
 import { withBusy } from '@/lib/busy'
 import { uploadFile } from '@/lib/files'
 import { languageQuery } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
+import { textOf } from '@/lib/format/text'
 import { confirm, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
@@ -17,7 +20,7 @@ import { getLang } from '@/lib/translation'
 import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
 import type { FormFeature, Row } from '../host'
-import { importTable, referInfo, type ReferInfo } from './import-table'
+import { columnSettings, importTable, referInfo, type FileColumn, type ReferInfo } from './import-table'
 import { startValues } from './start-values'
 import {
   forgetUnfinished,
@@ -38,21 +41,23 @@ interface CheckedRows extends OpReply<Row[]> {
 
 interface UploadedRows extends CheckedRows {
   result1?: FileColumns
-  /** The fields that a column can be pointed at. */
+  /** The fields that a column can be pointed at. Not every server says more of them than their titles. */
   result2?: Row[]
   /** The server goes on with an import whose save comes again. */
   goeson?: boolean
   /** Names what the file holds. */
   file?: string
-  /** What this user has imported from the same file before. */
+  /** What this user has imported of its records before. */
   earlier?: EarlierImport
 }
 
-interface EarlierImport {
+export interface EarlierImport {
   /** Names the import that the server can go on with. */
   key?: string
   time: string
   saved: number
+  /** The `link_id` of each record that is stored. */
+  links?: string[]
 }
 
 interface SavedRows extends OpReply<Row[]> {
@@ -83,12 +88,25 @@ export interface BatchImport {
   /** No answer came to its save. No other import begins before the user has decided about it. */
   unfinishedImport: UnfinishedImport | undefined
   importremarks: ImportRemarks
+  /** Some of the records are stored already. */
+  earlierImport: EarlierImport | undefined
   /** How many records the last import has stored. */
   importedCount: number | undefined
   readonly tbconfig: TableDescriptor
   batchImport(vo?: string, cls?: string, pagesize?: number, after?: AfterImport): void
   uploadFile(request: { file: File }): Promise<void>
   afterUpload(reply: UploadedRows): void
+  /** Points a column of the file at another field, and gives what the table's column is then. */
+  pointColumn(from: string, target: Pick<FileColumn, 'field' | 'title'>): Partial<GridColumn>
+  /**
+   * The user has corrected a code, and its reference has written into the row: what the file or the user says there
+   * stays, only what was filled in follows the code.
+   */
+  keepOwnValues(row: Row, before: Row, written: readonly string[]): void
+  /** No check fills in again what the user has emptied. */
+  noteEmptied(row: Row, field: string, value: unknown): void
+  /** Leaves the records that are not stored yet. */
+  dropImported(): void
   doRechek(): Promise<void>
   saveBatchImport(): Promise<void>
   finishImport(): Promise<void>
@@ -118,7 +136,6 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
   let afterImport: AfterImport | undefined
   let goesOn = false
   let file = ''
-  let earlier: EarlierImport | undefined
   const voucherType = () => host.voucherinfo.voucherno
 
   function uploadAddress(): string {
@@ -146,7 +163,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
   }
 
   function mayRepeat({ time, saved }: EarlierImport): Promise<boolean> {
-    const question = getLang('这个文件已于 {0} 导入过 {1} 张单据，再次导入会使它们重复。确认继续吗？')
+    const question = getLang('文件中的数据已于 {0} 导入过 {1} 张单据，再次导入会使它们重复。确认继续吗？')
     return confirm(question.replace('{0}', time).replace('{1}', String(saved)), '导入')
   }
 
@@ -173,10 +190,13 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     })
     if (!reply) return
     drop(asked)
+    host.earlierImport = undefined
     const rows = host.batchimportdata
     const failed = readRows(reply.result)
     host.batchimportdata = failed
     host.importedCount = reply.result1?.saved
+    // They name rows by their places.
+    if (failed.length) host.importremarks = { ...host.importremarks, rounded: [] }
     if (failed.length) toast.warning('导入完毕，部分单据导入失败')
     else toast.done('导入成功')
     runCallback('导入后回调函数错误:', () => afterImport?.(rows))
@@ -206,6 +226,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     batchimport_showerr: false,
     unfinishedImport: undefined,
     importremarks: noRemarks,
+    earlierImport: undefined,
     importedCount: undefined,
     tbconfig: computed(() => {
       const { pagesize } = host.batchimportinfo
@@ -223,6 +244,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       host.batchimportdata = []
       host.tableschama = {}
       host.importremarks = noRemarks
+      host.earlierImport = undefined
       host.importedCount = undefined
       host.unfinishedImport ??= unfinishedImport(voucherType())
       host.batchvisible = true
@@ -240,17 +262,16 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     afterUpload({ result, result1, result2, goeson, ...reply }) {
       goesOn = Boolean(goeson)
       file = reply.file ?? ''
-      earlier = reply.earlier
       host.modelfields = result2 ?? []
       host.tableschama = result1 ?? {}
       host.batchimportdata = readRows(result)
       host.importremarks = reply.remarks ?? noRemarks
+      host.earlierImport = reply.earlier?.saved ? reply.earlier : undefined
       host.importedCount = undefined
       host.tablekey = uuid()
       host.batchimportvisible = true
-      if (!earlier?.key) return
-      const { key } = earlier
-      earlier = undefined
+      const key = reply.earlier?.key
+      if (!key) return
       host.unfinishedImport = {
         key,
         request: requestOf(key, []),
@@ -258,6 +279,56 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
         fields: host.modelfields,
       }
       keepUnfinished(host.unfinishedImport)
+    },
+
+    pointColumn(from, target) {
+      for (const row of host.batchimportdata) {
+        const { [from]: value, _filled: filled }: Row & ImportMarks = row
+        // What the server has filled in belongs to the field, not to the column.
+        const moved = value === filled?.[from] ? '' : value
+        Object.assign(row, { [target.field]: moved, [from]: null, _pointed: true } satisfies ImportMarks)
+      }
+      // Nobody hears of it: the table would begin anew, without its filters and widths.
+      const columns = toRaw(host.tableschama) as Record<string, FileColumn>
+      const place = Object.keys(columns).find((key) => columns[key]?.field === from)
+      const [heading = ''] = place ? (columns[place]?.title ?? '').split('>') : []
+      const column = { length: '', ...target, title: `${heading}>${target.title}` }
+      if (place) columns[place] = column
+      return { viewtype: '', viewformatter: '', options: {}, ...columnSettings(column, host.getReferInfo) }
+    },
+
+    keepOwnValues(row: Row & ImportMarks, before, written) {
+      const columns = Object.values(host.tableschama).filter(({ field }) => written.includes(field))
+      for (const { field } of columns.filter(({ mayDiffer }) => mayDiffer)) {
+        const { [field]: former, ...filled } = row._filled ?? {}
+        const isOwn = !isBlank(before[field]) && textOf(before[field]) !== textOf(former)
+        if (isOwn) row[field] = before[field]
+        else row._filled = isBlank(row[field]) ? filled : { ...filled, [field]: row[field] }
+      }
+      for (const { field } of columns.filter(({ isLent }) => isLent))
+        if (isBlank(row[field])) row._filled = { ...row._filled, [field]: '' }
+    },
+
+    noteEmptied(row: Row & ImportMarks, field, value) {
+      const column = Object.values(host.tableschama).find((one) => one.field === field)
+      const mayBeEmpty = column?.mayDiffer && String(column.bnull) !== '0'
+      if (mayBeEmpty && isBlank(value)) row._filled = { ...row._filled, [field]: '' }
+    },
+
+    dropImported() {
+      const links = new Set(host.earlierImport?.links)
+      const places = new Map<number, number>()
+      host.batchimportdata = host.batchimportdata.filter(({ link_id }, at) => {
+        const isLeft = !links.has(String(link_id))
+        if (isLeft) places.set(at + 1, places.size + 1)
+        return isLeft
+      })
+      const rounded = host.importremarks.rounded.flatMap((remark) => {
+        const row = places.get(remark.row)
+        return row ? { ...remark, row } : []
+      })
+      host.importremarks = { ...host.importremarks, rounded }
+      host.earlierImport = undefined
     },
 
     async doRechek() {
@@ -275,7 +346,8 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       )
       if (!reply) return
       host.batchimportdata = readRows(reply.result)
-      host.importremarks = reply.remarks ?? noRemarks
+      const { sheets = [] } = host.importremarks
+      host.importremarks = { ...(reply.remarks ?? noRemarks), sheets }
     },
 
     async saveBatchImport() {
@@ -286,8 +358,8 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       if (isLarge && !(await confirm('当前单据数量超过2万条，导入可能比较慢，是否继续？', '导入'))) return
       const bfast = host.batchimport_fast ? '1' : '0'
       if (rows.some(({ cerror_msg }) => cerror_msg)) return toast.failure('存在不合法数据，请检查')
-      if (earlier && !(await mayRepeat(earlier))) return
-      earlier = undefined
+      if (host.earlierImport && !(await mayRepeat(host.earlierImport))) return
+      host.earlierImport = undefined
 
       const asked = await withBusy('数据上传中...', async (): Promise<UnfinishedImport> => {
         const key = uuid()

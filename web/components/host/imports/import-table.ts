@@ -25,6 +25,10 @@ export interface FileColumn extends Row {
   referfield?: string
   /** "是" for the column with the reference's key. */
   linkkey?: string
+  /** What the file says here counts, whatever the reference has. */
+  mayDiffer?: boolean
+  /** Another reference fills it too, as a customer does with its salesperson. */
+  isLent?: boolean
   /** "否": values that the reference list does not hold are fine. */
   brefcheck?: string
 }
@@ -79,18 +83,21 @@ export function importTable(
         visible: true,
         allownull: true,
       },
-      ...columns.map((column) => importColumn(column, referInfoOf)),
+      ...columns.map((column) => ({
+        key: column.field,
+        width: 160,
+        ...columnSettings(column, referInfoOf),
+      })),
     ],
   }
 }
 
-function importColumn(column: FileColumn, referInfoOf: ReferInfoOf): GridColumn {
+/** What the field of a column says of it. */
+export function columnSettings(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridColumn> {
   return {
-    key: column.field,
     field: column.field,
     label: column.title,
     coltype: '',
-    width: 160,
     align: 'center',
     visible: true,
     editable: true,

@@ -27,13 +27,17 @@ export function takePlatform({ options: { query } }: Host): void {
   if (query.appid) store.set('mobiletype', 'fs')
 }
 
-/**
- * Messaging platforms sign their user on; tells whether one did. A form inside a page that has a session leaves it as
- * it is.
- */
+interface SignOnRules {
+  /** A form inside a page that has a session leaves it as it is. */
+  keepsSession?: boolean
+  /** Whom the company doesn't know yet signs in first, and is known from then on. */
+  needsUser?: boolean
+}
+
+/** Messaging platforms sign their user on; tells whether one did. */
 export async function signOnByPlatform(
   host: Host,
-  keepsSession = Boolean(host.options.name),
+  { keepsSession = Boolean(host.options.name), needsUser = getUrlCode().fw === '1' }: SignOnRules = {},
 ): Promise<boolean> {
   const { path, query } = host.options
   const environment = mobiletype()
@@ -47,7 +51,7 @@ export async function signOnByPlatform(
 
   const outcome = await ddconfig(String(query.agentid ?? ''))
   if (outcome === 2) throw new LoadStop()
-  if (outcome !== 3 || getUrlCode().fw !== '1') return true
+  if (outcome !== 3 || !needsUser) return true
   if (host.loginfail) await host.loginfail(mobile().openid)
   else host.options.go(bindingAddress(path))
   throw new LoadStop()

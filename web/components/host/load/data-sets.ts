@@ -1,6 +1,6 @@
 import { isOn } from '@common/design'
 import { say } from '@common/sentence'
-import type { DataSetEntry } from '@common/wire/form'
+import type { DataSetEntry, NamedCodes } from '@common/wire/form'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
@@ -9,6 +9,7 @@ import { dataSetEvent } from '../events'
 import type { BodyItem, Host, HeadItem, Row, RowSource } from '../host'
 import { noteFilters } from '../query-filters'
 import { isOfRecord, isQuery, listSource, nameLists, querySource, recordNames } from '../record-names'
+import { nameCodes } from '../row-words'
 import { addScripts } from '../scripts'
 import { readStored } from './stored'
 
@@ -29,6 +30,7 @@ export interface Definition extends DataSetEntry {
   Script?: string
   ReturnType?: string
   filteritems?: Row[]
+  names?: Record<string, NamedCodes>
 }
 
 interface BodyDefinition {
@@ -72,17 +74,19 @@ export const builders = {
         items1: body.fields,
         fields: definition.Items,
         precisionitems: body.precisionitem ?? {},
+        names: definition.names,
       })
     }
     return undefined
   },
 
   refer(host, definition) {
-    const { ReferType = '', bodyitems = [] } = definition
+    const { ReferType = '', bodyitems = [], names } = definition
     for (const body of bodyitems) {
       addRows(host, definition, body, {
         type: 'refer',
         refertype: ReferType,
+        names,
         ...(body.fields !== undefined && { items1: body.fields }),
       })
     }
@@ -157,6 +161,7 @@ export function buildDataSets(host: Host, kinds: Partial<Record<string, Build>> 
   )
   const queries = definitions.flatMap(({ DataType, DsCode: name }) => (isQuery(DataType) ? [{ name }] : []))
   nameLists(host.controls.list, recordNames(host), [...lists, ...queries])
+  nameCodes(host)
   return () => {
     noteFilters(host)
     for (const { definition, load } of loads) guarded(definition, load)
@@ -194,6 +199,10 @@ export function definitionsOf({ dsconfig }: Host): Definition[] {
 }
 
 export const waits = ({ NotAutoLoad }: Definition) => isOn(NotAutoLoad)
+
+/** Whether scripts run for data sets that load by themselves. */
+export const hasFirstScripts = (host: Host): boolean =>
+  definitionsOf(host).some((definition) => Boolean(definition.Script?.trim()) && !waits(definition))
 
 /** Scripts find its data by its code, controls also by the name that they know it by. */
 function addQuery(host: Host, definition: Definition): void {

@@ -16,8 +16,8 @@ export interface PortalDataSets {
 
 export function portalBuilders({ emptyRows }: PortalDataSets): Partial<Record<string, Build>> {
   return {
-    datalist(host, { DsCode, bodyitems = [] }) {
-      for (const { name, identity, item = {} } of bodyitems) {
+    datalist(host, { DsCode, bodyitems = [], names }) {
+      for (const { name, identity, item = {}, fields } of bodyitems) {
         const list = name.toLowerCase()
         host[emptyRows][list] = untilAnswered([])
         host.bodyitems[list] = {
@@ -25,6 +25,8 @@ export function portalBuilders({ emptyRows }: PortalDataSets): Partial<Record<st
           dscode: DsCode,
           ...(identity && { identity }),
           items: item,
+          items1: fields,
+          names,
         }
       }
       return undefined

@@ -11,6 +11,7 @@ import type { HostFeature, Row } from '../host'
 import { listLimitValues } from '../limit-values'
 import { listLoader, listOperation } from '../list-loader'
 import type { ListResult } from '../lists'
+import { withTotal } from '../row-totals'
 
 export interface LightLists {
   /** Brings the first rows of a grid's list into `remotedata`. Calls back exactly once, in every ending. */
@@ -68,7 +69,7 @@ export const lightLists =
       try {
         const page = await loader.load({ ...request, operation: listOperation, query })
         if (!page) return undefined
-        host.remotedata[dataSource] = page.data ?? []
+        host.remotedata[dataSource] = withTotal(page.data ?? [], page.totalCount)
         if (isOnly)
           for (const grid of gridsOf(host, dataSource)) grid.listcount = Number(page.totalCount ?? 0)
         return { bsuc: true }

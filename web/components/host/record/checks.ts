@@ -12,7 +12,9 @@ import { isLine } from '@/lib/lines'
 import { getLang } from '@/lib/translation'
 import { demandedFields, isClosedToApprover } from '../approval/step-rules'
 import { keyFieldOf, shownGrid } from '../bodies'
+import { columnTitles } from '../column-names'
 import { moveCursor, moveToLine } from '../cursor'
+import { isUnfilled } from '../field-rules'
 import type { BodyRow, FormHost } from '../host'
 import { inputsOnPage } from '../on-page'
 import { headInputsOf, withParts } from '../parts'
@@ -20,7 +22,15 @@ import type { UploadControl } from '../registries'
 import { cellSources } from './cell-sources'
 import { lineFaults } from './line-rules'
 import type { SavedBody } from './request'
-import { lacksFile, missingLineFiles, unsentFiles, uploadFaults, uploadsOf } from './uploads'
+import {
+  areHidden,
+  fileFieldOf,
+  lacksFile,
+  missingLineFiles,
+  unsentFiles,
+  uploadFaults,
+  uploadsOf,
+} from './uploads'
 
 type Check = (host: FormHost, bodies: readonly SavedBody[]) => Iterable<string>
 
@@ -61,7 +71,7 @@ function* approverHead(host: FormHost): Generator<string> {
     if (!headitems[field]) yield getLang(say`表头字段${field}不存在`)
   }
   for (const field of demandedFields(host)) {
-    if (isEmpty(data[field])) yield getLang(say`表头字段${headitems[field]?.title ?? field}不能为空`)
+    if (isUnfilled(data[field])) yield getLang(say`表头字段${headitems[field]?.title ?? field}不能为空`)
   }
 }
 
@@ -102,14 +112,16 @@ function* requiredCells(
   /** A new line has to be whole, whoever adds it. */
   const isAsked = (row: BodyRow, field: string) =>
     isBlank(row[keyField]) || !isClosedToApprover(host, field, grid.datasource)
+  const titleOf = columnTitles(grid.cols)
   for (const { row, place } of rows) {
-    for (const { field = '', label = field } of required) {
+    for (const column of required) {
+      const { field = '' } = column
       if (!isBlank(row[field]) || !isAsked(row, field)) continue
       const shown = shownGrid(host, grid)
       shown?.showAgain(field)
       const sources = cellSources(host, grid, field)
       shown?.leadTo(row, sources?.[0] ?? field)
-      const problem = emptyCell(grid.title || grid.name, place, label)
+      const problem = emptyCell(grid.title || grid.name, place, titleOf(column) || field)
       yield sources ? `${problem}\n${adviceOn(grid, sources)}` : problem
     }
   }
@@ -146,7 +158,8 @@ function* longTexts(host: FormHost): Generator<string> {
 }
 
 function labelOf({ cols }: TableDescriptor, field: string): string {
-  return columnsByField(cols)[field]?.label ?? field
+  const column = columnsByField(cols)[field]
+  return (column && columnTitles(cols)(column)) || field
 }
 
 const emptyCell = (title: string, place: number, label: string) =>
@@ -157,7 +170,9 @@ const missingFile = (title: string) => getLang(say`附件${title}未上传`)
 function* headAttachments(host: FormHost): Generator<string> {
   const rules = withParts(host).flatMap(({ headattachment }) => Object.entries(headattachment))
   for (const [field, { notempty, title }] of rules) {
-    if (notempty && lacksFile(host, field) && !isClosedToApprover(host, field)) yield missingFile(title)
+    if (!notempty || !lacksFile(host, field) || isClosedToApprover(host, field)) continue
+    const controls = uploadsOf(host).filter(({ config, row }) => !row && fileFieldOf(config) === field)
+    if (!areHidden(host, controls)) yield missingFile(title)
   }
 }
 
@@ -172,7 +187,8 @@ function* attachmentClasses(host: FormHost): Generator<string> {
       if (!name.startsWith('att_') || !rule || !('notempty' in rule) || !rule.notempty) continue
       // Lines may have classes of the same code, and answer for their own files.
       const isOfClass = ({ classCode, row }: UploadControl) => !row && name === `att_${classCode || 'file'}`
-      if (!classUploads(host).some((control) => isOfClass(control) && control.fileList.length))
+      const controls = classUploads(host).filter(isOfClass)
+      if (!controls.some(({ fileList }) => fileList.length) && !areHidden(host, controls))
         yield missingFile(rule.title)
     }
   }
@@ -181,5 +197,3 @@ function* attachmentClasses(host: FormHost): Generator<string> {
 /** The controls with many files, which the record doesn't name one by one. */
 export const classUploads = (host: FormHost): UploadControl[] =>
   uploadsOf(host).filter(({ classCode }) => classCode !== undefined)
-
-const isEmpty = (value: unknown) => isBlank(value) || (Array.isArray(value) && !value.length)

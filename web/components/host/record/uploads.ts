@@ -77,6 +77,12 @@ export const followLineFile = (host: Host, file: LineFile): void =>
 export const lacksFile = (host: Host, field: string): boolean =>
   isWithout(host, host.data[field], ({ config, row }) => !row && fileFieldOf(config) === field)
 
+/** A hidden document keeps what stands around it on the page: nobody can attach a file there. */
+export function areHidden(host: Host, uploads: readonly UploadControl[]): boolean {
+  const configs = uploads.map(({ config }) => config)
+  return configs.length > 0 && !inputsOnPage(host, configs).length
+}
+
 const isWithout = (host: Host, key: unknown, isOwn: (control: UploadControl) => boolean): boolean =>
   isBlank(key) || uploadsOf(host).some((control) => isOwn(control) && control.lacks?.(key))
 

@@ -5,6 +5,7 @@ import { TransportError } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
 import type { Pending } from '../pending'
+import { entriesFromNow } from '../record/untouched'
 import { findRow, type Found } from './ask'
 import type { ReferCondition } from './before'
 import { clearFilled, fillFrom, keyColumn, referPairs, type Keep, type ReferPair } from './fill'
@@ -27,8 +28,12 @@ export interface EntryStart {
   before: Row
   /** The field's last look-up was lost. */
   wasLost: boolean
-  /** False for a field that the user has filled since: that is newer than any answer. */
+  /** False for a field that the user has filled or emptied since: that is newer than any answer. */
   isUntouched(pair: ReferPair): boolean
+  /** The field itself has got another value since, which no older entry has brought along. */
+  isOvertaken(): boolean
+  /** Notes which fields have followed from the value, which is as old as they are, and gives them back. */
+  followed(written: string[]): string[]
 }
 
 export interface TypedValue extends EnteredValue {
@@ -71,13 +76,23 @@ export function entryStart(pending: Pending, entered: EnteredValue): EntryStart 
   const wasLost = pending.lost.some(
     (entry) => !entry.isDropped && !entry.isStale() && isSameField(entry, entered),
   )
+  const later = entriesFromNow(target, wasLost ? field : '')
+  const held = target[field]
   return {
     before,
     wasLost,
     isUntouched(pair) {
+      if (pair.target === field) return true
+      if (later.has(pair.target)) return false
       const now = valueIn(entered, pair.target)
       // A lost look-up has left the fields empty.
-      return pair.target === field || isBlank(now) || (!wasLost && now === before[pair.target])
+      const isAsBefore = isBlank(now) || (!wasLost && now === before[pair.target])
+      return isAsBefore || later.isBroughtEarlier(pair.target)
+    },
+    isOvertaken: () => target[field] !== held && !later.isBroughtEarlier(field),
+    followed(written) {
+      later.addBrought([...written, field])
+      return written
     },
   }
 }
@@ -88,7 +103,7 @@ export async function checkTyped(pending: Pending, typed: TypedValue): Promise<C
   const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
   const { pairs = referPairs(referfield, retfield) } = typed
   const column = keyfield || keyColumn(pairs, field) || ''
-  const { isUntouched } = typed.start
+  const { isUntouched, followed } = typed.start
   forgetLost(pending, typed)
   let found: Found = null
   try {
@@ -97,21 +112,22 @@ export async function checkTyped(pending: Pending, typed: TypedValue): Promise<C
   } catch (error) {
     if (isStale(typed)) return { outcome: 'stale', written: [] }
     tell(error)
+    const untouched = pairs.filter(isUntouched)
     const isLost = error instanceof TransportError
-    const written = isLost ? checkLater(pending, typed, pairs.filter(isUntouched)) : []
-    return { outcome: 'failed', written }
+    const written = isLost ? checkLater(pending, typed, untouched) : clearFilled(target, untouched, field)
+    return { outcome: 'failed', written: followed(written) }
   }
   if (isStale(typed)) return { outcome: 'stale', written: [] }
   if (found && !Array.isArray(found)) {
     const written = fillFrom(target, writable(pairs.filter(isUntouched)), found, typed.keep)
-    return { outcome: 'found', written }
+    return { outcome: 'found', written: followed(written) }
   }
   const outcome = found ? 'several' : 'unknown'
   const isChecked = isOn(autocheck)
   if (!isBlank(value) && (isChecked || outcome === 'several')) pending.rejections++
-  if (isChecked) return { outcome, written: clearFilled(target, pairs) }
   // A free text stays, without what the value before has brought along.
-  return { outcome, written: clearFilled(target, pairs.filter(isUntouched), field) }
+  const written = clearFilled(target, pairs.filter(isUntouched), isChecked ? undefined : field)
+  return { outcome, written: followed(written) }
 }
 
 /**

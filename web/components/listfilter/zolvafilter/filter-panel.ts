@@ -1,4 +1,4 @@
-import { watch } from 'vue'
+import { computed, watch, type ComputedRef } from 'vue'
 import { isOn } from '@common/design'
 import { printName } from '@common/condition/print'
 import { textOf } from '@/lib/format/text'
@@ -30,6 +30,8 @@ const variant: FilterVariant = {
 type Quick = Pick<ListFilter, 'filterText' | 'filterfield' | 'compare'>
 
 interface Panel {
+  /** The columns that the quick search offers. */
+  readonly quickcols: ListFilter['gridcols']
   start(): void
   doFilter(): void
   showAdvance(command?: string): void
@@ -105,14 +107,18 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
     cvalue: filter.ismobile ? filter.filterText : '',
   })
 
-  const panel: Panel = {
+  const panel: Omit<Panel, 'quickcols'> & { quickcols: ComputedRef<Panel['quickcols']> } = {
+    quickcols: computed(() =>
+      filter.gridcols.filter((column) => config.laytype !== 'col' || filter.isColumnShown(column)),
+    ),
+
     start() {
       if (filter.bdev) return
       if (!form.design && !config.gridconfig) void alertBox('快速查询组件未设置关联列表')
       if (!filter.gridinfo) return toast.warning('快速过滤组件绑定的表格不存在')
       const { filterval } = props
       if (!filter.compileClick()) return
-      filter.filterfield = filter.gridcols[0]?.field ?? ''
+      filter.filterfield = filter.quickcols[0]?.field ?? ''
       filter.restoreRows()
       restoreQuick()
       if (filterval) {

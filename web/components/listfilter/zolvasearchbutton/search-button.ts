@@ -61,6 +61,8 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
     if (lost.some(({ value }) => !isEmptyText(value)))
       toast.warning('部分保存的条件已不在页面上，没有用于查询')
     form.loadListData(filter.gridinfo.name ?? '', { ...fromFirstPage })
+    // Other lists may go by the same filters, or have waited for one of them.
+    for (const { name } of set.data) form.followFilter(name)
   }
 
   async function keptSets(): Promise<FilterSet[]> {

@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { pictureTypes } from '@/kit/richtext/mail-settings'
+import { pictureTypes } from '@/kit/richtext/pictures'
 import type { Host, HostFeature } from '@/components/host'
 import { uploadFaults } from '@/components/host/record/uploads'
 import type { Upload } from '@/components/widgets/zolvaupload/upload'

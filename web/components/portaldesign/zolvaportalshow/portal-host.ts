@@ -38,7 +38,7 @@ const page: PortalKind = {
     window.activehost = host
     takeAddress(host)
     takePlatform(host)
-    await signOnByPlatform(host, true)
+    await signOnByPlatform(host, { keepsSession: true })
     void jsconfig()
     void host.loadCss()
   },

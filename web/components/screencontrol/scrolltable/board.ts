@@ -5,6 +5,7 @@ import { wordsOf } from '@/kit/markup-text'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host'
+import { asStored, type RowWords } from '@/components/host/row-words'
 import { figureText, textWidth } from '../figures'
 
 interface StoredColumn {
@@ -17,13 +18,18 @@ export const columnsOf = ({ header }: ControlDescriptor) =>
   Array.isArray(header) ? (header as StoredColumn[]) : []
 
 /** The texts of all cells. With row numbers these are the first column. */
-export function cellsOf(config: ControlDescriptor, rows: readonly Row[], bdev: boolean): string[][] {
+export function cellsOf(
+  config: ControlDescriptor,
+  rows: readonly Row[],
+  bdev: boolean,
+  words: RowWords = asStored,
+): string[][] {
   const columns = columnsOf(config)
   const lines = bdev
     ? Array.from({ length: 10 }, (_, line) =>
         columns.map(({ label }) => getLang(say`行${line + 1}${textOf(label)}`)),
       )
-    : rows.map((row) => columns.map(({ field }) => figureText(row[textOf(field)])))
+    : rows.map((row) => columns.map(({ field }) => figureText(words(field, row[textOf(field)]))))
   return isOn(config.index) ? lines.map((line, at) => [String(at + 1), ...line]) : lines
 }
 

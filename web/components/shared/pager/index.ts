@@ -1,1 +1,2 @@
+export { followPages } from './follow-pages'
 export { default as Pager } from './Pager.vue'

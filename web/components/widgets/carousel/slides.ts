@@ -2,7 +2,7 @@ import { pictureAddress } from '@/lib/files/picture-address'
 import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
-import { widgetRows, type Widget } from '../widget'
+import { widgetRows, widgetWords, type Widget } from '../widget'
 
 export interface Slide {
   picture: string
@@ -27,9 +27,10 @@ export function slidesOf(widget: Widget): Slide[] {
     }))
   }
   const [field, captionField] = [textOf(options.field), textOf(options.desfield)]
+  const words = widgetWords(widget)
   return widgetRows(widget).map((item) => ({
     picture: pictureAddress(item[field]),
-    ...(captionField && { caption: textOf(item[captionField]) }),
+    ...(captionField && { caption: textOf(words(captionField, item[captionField])) }),
     item,
   }))
 }

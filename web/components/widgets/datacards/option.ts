@@ -2,7 +2,7 @@ import { bMobile } from '@/lib/environment'
 import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
-import { callMember, widgetRows, type Widget } from '../widget'
+import { callMember, widgetRows, widgetWords, type Widget } from '../widget'
 import { cardKinds, type CardEntry, type CardOption } from './exampledata'
 
 /** What a widget's cards are drawn from. Designers see examples. */
@@ -25,6 +25,21 @@ export function cardOption(widget: Widget): CardOption {
     decimals,
     data: kind ? entries(widgetRows(widget), kind.item, widget) : [],
   }
+}
+
+/** Of a card's fields those that are read. */
+const texts = ['title', 'subtitle', 'name', 'text', 'content', 'append', 'list']
+
+/** The cards as people read them. Their scripts get those of `cardOption`. */
+export function readableCards(widget: Widget, cards: readonly CardEntry[]): CardEntry[] {
+  const { options = {} } = widget.config
+  const words = widgetWords(widget)
+  const read = (field: string, value: unknown): unknown =>
+    Array.isArray(value) ? value.map((line) => words(options[field], line)) : words(options[field], value)
+  return cards.map((card) => ({
+    ...card,
+    ...Object.fromEntries(texts.flatMap((text) => (text in card ? [[text, read(text, card[text])]] : []))),
+  }))
 }
 
 /** What a card has without its row. The other values of the examples would pass for data. */

@@ -1,5 +1,5 @@
 import { textOf } from '@/lib/format/text'
-import type { GanttTask } from './tasks'
+import { shownValue, type GanttTask } from './tasks'
 import { hasPlace } from './time-axis'
 
 /** A task as the library takes it, with an id of our own. */
@@ -43,7 +43,7 @@ export function barsOf(tasks: readonly GanttTask[], opened: ReadonlyMap<string, 
     return {
       id: index + 1,
       parent: (parents[index] ?? -1) + 1,
-      text: textOf(task.label),
+      text: textOf(shownValue(task, 'label')),
       type: 'task',
       ...(isPlaced && dates),
       unscheduled: !isPlaced,

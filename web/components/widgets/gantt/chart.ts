@@ -60,7 +60,7 @@ export function createChart(
   let today = ''
   Object.assign(templates, {
     task_text: () => '',
-    rightside_text: (_start: Date, _end: Date, { task }: Bar) => asMarkup(textOf(task.label)),
+    rightside_text: (_start: Date, _end: Date, { task }: Bar) => asMarkup(textOf(shownValue(task, 'label'))),
     task_class: (_start: Date, _end: Date, { task }: Bar) => task.type,
     grid_row_class: (_start: Date, _end: Date, { task }: Bar) => task.type,
     grid_folder: () => '',

@@ -25,7 +25,11 @@ test('rows become tasks, and stay as they are', () => {
     kind: 'Project',
     folded: '0',
   }
-  const rows = [row, { ...row, folded: '', done: 'soon', kind: 'project' }, { ...row, name: '' }]
+  const rows = [
+    row,
+    { ...row, folded: '', done: 'soon', kind: 'project', duration: null },
+    { ...row, name: '' },
+  ]
   const before = structuredClone(rows)
   const tasks = tasksOf(rows, { options })
 
@@ -44,6 +48,7 @@ test('rows become tasks, and stay as they are', () => {
   const [first] = tasks
   const shown = ['label', 'duration', 'name'].map((field) => first && shownValue(first, field))
   expect(shown).toEqual(['打样', 2, '打样'])
+  expect(tasks[1] && shownValue(tasks[1], 'duration')).toBeNull()
 })
 
 const task = (id: unknown, parentId?: unknown, start = now) =>

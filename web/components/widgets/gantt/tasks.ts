@@ -1,5 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
 import type { Row } from '@/components/host'
+import { asStored, type RowWords } from '@/components/host/row-words'
 import { timestampOf, type DateValue } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
@@ -24,16 +25,16 @@ export interface GanttTask extends Row {
 
 export const DAY = 86_400_000
 
-const rowOf = new WeakMap<GanttTask, Row>()
-const ofChart = ['id', 'label']
+const origins = new WeakMap<GanttTask, { row: Row; ofChart: Row; words: RowWords }>()
 
-/** What a column shows of a field: dates and days as the row has them, where the chart counts in milliseconds. */
+/** What people read of a field: dates and days as the row has them, where the chart counts in milliseconds. */
 export function shownValue(task: GanttTask, field: string): unknown {
-  const row = rowOf.get(task)
-  return row && field in row && !ofChart.includes(field) ? row[field] : task[field]
+  const { row = {}, ofChart = {}, words = asStored } = origins.get(task) ?? {}
+  const source = field in ofChart ? textOf(ofChart[field]) : field
+  return source in row ? words(source, row[source]) : task[field]
 }
 
-export function tasksOf(rows: readonly Row[], config: ControlDescriptor): GanttTask[] {
+export function tasksOf(rows: readonly Row[], config: ControlDescriptor, words = asStored): GanttTask[] {
   const options = config.options ?? {}
   const valueIn = (row: Row, field: unknown): unknown => (field ? row[textOf(field)] : undefined)
   const { labelfield, idfield, startfield, durationfield, percentfield, typefield } = options
@@ -57,7 +58,7 @@ export function tasksOf(rows: readonly Row[], config: ControlDescriptor): GanttT
     const parent = valueIn(row, parentfield)
     if (textOf(parent) !== '') task.parentId = parent
     if (collapsedfield) task.collapsed = !['false', '0'].includes(textOf(valueIn(row, collapsedfield)))
-    rowOf.set(task, row)
+    origins.set(task, { row, ofChart: { id: idfield, label: labelfield }, words })
     return task
   })
 }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { nextTick } from 'vue'
+import type { SetupContext } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createRequestNames } from '@common/request-names'
 import { TransportError } from '@/lib/request/failure'
@@ -15,6 +15,9 @@ vi.mock('@/lib/request/operation', async (original) => ({
   callOperation: vi.fn(),
 }))
 vi.mock('@/lib/messages')
+vi.mock('@/components/dialogs/PageDialog.vue', () => ({
+  default: (_props: object, { slots }: SetupContext) => slots.default?.(),
+}))
 const server = vi.mocked(callOperation)
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 const asked = () => server.mock.calls.map(([name, values]) => `${name} ${String(values?.keyid)}`)
@@ -57,6 +60,27 @@ test.each(['自动编号', 'V7'])('a new record called %j has no marks until it 
   await settled()
   expect(asked()).toContain('sysrun_savecount V7')
   expect(tags.querySelector('div')).not.toBeNull()
+})
+
+test('the visitors of a record are shown on no other one', async () => {
+  const host = formHost()
+  server.mockImplementation(async () => {
+    await settled()
+    return { bsuc: true, result: [{ cusername: 'first' }] } as never
+  })
+  host.data.keyid = 'a'
+  const mark = show(host, VisitMark, { config: { options } })
+  mark.querySelector('button')?.click()
+  await vi.waitFor(() => expect(mark.textContent).toContain('first'))
+  server.mockImplementation(async () => {
+    // The user goes on before the answer.
+    host.data.keyid = 'b'
+    await settled()
+    return { bsuc: true, result: [{ cusername: 'second' }] } as never
+  })
+  mark.querySelector('button')?.click()
+  for (let turns = 0; turns < 3; turns++) await settled()
+  expect(mark.textContent).not.toContain('second')
 })
 
 test('a star belongs to its record', async () => {
@@ -181,13 +205,11 @@ test('a tag is attached once, and two clicks ask once', async () => {
   const element = show(host, TagMarks, { config })
   expect(element.querySelector('div')).toBeNull()
   host.data.keyid = 'a'
-  await settled()
-  element.querySelector<HTMLElement>('.plus')?.click()
-  await settled()
-  const offered = element.querySelector<HTMLElement>('.panel .tag')
-  for (let clicks = 0; clicks < 3; clicks++) offered?.click()
-  await settled()
-  await nextTick()
+  const shown = (selector: string) => vi.waitUntil(() => element.querySelector<HTMLElement>(selector))
+  ;(await shown('.plus')).click()
+  const offered = await shown('.panel .tag')
+  for (let clicks = 0; clicks < 3; clicks++) offered.click()
+  await shown('span.tag')
   expect(asked().filter((name) => name.includes('savedatatag'))).toHaveLength(1)
   expect([...element.querySelectorAll('span.tag')].map((one) => one.textContent?.trim())).toEqual(['T'])
 })

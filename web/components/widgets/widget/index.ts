@@ -1,2 +1,2 @@
 export type * from './entry'
-export { addMembers, callMember, rowsAt, widgetRows, type Widget } from './widget'
+export { addMembers, callMember, rowsAt, widgetRows, widgetWords, type Widget } from './widget'

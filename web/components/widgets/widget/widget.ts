@@ -1,13 +1,12 @@
 import { computed, markRaw, type ComputedRef, type InjectionKey } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { EventScript } from '@/lib/scripts/events'
-import { textOf } from '@/lib/format/text'
 import { linesIn } from '@/lib/lines'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
 import { isUnanswered } from '@/lib/awaited-data'
 import { dataSetNear, rowsIn } from '@/components/host/data-set-at'
-import { loadAgain } from '@/components/host/load-again'
+import { rowWords, type RowWords } from '@/components/host/row-words'
 import { scriptsOn } from '@/components/host/scripts'
 import type { StartSteps, WidgetEntry } from './entry'
 
@@ -75,12 +74,23 @@ export function createWidget(
     rows,
   }
   const widget = scriptScope(state) as Widget
+  codes.set(widget, () => settingAt(given.config, entry.rows?.code))
   keepCalls(widget, entry.calls)
   return widget
 }
 
 /** The rows that a widget draws. */
 export const widgetRows = ({ rows }: Widget): Row[] => rowsIn(rows)
+
+/**
+ * How people read the values of the rows that a widget draws, or of a second data set. Whatever a widget writes goes
+ * through here; its scripts get the rows themselves.
+ */
+export const widgetWords = (widget: Widget, code: unknown = codes.get(widget)?.()): RowWords =>
+  rowWords([widget.part, widget.form], code)
+
+/** The names of the data sets that widgets draw. */
+const codes = new WeakMap<Widget, () => unknown>()
 
 /** The rows of a second data set. */
 export const rowsAt = ({ formdata, form, part }: Widget, code: unknown): Row[] =>
@@ -91,18 +101,6 @@ export const awaitsRowsKey: InjectionKey<ComputedRef<boolean>> = Symbol('awaitsR
 /** Loads them again, where their last load has failed. */
 export const reloadKey: InjectionKey<ComputedRef<(() => void) | undefined>> = Symbol('reload')
 
-export function reloadOf(
-  { rows }: WidgetEntry,
-  { config, part, form }: Pick<Widget, 'config' | 'part' | 'form'>,
-): (() => void) | undefined {
-  const code = textOf(settingAt(config, rows?.code))
-  const names = code ? [...new Set([code, code.toLowerCase()])] : []
-  const failed = [part, form].flatMap((host) =>
-    host ? names.filter((name) => host.dataRules.faults?.has(name)).map((name) => ({ host, name })) : [],
-  )
-  return failed.length ? () => failed.forEach(({ host, name }) => loadAgain(host, name)) : undefined
-}
-
 export function awaitsRows({ rows }: WidgetEntry, widget: Widget): boolean {
   const { config, bdev } = widget
   // What a container hands down is there with its row.
@@ -110,7 +108,7 @@ export function awaitsRows({ rows }: WidgetEntry, widget: Widget): boolean {
   return !bdev && isOwn && isUnanswered(widget.rows) && Boolean(settingAt(config, rows?.code))
 }
 
-function settingAt(config: object, path = ''): unknown {
+export function settingAt(config: object, path = ''): unknown {
   return path
     .split('.')
     .reduce<unknown>((value, name) => (value as Record<string, unknown> | undefined)?.[name], config)

@@ -1,5 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
 import type { Row } from '@/components/host'
+import { asStored } from '@/components/host/row-words'
 import { get_Date, get_DateTime, timestampOf, type DateValue } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 
@@ -11,7 +12,7 @@ export interface CalendarEvent {
   record: Row
 }
 
-export function calendarEvent(row: Row, config: ControlDescriptor): CalendarEvent {
+export function calendarEvent(row: Row, config: ControlDescriptor, words = asStored): CalendarEvent {
   // Scripts may bring rows that are events already.
   const drawn: Row = config.startfield ? {} : { ...row }
   const moments: Row = {}
@@ -34,33 +35,40 @@ export function calendarEvent(row: Row, config: ControlDescriptor): CalendarEven
   take('backgroundColor', 'bgcolorfield')
   take('borderColor', 'bordercolorfield')
   take('textColor', 'textcolorfield')
-  return { drawn, record: { ...row, ...drawn, ...moments } }
+  const record = { ...row, ...drawn, ...moments }
+  drawn.title = words(config.titlefield || 'title', drawn.title)
+  return { drawn, record }
 }
 
 /** A row of the area on the left, with its children. */
 export interface Resource {
   id: unknown
+  /** As people read it. */
   row: Row
   children: Resource[]
 }
 
-export function resourcesOf(rows: unknown, config: ControlDescriptor): Resource[] {
+export function resourcesOf(rows: unknown, config: ControlDescriptor, words = asStored): Resource[] {
   if (!Array.isArray(rows)) return []
   const childField = textOf(config.childname)
   return (rows as Row[]).map((row) => ({
     id: row[textOf(config.labelfieldid) || 'id'],
-    row,
-    children: childField ? resourcesOf(row[childField], config) : [],
+    row: Object.fromEntries(Object.entries(row).map(([field, value]) => [field, words(field, value)])),
+    children: childField ? resourcesOf(row[childField], config, words) : [],
   }))
 }
 
 /** For timelines without a data set for the area on the left: what the events have in the field `labelfield`. */
-export function resourcesOfEvents(rows: readonly Row[], config: ControlDescriptor): Resource[] {
+export function resourcesOfEvents(
+  rows: readonly Row[],
+  config: ControlDescriptor,
+  words = asStored,
+): Resource[] {
   const field = textOf(config.labelfield)
   if (!field || config.resdatasource) return []
   return [...new Set(rows.map((row) => textOf(row[field])))].map((id) => ({
     id,
-    row: { [field]: id },
+    row: { [field]: words(field, id) },
     children: [],
   }))
 }

@@ -2,9 +2,11 @@
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import type { Params } from '@common/operations'
+import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { createPersonPicker } from './picker'
 
+vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
   callOperation: vi.fn(),
@@ -46,4 +48,14 @@ test('people stay chosen over pages, departments and searches', async () => {
   expect([picker.ticked, codes()]).toEqual([[], ['1a', '3a', '3b']])
   picker.doResel()
   expect(codes()).toEqual([])
+})
+
+test('persons of another department are not shown for those that did not come', async () => {
+  const picker = createPersonPicker()
+  await picker.start()
+  vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
+  await picker.handleNodeClick({ value: 'd', label: 'D' })
+  expect([picker.hasFailed, picker.tableData]).toEqual([true, []])
+  await picker.start()
+  expect([picker.hasFailed, picker.tableData[0]?.copercode]).toEqual([false, 'd1a'])
 })

@@ -26,6 +26,8 @@ export interface PersonPicker {
   /** Codes of the ticked rows. A tick adds a person; taking it away removes nobody. */
   ticked: string[]
   loading: boolean
+  /** The persons that were asked for last did not come. */
+  hasFailed: boolean
 
   start(): Promise<void>
   loadPersonData(page: number): Promise<void>
@@ -56,9 +58,10 @@ export function createPersonPicker(): PersonPicker {
     multipleSelection: [],
     ticked: [],
     loading: false,
+    hasFailed: false,
 
     async start() {
-      const persons = picker.loadPersonData(1)
+      const persons = picker.loadPersonData(picker.curpage)
       const reply = await orAlert(callOperation<OpReply<Department[]>>('sysrun_getdeptreejson'))
       if (reply) picker.treedata = reply.result ?? []
       await persons
@@ -67,19 +70,22 @@ export function createPersonPicker(): PersonPicker {
     async loadPersonData(page) {
       const { treevalue: dep, condition: cond, pagesize: psize } = picker
       picker.loading = true
-      const reply = await orAlert(
-        newest(
-          callOperation<OpReply<{ data?: Person[]; count?: number }>>('sysrun_getpersonjson', {
-            dep,
-            cond,
-            page,
-            psize,
-          }),
-        ).finally(() => (picker.loading = false)),
+      const answer = newest(
+        callOperation<OpReply<{ data?: Person[]; count?: number }>>('sysrun_getpersonjson', {
+          dep,
+          cond,
+          page,
+          psize,
+        }),
       )
-      if (!reply) return
-      picker.tableData = reply.result?.data ?? []
-      picker.totalcount = Number(reply.result?.count ?? 0)
+      const run = newest.current()
+      const reply = await orAlert(answer)
+      if (!run.isLatest()) return
+      picker.loading = false
+      // Those of another department would pass for what was asked for.
+      picker.hasFailed = !reply
+      picker.tableData = reply?.result?.data ?? []
+      picker.totalcount = Number(reply?.result?.count ?? 0)
       picker.ticked = []
     },
 

@@ -1,7 +1,7 @@
 import { kitLook, type KitLook } from '@/kit/design-values'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
-import { widgetRows, type Widget } from '../widget'
+import { widgetRows, widgetWords, type Widget } from '../widget'
 
 /** An entry of a timeline. */
 export interface Point {
@@ -29,11 +29,12 @@ export function pointsOf(widget: Widget): Point[] {
   const { options = {} } = widget.config
   const examples = Array.isArray(options.options) ? (options.options as Row[]) : []
   const fields: Row = widget.bdev ? exampleFields : options
+  const words = widgetWords(widget)
   return (widget.bdev ? examples : widgetRows(widget)).map((row) => {
     const value = (setting: keyof typeof exampleFields) => textOf(row[textOf(fields[setting])])
     return {
       time: value('datefield'),
-      text: value('desfield'),
+      text: textOf(words(fields.desfield, row[textOf(fields.desfield)])),
       icon: value('iconfield'),
       look: kitLook(value('typefield')),
       colour: value('colorfield'),

@@ -1,5 +1,5 @@
 import { isOn, type GridColumn } from '@common/design'
-import { isColumnGroup, isSameColumn, leafColumns, type ColumnOrGroup } from './columns'
+import { isSameColumn, leafColumns, type ColumnOrGroup } from './columns'
 
 export function isEditable(column: GridColumn): boolean {
   return !column.coltype && isOn(column.editable) && !!column.edittype
@@ -26,23 +26,20 @@ export function nextColumn(
   return place < 0 ? undefined : firstOpen(columns.slice(place + 1), isOpen)
 }
 
-/** The column that Enter begins the next row with: never the first one of the list. */
-export function firstColumn(entries: readonly ColumnOrGroup[], isOpen = always): GridColumn | undefined {
-  const [first, ...others] = entries
-  const rest = first && isColumnGroup(first) ? [...first.cols.slice(1), ...others] : others
-  return firstOpen(leafColumns(rest), isOpen)
+/** The column that Enter begins the next row with: never the first one of the list, wherever the screen has it. */
+export function firstColumn(
+  listed: readonly ColumnOrGroup[],
+  isOpen = always,
+  onScreen = listed,
+): GridColumn | undefined {
+  const [first] = leafColumns(listed)
+  return firstOpen(
+    leafColumns(onScreen).filter(({ column }) => column !== first?.column),
+    isOpen,
+  )
 }
 
 /** Columns in the order of the Tab key. */
 export function editableColumns(entries: readonly ColumnOrGroup[]): GridColumn[] {
   return leafColumns(entries).flatMap(({ column }) => (isEditable(column) && column.field ? [column] : []))
-}
-
-/**
- * The columns of a row in the order in which many values are written at once. What others compute or bring along comes
- * first, then references, and last what was entered beside them: each has the last word over the ones before it.
- */
-export function inWritingOrder<Entry extends { column: GridColumn }>(entries: readonly Entry[]): Entry[] {
-  const rank = ({ column }: Entry) => (isEditable(column) ? (column.edittype === 'refer' ? 1 : 2) : 0)
-  return [...entries].sort((one, other) => rank(one) - rank(other))
 }

@@ -1,5 +1,12 @@
 import type { GridColumn } from '@common/design'
-import { columnWidth, shareRoom, type ColumnGroup, type LeafColumn } from './columns'
+import {
+  columnWidth,
+  isColumnGroup,
+  shareRoom,
+  type ColumnGroup,
+  type ColumnOrGroup,
+  type LeafColumn,
+} from './columns'
 
 export type Side = 'left' | 'right' | ''
 
@@ -17,6 +24,14 @@ export interface PlacedColumn extends LeafColumn {
 const sideOf = ({ column: { fixed }, group }: LeafColumn): Side =>
   !group && (fixed === 'left' || fixed === 'right') ? fixed : ''
 
+const sides: readonly Side[] = ['left', '', 'right']
+
+/** From left to right as the table shows them, whatever their design has between the fixed ones. */
+export const fromLeft = (entries: readonly ColumnOrGroup[]): ColumnOrGroup[] =>
+  sides.flatMap((side) =>
+    entries.filter((entry) => (isColumnGroup(entry) ? '' : sideOf({ column: entry })) === side),
+  )
+
 /**
  * The columns as the table has them: fixed ones at the edges, and with widths that fill the room. What their figures
  * need goes before the design.
@@ -26,7 +41,6 @@ export function placeColumns(
   room: number,
   least?: ReadonlyMap<GridColumn, number>,
 ): PlacedColumn[] {
-  const sides: Side[] = ['left', '', 'right']
   const ordered = sides.flatMap((side) => columns.filter((column) => sideOf(column) === side))
   const widths = shareRoom(
     ordered.map(({ column }) => ({ ...columnWidth(column.width), least: least?.get(column) ?? 0 })),

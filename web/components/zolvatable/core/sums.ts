@@ -1,13 +1,9 @@
-import { isOff, isOn, type GridColumn } from '@common/design'
+import { isOn, type GridColumn } from '@common/design'
 import { Sum } from '@common/sum'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
 import { patternDigits } from './settings'
-
-export function isSummed(column: GridColumn): boolean {
-  return isOn(column.autosum) && !isOff(column.visible)
-}
 
 /**
  * The sums of columns by their fields; none for one that has no number at all. Each row is visited once: fetching it

@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { isOff, type GridColumn } from '@common/design'
+import type { GridColumn } from '@common/design'
 import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
@@ -31,7 +31,7 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
   batcheditinfo: { field: '', value: '', filter: [] },
   filtercol: {},
   batchColumns: computed(() =>
-    grid.allColumns.filter(({ visible, field, coltype }) => !isOff(visible) && field && !coltype),
+    grid.allColumns.filter((column) => column.field && !column.coltype && grid.isColumnShown(column)),
   ),
   batchEditableColumns: computed(() =>
     grid.batchColumns.filter((column) => isEditable(column) && grid.canWriteCell({}, column.field ?? '')),

@@ -1,6 +1,7 @@
 import { isOff, isOn, type GridColumn } from '@common/design'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
+import { columnTitles } from '@/components/host/column-names'
 import { formulaFault } from '@/components/shared/formula/fault'
 import { addedColumn, columnIdentity, layoutOf } from '../core/layout'
 import { withFields } from '../core/value-formula'
@@ -123,9 +124,11 @@ export const columnSettings: GridFeature<ColumnSettings> = (grid) => {
     },
 
     showFormula() {
-      const fields = grid.config.cols.flatMap(({ coltype, field, label = '' }) =>
-        !coltype && field ? [{ field, title: label }] : [],
+      const columns = grid.config.cols.filter(
+        ({ coltype, field }) => !coltype && field && !grid.withheldFields.has(field),
       )
+      const titleOf = columnTitles(columns)
+      const fields = columns.map((column) => ({ field: column.field ?? '', title: titleOf(column) }))
       grid.formulasetinfo = {
         value: textOf(grid.newcol.displayFormula),
         fields: [{ modulecode: 'item', modulename: '字段集合', fields }],

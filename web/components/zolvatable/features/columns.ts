@@ -1,10 +1,12 @@
-import { computed } from 'vue'
+import { computed, type ComputedRef } from 'vue'
+import { isBlank } from '@common/blank'
 import { columnsByField, isOff, isOn, type GridColumn } from '@common/design'
 import { say } from '@common/sentence'
 import { toast } from '@/lib/messages'
-import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
+import { fieldsOf } from '@/components/host/list-query'
 import { columnTree, isColumnGroup, leafColumns, type ColumnOrGroup, type LeafColumn } from '../core/columns'
+import { fromLeft } from '../core/header'
 import { textOf } from '@/lib/format/text'
 import { columnVisible } from '../events'
 import type { GridFeature } from '../grid'
@@ -14,7 +16,7 @@ export interface Columns {
   userhiddencols: string[]
   /** `allColumns` in their order, without the hidden ones; those with the same upper header are one entry. */
   readonly columnTree: ColumnOrGroup[]
-  /** The columns that have cells now. The table gives them widths and places: `placeColumns`. */
+  /** The columns that have cells now, from left to right. The table gives them widths and places: `placeColumns`. */
   readonly visibleColumns: LeafColumn[]
   /** For whoever knows nothing but a field: several columns may show one. */
   readonly columnsByField: Record<string, GridColumn>
@@ -25,7 +27,17 @@ export interface Columns {
   /** Rows have check boxes; and only one of them can be ticked. */
   readonly isSelectable: boolean
   readonly singlesel: boolean
+  /** The design's own columns that people see, from left to right. */
+  readonly shownColumns: GridColumn[]
+  /** Whether people see a column, in the table and wherever else its data is listed: it is switched on and no formula hides it. */
+  isColumnShown(column: GridColumn): boolean
+  /** Whether the form of a row has a column: there a formula also shows what its design has switched off. */
   colVisible(column: GridColumn): boolean
+  /**
+   * What a formula or a step of an approval keeps from this user: no dialog or analysis offers it. Columns that are only
+   * switched off are there for them.
+   */
+  readonly withheldFields: ReadonlySet<string>
 }
 
 /** The answer of a formula that could not tell. */
@@ -46,19 +58,27 @@ function faultTeller() {
 }
 
 export const columns: GridFeature<Columns> = (grid) => {
-  const formulas = new Map<string, Script | undefined>()
+  /**
+   * Their answers, which many ask for with every entry. Each runs again when something that it has read changes, and when
+   * columns do: scripts may have changed plain variables with them.
+   */
+  const formulas = new Map<string, ComputedRef<unknown> | undefined>()
   const tellFault = faultTeller()
 
-  function formulaOf(column: GridColumn): Script | undefined {
+  function formulaOf(column: GridColumn): ComputedRef<unknown> | undefined {
     const body = textOf(column.visibleformula)
     if (!body || grid.props.bdev) return undefined
     if (!formulas.has(body)) {
       const onError = (error: unknown) => tellFault(column, error)
       const options = { owner: grid.config.name, host: grid, onCompileError: onError, onError }
-      formulas.set(body, compileEvent(columnVisible, column, options))
+      const script = compileEvent(columnVisible, column, options)
+      const followColumns = () => grid.config.cols.map(({ visible }) => visible)
+      formulas.set(body, script && computed(() => followColumns() && script()))
     }
     return formulas.get(body)
   }
+
+  const fieldsIn = (columns: readonly GridColumn[]) => columns.flatMap(fieldsOf).map(textOf)
 
   const selectionColumn = computed(() => grid.config.cols.find(({ coltype }) => coltype === 'selection'))
 
@@ -66,9 +86,16 @@ export const columns: GridFeature<Columns> = (grid) => {
     userhiddencols: [],
     columnTree: computed(() => columnTree(grid.allColumns)),
     visibleColumns: computed(() =>
-      leafColumns(grid.columnTree).filter(({ column, group }) =>
-        group && column.coltype ? ['link', 'formula'].includes(column.coltype) : grid.colVisible(column),
+      leafColumns(fromLeft(grid.columnTree)).filter(
+        ({ column, group }) =>
+          (!group || !column.coltype || ['link', 'formula'].includes(column.coltype)) &&
+          grid.isColumnShown(column),
       ),
+    ),
+    shownColumns: computed(() =>
+      leafColumns(fromLeft(columnTree(grid.config.cols)))
+        .map(({ column }) => column)
+        .filter((column) => grid.isColumnShown(column)),
     ),
     columnsByField: computed(() =>
       columnsByField(
@@ -87,11 +114,21 @@ export const columns: GridFeature<Columns> = (grid) => {
         isOn(selectionColumn.value?.singlesel) &&
         !(isOn(grid.config.isrefer) && isOn(grid.parent?.formpara?.multisel)),
     ),
+    isColumnShown: (column) => !isOff(column.visible) && grid.colVisible(column),
     colVisible(column) {
       if (isColumnGroup(column)) return column.cols.some(({ visible }) => !isOff(visible))
+      if (column.withheld && isOff(column.visible)) return false
       const formula = formulaOf(column)
-      const answer = formula ? formula() : failure
+      const answer = formula ? formula.value : failure
       return answer === failure ? !isOff(column.visible) : !!answer
     },
+    withheldFields: computed(() => {
+      const { cols } = grid.config
+      const open = new Set(fieldsIn(cols.filter(grid.colVisible)))
+      const withheld = cols.filter(
+        (column) => !grid.colVisible(column) && (column.withheld || !isBlank(column.visibleformula)),
+      )
+      return new Set(fieldsIn(withheld).filter((field) => !open.has(field)))
+    }),
   }
 }

@@ -8,6 +8,7 @@ import type { Row } from '@/components/host/host'
 import { isSameColumn } from '../core/columns'
 import { editableColumns, firstColumn, isEditable, nextColumn } from '../core/edit-walk'
 import { columnOf } from '../core/event-column'
+import { fromLeft } from '../core/header'
 import { refuses } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
 import type { EventColumn, Grid, GridFeature } from '../grid'
@@ -81,6 +82,9 @@ export const editing: GridFeature<Editing> = (grid) => {
   )
 
   const isRowForm = () => grid.isPhoneList || grid.isRowFullscreen
+
+  /** The columns in the order in which the keyboard goes through them. */
+  const walkedColumns = () => (isRowForm() ? grid.config.cols : fromLeft(grid.columnTree))
 
   /** Whether the keyboard stops at a cell. A row's form draws as texts the fields that a script keeps closed. */
   function isStop(row: Row, column: GridColumn): boolean {
@@ -161,13 +165,13 @@ export const editing: GridFeature<Editing> = (grid) => {
     keyEnter() {
       const { currow, currentColumn } = grid
       if (!currow) return
-      const entries = grid.columnTree
+      const entries = walkedColumns()
       const isOpenIn = (row: Row) => (column: GridColumn) => isStop(row, column) && takesEditor(column)
       const next = nextColumn(entries, currentColumn, isOpenIn(currow))
       if (next) return grid.setCellEditable(currow, next.field ?? '', next)
       const rows = walkedRows(currow)
       const below = rows[rows.indexOf(toRaw(currow)) + 1]
-      const first = below && firstColumn(entries, isOpenIn(below))
+      const first = below && firstColumn(grid.columnTree, isOpenIn(below), entries)
       if (below && first) grid.setCellEditable(below, first.field ?? '', first)
     },
     tblKeyUp: () => grid.keyEnter(),
@@ -175,7 +179,7 @@ export const editing: GridFeature<Editing> = (grid) => {
     stepCell(direction) {
       const { currow, currentColumn } = grid
       if (!currow) return false
-      const stopsIn = (row: Row) => editableColumns(grid.columnTree).filter((column) => isStop(row, column))
+      const stopsIn = (row: Row) => editableColumns(walkedColumns()).filter((column) => isStop(row, column))
       const stops = stopsIn(currow)
       const beside = stops[stops.findIndex((column) => isSameColumn(column, currentColumn)) + direction]
       const rows = walkedRows(currow)

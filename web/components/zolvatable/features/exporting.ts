@@ -38,8 +38,9 @@ async function allRows(grid: Grid): Promise<readonly Row[] | undefined> {
   if (!grid.isPartOfList) return grid.withChildren(grid.orderedRows).filter(isLine)
   const { rows, hasFailed } = await wholeList(grid)
   if (hasFailed) return undefined
-  if (!rows)
-    toast.warning(countText('仅导出本页的 {0} 条，共 {1} 条', grid.boundRows.length, grid.totalCount))
+  // A grid that pages by itself counts only the rows that it has.
+  const total = grid.config.listcount || grid.totalCount
+  if (!rows) toast.warning(countText('仅导出本页的 {0} 条，共 {1} 条', grid.boundRows.length, total))
   return grid.withChildren(rows ? grid.arranged(rows) : grid.orderedRows)
 }
 

@@ -141,6 +141,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
       // Lists may name their numbers as texts.
       for (const field of written)
         if (isNumberColumn(grid.columnsByField[field])) row[field] = asNumber(row[field])
+      grid.props.referwritten?.(row, before, written)
       const changed = written.filter(
         (field) => field !== entered && textOf(row[field]) !== textOf(before[field]),
       )

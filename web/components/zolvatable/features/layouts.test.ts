@@ -45,8 +45,7 @@ function open(layout?: Partial<ColumnRecord>[], cols = design(), rows: Row[] = [
   const grid = effectScope().run(() => createGrid({ config, pagetype: 'remote', griddata: rows }, host))
   if (!grid) throw new Error('There is no grid')
   void grid.loadLayout()
-  const shown = () =>
-    grid.visibleColumns.map(({ column }) => [column.label, column.width, column.fixed ?? ''].join(' '))
+  const shown = () => grid.columnTree.map(({ label, width, fixed }) => [label, width, fixed ?? ''].join(' '))
   const stored = () => {
     const [, params] = vi.mocked(callOperation).mock.lastCall ?? []
     return JSON.parse(String(params?.data)) as ColumnRecord[]

@@ -1,11 +1,15 @@
+import { toRaw } from 'vue'
 import type { GridColumn } from '@common/design'
+import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import type { ValueForm } from '@/lib/read-value'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
+import type { Row } from '@/components/host/host'
 import { askOnce, findRow } from '@/components/host/refer'
 import type { CellFaults } from '../cell-faults'
 import type { Manner } from './writing'
+import { areTwins } from './writing-order'
 
 /** What the cells of one paste, import or change in bulk have in common. */
 export interface ManyCells {
@@ -16,6 +20,10 @@ export interface ManyCells {
   tellFailure(error: unknown): void
   /** The scripts of earlier cells, where later ones don't wait for them. */
   scripts?: Promise<void>[] | undefined
+  /** A row follows what was entered into this reference column. */
+  follow(row: Row, column: GridColumn): void
+  /** A row follows the code, say, that was entered beside this column's name. */
+  followsTwin(row: Row, column: GridColumn): boolean
   /** Columns with settings that no look-up can work with; the user has read of them. */
   faulty: Set<GridColumn>
 }
@@ -35,6 +43,8 @@ export function manyCells(
     refused: [],
   }
   const ask = askOnce(findRow)
+  const told = new Set<string>()
+  const followed = new WeakMap<Row, GridColumn[]>()
   let lost: unknown
 
   return {
@@ -48,11 +58,17 @@ export function manyCells(
       return lost ? Promise.reject(lost) : ask(question)
     },
     tellFailure(error) {
-      if (!(error instanceof TransportError)) return console.error(failureText(error))
-      const kept = keepsKnown ? '' : `<br/>${getLang('内容已经写入，保存时会再核对')}`
-      if (!lost) toast.warning(failureText(error) + kept, 6000)
-      lost = error
+      const isLost = error instanceof TransportError
+      const reason = asMarkup(failureText(error))
+      const kept = isLost && !keepsKnown ? `<br/>${getLang('内容已经写入，保存时会再核对')}` : ''
+      if (!told.has(reason)) toast.warning(reason + kept, 6000)
+      told.add(reason)
+      if (isLost) lost = error
     },
+    follow(row, column) {
+      followed.set(toRaw(row), [...(followed.get(toRaw(row)) ?? []), column])
+    },
+    followsTwin: (row, column) => (followed.get(toRaw(row)) ?? []).some((other) => areTwins(other, column)),
     scripts: runsOn ? [] : undefined,
     faulty: new Set(),
   }

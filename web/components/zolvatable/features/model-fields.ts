@@ -34,7 +34,8 @@ export const fieldRenaming: GridFeature<FieldRenaming> = (grid) => ({
     const column = grid.columnsByField[field]
     if (!column) return
     grid.commitCell()
-    for (const row of grid.boundRows) {
+    const pointed = grid.props.pointcolumn?.(field, target)
+    for (const row of pointed ? [] : grid.boundRows) {
       row[target.field] = row[field]
       row[field] = null
     }
@@ -43,5 +44,6 @@ export const fieldRenaming: GridFeature<FieldRenaming> = (grid) => ({
     column.field = target.field
     const [title = ''] = textOf(column.label).split('>')
     column.label = `${title}>${target.title}`
+    Object.assign(column, pointed)
   },
 })

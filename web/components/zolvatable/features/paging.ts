@@ -22,6 +22,8 @@ export interface Paging {
   readonly pageCount: number
   /** The server has more rows of the list than the page that is here. */
   readonly isPartOfList: boolean
+  /** Another one tells that other rows have taken the place of these: those of another page, search or header filter. */
+  readonly partKey: string
   /** What the user has to know of a page: it alone is filtered, grouped or sorted. */
   readonly partNote: string
   readonly pageFilterNote: string
@@ -90,6 +92,7 @@ export const paging: GridFeature<Paging> = (grid) => {
       const total = Math.max(isLocal() ? 0 : grid.totalCount, grid.config.listcount ?? 0)
       return total > grid.boundRows.length
     }),
+    partKey: computed(() => JSON.stringify([grid.currentPage, grid.config.narrowing, grid.headerFilterKey])),
     partNote: computed(() => {
       const { isPartOfList, isFiltered, isGrouped, isSortedHere, totalCount, config, boundRows } = grid
       if (isPartOfList && config.listcount)

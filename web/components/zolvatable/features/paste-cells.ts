@@ -6,13 +6,14 @@ import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { beginningRow, beginRows } from '@/components/host/record/changes'
 import { isSameColumn } from '../core/columns'
-import { inWritingOrder, isEditable } from '../core/edit-walk'
+import { isEditable } from '../core/edit-walk'
 import { placeColumns } from '../core/header'
 import { refuses } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
 import type { Grid, GridFeature } from '../grid'
 import { allCellRows } from './all-cell-rows'
 import type { WriteCell } from './writing'
+import { inWritingOrder } from './writing-order'
 
 export interface PastedCells {
   /** Spreads a copied block over the rows and columns that begin with this cell. */

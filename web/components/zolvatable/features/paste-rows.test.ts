@@ -101,11 +101,16 @@ test('without checks the rows replace the old ones, which the next save deletes'
   expect(callOperation).not.toHaveBeenCalled()
 })
 
-test('neither a refused look-up nor a lost connection ends the import', async () => {
-  const { paste, shown } = open({})
+test('neither a refused look-up nor a lost connection ends the import, and no name of another code stays', async () => {
+  const { paste, shown } = open({ stored: [{ id: 1, code: 'P1', name: '椅子' }] })
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '无此参照' })
   await paste([{ code: 'P0' }, { code: 'P1' }])
-  expect(shown()).toMatchObject([{ code: 'P0' }, { code: 'P1', name: '椅子' }])
+  expect(shown()).toMatchObject([
+    { code: 'P0', name: '' },
+    { code: 'P1', name: '椅子' },
+  ])
+  expect(toasts()).toEqual([['warning', '无此参照', 6000]])
+  vi.mocked(toast.warning).mockClear()
 
   vi.mocked(callOperation).mockRejectedValueOnce(new TransportError('lost'))
   await paste([{ code: 'P2' }, { code: 'P3' }])
@@ -136,7 +141,7 @@ test('a locked record stays as it is, and a failure tells its row', async () => 
 test('what depends on other cells follows them, whatever the workbook says of it', async () => {
   vi.mocked(callOperation).mockResolvedValue({
     bsuc: true,
-    result: [{ ccode: 'P1', cname: '椅子', cprice: 9 }],
+    result: [{ ccode: '101', cname: '椅子', cprice: 9 }],
   })
   const settings = {
     refertype: 'product',
@@ -154,6 +159,60 @@ test('what depends on other cells follows them, whatever the workbook says of it
       { field: 'amount', viewtype: 'number', formula: '{qty}*{price}' },
     ],
   })
-  await paste([{ price: 5, code: 'P1', name: '旧', qty: 3, amount: 1 }])
-  expect(shown()).toMatchObject([{ price: 5, code: 'P1', name: '椅子', qty: 3, amount: 15 }])
+  await paste([{ price: 5, code: '101', name: '旧', qty: 3, amount: 1 }])
+  expect(shown()).toMatchObject([{ price: 5, code: '101', name: '椅子', qty: 3, amount: 15 }])
+  // The price of a line is its own as long as its product stays, however the workbook writes its code.
+  for (const code of ['101', 101, ' 101 ']) await paste([{ code, name: '旧', qty: 4 }])
+  expect(shown()).toMatchObject([{ price: 5, code: '101', name: '椅子', qty: 4, amount: 20 }])
+})
+
+test.each([
+  ['its own store', { store: 'S9', code: '1' }, { code: '1', store: 'S9' }],
+  [
+    'its own store beside two codes of a product',
+    { store: 'S9', bar: 'B1', code: '1' },
+    { code: '1', store: 'S9' },
+  ],
+  [
+    'a contact beside the maker who brings another',
+    { maker: 'M1', contact: 'K2' },
+    { maker: 'M1', contact: 'K2', phone: '22' },
+  ],
+  [
+    'a code beside the name of another',
+    { name: '桌子', code: '2' },
+    { code: '2', name: '椅子', store: 'S2' },
+  ],
+  ['a new name beside the old code', { name: '椅子', code: '1' }, { code: '2', name: '椅子' }, '1'],
+])('a line from a workbook keeps %s, wherever that column stands', async (_, given, expected, code = '') => {
+  const lists: Record<string, Row[]> = {
+    product: [
+      { code: '1', bar: 'B1', name: '桌子', store: 'S1' },
+      { code: '2', bar: 'B2', name: '椅子', store: 'S2' },
+    ],
+    store: [{ store: 'S9' }],
+    maker: [{ maker: 'M1', contact: 'K1', phone: '11' }],
+    contact: [{ contact: 'K2', phone: '22', maker: 'M1' }],
+  }
+  vi.mocked(callOperation).mockImplementation(async (_name, { refertype, field, val } = {}) => ({
+    bsuc: true,
+    result: lists[String(refertype)]?.filter((one) => one[String(field)] === val),
+  }))
+  const refer = (field: string, refertype: string, fields: string): GridColumn => ({
+    field,
+    editable: true,
+    edittype: 'refer',
+    options: { options: { refertype, referfield: fields, retfield: fields, autorefer: 1, autocheck: 1 } },
+  })
+  const columns = [
+    refer('store', 'store', 'store'),
+    refer('name', 'product', 'code,name,store'),
+    refer('bar', 'product', 'bar,code,store'),
+    refer('code', 'product', 'code,bar,name,store'),
+    refer('maker', 'maker', 'maker,contact,phone'),
+    refer('contact', 'contact', 'contact,phone,maker'),
+  ]
+  const { paste, shown } = open({ columns, stored: [{ id: 1, code, name: code && '桌子', store: '' }] })
+  await paste([given])
+  expect(shown()).toMatchObject([expected])
 })

@@ -1,12 +1,14 @@
 import { reactive } from 'vue'
+import type { GridColumn } from '@common/design'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
-import { inWritingOrder } from '../core/edit-walk'
+import { isEditable } from '../core/edit-walk'
 import type { GridFeature } from '../grid'
 import type { WriteCell } from './writing'
+import { filledBy, inWritingOrder } from './writing-order'
 
 export interface PastedRows {
   /** Takes rows from a workbook, by data source. */
@@ -14,6 +16,15 @@ export interface PastedRows {
 }
 
 const manyRows = 2000
+
+/** Without what only a reference may fill in: it isn't asked again for a line that keeps its code. */
+function ownCells(filled: readonly { column: GridColumn }[]): readonly { column: GridColumn }[] {
+  const brought = filled.flatMap(({ column }) => filledBy(column))
+  return filled.filter(
+    ({ column }) =>
+      column.edittype === 'refer' || isEditable(column) || !brought.includes(column.field ?? ''),
+  )
+}
 
 export const pasteRows: GridFeature<PastedRows> = (grid) => {
   const isChecked = () => grid.parent?.importcheck !== false
@@ -43,10 +54,10 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
     const targets = await targetsFor(rows.length)
     for (const [place, target] of targets.entries()) {
       try {
-        for (const { column } of columns) {
-          const value = rows[place]?.[column.field ?? '']
-          if (textOf(value).trim()) await write(target, column, value)
-        }
+        const row = rows[place] ?? {}
+        const filled = columns.filter(({ column }) => textOf(row[column.field ?? '']).trim())
+        for (const { column } of isChecked() ? ownCells(filled) : filled)
+          await write(target, column, row[column.field ?? ''])
       } catch (error) {
         throw new Error(`${getLang('导入中断，行号')} ${place + 1}: ${failureText(error)}`, { cause: error })
       }

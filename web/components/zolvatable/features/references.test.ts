@@ -131,14 +131,20 @@ test('an unknown code leaves the list alone that is open for another row, and is
   expect(opened()).toEqual([])
 })
 
-test('what the user types while a code is looked up stays', async () => {
-  const { row, type } = setUp()
+test.each([
+  ['another price', 7, {}, [product]],
+  ['the same price', 1, {}, [product]],
+  ['no price', null, {}, [product]],
+  ['a price for an unknown code', 7, { autocheck: 1 }, []],
+])('what the user enters while a code is looked up stays: %s', async (_, price, options, result) => {
+  const { grid, row, type } = setUp(options)
+  const column: GridColumn = { field: 'price', editable: true, edittype: 'number' }
   vi.mocked(callOperation).mockImplementation(async () => {
-    row.price = 7
-    return { bsuc: true, result: [product] }
+    await grid.write(row, column, price, 'typed')
+    return { bsuc: true, result }
   })
   await type('P1')
-  expect(row).toMatchObject({ product: 'P1', price: 7, product$name: '桌子' })
+  expect(row).toMatchObject({ product: result.length ? 'P1' : '', price })
 })
 
 test.each([0, 1])(

@@ -140,11 +140,12 @@ export const references: GridFeature<CellReferences> = (grid) => {
       if (isReferOption(value)) {
         const found = await wholeRow(settings.refertype ?? '', value.data, pairs)
         if (isStale(entered)) return { outcome: 'stale', followed: row }
-        return { outcome: 'found', followed: follow(fillFrom(row, pairs.filter(start.isUntouched), found)) }
+        const written = fillFrom(row, pairs.filter(start.isUntouched), found)
+        return { outcome: 'found', followed: follow(start.followed(written)) }
       }
       // A free text stays, without what the value before has brought along.
       const cleared = clearFilled(row, pairs.filter(start.isUntouched), isBlank(value) ? undefined : field)
-      return { outcome: 'found', followed: follow(cleared) }
+      return { outcome: 'found', followed: follow(start.followed(cleared)) }
     }
     const ownColumn = keyColumn(pairs, field)
     if (!ownColumn) {
@@ -167,6 +168,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       // As here, one of many values is compared with the column's own reference field.
       again: () => grid.referChanged(row, column, value, { place: among ? 'row' : place }),
     })
+    if (outcome === 'found' || outcome === 'failed') among?.follow(row, column)
     return { outcome, followed: outcome === 'stale' ? row : follow(written) }
   }
 
@@ -242,7 +244,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const pairs = isOn(autorefer) ? referPairs(referfield, retfield).filter(since.isUntouched) : []
       const again = () => grid.cellChanged(row, column, text, { place })
       const entered = enteredCell(grid, row, column.field ?? '', text)
-      const emptied = checkLater(grid.pending, { ...entered, again }, pairs)
+      const emptied = since.followed(checkLater(grid.pending, { ...entered, again }, pairs))
       grid.referWritten(row, since.before, emptied, entered.field)
       grid.rowWritten(row)
     },

@@ -52,13 +52,16 @@ test('rows of a record are sent first; what the server refuses opens nothing', a
 test('the analysis of lines has the names that the grid shows, and numbers to add up', async () => {
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true })
   const grid = open('datamodel', undefined, [
-    { field: 'a', enumarr: [{ code: 1, name: 'Alpha' }] },
-    { field: 'n', viewtype: 'number', viewformatter: '#,###.00' },
+    { field: 'a', label: '甲', parentlabel: '1', enumarr: [{ code: 1, name: 'Alpha' }] },
+    { field: 'n', label: '甲', parentlabel: '2', viewtype: 'number', viewformatter: '#,###.00' },
   ])
   const lines = [{ a: 1, n: 1234.5 }]
   if (grid.parent) grid.parent.data.lines = lines
   await grid.showRep()
-  expect(vi.mocked(callOperation).mock.lastCall?.[1]).toMatchObject({ data: '[{"a":"Alpha","n":1234.5}]' })
+  expect(vi.mocked(callOperation).mock.lastCall?.[1]).toMatchObject({
+    data: '[{"a":"Alpha","n":1234.5}]',
+    cols: '{"a":{"title":"1 甲","dbtype":"text"},"n":{"title":"2 甲","dbtype":"number"}}',
+  })
   expect(lines[0]?.a).toBe(1)
 })
 
@@ -69,4 +72,29 @@ test('a list is read once more by the server, which knows it by its key', async 
   const key = server().edition === 'core' ? 'flag=k%261' : 'listkey=k%261'
   expect(window.open).toHaveBeenCalledWith(expect.stringContaining(key))
   expect(callOperation).not.toHaveBeenCalled()
+})
+
+test('what a formula or a step of an approval hides from somebody is in no analysis and no formula of theirs', async () => {
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true })
+  const cols: GridColumn[] = [
+    ...oneColumn,
+    { field: 'cost', visibleformula: 'return false' },
+    { field: 'price', visible: false, withheld: true },
+    { field: 'off', visible: false },
+  ]
+  const lines = open('datamodel', undefined, cols)
+  if (lines.parent) lines.parent.data.lines = [{ a: 1, cost: 2, price: 3, off: 4 }]
+  await lines.showRep()
+  const { data, cols: described } = vi.mocked(callOperation).mock.lastCall?.[1] ?? {}
+  expect(data).toBe('[{"a":1,"off":4}]')
+  expect(Object.keys(JSON.parse(String(described)) as object)).toEqual(['a', 'off'])
+
+  const toPage = vi.fn()
+  const list = open('datalist', undefined, cols)
+  Object.assign(list.listHost ?? {}, { toPage })
+  void list.showRep()
+  await vi.waitFor(() => expect(toPage.mock.lastCall?.[4]).toBe('a,off'))
+
+  list.showFormula()
+  expect(list.formulasetinfo.fields[0]?.fields.map(({ field }) => field)).toEqual(['a', 'off'])
 })

@@ -8,7 +8,9 @@ import { isLine } from '@/lib/lines'
 import { openLate } from '@/lib/page/open-late'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
+import { columnTitles } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
+import { fieldsOf } from '@/components/host/list-query'
 import type { ListResult } from '@/components/host/lists'
 import { listName } from '@/components/host/record-names'
 import { textOf } from '@/lib/format/text'
@@ -37,13 +39,17 @@ export const report: GridFeature<Report> = (grid) => {
   }
 
   const plainColumns = () =>
-    Object.values(columnsByField(grid.config.cols)).filter(({ coltype, field }) => !coltype && field)
+    Object.values(columnsByField(grid.config.cols)).filter(
+      ({ coltype, field = '' }) => !coltype && field && !grid.withheldFields.has(field),
+    )
 
   function describedColumns(): object {
+    const columns = plainColumns()
+    const titleOf = columnTitles(columns)
     return Object.fromEntries(
-      plainColumns().map(({ field, label, viewtype }) => [
-        field,
-        { title: textOf(label), dbtype: textOf(viewtype) || 'text' },
+      columns.map((column) => [
+        column.field,
+        { title: titleOf(column), dbtype: textOf(column.viewtype) || 'text' },
       ]),
     )
   }
@@ -56,6 +62,7 @@ export const report: GridFeature<Report> = (grid) => {
       .map(toRaw)
       .map((row) => {
         const named = { ...row }
+        for (const field of grid.withheldFields) Reflect.deleteProperty(named, field)
         for (const column of columns) {
           const { field = '' } = column
           const shown = grid.readableValue(row, column, row[field])
@@ -65,11 +72,22 @@ export const report: GridFeature<Report> = (grid) => {
       })
   }
 
+  /** Nothing where the user may analyse all fields of the grid. */
+  function openFields(): string | undefined {
+    const { withheldFields, config } = grid
+    const fields = new Set(config.cols.flatMap(fieldsOf).map(textOf))
+    return withheldFields.size
+      ? [...fields].filter((field) => field && !withheldFields.has(field)).join(',')
+      : undefined
+  }
+
   /** Has the server run the list's query once more and keep its rows; a failure was told by the host. */
   async function readList(): Promise<boolean> {
     const { listHost, config } = grid
     if (!listHost) return false
-    const loaded = await new Promise<ListResult>((resolve) => listHost.toPage(1, config.name, '1', resolve))
+    const loaded = await new Promise<ListResult>((resolve) =>
+      listHost.toPage(1, config.name, '1', resolve, openFields()),
+    )
     return !!loaded?.bsuc
   }
 

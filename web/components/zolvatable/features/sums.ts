@@ -1,13 +1,14 @@
 import { computed, reactive } from 'vue'
 import { isBlank } from '@common/blank'
-import type { GridColumn } from '@common/design'
+import { isOn, type GridColumn } from '@common/design'
 import { shownNumber } from '@/lib/format/numbers'
 import { isLine } from '@/lib/lines'
 import { getLang } from '@/lib/translation'
+import { columnTitles } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
 import { sumsName } from '@/components/host/record-names'
 import { columnOf } from '../core/event-column'
-import { isSummed, sumOf, sumsOf, sumText } from '../core/sums'
+import { sumOf, sumsOf, sumText } from '../core/sums'
 import type { EventColumn, GridFeature } from '../grid'
 
 export interface Sums {
@@ -29,6 +30,8 @@ const watched = (rows: readonly Row[]) =>
 
 export const sums: GridFeature<Sums> = (grid) => {
   const shownSum = (column: GridColumn, sum: unknown) => sumText(column, sum, grid.shownDigits(column))
+
+  const isSummed = (column: GridColumn) => isOn(column.autosum) && grid.isColumnShown(column)
 
   const isServerSum = () => grid.config.summarytype === 'server' && !grid.isPivoted
 
@@ -63,12 +66,14 @@ export const sums: GridFeature<Sums> = (grid) => {
     // The sum of one page must not pass for that of the list.
     const { isPartOfList, config } = grid
     const hasWhole = config.summarytype === 'server'
-    const parts = grid.config.cols.filter(isSummed).flatMap((column) => {
-      const { field = '', label = '' } = column
+    const summed = grid.config.cols.filter(isSummed)
+    const titleOf = columnTitles(summed)
+    const parts = summed.flatMap((column) => {
+      const { field = '' } = column
       const sum = sumOf(rows, field)
       if (sum === undefined) return []
       const text = shownSum(column, sum) + (isPartOfList && hasWhole ? `/${wholeSum(column)}` : '')
-      return `${getLang(label)}: ${customSum(field, rows, text)}`
+      return `${titleOf(column)}: ${customSum(field, rows, text)}`
     })
     return [isPartOfList && !hasWhole && parts.length ? getLang('本页合计') : '', ...parts].join(' ').trim()
   }

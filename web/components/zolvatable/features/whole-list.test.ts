@@ -153,10 +153,11 @@ test("a query of the designer's own is exported whole too, and then shows the fo
 })
 
 test.each([
-  ['a list that fails', { bsuc: false, msg: 'no' }, 0, 0],
-  ['a host that loads no pages', undefined, 1, 1],
-] as const)('%s never exports a part as the whole', async (_case, result, files, warnings) => {
-  const { grid, loadListData } = open()
+  ['a list that fails', { bsuc: false, msg: 'no' }, 0, 0, {}],
+  ['a host that loads no pages', undefined, 1, 1, {}],
+  ['a big screen', { bsuc: true }, 1, 1, { pagetype: 'inner', totalcount: undefined, listcount: 5 }],
+] as const)('%s never exports a part as the whole', async (_case, result, files, warnings, design) => {
+  const { grid, loadListData } = open(design)
   loadListData.mockImplementation((_name, _options, done) => done?.(result))
   await grid.doExport()
   expect(saveFile).toHaveBeenCalledTimes(files)

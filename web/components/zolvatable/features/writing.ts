@@ -10,6 +10,7 @@ import { formOfColumn, readPicked, readValue, type ValueForm } from '@/lib/read-
 import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
+import { noteEntry } from '@/components/host/record/untouched'
 import type { EntryStart, ReferCondition } from '@/components/host/refer'
 import { tellFaults, type CellFaults } from '../cell-faults'
 import { cellForm } from '../core/cell-form'
@@ -154,14 +155,20 @@ export const writing: GridFeature<Writing> = (grid) => {
     async write(row, column, entered, way, given = {}) {
       const { field = '' } = column
       const { isStored, isNewsOnly, isAlone, keepsKnown }: Manner = ways[way]
-      if (!grid.canWriteCell(row, field)) return
+      if (!grid.canWriteCell(row, field) || given.among?.followsTwin(row, column)) return
       const entry = { ...given, isFirst: !isLine(row) }
       const option = isReferOption(entered) ? entered : undefined
       const found =
         isStored || option
           ? { value: option ? option.value : entered }
           : read(column, entered, way, entry, row[field])
-      if (!found || (isNewsOnly && isSame(found.value, row[field]))) return
+      if (!found) return
+      noteEntry(row, field)
+      const isReference = column.edittype === 'refer'
+      // Asked again, a reference would bring back the prices that the user has changed in its lines.
+      const isAskedAgain = isReference && !!entry.among && !entry.isFirst
+      const isKnown = (isReference ? isSameCode : isSame)(found.value, row[field])
+      if (isKnown && (isNewsOnly || isAskedAgain)) return
       const asked =
         keepsKnown && entry.among ? await grid.referTakes(row, column, found.value, entry.among) : {}
       if (!asked) return
@@ -244,6 +251,9 @@ function newAmong(picked: readonly unknown[], held: unknown): unknown[] {
 }
 
 const isSame = (value: unknown, other: unknown) => value === other || (isBlank(value) && isBlank(other))
+
+/** Workbooks have codes as numbers, and with blanks around them. */
+const isSameCode = (value: unknown, other: unknown) => textOf(value).trim() === textOf(other).trim()
 
 /** Writes a cell from outside its editor, which follows if it is open. Gives the row as the table watches it. */
 function putCell(grid: Grid, row: Row, field: string, value: unknown): Row {

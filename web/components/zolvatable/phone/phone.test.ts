@@ -4,12 +4,16 @@ import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue
 import { afterEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import { confirm, toast } from '@/lib/messages'
+import { store } from '@/lib/store'
 import { toasts } from '@/lib/testing'
+import { keepTable } from '@/lib/translation'
 import { provideHost } from '@/components/host'
+import { approvalTask } from '@/components/host/approval/task'
+import type { AnyFeature } from '@/components/host/create-host'
 import type { FormHost, Row } from '@/components/host/host'
 import { fakeHost } from '@/components/host/testing'
 import { ZolvaTable, type Grid } from '..'
-import { cardColumns } from './card-columns'
+import { cardColumns, tickText } from './card-columns'
 // The grid loads them when they are shown.
 import './PhoneList.vue'
 import './RowDetail.vue'
@@ -25,9 +29,14 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-async function show(config: Partial<TableDescriptor>, members: Partial<FormHost> = {}, props: object = {}) {
+async function show(
+  config: Partial<TableDescriptor>,
+  members: Partial<FormHost> = {},
+  props: object = {},
+  features: AnyFeature[] = [],
+) {
   const usual = { formlock: false, isapproving: false, vostate: 'edit', setCurrentRow: vi.fn() } as const
-  const host = fakeHost([], { ...usual, ...members })
+  const host = fakeHost(features, { ...usual, ...members })
   host.voucherinfo.bodys = ['lines']
   const rows: Row[] = reactive([
     { a: '<i>x</i>', b: 1, c: 'yes' },
@@ -72,16 +81,61 @@ test('a card shows what its design marks for phones, or all where nothing is mar
     { field: 'hidden', bmobileshow: 1, visible: false },
     { field: 'link', coltype: 'link', bmobileshow: 1, sort: 3, visible: true },
     { coltype: 'custom', bmobileshow: 1 },
+    { coltype: 'custom', bmobileshow: 1, visibleformula: 'return' },
   ]
+  const isShown = ({ visible, visibleformula }: GridColumn) => visible !== false && !visibleformula
   const names = (given: GridColumn[]) => {
-    const { title, lines, actions } = cardColumns(given)
+    const { title, lines, actions } = cardColumns(given, isShown)
     return [title?.field, lines.map(({ field }) => field), actions.length]
   }
   expect(names(cols)).toEqual(['hidden', ['early', 'late', 'link'], 2])
   expect(names([{ field: 'named', btitle: 1 }, ...cols])[0]).toBe('named')
-  const unmarked = [{ field: 'a' }, { field: 'b' }, { field: 'c', visible: false }]
+  const unmarked = [
+    { field: 'a' },
+    { field: 'b' },
+    { field: 'c', visible: false },
+    { field: 'd', visibleformula: 'return' },
+  ]
   expect(names(unmarked)).toEqual(['a', ['b'], 0])
 })
+
+test.each([{ formlock: true }, { formlock: false }, { mobiletype: 'grid', cardview: 1 }])(
+  'cards name columns of one title together with their upper headers: %j',
+  async ({ formlock = false, ...design }) => {
+    const months = ['1月', '2月'].map((parentlabel, place) =>
+      column(place ? 'b' : 'a', { label: '数量', parentlabel }),
+    )
+    const cols = [column('c', { parentlabel: '其他' }), ...months]
+    const { cards } = await show({ cols, ...design }, { formlock }, { formlock })
+    const captions = [...(cards()[0]?.querySelectorAll('.caption, dt') ?? [])]
+    expect(captions.map(({ textContent }) => textContent?.trim())).toEqual(['C', '1月 数量', '2月 数量'])
+  },
+)
+
+test.each<[string, GridColumn, GridColumn?]>([
+  ['its formula shows it', { visibleformula: 'return true' }],
+  ['it is the title', { btitle: 1 }],
+  ['it is the first on phones', { bmobileshow: 1 }, { bmobileshow: 1 }],
+  ['it is a link on phones', { bmobileshow: 1, coltype: 'link', sort: 2 }, { bmobileshow: 1 }],
+])(
+  'what a step hides from its approver is on no card and in no form of a row, also where %s',
+  async (_why, more, other) => {
+    const apporvebodys = [{ bodyname: 'lines', hiddenfield: ['b'], editable: ['a'] }]
+    for (const formlock of [true, false]) {
+      const members = { formlock, isapproving: true, approveediting: !formlock, apporvebodys, lineInputs: [] }
+      const cols = [column('b', { label: 'Price', ...more }), column('a', other)]
+      const { host, grid, rows } = await show({ cols }, members, { formlock }, [approvalTask])
+      host.controls.list = [grid.config]
+      host.setApproveFieldVisible()
+      grid.showRowDetail(rows[0] ?? {})
+      grid.isRowFullscreen = true
+      await vi.waitFor(() => expect(document.querySelector('.fields.whole')).not.toBeNull())
+      expect(document.body.textContent).not.toContain('Price')
+      app?.unmount()
+      document.body.innerHTML = ''
+    }
+  },
+)
 
 test('rows of a locked record are cards to read, with stored values as texts', async () => {
   const tick = { edittype: 'checkbox' as const, options: { options: { truelabel: 'yes', trueview: '是' } } }
@@ -99,6 +153,14 @@ test('rows of a locked record are cards to read, with stored values as texts', a
   ])
   page.querySelector('dd')?.click()
   expect(rowclick).toHaveBeenCalledOnce()
+})
+
+test('ticks on cards are told in the language of their reader', () => {
+  keepTable({ langset: [{ clangdef1: 'English' }], langinfo: [{ cdes: '否', clang1: 'No' }] })
+  store.set('zolva_lang', 'clang1')
+  const tick = { field: 'c', options: { options: { truelabel: '1', trueview: '是', falseview: '否' } } }
+  expect(tickText(tick, { c: 0 })).toBe('No')
+  store.set('zolva_lang', '')
 })
 
 test('rows that can be edited are forms: a field gets its editor when it is entered', async () => {
@@ -123,6 +185,17 @@ test('rows that can be edited are forms: a field gets its editor when it is ente
   press(0, '复制行')
   expect(copyRow).toHaveBeenLastCalledWith('grid', [rows[0]])
   await vi.waitFor(() => expect(toast.done).toHaveBeenCalledWith('成功复制一行'))
+})
+
+test('Enter goes through the fields of a card as they stand there, however the user has arranged the table', async () => {
+  const cols = [column('a', { colindex: 3 }), column('b', { colindex: 2 }), column('c', { colindex: 1 })]
+  const { grid, rows } = await show({ cols })
+  grid.setCellEditable(rows[0] ?? {}, 'a')
+  const entered = [0, 1].map(() => {
+    grid.keyEnter()
+    return grid.editedCell?.field
+  })
+  expect(entered).toEqual(['b', 'c'])
 })
 
 test('what is pasted into a field of a card stays out of the other cards', async () => {

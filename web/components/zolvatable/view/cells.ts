@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { editorOptions, isTicked } from '../core/cell-text'
-import { showsValues, type LeafColumn } from '../core/columns'
+import { leafColumns, showsValues, type LeafColumn } from '../core/columns'
 import { shownNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { isFileColumn } from '../files/cell-file'
@@ -29,9 +29,10 @@ export function cellMaker(grid: Grid, { column }: LeafColumn): MakeCell {
   return grid.hasDetails && column.coltype !== 'expand' ? recordCell(grid, make) : make
 }
 
-/** Trees branch in the first column that shows something of the row itself. */
-function treeColumn({ visibleColumns }: Grid): GridColumn | undefined {
-  return visibleColumns.find(showsValues)?.column
+/** Trees branch in the first column that shows something of the row itself, also where others are fixed before it. */
+function treeColumn({ columnTree, visibleColumns }: Grid): GridColumn | undefined {
+  const drawn = new Set(visibleColumns.map(({ column }) => column))
+  return leafColumns(columnTree).find((leaf) => drawn.has(leaf.column) && showsValues(leaf))?.column
 }
 
 /** Leaves the lines below expanded rows alone: scripts expect a record. */

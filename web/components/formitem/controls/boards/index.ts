@@ -18,6 +18,7 @@ export const capsule = screenControl({
   type: 'capsule',
   view: () => import('@/components/screencontrol/capsule/CapsuleBars.vue'),
   waitForRows: true,
+  isWhole: true,
   faults: (widget) => [[hasNoSource(widget), '胶囊图数据源为空'], ...fieldFaults(widget, '胶囊图')],
 })
 
@@ -25,6 +26,7 @@ export const scrollranking = screenControl({
   type: 'scrollranking',
   view: () => import('@/components/screencontrol/scrollranking/RankingBoard.vue'),
   waitForRows: true,
+  isWhole: true,
   // One without rows keeps quiet.
   faults: (widget) =>
     widgetRows(widget).length || isOn(widget.config.isbindparent) ? fieldFaults(widget, '轮播图表') : [],

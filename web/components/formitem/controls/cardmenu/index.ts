@@ -6,7 +6,7 @@ import { cardMenuEvents } from './events'
 export const cardmenu = widgetControl({
   type: 'cardmenu',
   view: () => import('@/components/widgets/cardmenu/CardMenu.vue'),
-  rows: { code: 'datasource', recordFirst: true },
+  rows: { code: 'datasource', recordFirst: true, isWhole: true },
   events: cardMenuEvents,
   start({ config }, { compile }) {
     if (isBlank(config.datasource)) toast.warning('卡片菜单数据源未设置')

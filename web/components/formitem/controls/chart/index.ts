@@ -9,7 +9,7 @@ const chart = (type: string, view: WidgetEntry['view'], start?: WidgetEntry['sta
   widgetControl({
     type,
     view,
-    rows: { code: 'options.datasource' },
+    rows: { code: 'options.datasource', isWhole: true },
     waitForRows: true,
     heightOf: ({ options }) => inPixels(options?.height) || 400,
     events: chartEvents,

@@ -33,6 +33,7 @@ export const ring = screenControl({
   type: 'ring',
   view: () => import('@/components/screencontrol/ring/ActiveRingView.vue'),
   waitForRows: true,
+  isWhole: true,
   faults: ({ rows, config }) => [
     [!rows && !isOn(config.isbindparent), '胶囊图数据源为空'],
     [isEmptyText(config.namefield), '胶囊图名称字段未设置'],

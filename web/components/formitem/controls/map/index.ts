@@ -5,7 +5,7 @@ import { mapEvents } from './events'
 export const regionMap = widgetControl({
   type: 'map',
   view: () => import('@/components/chart/map/RegionMap.vue'),
-  rows: { code: 'datasource' },
+  rows: { code: 'datasource', isWhole: true },
   events: mapEvents,
   start({ config }, { compile, mark }) {
     config.flag = uuid()

@@ -20,3 +20,22 @@ test('the script chooses the file of the record on the page', async () => {
   host.data.keyid = 'B'
   await vi.waitFor(() => expect(page.textContent).toBe('B.pdf'))
 })
+
+test('a script that answers late leaves the file of the record on the page', async () => {
+  const asked: { key: string; answer: () => void }[] = []
+  const ask = (key: string) => new Promise<void>((answer) => asked.push({ key, answer }))
+  const host = formHost({ ask } as never)
+  host.data.keyid = 'A'
+  const showevent = "const key = this.form.data.keyid; await this.form.ask(key); config.url = key + '.pdf'"
+  const page = show(host, FormItem, { config: { type: 'pdfview', showevent }, formdata: host.data })
+  // Its code is there already, unlike in the test above.
+  await vi.waitFor(() => expect(asked).toHaveLength(1))
+  host.data.keyid = 'B'
+  await vi.waitFor(() => expect(asked).toHaveLength(2))
+  asked[1]?.answer()
+  await vi.waitFor(() => expect(page.textContent).toBe('B.pdf'))
+  asked[0]?.answer()
+  await vi.waitFor(() => expect(asked.map(({ key }) => key)).toEqual(['A', 'B', 'B']))
+  asked[2]?.answer()
+  await vi.waitFor(() => expect(page.textContent).toBe('B.pdf'))
+})

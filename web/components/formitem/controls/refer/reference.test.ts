@@ -244,6 +244,9 @@ test('filters and rows of cards are filled in their own place', async () => {
   host.filterdata.town = ''
   await type(filter, 'C1')
   expect([host.filterdata, host.data.town]).toEqual([{ cust: 'C1', town: '上海' }, 'old'])
+  host.followFilter = vi.fn()
+  filter.change('C1')
+  await vi.waitFor(() => expect(vi.mocked(host.followFilter).mock.calls).toEqual([['cust'], ['town']]))
 
   const row: Row = { cust: '' }
   const { host: other, item } = refer({}, { given: { formdata: row, parentrow: 'card' } })
@@ -277,9 +280,86 @@ test('an answer to what was typed before writes nothing, a failure is told, and 
 
   vi.mocked(callOperation).mockRejectedValueOnce(new Error('断开'))
   await type(item, 'C1')
-  expect(host.data).toMatchObject({ cust: 'C1', town: 'old' })
+  expect(host.data).toMatchObject({ cust: 'C1', town: '' })
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith('断开')
 })
+
+/** Enters a value, or leaves it in a drop-down whose rows are still on their way. */
+function enter(host: FormHost, item: ReferItem, value: string): void {
+  if (!value || !item.config.options?.droprefer) return item.change(value)
+  void item.remoteMethod(value)
+  void host.pending.during(() => item.takeTyped(value, false))
+}
+
+test.each(
+  [
+    { customer: 0, seller: 0 },
+    { customer: 0, seller: 1 },
+    { customer: 1, seller: 0 },
+    { customer: 1, seller: 1 },
+  ].flatMap((drops) => [
+    { drops, entered: 'S2', answers: ['Customer', 'Seller'], name: 'Bo' },
+    { drops, entered: 'S2', answers: ['Seller', 'Customer'], name: 'Bo' },
+    { drops, entered: '', answers: ['Customer'], name: '' },
+  ]),
+)(
+  'the seller $entered who is entered beside a customer keeps their own name when the answers come as $answers, drop-downs $drops',
+  async ({ drops, entered, answers, name }) => {
+    const replies: Record<string, (reply: unknown) => void> = {}
+    vi.mocked(callOperation).mockImplementation((_, asked = {}) => {
+      const list = String(asked.refertype ?? asked.reftype)
+      return new Promise((reply) => (replies[list] = reply))
+    })
+    const { host, item } = refer(
+      {
+        options: {
+          referfield: 'code,seller,name',
+          retfield: 'cust,seller,sellername',
+          droprefer: drops.customer,
+        },
+      },
+      { data: { cust: '', seller: '', sellername: '' } },
+    )
+    const lists = { refertype: 'Seller', referfield: 'code,name', retfield: 'seller,sellername' }
+    const options = { ...settings, ...lists, droprefer: drops.seller }
+    const config = { type: 'refer', key: 's', field: 'seller', options }
+    enter(host, item, 'C1')
+    enter(host, itemOf(host, config) as ReferItem, entered)
+    await vi.waitFor(() => expect(Object.keys(replies)).toHaveLength(answers.length))
+    const rows: Row = {
+      Customer: { code: 'C1', seller: 'S1', name: 'Al' },
+      Seller: { code: 'S2', name: 'Bo' },
+    }
+    for (const list of answers) {
+      replies[list]?.({ bsuc: true, result: [rows[list]], data: [rows[list]] })
+      await new Promise((later) => setTimeout(later))
+    }
+    await host.pending.settled()
+    expect(host.data).toMatchObject({ cust: 'C1', seller: entered, sellername: name })
+  },
+)
+
+test.each([0, 1])(
+  'a seller who is entered after a customer whose look-up was lost stays when that is made up for, drop-down %i',
+  async (droprefer) => {
+    const { host, item } = refer(
+      { options: { referfield: 'code,seller,name', retfield: 'cust,seller,sellername', droprefer } },
+      { data: { cust: '', seller: '', sellername: '' } },
+    )
+    const lists = { refertype: 'Seller', referfield: 'code,name', retfield: 'seller,sellername' }
+    const config = { type: 'refer', key: 's', field: 'seller', options: { ...settings, ...lists } }
+    vi.mocked(callOperation).mockRejectedValue(new TransportError('lost'))
+    enter(host, item, 'C1')
+    await vi.waitFor(() => expect(host.pending.lost).toHaveLength(1))
+    answer([{ code: 'S2', name: 'Bo' }])
+    await itemOf(host, config).change('S2')
+    await vi.waitFor(() => expect(host.data.sellername).toBe('Bo'))
+    const customers = [{ code: 'C1', seller: 'S1', name: 'Al' }]
+    answer(customers, { data: customers })
+    expect(await host.pending.settled()).toBe('whole')
+    expect(host.data).toMatchObject({ cust: 'C1', seller: 'S2', sellername: 'Bo' })
+  },
+)
 
 test.each(['left', 'saved'])(
   'a code that was typed over until its answer had come brings its name when it is %s',

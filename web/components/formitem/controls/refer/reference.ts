@@ -109,10 +109,11 @@ async function fill(
   if (isOn(settings.droprefer)) {
     if (isReferOption(value)) {
       const row = await wholeRow(settings.refertype ?? '', value.data, pairs)
-      told(item, fillFrom(target, pairs.filter(start.isUntouched), row, keep))
-    } else if (isBlank(value)) told(item, clearFilled(target, pairs))
+      told(item, start.followed(fillFrom(target, pairs.filter(start.isUntouched), row, keep)))
+    } else if (isBlank(value)) told(item, start.followed(clearFilled(target, pairs)))
     // The choices of filters come as texts too.
-    else if (!item.filtering) told(item, clearFilled(target, pairs.filter(start.isUntouched), entered.field))
+    else if (!item.filtering)
+      told(item, start.followed(clearFilled(target, pairs.filter(start.isUntouched), entered.field)))
     return undefined
   }
   const isSeveral = isOn(settings.multisel)
@@ -287,15 +288,17 @@ export function referMembers(
       const field = config.field ?? ''
       const entered = { target, field, value: text, isOpen: openness(this) }
       const start = entryStart(form.pending, entered)
-      const [mine, before] = [searching, target[field]]
+      const mine = searching
       await mine
-      if (searching !== mine || !entered.isOpen() || target[field] !== before) return
+      if (searching !== mine || !entered.isOpen() || start.isOvertaken()) return
       forgetLost(form.pending, entered)
       const settings = settingsOf(this)
       if (search.isUnanswered) {
         const again = () => this.remoteMethod(text).then(() => this.takeTyped(text, isFirstMeant))
         const pairs = referPairs(settings.referfield, settings.retfield, this.isExact)
-        return void checkLater(form.pending, { ...entered, again }, pairs.filter(start.isUntouched))
+        return void start.followed(
+          checkLater(form.pending, { ...entered, again }, pairs.filter(start.isUntouched)),
+        )
       }
       const named = search.named(text)
       const option = named.length === 1 ? named[0] : isFirstMeant ? search.meant(text) : undefined
@@ -304,7 +307,7 @@ export function referMembers(
       if (!option && isOn(settings.autocheck)) {
         refuse(this, text, 'choice')
         // A lost look-up has left it there.
-        if (before !== text) return
+        if (target[field] !== text) return
       }
       since = start
       if (option) this.change(filtering ? option.label : option)

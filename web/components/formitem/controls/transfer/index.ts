@@ -5,5 +5,6 @@ export const transfer = defineControl({
   type: 'transfer',
   framed: 'group',
   value: { record: 'transfermodel' },
+  drawsAll: true,
   component: lazily(() => import('./Transfer.vue')),
 })

@@ -4,6 +4,7 @@ import { headerTabEvents } from './events'
 
 export const zolvaheadertab = defineControl({
   type: 'zolvaheadertab',
+  drawsAll: true,
   component: lazily(() => import('./HeaderTab.vue')),
   events: headerTabEvents,
 })

@@ -5,8 +5,11 @@ import { createPanel } from '@/components/designer/panel/create-panel'
 import type { EntryDialog } from '@/components/designer/panel/panel'
 import { editorChoices } from '@/components/designer/panel/editors/choices'
 import type { Target } from '@/components/designer/panel/rows'
+import { fieldPath, type FormulaModule } from '@/components/shared/formula/insertions'
+import { withFields } from '@/components/zolvatable/core/value-formula'
 import { formColumns, portalColumns } from './column-dialogs'
 import { openTableColumnWin, refreshCols } from './columns'
+import { showFormula } from './display-formula'
 import { elementRows } from './element-rows'
 import { elementList } from './elements'
 import { headButtonList } from './head-buttons'
@@ -109,6 +112,19 @@ test('portal pages keep a column as it was left, in its own table', () => {
   selection.config = { type: 'table', cols: [] }
   keep?.(entry)
   expect(config.cols).toMatchObject([{ key: 'k', coltype: 'index', parentlabel: 'P' }])
+})
+
+test('the formula of a column tells columns apart that have one title below different upper headers', () => {
+  const amountOf = (parentlabel: string, field: string) => ({ field, label: '金额', parentlabel })
+  const cols = [{ field: 'n', label: '数量(%)' }, amountOf('1月', 'jan'), amountOf('2月', 'feb')]
+  const { panel, dialog } = panelOver(cols)
+  showFormula(reactive({}), panel)
+  const { entry, fault } = dialog()
+  const [module] = entry.fields as [FormulaModule]
+  const inserted = module.fields?.map((field) => fieldPath(module, field)) ?? []
+  expect(withFields(inserted.join(' '), cols)).toBe('item.n item.jan item.feb')
+  expect(module.fields?.map(({ title }) => title)).toEqual(['数量(%)', '1月 金额', '2月 金额'])
+  expect(fault?.({ value: `return ${inserted.join(' + ')}` })).toBeUndefined()
 })
 
 test('scripts tell the parts of custom columns apart: a name stands once, in the column at hand as well', () => {

@@ -27,8 +27,8 @@ import { toolbarButtonList } from './toolbar-buttons'
 const asCards = on('cardview')
 const asTable = off('cardview')
 const asTree = all(asTable, on('istree'))
-const pagedHere = is('pagetype', 'inner')
 const pagedByServer = is('pagetype', 'remote')
+const pagedHere = not(pagedByServer)
 const pivoted = all(pagedHere, on('bpivot'))
 
 const sources = ['datalist', 'vobody', 'refer', 'userdef', 'script', 'ajax']
@@ -132,7 +132,17 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
   },
 
   { label: '单页大小', path: 'pagesize', editor: number({ min: 1 }) },
-  { label: '分页方式', path: 'pagetype', editor: buttons(['inner', '本地'], ['remote', '远程']) },
+  {
+    label: '分页方式',
+    path: 'pagetype',
+    editor: buttonsOf(
+      [
+        ['inner', '本地'],
+        ['remote', '远程'],
+      ],
+      { unset: 'inner' },
+    ),
+  },
   { label: '交叉显示', path: 'bpivot', editor: onOff(), when: pagedHere },
   { label: '交叉列名', path: 'pivotcol', editor: text(), when: pivoted },
   {
@@ -143,12 +153,19 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
     when: pivoted,
   },
   { ...sortedBy('remote'), when: pagedByServer },
-  { ...sortedBy('inner'), when: not(pagedByServer) },
+  { ...sortedBy('inner'), when: pagedHere },
 
   {
     label: '移动显示方式',
     path: 'mobiletype',
-    editor: buttons(['template', '模板'], ['grid', '表格'], ['def', '自定义']),
+    editor: buttonsOf(
+      [
+        ['template', '模板'],
+        ['grid', '表格'],
+        ['def', '自定义'],
+      ],
+      { unset: 'template' },
+    ),
     when: asTable,
   },
   {
@@ -161,7 +178,7 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
     label: '移动显示模板',
     path: 'cols',
     editor: own(cardColumns(columns)),
-    when: all(asTable, is('mobiletype', 'template')),
+    when: all(asTable, is('mobiletype', 'template', undefined, null)),
   },
   { label: '显示列', path: 'cols', editor: own(columnOrder(columns)) },
 
@@ -186,7 +203,13 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
   {
     label: '合计类型',
     path: 'summarytype',
-    editor: buttons(['client', '当前页合计'], ['server', '总合计']),
+    editor: buttonsOf(
+      [
+        ['client', '当前页合计'],
+        ['server', '总合计'],
+      ],
+      { unset: 'client' },
+    ),
     when: all(asTable, isSummed),
   },
   { label: '显示尺寸', path: 'size', editor: buttonsOf(sizes, { unset: 'medium' }) },

@@ -1,0 +1,42 @@
+import { textOf } from '@/lib/format/text'
+import { toast } from '@/lib/messages'
+import { leaveFor } from './edits'
+import type { FormHost, Row } from './host'
+import { askForRecord } from './record'
+
+/** So long nobody expects changes by others: pages that have just loaded a record don't ask for it again. */
+const freshFor = 60_000
+
+/**
+ * An edit has begun on a record that may have stood on the page all day. Others may have changed or submitted it since: the
+ * user reads that now, and not when the save is refused. Where nothing is entered yet, the edit ends with their version on
+ * the page, so that scripts follow its load and the next edit as they always do.
+ */
+export async function checkForNewer(host: FormHost): Promise<void> {
+  const { editkey, storedsince, data } = host
+  const { keyid, zolva_timstamp: stamp } = data
+  if (!keyid || !stamp || Date.now() - storedsince < freshFor) return
+  // Without an answer the save will tell.
+  const reply = await askForRecord(host, keyid).catch(() => undefined)
+  const stored = reply?.result?.data?.head?.[0]
+  // What a save has sent meanwhile may be what the answer shows.
+  if (!stored || host.editkey !== editkey || host.vostate !== 'edit' || host.saving) return
+  if (!isChanged(host, stored)) return
+  if (host.hasEntries(keyid)) {
+    toast.warning('打开后，其他人修改了这张单据，您的修改不能保存。请放弃后在最新的内容上修改', 10_000)
+    return
+  }
+  host.setButtonName('button_giveup')
+  const tell = () => toast.note('打开后，其他人修改了这张单据，现在显示的是最新的内容', 6000)
+  if (await leaveFor(host, keyid, tell)) host.setRules(true)
+}
+
+/** Submissions and audits leave the stamp, and close the record to all but its approvers. */
+function isChanged({ storedhead, isapproving }: FormHost, stored: Row): boolean {
+  const isOther = (field: string) =>
+    field in storedhead && textOf(stored[field]) !== textOf(storedhead[field])
+  return (
+    Boolean(stored.zolva_timstamp && isOther('zolva_timstamp')) ||
+    (!isapproving && ['cstate', 'cvery'].some(isOther))
+  )
+}

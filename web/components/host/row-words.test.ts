@@ -1,0 +1,66 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test } from 'vitest'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import type { RowSource } from './host'
+import { nameCodes, rowWords } from './row-words'
+import { fakeHost } from './testing'
+
+const towns = [
+  { code: '1', name: 'Berlin' },
+  { code: '2', name: 'Rom' },
+]
+const list: RowSource = {
+  type: 'datalist',
+  dscode: 'ds',
+  items: { open: { field: 'open', type: 'flag' }, from: { field: 'from' }, kind: { field: 'kind' } },
+  items1: { kind: '枚举${"code":"1","name":"New"}' },
+  names: { from: { names: towns, isFound: true }, via: { names: towns } },
+}
+
+function hostWith(grid: Partial<TableDescriptor>) {
+  const gridControls = [{ name: 'g', datasource: 'Orders', cols: [], ...grid }]
+  return fakeHost([], { bodyitems: { orders: list }, gridControls })
+}
+
+test('columns get the names that nobody could write into them, and keep their own', () => {
+  const own = [{ code: '1', name: 'B' }]
+  const cols = [{ field: 'from' }, { field: 'from', enumarr: own }, { field: 'via' }]
+  nameCodes(hostWith({ cols }))
+  expect(cols).toEqual([{ field: 'from', enumarr: towns }, { field: 'from', enumarr: own }, { field: 'via' }])
+
+  const number: GridColumn = { field: 'from', viewtype: 'number', ungrouped: true }
+  const numbers = [number, { ...number, autosum: true }, { ...number, viewformatter: '0.0' }]
+  nameCodes(hostWith({ cols: numbers }))
+  expect(numbers.map(({ viewtype, enumarr }) => [viewtype, enumarr])).toEqual([
+    ['text', towns],
+    ['number', undefined],
+    ['number', undefined],
+  ])
+
+  const scripted = hostWith({ cols: [{ field: 'from' }], formatter: "if (row.from === '1') return 'B'" })
+  nameCodes(scripted)
+  expect(scripted.gridControls[0]?.cols).toEqual([{ field: 'from' }])
+})
+
+test.each([
+  ['from', '2', 'Rom'],
+  ['via', '1,2', 'Berlin、Rom'],
+  ['open', 1, '是'],
+  ['kind', 1, 'Neu'],
+  ['from', 'elsewhere', 'elsewhere'],
+  ['amount', 7, 7],
+])('people read in the field %s for %j: %j', (field, value, text) => {
+  const host = hostWith({ cols: [{ field: 'kind', enumarr: [{ code: '1', name: 'Neu' }] }] })
+  expect(rowWords([null, host], 'ORDERS')(field, value)).toBe(text)
+})
+
+test('people read names that come after the rows', () => {
+  const choices = { bremote: 1, datasource: 'people', valuename: 'id', labelname: 'name' }
+  const column: GridColumn = { field: 'who', editable: 1, edittype: 'select', options: { options: choices } }
+  const host = hostWith({ cols: [column] })
+  const words = rowWords([host], 'orders')
+  expect(words('who', 7)).toBe(7)
+  host.remotedata.people = [{ id: 7, name: 'Ada' }]
+  expect(words('who', 7)).toBe('Ada')
+})

@@ -1,0 +1,67 @@
+import { computed, type ComputedRef } from 'vue'
+import { isBlank } from '@common/blank'
+import { isOn, type GridColumn } from '@common/design'
+import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
+import { gridsOf, shows, sourceOf } from './bodies'
+import { codeText, same, type CellText } from './code-text'
+import { codeNames, editorNames, isFormatted } from './column-names'
+import { choicesIn, fieldWords } from './column-words'
+import type { Host, RowSource } from './host'
+
+/** Whole numbers as every list writes them. Amounts have a pattern or a sum. */
+const isBareNumber = ({ viewtype, ungrouped, viewformatter, autosum }: GridColumn) =>
+  viewtype === 'number' && isOn(ungrouped) && isBlank(viewformatter) && !isOn(autosum)
+
+/**
+ * Gives columns the names that nobody could write into their design, because forms look them up in rows. From then on
+ * cells, filters, searches and exports know them. Scripts that format such a field go on getting its codes.
+ */
+export function nameCodes(host: Host): void {
+  for (const grid of host.gridControls) {
+    const { names = {} } = host.bodyitems[sourceOf(grid)] ?? {}
+    for (const column of grid.cols ?? []) {
+      const { field = '', coltype, editable } = column
+      const found = Object.hasOwn(names, field) ? names[field] : undefined
+      const isNamed = codeNames(column).length > 0 || editorNames(column, host.remotedata).length > 0
+      if (!found?.isFound || coltype || isOn(editable) || isNamed) continue
+      // Numbers that forms offer by other names are codes.
+      const isCode = isBareNumber(column) && found.names.some(({ code, name }) => code !== name)
+      if ((isFormatted(column) && !isCode) || textOf(grid.formatter).includes(field)) continue
+      Object.assign(column, { enumarr: found.names, ...(isCode && { viewtype: 'text' }) })
+    }
+  }
+}
+
+/** How people read a value in a field of some rows: a name stands there for a code. Scripts get the rows as they are. */
+export type RowWords = (field: unknown, value: unknown) => unknown
+export const asStored: RowWords = (_field, value) => value
+
+/** For whatever draws the rows of a list or body without columns of its own: the first host that has it names them. */
+export function rowWords(hosts: readonly (Host | null)[], code: unknown): RowWords {
+  const control = { datasource: textOf(code) }
+  for (const host of hosts) {
+    const [, source] = Object.entries(host?.bodyitems ?? {}).find(([body]) => shows(control, body)) ?? []
+    if (host && source) return wordsIn(host, control.datasource, source)
+  }
+  return asStored
+}
+
+function wordsIn(host: Host, code: string, source: RowSource): RowWords {
+  const columns = gridsOf(host, code).flatMap(({ cols = [] }) => cols)
+  /** Data sets may bring names after the rows. */
+  const texts = new Map<string, ComputedRef<CellText>>()
+  function textIn(field: string): CellText {
+    const ofColumns = columns
+      .filter((column) => column.field === field && !column.coltype)
+      .map((column) => choicesIn(column, host.remotedata))
+    const enumarr = ofColumns.find(({ length }) => length) ?? fieldWords({}, source, field).choices
+    return enumarr.length ? codeText({ enumarr }, getLang) : same
+  }
+  return (field, value) => {
+    const name = textOf(field)
+    const text = texts.get(name) ?? computed(() => textIn(name))
+    texts.set(name, text)
+    return text.value(value)
+  }
+}
