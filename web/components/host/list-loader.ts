@@ -46,6 +46,8 @@ export interface ListLoader {
   tellFault(request: Pick<ListRequest, 'dataSource' | 'isTimed'>, error: unknown, tell: TellFault): string
   /** After a failed load: whether the rows that are here answer another question. */
   dropsOther(dataSource: string): boolean
+  /** Drops the answers that are still out. */
+  cancel(dataSource: string): void
 }
 
 export type TellFault = (text: string, error: unknown) => unknown
@@ -113,6 +115,7 @@ export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader 
     },
 
     dropsOther: loads.dropsOther,
+    cancel: (dataSource) => void loads.start(dataSource).take(),
   }
 }
 

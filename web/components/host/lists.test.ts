@@ -355,6 +355,24 @@ test('lists that a required filter has held up come with its value, also where i
   expect(reply.mock.calls.map(([{ typeid, place }]) => [typeid, place])).toEqual([['stock', 'P1']])
 })
 
+test('rows of another filter go, and those that are on their way, while a required one is missing', async () => {
+  const host = makeHost({ filterdata: { dep_ds1: 'D1' } })
+  host.inputControls.push({ field: 'dep_ds1', options: { required: true } })
+  const choose = (dep: string) => {
+    host.filterdata.dep_ds1 = dep
+    host.followFilter('dep_ds1')
+  }
+  const shown = () => [host.data.orders, host.gridControls[0]?.totalcount]
+  await load(host, 'a')
+  const late = load(host, 'a', { ispaging: true, start: 2 })
+  choose('')
+  expect(shown()).toEqual([[], 0])
+  expect(await late).toBeUndefined()
+  expect(shown()).toEqual([[], 0])
+  choose('D1')
+  await vi.waitFor(() => expect(shown()).toEqual([[{ id: 1 }], 120]))
+})
+
 test('the first lists come when a timer of the form sets the required filter that has held them up', async () => {
   const host = makeHost({
     filterdata: { dep: '' },

@@ -229,6 +229,11 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     }
   }
 
+  /** Rows that were found for another question would pass for the answer to this one. */
+  function showNone(list: List, query: Params, sort: SortEntry[] | undefined): void {
+    show(list, { ...query, start: 0 }, { data: untilAnswered([]), totalCount: 0, summary: {} }, sort)
+  }
+
   /** Whatever was asked for: the kept page and order are those of the rows that are here. */
   function keepShown(list: List): void {
     const shown = shownRows.get(list.dataSource)
@@ -310,8 +315,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     const isPassedOver = (page: ListPage) => pageInstead(query, page) !== undefined
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
     const page = await loader.load({ ...request, isPassedOver }).catch((error: unknown) => {
-      if (loader.dropsOther(dataSource))
-        show(list, { ...query, start: 0 }, { data: untilAnswered([]), totalCount: 0, summary: {} }, sort)
+      if (loader.dropsOther(dataSource)) showNone(list, query, sort)
       keepShown(list)
       throw error
     })
@@ -362,6 +366,20 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
 
   /** Whether a list would find something else than it shows, or shows nothing yet. */
   const isDue = (dataSource: string) => !lastLoads.has(dataSource) || host.hasQueryChanged(dataSource)
+
+  /** A filter has changed while a required one is missing: the list is empty until it can be asked for its rows. */
+  function holdUp(control: ListControl, options: ListOptions): void {
+    const dataSource = sourceOf(control)
+    heldUp.set(dataSource, { control, options })
+    const last = lastLoads.get(dataSource)
+    if (!last) return
+    last.unfollow()
+    lastLoads.delete(dataSource)
+    loader.cancel(dataSource)
+    const filter = keptFilter(host, dataSource)
+    showNone(last.list, queryOf(last.list, last.options, filter), filter.sort)
+    keepShown(last.list)
+  }
 
   /** A required filter holds up all lists, also those that it doesn't filter. */
   function loadHeldUp(): void {
@@ -425,8 +443,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
       for (const part of partsOn(host)) part.followFilter(name, options)
       const lists = filteredLists(name).filter((list) => isDue(sourceOf(list)))
       if (!missingInput(host)) return loadFirstPages(lists, options)
-      for (const control of lists)
-        heldUp.set(sourceOf(control), { control, options: { ...options, ...firstPage } })
+      for (const control of lists) holdUp(control, { ...options, ...firstPage })
     },
     afterLoadListData(gridName) {
       void host.afterListLoad?.(gridName)
