@@ -1,5 +1,6 @@
 import { isEmptyText } from '../../common/blank'
 import { dateOfCell, hasLostDigits, isCellError, noResult, type CellContent } from '../../common/cell-content'
+import { foldCase } from '../../common/fold-case'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { isTwoDates, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
@@ -16,7 +17,7 @@ import { timeOf } from '../core/dates'
 import { refuse, Refused } from '../core/operation'
 import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
-import { findSource, readPage, selectionOf } from '../lists/selection'
+import { findSource, readPage, selectionOf, type Asked } from '../lists/selection'
 import { valueToClient, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
 import { chosenIn, codeFinder, offeredIn, type FindCode } from './choices'
@@ -291,6 +292,8 @@ function fillRow(
     addFault(row, say`“${field.title}”[${typed(shortened(textIn(row, field)))}]不唯一`)
   } else {
     const isOpen = (name: string) => isEmptyText(row[name]) && !isEmptied(row, name)
+    // The list may write the code in other letters.
+    if (textIn(row, field) !== textIn(match, field)) row[field.name] = match[field.name]
     const open = taking.filter(({ owners }) => owners.every(isOpen))
     for (const { name } of open) if (isOpen(name)) row[name] = match[name] ?? ''
   }
@@ -306,20 +309,29 @@ async function offeredRows(
   try {
     const source = findSource('refers', filled.type, caller)
     const columns = taking.map((target) => [target.name, knownField(source.fields, target.from)] as const)
-    const values = [...new Set(rows.map((row) => textIn(row, { name })))]
-    const selection = selectionOf(source, caller.user, {
-      conditions: [{ kind: 'in', field: filled.from, values }],
-    })
-    const read = await readPage(caller, selection, {
-      fields: [...new Set(columns.map(([, column]) => column))],
-      limit: Infinity,
-    })
+    const key = knownField(source.fields, filled.from)
+    const read = (asked: Pick<Asked, 'conditions' | 'named'>) =>
+      readPage(caller, selectionOf(source, caller.user, asked), {
+        fields: [...new Set(columns.map(([, column]) => column))],
+        limit: Infinity,
+      })
     const found = new Map<string, Map<string, Row>>()
-    for (const one of read) {
+    function add(value: string, one: Row): void {
       const row = Object.fromEntries(columns.map(([target, column]) => [target, one[column.name] ?? '']))
-      const value = textIn(row, { name })
       // Rows of which the reference takes the same are one.
       found.set(value, (found.get(value) ?? new Map<string, Row>()).set(JSON.stringify(row), row))
+    }
+    const values = [...new Set(rows.map((row) => textIn(row, { name })))]
+    for (const one of await read({ conditions: [{ kind: 'in', field: filled.from, values }] }))
+      add(textIn(one, key), one)
+    const left = key.type === 'text' ? values.filter((value) => !found.has(value)) : []
+    if (left.length) {
+      const alike = new Map<string, Row[]>()
+      for (const one of await read({ named: { field: key, texts: left } })) {
+        const code = foldCase(textIn(one, key))
+        alike.set(code, [...(alike.get(code) ?? []), one])
+      }
+      for (const value of left) for (const one of alike.get(foldCase(value)) ?? []) add(value, one)
     }
     return new Map([...found].map(([value, same]) => [value, [...same.values()]]))
   } catch (error) {

@@ -495,8 +495,10 @@ it('takes a customer by code alone, who must be offered and fit what else the fi
     [4, '', '', '云砚市', '', 'P0101', 1],
     [5, '', '云砚市木棉里文具用品有限公司', '', '', 'P0101', 1],
     [6, '', '无名公司', '', '', 'P0101', 1],
+    [7, 'c0001', '', '', '', 'p0101', 1],
   ])
   expect(result[0]).toMatchObject({ ccity: '云砚市', ccontact: '某人' })
+  expect(result[6]).toMatchObject({ ccustomer: 'C0001', ccity: '云砚市', 'order_lines.cproduct': 'P0101' })
   expect(result.map((row) => row.cerror_msg)).toEqual([
     '',
     '“客户名称”[别的公司]与“客户编码”[C0001]不符',
@@ -504,6 +506,7 @@ it('takes a customer by code alone, who must be offered and fit what else the fi
     '“客户编码”不能为空',
     '',
     '“客户名称”[无名公司]不存在；“客户编码”不能为空',
+    '',
   ])
   expect(result[4]).toMatchObject({ ccustomer: 'C0001' })
 })

@@ -1,4 +1,4 @@
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { startTestServer } from '../testing'
 import { referRows } from './refers'
 
@@ -46,6 +46,7 @@ it('looks through all texts, and through the amounts that its window shows', asy
 
 it.each([
   ['customer', 'ccode', 'C0001', '', ['C0001']],
+  ['customer', 'ccode', ' c0001', '', ['C0001']],
   ['customer', 'ccode', `C0001' or '1' = '1`, '', []],
   ['customer', 'ccode', 'C0001', `clevel = 'B'`, []],
   ['customer', 'ccode', 'C0002', '', []],
@@ -61,6 +62,17 @@ it.each([
     con,
   })
   expect(result.map((row) => row.ccode)).toEqual(codes)
+})
+
+it('takes the very code before one that differs in its letters alone', async () => {
+  server.db.run("update vo_product set ccode = 'p0101' where ccode = 'P0102'")
+  onTestFinished(() => void server.db.run("update vo_product set ccode = 'P0102' where ccode = 'p0101'"))
+  const { result } = await ask<{ result: { ccode: string }[] }>('sysdesign_refercheck', {
+    refertype: 'product',
+    field: 'ccode',
+    val: 'p0101',
+  })
+  expect(result.map(({ ccode }) => ccode)).toEqual(['p0101'])
 })
 
 it('finds rows that records name, also when they are no longer offered', () => {

@@ -1,3 +1,4 @@
+import type { Condition } from '../../common/condition/parse'
 import { cutMark } from '../../common/cut-text'
 import { longestName } from '../../common/input-limits'
 import { beginningOf } from '../company/beginnings'
@@ -21,6 +22,7 @@ import {
   selectionOf,
   rowToClient,
   searchedFields,
+  type Asked,
 } from './selection'
 
 /** No field is filled from more rows than this; the first counts. */
@@ -114,20 +116,26 @@ export const referOperations = [
       const { user } = context
       const source = findSource('refers', refertype, context)
       if (!field || !val.trim()) return []
-      const { name } = knownField(source.fields, field)
-      const rowsWith = (value: string) => {
-        const selection = selectionOf(source, user, {
-          conditions: [{ kind: 'compare', field: name, comparison: '=', value }, readCondition(con)],
-        })
-        return readPage(context, selection, {
+      const column = knownField(source.fields, field)
+      const equals = (value: string): Condition => ({
+        kind: 'compare',
+        field: column.name,
+        comparison: '=',
+        value,
+      })
+      const rowsWith = (test?: Condition, named?: Asked['named']) =>
+        readPage(context, selectionOf(source, user, { conditions: [test, readCondition(con)], named }), {
           fields: namedFields(source, '*'),
           limit: mostMatches,
           room: roomOfRecord,
         })
-      }
-      // Blanks around a typed code are a slip, unless a record has them too.
-      const exact = await rowsWith(val)
-      return exact.length || val === val.trim() ? exact : rowsWith(val.trim())
+      const typed = val.trim()
+      const exact = await rowsWith(equals(val))
+      // Blanks around a typed code are a slip, unless a record has them too. So are its small letters.
+      const meant = exact.length || val === typed ? exact : await rowsWith(equals(typed))
+      return meant.length || column.type !== 'text'
+        ? meant
+        : rowsWith(undefined, { field: column, texts: [typed] })
     },
   ),
   // What a reference cell of a grid offers while someone types.

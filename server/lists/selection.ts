@@ -26,6 +26,8 @@ export interface Asked {
   /** The source with those fields alone that the caller may ask about; without it, all of them. */
   readable?: Source
   conditions?: (Condition | undefined)[]
+  /** One of these texts must stand in the field, in large or small letters: people type codes as it comes. */
+  named?: { field: ModelField; texts: readonly string[] } | undefined
   /** A text that some field must show. */
   search?: string
   /** The fields that are looked through. */
@@ -69,6 +71,7 @@ export function selectionOf(
   {
     readable = source,
     conditions = [],
+    named,
     search = '',
     searched = searchedFields(source),
     sort = [],
@@ -81,6 +84,7 @@ export function selectionOf(
   const tests = [
     whereOf([source.condition], source.fields),
     whereOf(conditions, readable.fields),
+    ...(named ? [inAnyCase(named)] : []),
     ...filtersOf(readable, filters),
     searchOf(search, searched),
     ...(visible ? [visible] : []),
@@ -94,6 +98,11 @@ export function selectionOf(
     steps: sort.length ? sortSteps(readable, sort) : sortSteps(source, source.sort),
   }
 }
+
+const inAnyCase = ({ field, texts }: NonNullable<Asked['named']>): Sql => ({
+  text: `${columnOf(field)} collate nocase in (select value from json_each(?))`,
+  values: [JSON.stringify(texts)],
+})
 
 /**
  * People know a customer by a phone number, too, for which a list has no room. Amounts and dates are found where they are
