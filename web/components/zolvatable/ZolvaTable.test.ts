@@ -179,6 +179,18 @@ test('Tab and Enter lead through the cells of a row as they stand on the screen,
   expect(walked).toEqual(['0d', '0a', '0c', '0b', '1d'])
 })
 
+test('the editor of a file comes late, and leaves the keyboard to whoever has gone on to another field', async () => {
+  const { cells, page } = await show({ cols: [text('a', { edittype: 'image' })] }, twoRows())
+  cells()[0]?.[0]?.click()
+  // The cell has the keyboard before its editor is there.
+  await nextTick().then(nextTick)
+  expect(document.activeElement?.className).toContain('cell-editor')
+  const contact = document.body.appendChild(document.createElement('input'))
+  contact.focus()
+  await vi.waitFor(() => expect(page.querySelector('[type=file]')).not.toBeNull(), 10_000)
+  expect(document.activeElement).toBe(contact)
+})
+
 test('a cell keeps the line breaks of its text, and what is too long there can be shortened', async () => {
   const long = { a: 'Street 12\n5th floor', b: 1 }
   const { page, cells, lines, grid } = await show({ cols: [text('a', { textlength: 3 }), text('b')] }, [long])
