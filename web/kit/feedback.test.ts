@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { alertBox, closeToast, confirmBox, mask, toast } from './feedback'
+import { betweenWords } from './typed-keys'
 
 // The real cleaner needs a real browser.
 vi.mock('./markup', () => ({ safeMarkup: (html: string) => html.replace(/<img[^>]*>/, '') }))
@@ -37,6 +38,27 @@ test('keys and files that are meant for the whole page wait until the mask has g
   close()
   expect(send('drop')).toBe(false)
   expect(heard).toHaveBeenCalledOnce()
+})
+
+test('a number is typed as a whole or not at all, whenever a mask comes and goes', async () => {
+  const type = (key: string) => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    document.body.dispatchEvent(event)
+    return !event.defaultPrevented
+  }
+  const show = vi.fn()
+  betweenWords(show, 20)
+  expect(type('1')).toBe(true)
+  await new Promise((resolve) => setTimeout(resolve, 60))
+  expect(show).not.toHaveBeenCalled()
+  await vi.waitFor(() => expect(show).toHaveBeenCalled())
+
+  const { close } = mask('保存')
+  type('1')
+  close()
+  expect([type('2'), type('5')]).toEqual([false, false])
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  expect(type('7')).toBe(true)
 })
 
 test('toasts draw line breaks, and other markup once it is cleaned', async () => {

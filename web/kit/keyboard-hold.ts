@@ -1,8 +1,12 @@
+import { isSameWord, isTypedKey } from './typed-keys'
+
 /** The mask over the page. */
 let cover: HTMLElement | undefined
 /** What had the keyboard, or asked for it, under a mask; the last one gets it first. */
 let lenders: HTMLElement[] = []
 let isMoving = false
+/** When a typed key was refused last. */
+let refusedAt = -Infinity
 /** Who gets the keyboard in place of those that have left the page. */
 const heirs = new WeakMap<HTMLElement, () => HTMLElement | null | undefined>()
 
@@ -19,7 +23,25 @@ export function holdKeyboard(mask: HTMLElement | undefined): void {
   follow('focusin', takeBack, true)
   for (const type of ['keydown', 'paste', 'dragover', 'drop']) follow(type, refuse, true)
   if (mask) lend(document.activeElement)
+  else followRest()
   returnSoon()
+}
+
+/** Whoever types "125" while a mask goes would else find "25" in the field. */
+function followRest(): void {
+  const end = () => {
+    removeEventListener('keydown', refuseRest, true)
+    removeEventListener('pointerdown', end, true)
+  }
+  const refuseRest = (event: KeyboardEvent) => {
+    if (cover || !isSameWord(event, refusedAt)) return end()
+    if (!isTypedKey(event)) return
+    refusedAt = event.timeStamp
+    event.stopImmediatePropagation()
+    event.preventDefault()
+  }
+  addEventListener('keydown', refuseRest, true)
+  addEventListener('pointerdown', end, true)
 }
 
 /** Some fields tell what was typed only when the keyboard leaves them. */
@@ -112,6 +134,7 @@ function enterAbove(): void {
 function refuse(event: Event): void {
   if (!(event.target instanceof Element) || !isCovered(event.target)) return
   event.stopImmediatePropagation()
+  if (isTypedKey(event)) refusedAt = event.timeStamp
   // Other keys may still reload the page, say. These would leave it, or save it as a file.
   const key = event instanceof KeyboardEvent ? event.key : ''
   if (!key || /^(tab|s)$/i.test(key)) event.preventDefault()

@@ -1,12 +1,13 @@
 import { placeForMask } from '@/kit/mask'
+import { betweenWords } from '@/kit/typed-keys'
 import { loading } from './messages'
 import { tellFailure } from './tell-failure'
 import { getLang } from './translation'
 
 /**
- * Shows a mask over the page while the work runs, at once or when it takes longer than some milliseconds. What the work
- * itself has opened by then lies above it. The mask ends in every outcome, and the user reads what failed; the result is
- * then absent.
+ * Shows a mask over the page while the work runs, at once or when it takes longer than some milliseconds; whoever is
+ * typing by then finishes the word first. What the work itself has opened meanwhile lies above the mask. It ends in every
+ * outcome, and the user reads what failed; the result is then absent.
  */
 export async function withBusy<T>(
   text: string,
@@ -18,15 +19,15 @@ export async function withBusy<T>(
   const cover = () => {
     mask = loading(getLang(text), place)
   }
-  const timer = patience ? setTimeout(cover, patience) : undefined
-  if (!timer) cover()
+  const callOff = patience ? betweenWords(cover, patience) : undefined
+  if (!callOff) cover()
   try {
     return await work()
   } catch (error) {
     tellFailure(error)
     return undefined
   } finally {
-    clearTimeout(timer)
+    callOff?.()
     mask?.close()
   }
 }

@@ -44,6 +44,15 @@ function note(record: Row, field: string, entry: Entry): void {
 /** Somebody has entered something into a field, be it the value that was there. */
 export const noteEntry = (record: Row, field: string): void => note(record, field, { at: ++count })
 
+/** Tells whether somebody has written into the field of a record itself since now. */
+export function writtenFromNow(): (record: Row, field: string) => boolean {
+  const now = ++count
+  return (record, field) => {
+    const entry = entryInto(record, field)
+    return !!entry && !entry.brought && entry.at > now
+  }
+}
+
 interface LaterEntries {
   /** Whether somebody has entered something there since, or what follows from a later entry has come. */
   has(field: string): boolean

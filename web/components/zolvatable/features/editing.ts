@@ -30,6 +30,8 @@ export interface OpenEditor {
   commit(): void
   /** Something else has written the cell: what was typed gives way. */
   renew(): void
+  /** What the user has not finished yet. */
+  typedText(): string | undefined
   /** The cell's value without what the user is still typing. */
   startValue(): unknown
   hasFocus(): boolean

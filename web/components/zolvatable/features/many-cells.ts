@@ -6,8 +6,11 @@ import type { ValueForm } from '@/lib/read-value'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
+import { writtenFromNow } from '@/components/host/record/untouched'
 import { askOnce, findRow } from '@/components/host/refer'
 import type { CellFaults } from '../cell-faults'
+import type { Grid } from '../grid'
+import { editorOf } from './editing'
 import type { Manner } from './writing'
 import { areTwins } from './writing-order'
 
@@ -15,6 +18,8 @@ import { areTwins } from './writing-order'
 export interface ManyCells {
   formOf(column: GridColumn): ValueForm
   faults: CellFaults
+  /** Whether somebody has entered something into a cell since the work began, or is about to: that stays. */
+  isOvertaken(row: Row, field: string): boolean
   /** Looks a value up, once for all rows that have it. Without a connection the others can't be looked up either. */
   find: typeof findRow
   tellFailure(error: unknown): void
@@ -29,9 +34,12 @@ export interface ManyCells {
 }
 
 export function manyCells(
+  grid: Grid,
   formOf: (column: GridColumn) => ValueForm,
   { runsOn, keepsKnown }: Manner,
 ): ManyCells {
+  const wasWritten = writtenFromNow()
+  const before = grid.openEditor?.typedText()
   const forms = new Map<GridColumn, ValueForm>()
   const faults: CellFaults = {
     unread: [],
@@ -54,6 +62,10 @@ export function manyCells(
       return form
     },
     faults,
+    isOvertaken(row, field) {
+      const typed = editorOf(grid, row, field)?.typedText()
+      return wasWritten(row, field) || (typed !== undefined && typed !== before)
+    },
     find(question) {
       return lost ? Promise.reject(lost) : ask(question)
     },

@@ -74,6 +74,23 @@ test('a block goes down and right from its cell, into new rows at the end', asyn
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('abc、never'), 6000)
 })
 
+test('what people enter while a block is being pasted stays', async () => {
+  const { grid, row } = open(letters('1', '2', '3'))
+  grid.cellvaluechanged = async (changed) => {
+    if (changed === row(0)) await grid.write(row(1), cols[2] as GridColumn, '125', 'typed')
+  }
+  await grid.pasteBlock(row(0), 'a', [
+    ['p', '', '7'],
+    ['q', '', '8'],
+    ['r', '', '9'],
+  ])
+  expect([0, 1, 2].map((place) => [row(place).a, row(place).n])).toEqual([
+    ['p', 7],
+    ['q', 125],
+    ['r', 9],
+  ])
+})
+
 test.each([
   ['n', '¥1,200.5', 1200.5],
   ['n', '-$3', -3],

@@ -96,6 +96,8 @@ export interface Writing {
 
 /** How long the page may be blocked, in milliseconds. */
 const longestBlock = 200
+/** How long people may go on in the page before a mask covers it, in milliseconds: most work has ended by then. */
+const patience = 500
 
 export const writing: GridFeature<Writing> = (grid) => {
   /** Written rows wait until no cell is open before they are filtered and sorted again. */
@@ -156,6 +158,7 @@ export const writing: GridFeature<Writing> = (grid) => {
       const { field = '' } = column
       const { isStored, isNewsOnly, isAlone, keepsKnown }: Manner = ways[way]
       if (!grid.canWriteCell(row, field) || given.among?.followsTwin(row, column)) return
+      if (given.among?.isOvertaken(row, field)) return
       const entry = { ...given, isFirst: !isLine(row) }
       const option = isReferOption(entered) ? entered : undefined
       const found =
@@ -183,6 +186,7 @@ export const writing: GridFeature<Writing> = (grid) => {
       if (parent) parent.massWrites++
       lastDrawn = performance.now()
       const among = manyCells(
+        grid,
         (column) => formOfColumn(formOf(column, way), entered?.(column) ?? []),
         ways[way],
       )
@@ -195,7 +199,7 @@ export const writing: GridFeature<Writing> = (grid) => {
             await Promise.all(among.scripts ?? [])
             return among.faults
           }),
-        text ? 0 : longestBlock,
+        text ? 0 : patience,
       )
       massWrites--
       if (parent) parent.massWrites--
