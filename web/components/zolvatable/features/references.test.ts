@@ -122,6 +122,12 @@ test.each<[string, Row, string]>([
   expect(isLine(row)).toBe(true)
 })
 
+test('scripts hear of a code that was pasted in small letters as the list writes it', async () => {
+  const { grid, row } = setUp({}, { valuechanged: 'row.heard = [...(row.heard || []), value]' })
+  await grid.pasteBlock(row, 'product', [['p1']])
+  expect(row).toMatchObject({ product: 'P1', price: 5, heard: ['P1', 'P1'] })
+})
+
 test('an unknown code leaves the list alone that is open for another row, and is told', async () => {
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
   const { host, type, opened } = setUp({ autocheck: 1 })

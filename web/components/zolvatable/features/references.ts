@@ -198,9 +198,11 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const { field = '' } = column
       const { autorefer, autocheck, refertype } = referSettings(column)
       let followed = row
+      let isFound = false
       if (isOn(autorefer)) {
         const filled = await grid.pending.during(() => fillRow(row, column, value, entry), row)
         const outcome = filled?.outcome
+        isFound = outcome === 'found'
         followed = filled?.followed ?? row
         grid.rowWritten(followed)
         if (!among && (!outcome || outcome === 'stale')) return
@@ -215,7 +217,8 @@ export const references: GridFeature<CellReferences> = (grid) => {
       } else if (among) await grid.afterRefer(refertype, row, field)
       else grid.rowWritten(row)
       if (place !== 'row' && !among) return isOn(autorefer) ? undefined : grid.formulaExecute(field, row)
-      const heard = grid.valuechanged(followed, field, among ? value : row[field])
+      // Of a code that was pasted in other letters, scripts hear as the list writes it.
+      const heard = grid.valuechanged(followed, field, among && !isFound ? value : row[field])
       if (among?.scripts) among.scripts.push(heard)
       else await heard
     },
