@@ -122,6 +122,26 @@ test.each<[string, Row, string]>([
   expect(isLine(row)).toBe(true)
 })
 
+test('scripts hear of a code that was pasted in small letters as the list writes it', async () => {
+  const { grid, row } = setUp({}, { valuechanged: 'row.heard = [...(row.heard || []), value]' })
+  await grid.pasteBlock(row, 'product', [['p1']])
+  expect(row).toMatchObject({ product: 'P1', price: 5, heard: ['P1', 'P1'] })
+})
+
+/** What the line holds, what the list has for "p1", and what becomes of a price that the user has changed. */
+test.each([
+  ['P1', 'P1', 7],
+  ['P2', 'P1', 5],
+  ['P1', 'p1', 5],
+])('a line of %s that "p1" is pasted into, which is %s, has the price %i', async (held, code, price) => {
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [{ ...product, code }] })
+  const { grid, row } = setUp()
+  Object.assign(row, { product: held, price: 7 })
+  await grid.pasteBlock(row, 'product', [['p1']])
+  expect(row).toMatchObject({ product: code, price })
+  expect(callOperation).toHaveBeenCalledOnce()
+})
+
 test('an unknown code leaves the list alone that is open for another row, and is told', async () => {
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
   const { host, type, opened } = setUp({ autocheck: 1 })

@@ -1,6 +1,7 @@
 import { reactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { foldCase } from '@common/fold-case'
 import { shortened } from '@common/shortened'
 import { asMarkup } from '@/kit/escape'
 import { alertBox, toast } from '@/lib/messages'
@@ -25,6 +26,7 @@ import {
   type EnteredValue,
   type EntryStart,
   type Found,
+  type LookUp,
   type ReferCondition,
   type ReferSettings,
   type Row,
@@ -56,6 +58,8 @@ export interface CellReferences {
     value: unknown,
     among: ManyCells,
   ): Promise<Pick<Entry, 'condition'> | undefined>
+  /** Whether one of many values is the code that a reference cell holds already, in other letters. */
+  isHeldCode(row: Row, column: GridColumn, value: unknown, among: ManyCells): Promise<boolean>
   /** The search for a typed text was lost: the cell keeps the text, and the save looks it up. */
   referUnanswered(row: Row, column: GridColumn, text: string, place: EditorPlace, since: EntryStart): void
   /** Opens the list of reference rows for a cell, searched by what was typed. */
@@ -67,6 +71,15 @@ export interface CellReferences {
 
 /** A column keeps the settings of its editor one level below its own options. */
 export const referSettings = ({ options }: GridColumn): ReferSettings => options?.options ?? {}
+
+/** In the very words of the look-up that follows when the value is written, which is then answered already. */
+function questionOf(column: GridColumn, value: unknown): LookUp | undefined {
+  const { refertype = '', referfield = '', retfield, autorefer } = referSettings(column)
+  const pairs = referPairs(referfield, retfield)
+  const ownColumn = keyColumn(pairs, column.field ?? '')
+  if (column.edittype !== 'refer' || !isOn(autorefer) || !ownColumn) return undefined
+  return { refertype, column: ownColumn, value, pairs, condition: '', columns: referfield }
+}
 
 export function enteredCell(grid: Grid, row: Row, field: string, value: unknown): EnteredValue {
   const { parent, isRecordBody } = grid
@@ -198,9 +211,11 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const { field = '' } = column
       const { autorefer, autocheck, refertype } = referSettings(column)
       let followed = row
+      let isFound = false
       if (isOn(autorefer)) {
         const filled = await grid.pending.during(() => fillRow(row, column, value, entry), row)
         const outcome = filled?.outcome
+        isFound = outcome === 'found'
         followed = filled?.followed ?? row
         grid.rowWritten(followed)
         if (!among && (!outcome || outcome === 'stale')) return
@@ -215,28 +230,36 @@ export const references: GridFeature<CellReferences> = (grid) => {
       } else if (among) await grid.afterRefer(refertype, row, field)
       else grid.rowWritten(row)
       if (place !== 'row' && !among) return isOn(autorefer) ? undefined : grid.formulaExecute(field, row)
-      const heard = grid.valuechanged(followed, field, among ? value : row[field])
+      // Of a code that was pasted in other letters, scripts hear as the list writes it.
+      const heard = grid.valuechanged(followed, field, among && !isFound ? value : row[field])
       if (among?.scripts) among.scripts.push(heard)
       else await heard
     },
 
     async referTakes(row, column, value, among) {
-      const { refertype = '', referfield = '', retfield, autorefer, autocheck } = referSettings(column)
-      const pairs = referPairs(referfield, retfield)
-      const ownColumn = keyColumn(pairs, column.field ?? '')
-      if (column.edittype !== 'refer' || !isOn(autorefer) || !ownColumn || isBlank(value)) return {}
+      const question = questionOf(column, value)
+      if (!question || isBlank(value)) return {}
       const condition = await grid.referConditionOf(row, column)
-      const isTaken = (found: Found) => (found ? !Array.isArray(found) : !isOn(autocheck))
+      const isTaken = (found: Found) =>
+        found ? !Array.isArray(found) : !isOn(referSettings(column).autocheck)
       try {
-        // In the very words of the look-up that follows, which is then answered already.
-        const question = { refertype, column: ownColumn, value, pairs, condition: condition.filter }
-        const found = condition.refused || (await among.find({ ...question, columns: referfield }))
+        const found = condition.refused || (await among.find({ ...question, condition: condition.filter }))
         if (found !== true && isTaken(found)) return { condition }
       } catch (error) {
         among.tellFailure(error)
       }
       among.faults.refused.push(textOf(value))
       return undefined
+    },
+
+    async isHeldCode(row, column, value, among) {
+      const held = textOf(row[column.field ?? '']).trim()
+      const question = questionOf(column, value)
+      if (!question || foldCase(held) !== foldCase(textOf(value).trim())) return false
+      const { refused, filter } = await grid.referConditionOf(row, column)
+      // The look-up that follows tells of a failure.
+      const found = refused ? null : await among.find({ ...question, condition: filter }).catch(() => null)
+      return !!found && !Array.isArray(found) && textOf(found[question.column]).trim() === held
     },
 
     referUnanswered(row, column, text, place, since) {

@@ -172,6 +172,8 @@ export const writing: GridFeature<Writing> = (grid) => {
       const isAskedAgain = isReference && !!entry.among && !entry.isFirst
       const isKnown = (isReference ? isSameCode : isSame)(found.value, row[field])
       if (isKnown && (isNewsOnly || isAskedAgain)) return
+      if (isAskedAgain && entry.among && (await grid.isHeldCode(row, column, found.value, entry.among)))
+        return
       const asked =
         keepsKnown && entry.among ? await grid.referTakes(row, column, found.value, entry.among) : {}
       if (!asked) return
