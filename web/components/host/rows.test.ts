@@ -83,6 +83,7 @@ test.each([
   ['where there is room', [20, 25], 0, [20, 25, 21, 21]],
   ['where the next number is taken', [20, 21, 30], 0, [20, 26, 35, 21, 21]],
   ['at the end', [10, 30], 1, [10, 30, 35, 35]],
+  ['among the first ones, which have one number', [10, 10], 0, [10, 15, 11, 11]],
 ])('on phones rows go behind the current one: %s', async (_, before, index, after) => {
   const host = formOf(numbered(...before), { ismobile: true })
   await host.addRow('grid', 2, index)
@@ -123,6 +124,16 @@ test.each<[string, (number | undefined)[], number[], (number | null | undefined)
     chosen.map((place) => linesOf(host)[place] ?? {}),
   )
   for (let tries = 0; tries < 2; tries++) keepCopiesInPlace(linesOf(host), 'l_sortno')
+  expect(numbers(host)).toEqual(after)
+})
+
+test.each<[string, number[], number, (number | undefined)[]]>([
+  ['before its original, whose number others have too', [10, 10, 10], 1, [10, 11, 15, 15]],
+  ['before a new line that belongs further up', [10, 20, 11], 2, [10, 25, 11, 16]],
+])('on a phone a copy stays %s', async (_, before, place, after) => {
+  const host = formOf(numbered(...before), { ismobile: true })
+  await host.copyRow('grid', linesOf(host).slice(place, place + 1))
+  keepCopiesInPlace(linesOf(host), 'l_sortno', true)
   expect(numbers(host)).toEqual(after)
 })
 

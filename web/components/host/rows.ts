@@ -125,8 +125,7 @@ export const rows: FormFeature<Rows> = (host) => {
       if (!isLine(row)) beginLines(items, [made])
       return made
     })
-    // On phones the numbers say where lines belong, not their places.
-    if (!host.ismobile) noteCopies(copies, sortField)
+    noteCopies(copies, sortField)
     const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))
     rows.splice(before < 0 ? rows.length : before, 0, ...copies)
     host.tbrefs[place.grid.name]?.showAdded(copies)

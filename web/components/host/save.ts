@@ -130,7 +130,11 @@ async function checkAndSave(host: FormHost, tell: Tell): Promise<string | undefi
   try {
     if ((await host.pending.settled()) !== 'whole') return undefined
     for (const body of host.voucherinfo.bodys)
-      keepCopiesInPlace(rowsOf(host.data, body), sortFieldOf(host.bodyitems[body]?.items ?? {}))
+      keepCopiesInPlace(
+        rowsOf(host.data, body),
+        sortFieldOf(host.bodyitems[body]?.items ?? {}),
+        host.ismobile,
+      )
     const bodies = bodiesToSave(host)
     const [problem] = saveProblems(host, bodies)
     if (problem !== undefined) {

@@ -18,12 +18,22 @@ export function numberBehind(rows: readonly BodyRow[], field: string, index: num
   const before = rows.at(index)
   if (!before) return 2 * numberStep
   const number = numberIn(before, field)
-  return number + stepAfter(rows, field, number, 1)
+  return number + stepAfter(rows, rows.slice(index + 1), field, number, 1)
 }
 
-/** The step in which so many rows go on from a number. Rows in the way move on, and lines among them count as changed. */
-function stepAfter(rows: readonly BodyRow[], field: string, number: number, count: number): number {
-  const later = rows.filter((row) => numberIn(row, field) > number)
+/**
+ * The step in which so many rows go on from a number. Rows in the way move on, and lines among them count as changed. The
+ * first lines of a phone have one number, and stand in their order.
+ */
+function stepAfter(
+  rows: readonly BodyRow[],
+  below: readonly BodyRow[],
+  field: string,
+  number: number,
+  count: number,
+): number {
+  const follows = (row: BodyRow) => number > 0 && numberIn(row, field) === number && below.includes(row)
+  const later = rows.filter((row) => numberIn(row, field) > number || follows(row))
   if (!later.length) return numberStep
   const next = later.reduce((lowest, row) => Math.min(lowest, numberIn(row, field)), Infinity)
   const lacking = number + count + 1 - next
@@ -48,10 +58,11 @@ export function noteCopies(rows: readonly BodyRow[], field: string): void {
  * Lines come back from the server by their numbers. Before a save, copies get such that they stay where the user has put
  * them, and other lines keep theirs where there is room. A number that somebody has entered since stays.
  */
-export function keepCopiesInPlace(rows: readonly BodyRow[], field: string): void {
+export function keepCopiesInPlace(rows: readonly BodyRow[], field: string, isPhone = false): void {
   const isOpen = (row: BodyRow) => copies.has(toRaw(row)) && copies.get(toRaw(row)) === row[field]
-  const lines = field ? rows.filter(isLine) : []
-  const open = new Set(lines.filter(isOpen))
+  const shown = field ? rows.filter(isLine) : []
+  const open = new Set(shown.filter(isOpen))
+  const lines = isPhone ? asNumbered(shown, open, field) : shown
   const placed = lines.filter((row) => !open.has(row))
   for (const [place, row] of lines.entries()) {
     const before = lines[place - 1]
@@ -60,10 +71,24 @@ export function keepCopiesInPlace(rows: readonly BodyRow[], field: string): void
     const group = lines.slice(place, end < 0 ? lines.length : end)
     const number = before ? numberIn(before, field) : 0
     // The server numbers lines without a number, in their order.
-    const step = before && !number ? 0 : stepAfter(placed, field, number, group.length)
+    const step = before && !number ? 0 : stepAfter(placed, lines.slice(place), field, number, group.length)
     for (const [at, copy] of group.entries()) {
       copy[field] = step ? number + step * (at + 1) : null
       placed.push(copy)
     }
   }
+}
+
+/** On phones new lines stand at the end, and their numbers say where they belong. Copies belong before the next line. */
+function asNumbered(lines: readonly BodyRow[], open: ReadonlySet<BodyRow>, field: string): BodyRow[] {
+  const groups: BodyRow[][] = []
+  let group: BodyRow[] = []
+  for (const row of lines) {
+    group.push(row)
+    if (open.has(row)) continue
+    groups.push(group)
+    group = []
+  }
+  const numberOf = (one: BodyRow[]) => numberIn(one.at(-1) ?? {}, field)
+  return [...groups.sort((one, other) => numberOf(one) - numberOf(other)), group].flat()
 }
