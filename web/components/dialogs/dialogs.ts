@@ -46,7 +46,7 @@ export interface DialogEntry extends Overlay, Required<Omit<DialogOptions, 'widt
 
 /** Where the hosts' dialogs differ. */
 export interface DialogRules extends OverlayRules, DrawerRules {
-  /** A changed `lock` of a filter rebuilds the content too, and `reload` counts as the dialog was first opened. */
+  /** A changed `lock` rebuilds references too, and `reload` counts as the dialog was first opened. */
   rebuildsOnLocks: boolean
   /** What was typed into a reference field rebuilds the content too, when it has changed. */
   rebuildsOnInput?: boolean
@@ -121,7 +121,8 @@ export function createDialogs(
         ...(rules.rebuildsOnLocks && { reload }),
         ...(rules.keepsHooks && { beforeClose, closed }),
       }
-      dialogs.reopen(entry, needsRebuild(entry, wanted, rules), () => {
+      const isOther = needsRebuild(entry, wanted, rules) || showsOther(dialogViews.get(wanted.id), wanted)
+      dialogs.reopen(entry, isOther, () => {
         host.currentDialog = Object.assign(entry, wanted, kept)
       })
     },
@@ -179,10 +180,25 @@ function needsRebuild(
   if (entry.name !== wanted.name) return true
   if (bhead !== wanted.formpara.bhead) return true
   if (rebuildsOnInput && inputval !== wanted.formpara.inputval) return true
-  if (!rebuildsOnLocks) return wanted.reload
+  if (rebuildsOnLocks ? entry.reload : wanted.reload) return true
+  // The window of a reference stays as it was left, whichever row asks.
+  if (bhead === undefined) return askedFor(entry.formpara) !== askedFor(wanted.formpara)
   const locks = wanted.formpara.filter ?? {}
   return (
-    entry.reload ||
+    rebuildsOnLocks &&
     Object.keys(filter).some((key) => !(key in locks) || filter[key]?.lock !== locks[key]?.lock)
   )
+}
+
+/** What a dialog is to show: a record, or rows. What was asked for before would pass for it. */
+function askedFor({ filter = {}, ...parameters }: FormParameters): string {
+  const values = Object.entries(parameters).filter(([, value]) => !/object|function/.test(typeof value))
+  const locks = Object.entries(filter).map(([list, asked]) => [list, asked?.lock])
+  return JSON.stringify([values, locks])
+}
+
+/** Whether its user has gone on to another record than the one that is asked for. */
+function showsOther(view: OverlayView | undefined, { formpara: { key } }: WantedDialog): boolean {
+  const shown = view && 'data' in view ? view.data?.keyid : undefined
+  return Boolean(key && shown) && key !== shown
 }
