@@ -4,6 +4,7 @@ import { bMobile, screenHeight } from '@/lib/environment'
 import { alertBox, toast } from '@/lib/messages'
 import { pageAddress } from '@/lib/page/client-route'
 import { baseUrl } from '@/lib/server'
+import { asksForOther } from './asked-for'
 import type { DrawerRules } from './drawers'
 import { createOverlays, type Overlay, type OverlayRules, type OverlayView } from './overlays'
 
@@ -121,7 +122,9 @@ export function createDialogs(
         ...(rules.rebuildsOnLocks && { reload }),
         ...(rules.keepsHooks && { beforeClose, closed }),
       }
-      const isOther = needsRebuild(entry, wanted, rules) || showsOther(dialogViews.get(wanted.id), wanted)
+      const isOther =
+        needsRebuild(entry, wanted, rules) ||
+        asksForOther(entry.formpara, wanted.formpara, dialogViews.get(wanted.id))
       dialogs.reopen(entry, isOther, () => {
         host.currentDialog = Object.assign(entry, wanted, kept)
       })
@@ -180,25 +183,10 @@ function needsRebuild(
   if (entry.name !== wanted.name) return true
   if (bhead !== wanted.formpara.bhead) return true
   if (rebuildsOnInput && inputval !== wanted.formpara.inputval) return true
-  if (rebuildsOnLocks ? entry.reload : wanted.reload) return true
-  // The window of a reference stays as it was left, whichever row asks.
-  if (bhead === undefined) return askedFor(entry.formpara) !== askedFor(wanted.formpara)
+  if (!rebuildsOnLocks) return wanted.reload
   const locks = wanted.formpara.filter ?? {}
   return (
-    rebuildsOnLocks &&
+    entry.reload ||
     Object.keys(filter).some((key) => !(key in locks) || filter[key]?.lock !== locks[key]?.lock)
   )
-}
-
-/** What a dialog is to show: a record, or rows. What was asked for before would pass for it. */
-function askedFor({ filter = {}, ...parameters }: FormParameters): string {
-  const values = Object.entries(parameters).filter(([, value]) => !/object|function/.test(typeof value))
-  const locks = Object.entries(filter).map(([list, asked]) => [list, asked?.lock])
-  return JSON.stringify([values, locks])
-}
-
-/** Whether its user has gone on to another record than the one that is asked for. */
-function showsOther(view: OverlayView | undefined, { formpara: { key } }: WantedDialog): boolean {
-  const shown = view && 'data' in view ? view.data?.keyid : undefined
-  return Boolean(key && shown) && key !== shown
 }
