@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 
 /** What a form, or a page of the older kind, tells of its record. */
 export interface RecordHost {
+  data?: { keyid?: unknown }
   vostate?: string
   /** False when closing the form needs no question. */
   saveWarning?: boolean

@@ -60,8 +60,12 @@ test.each<[first: Partial<DialogOptions>, second: Partial<DialogOptions>, inFram
   [{}, { name: 'customer' }, 2, 2],
   [{ reload: true }, {}, 2, 1],
   [{}, { reload: true }, 1, 2],
-  [{ formpara: { filter: { a: { lock: '1' } } } }, { formpara: { filter: { a: { lock: '2' } } } }, 2, 1],
-  [{ formpara: { filter: { a: {} } } }, {}, 2, 1],
+  [{ formpara: { filter: { a: { lock: '1' } } } }, { formpara: { filter: { a: { lock: '2' } } } }, 2, 2],
+  [{ formpara: { filter: { a: {} } } }, {}, 2, 2],
+  [{}, { formpara: { filter: { a: { lock: '1' } } } }, 2, 2],
+  [{ formpara: { key: 'A' } }, { formpara: { key: 'B' } }, 2, 2],
+  [{ formpara: { key: 'A', row: {} } }, { formpara: { key: 'A', row: {} } }, 1, 1],
+  [{ formpara: { bhead: true, rowid: '1' } }, { formpara: { bhead: true, rowid: '2' } }, 1, 1],
 ])('%o, then %o: the content is number %i in a frame, %i at home', (first, second, inFrame, atHome) => {
   const keys = [frame, home].map((rules) => {
     const host = hostWith(rules)
@@ -70,6 +74,19 @@ test.each<[first: Partial<DialogOptions>, second: Partial<DialogOptions>, inFram
     return host.currentDialog?.key
   })
   expect(keys).toEqual([inFrame, atHome])
+})
+
+test('a record that is asked for again comes back after its user has gone on to another', () => {
+  const host = hostWith(home)
+  const open = () => host.showDialog({ id: 'a', name: 'order', formpara: { key: 'A' } })
+  open()
+  const keys = ['A', 'B'].map((keyid) => {
+    host.dialogViews.set('a', { data: { keyid } })
+    host.closeDialog('a')
+    open()
+    return host.currentDialog?.key
+  })
+  expect(keys).toEqual([1, 2])
 })
 
 test('hooks and question belong to the dialog that closes', async () => {

@@ -4,6 +4,7 @@ import { bMobile, screenHeight } from '@/lib/environment'
 import { alertBox, toast } from '@/lib/messages'
 import { pageAddress } from '@/lib/page/client-route'
 import { baseUrl } from '@/lib/server'
+import { asksForOther } from './asked-for'
 import type { DrawerRules } from './drawers'
 import { createOverlays, type Overlay, type OverlayRules, type OverlayView } from './overlays'
 
@@ -46,7 +47,7 @@ export interface DialogEntry extends Overlay, Required<Omit<DialogOptions, 'widt
 
 /** Where the hosts' dialogs differ. */
 export interface DialogRules extends OverlayRules, DrawerRules {
-  /** A changed `lock` of a filter rebuilds the content too, and `reload` counts as the dialog was first opened. */
+  /** A changed `lock` rebuilds references too, and `reload` counts as the dialog was first opened. */
   rebuildsOnLocks: boolean
   /** What was typed into a reference field rebuilds the content too, when it has changed. */
   rebuildsOnInput?: boolean
@@ -121,7 +122,10 @@ export function createDialogs(
         ...(rules.rebuildsOnLocks && { reload }),
         ...(rules.keepsHooks && { beforeClose, closed }),
       }
-      dialogs.reopen(entry, needsRebuild(entry, wanted, rules), () => {
+      const isOther =
+        needsRebuild(entry, wanted, rules) ||
+        asksForOther(entry.formpara, wanted.formpara, dialogViews.get(wanted.id))
+      dialogs.reopen(entry, isOther, () => {
         host.currentDialog = Object.assign(entry, wanted, kept)
       })
     },

@@ -1,6 +1,7 @@
 import { markRaw, shallowReactive } from 'vue'
 import { bMobile } from '@/lib/environment'
 import { toast } from '@/lib/messages'
+import { asksForOther } from './asked-for'
 import type { FormParameters } from './dialogs'
 import type { MakeOverlays, Overlay, OverlayView } from './overlays'
 
@@ -84,8 +85,9 @@ export function createDrawers(host: Drawers, overlays: MakeOverlays, { keepsKind
       if (old) {
         const names = Object.entries(given).filter(([name]) => !keepsKind || name in old)
         const taken = { ...Object.fromEntries(names), ...size }
-        const { reload, type } = { ...old, ...taken }
-        const isOther = Boolean(name) && name !== old.name
+        const { reload, type, formpara } = { ...old, ...taken }
+        const isOther =
+          (Boolean(name) && name !== old.name) || asksForOther(old.formpara, formpara, drawerViews.get(id))
         return drawers.reopen(old, isOther || (reload && !(keepsKind && type === 'portal')), () => {
           host.curDrawer = Object.assign(old, taken)
         })

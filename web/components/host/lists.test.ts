@@ -373,6 +373,21 @@ test('rows of another filter go, and those that are on their way, while a requir
   await vi.waitFor(() => expect(shown()).toEqual([[{ id: 1 }], 120]))
 })
 
+test('a search that a missing filter holds up leaves no rows of the one before; other pages do', async () => {
+  const host = makeHost({ filterdata: { dep: 'D1' } })
+  host.inputControls.push({ field: 'dep', options: { required: true } })
+  await load(host, 'a')
+  host.filterdata.dep = ''
+  await load(host, 'a', { ispaging: true, start: 2 })
+  expect(host.data.orders).toEqual([{ id: 1 }])
+  await load(host, 'a', { cvalue: 'x' })
+  expect([host.data.orders, host.gridControls[0]?.totalcount]).toEqual([[], 0])
+  host.filterdata.dep = 'D2'
+  host.followFilter('dep')
+  await vi.waitFor(() => expect(host.data.orders).toEqual([{ id: 1 }]))
+  expect(asked().filterval).toBe('x')
+})
+
 test('the first lists come when a timer of the form sets the required filter that has held them up', async () => {
   const host = makeHost({
     filterdata: { dep: '' },

@@ -140,6 +140,7 @@ interface LastLoad {
   list: List
   options: ListOptions
   query: string
+  narrowing: string
   words: Params[string]
   unfollow(): void
 }
@@ -280,7 +281,7 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     const obstacle = kind.obstacle(host, options)
     if (obstacle) {
       if (isShown) keepShown(list)
-      if (isShown && missingInput(host)) heldUp.set(dataSource, { control, options })
+      if (isShown && missingInput(host)) holdUp(control, options)
       if (!isTimed(options)) warn(asMarkup(obstacle))
       return undefined
     }
@@ -291,7 +292,8 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
     if (last && options.ispaging) query.columnwords = last.words
     last?.unfollow()
     const unfollow = followNames(list, query)
-    lastLoads.set(dataSource, { list, options, query: queryText(query), words: query.columnwords, unfollow })
+    const texts = { query: queryText(query), narrowing: narrowingText(query) }
+    lastLoads.set(dataSource, { list, options, ...texts, words: query.columnwords, unfollow })
     return query
   }
 
@@ -367,17 +369,19 @@ function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
   /** Whether a list would find something else than it shows, or shows nothing yet. */
   const isDue = (dataSource: string) => !lastLoads.has(dataSource) || host.hasQueryChanged(dataSource)
 
-  /** A filter has changed while a required one is missing: the list is empty until it can be asked for its rows. */
+  /** While a required filter is missing, a list that is narrowed otherwise is empty until it can be asked for its rows. */
   function holdUp(control: ListControl, options: ListOptions): void {
     const dataSource = sourceOf(control)
     heldUp.set(dataSource, { control, options })
     const last = lastLoads.get(dataSource)
     if (!last) return
+    const filter = keptFilter(host, dataSource)
+    const query = queryOf(last.list, last.options, filter)
+    if (narrowingText(query) === last.narrowing) return
     last.unfollow()
     lastLoads.delete(dataSource)
     loader.cancel(dataSource)
-    const filter = keptFilter(host, dataSource)
-    showNone(last.list, queryOf(last.list, last.options, filter), filter.sort)
+    showNone(last.list, query, filter.sort)
     keepShown(last.list)
   }
 

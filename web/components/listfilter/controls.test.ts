@@ -127,6 +127,8 @@ test('a text that comes back filters the list from its first load on, until anot
   open(hostWith({ hasQueryChanged: () => true }))
   expect(loads).toMatchObject([{ where }])
   expect(open(hostWith({ formpara: { filterfield: 'name' } })).filterText).toBe('')
+  const behindFigure = hostWith({ formpara: { filter: { orders: { lock: "level = 'A'" } } } })
+  expect([open(behindFigure).filterText, keptFilter(behindFigure, 'orders')]).toEqual(['', {}])
 
   await nextTick()
   host.remotefilter.orders = { where: encode('') }

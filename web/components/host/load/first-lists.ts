@@ -1,7 +1,7 @@
 import { isOn, type ControlDescriptor } from '@common/design'
 import { encode } from '@/lib/encoding'
 import { sourceOf } from '../bodies'
-import type { FormHost } from '../host'
+import type { FormHost, Host } from '../host'
 import { listName } from '../record-names'
 import { waitingLists } from './data-sets'
 
@@ -28,7 +28,7 @@ export function planFirstLists(host: FormHost): FirstLists {
 
   const grids = host.gridControls.flatMap((grid) => {
     const source = sourceOf(grid)
-    const binit = takeOpenerFilter(host, grid.name, source) ? '0' : '1'
+    const binit = takeOpenerFilter(host, grid, source) ? '0' : '1'
     const isFirst = !shown.has(source)
     shown.add(source)
     return isFirst && loadsItself(source) ? { control: grid, binit } : []
@@ -54,10 +54,15 @@ export function planFirstLists(host: FormHost): FirstLists {
   }
 }
 
+/** The conditions and filter values that the opener gives for a list, by the name of its grid or its own. */
+export const openersFilter = (
+  { formpara: { filter = {} } }: Pick<Host, 'formpara'>,
+  grid: ControlDescriptor,
+) => filter[grid.name ?? ''] ?? filter[listName(sourceOf(grid))]
+
 /** Keeps the opener's conditions and filter values for a list; tells whether there is a condition. */
-function takeOpenerFilter(host: FormHost, gridName: string, source: string): boolean {
-  const { filter = {} } = host.formpara
-  const asked = filter[gridName] ?? filter[listName(source)]
+function takeOpenerFilter(host: FormHost, grid: ControlDescriptor, source: string): boolean {
+  const asked = openersFilter(host, grid)
   if (!asked) return false
   const { lock, init } = asked
   if (lock) host.remotefilter[source + '_lockwhere'] = encode(lock)

@@ -1,10 +1,12 @@
 import { computed, watch, type ComputedRef } from 'vue'
+import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
 import { printName } from '@common/condition/print'
 import { textOf } from '@/lib/format/text'
 import { alertBox, toast } from '@/lib/messages'
 import { tellMistyped } from '@/lib/typing'
 import type { Host } from '@/components/host'
+import { openersFilter } from '@/components/host/load/first-lists'
 import type { ListOptions } from '@/components/host/lists'
 import {
   askedText,
@@ -50,7 +52,7 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
 
   /**
    * A text comes back when the list can begin with it: in its own field, and without a script that may stop the search or
-   * ask the user.
+   * ask the user. Whoever opens the list for certain rows, as behind a figure, finds all of these.
    */
   function restoreQuick(): void {
     const { text = '', field, compare } = (readKept(filter, 'quick') ?? {}) as Partial<Record<string, string>>
@@ -59,7 +61,8 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
     if (compare && isComparison(compare)) filter.compare = compare
     if (isOffered(field)) {
       filter.filterfield = String(field)
-      const isMeant = !isOffered(asked) || asked === field
+      const given = Object.values((filter.gridinfo && openersFilter(form, filter.gridinfo)) ?? {})
+      const isMeant = given.every(isBlank) && (!isOffered(asked) || asked === field)
       if (isMeant && !isScripted && !isOn(config.nocache)) filter.filterText = text
     }
     if (isOffered(asked)) filter.filterfield = String(asked)

@@ -579,5 +579,7 @@ test('forms, portals and drawers of a page keep apart', async () => {
   host.openDrawer({ id: 'p', name: 'board', type: 'portal' })
   host.openDrawer({ id: 'p', name: 'board', type: 'portal' })
   expect(host.curDrawer?.key).toBe(1)
+  host.openDrawer({ id: 'p', name: 'board', type: 'portal', formpara: { city: 'Rome' } })
+  expect(host.curDrawer?.key).toBe(2)
   expect(toasts()).toEqual([])
 })
