@@ -67,6 +67,11 @@ test('a removed file is back when the edit is given up, and gone with the save',
   await button(page, '修改').click()
   const file = { name: '报价.txt', mimeType: 'text/plain', buffer: Buffer.from('100') }
   await page.getByLabel('点击、拖入或粘贴文件').setInputFiles(file)
+  await shown.waitFor()
+  // What an edit itself has brought goes at once.
+  await button(page, '保存').click()
+  await expect.poll(() => page.evaluate('activehost.vostate')).toBe('browse')
+  await button(page, '修改').click()
   for (const end of ['放弃', '保存']) {
     await press('删除 报价.txt')
     await shown.waitFor({ state: 'detached' })

@@ -15,6 +15,8 @@ import type { SavedBody } from './request'
 export interface FileEdits {
   /** The ids of those that the user has removed from their classes, which the next save takes away. */
   removed: string[]
+  /** The ids of those that have come. A stored record has them at once, so whoever removes one again waits for no save. */
+  added: string[]
   /** Those on their way to the server, and those that did not get there. */
   sending: SentFile[]
 }
@@ -33,7 +35,7 @@ export interface SentFile {
   row?: Row
 }
 
-export const noFileEdits = (removed: string[] = []): FileEdits => ({ removed, sending: [] })
+export const noFileEdits = (removed: string[] = []): FileEdits => ({ removed, added: [], sending: [] })
 
 /** Something about an upload control that is asked at each save until the control ends. */
 function ledger<Entry extends object>() {

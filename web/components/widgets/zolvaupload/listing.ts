@@ -99,6 +99,7 @@ export function listing(
       // One that is sent again may be listed already, or have been removed meanwhile.
       const isOther = (fileid: string) => fileid !== entry.fileid
       upload.edits.removed = upload.edits.removed.filter(isOther)
+      upload.edits.added.push(entry.fileid)
       show([...upload.fileList.filter(({ fileid }) => isOther(fileid)), entry])
       return true
     },
@@ -131,7 +132,8 @@ export function listing(
       const { fileid } = entry
       if (!isPictureText) {
         try {
-          const request = { fileid, atttype, ...(isOfRecord && { withsave: '1' }) }
+          const waitsForSave = isOfRecord && !edits.added.includes(fileid)
+          const request = { fileid, atttype, ...(waitsForSave && { withsave: '1' }) }
           const ask = async () => accepted(await callOperation('sysrun_deletefile', request))
           await upload.form.pending.during(ask, upload.row)
         } catch (error) {

@@ -207,6 +207,19 @@ test('what is removed goes with the save, and is back when the edit is given up'
   expect(names(upload)).toEqual(['a'])
 })
 
+test('a file that was picked by mistake leaves a stored record at once, whatever becomes of the edit', async () => {
+  call.mockResolvedValueOnce(listed('a'))
+  const { upload } = await controlOf({}, { modelValue: 'one' })
+  vi.mocked(confirm).mockResolvedValue(true)
+  store.mockResolvedValueOnce(stored('wrong'))
+  await upload.pick([file('wrong.txt')])
+  for (const entry of [...upload.fileList]) await upload.remove(entry)
+  expect(call.mock.calls.slice(-2).map(([, request]) => request)).toEqual([
+    { fileid: 'a', atttype: '', withsave: '1' },
+    { fileid: 'wrong', atttype: '' },
+  ])
+})
+
 test('a record that is loaded anew shows what others have done to its files', async () => {
   call.mockResolvedValue(listed('old'))
   const { upload, host } = await controlOf({}, { modelValue: 'one' })
