@@ -1,22 +1,26 @@
+import { toRaw } from 'vue'
+import { isBlank } from '@common/blank'
 import { textOf } from '@/lib/format/text'
+import type { RecordHost } from '@/lib/unsaved'
 import type { FormParameters } from './dialogs'
-import type { OverlayView } from './overlays'
 
-/**
- * Whether an overlay that opens again is asked for another record, or other rows, than it shows: these would pass for
- * them. The window of a reference stays as it was left, whichever row asks.
- */
-export function asksForOther(before: FormParameters, now: FormParameters, view?: OverlayView): boolean {
-  if (now.bhead !== undefined) return false
-  // Its user may have gone on to another record.
-  const shown = view && 'data' in view ? textOf(view.data?.keyid) : ''
-  const isPassed = Boolean(shown && now.key) && textOf(now.key) !== shown
-  return isPassed || askedText(before) !== askedText(now)
-}
-
-/** What scripts hand over beside it is their own. */
-function askedText({ filter = {}, ...parameters }: FormParameters): string {
-  const values = Object.entries(parameters).filter(([, value]) => !/object|function/.test(typeof value))
+/** What an overlay is opened for, as text: a record, chosen rows, the conditions of a list. */
+export function askedText({ filter = {}, ...parameters }: FormParameters): string {
+  const values = Object.entries(parameters).filter(([, value]) => !isBlank(value) && isData(toRaw(value)))
   const locks = Object.entries(filter).map(([list, asked]) => [list, asked?.lock])
   return JSON.stringify([values, locks])
+}
+
+/** Scripts also hand over hosts, controls and functions: these hold or are something that can act, or never end. */
+function isData(value: unknown, levels = 5): boolean {
+  if (typeof value !== 'object' || value === null) return typeof value !== 'function'
+  const isPlain = Array.isArray(value) || Object.prototype.toString.call(value) === '[object Object]'
+  const inside = value as Record<string, unknown>
+  return isPlain && levels > 0 && Object.keys(inside).every((name) => isData(inside[name], levels - 1))
+}
+
+/** Whether the user of a form has gone on to another record than the one of the key, or from none to a stored one. */
+export function hasGoneOn({ data, vostate }: RecordHost, key: unknown): boolean {
+  const shown = textOf(data?.keyid)
+  return Boolean(shown) && (key ? textOf(key) !== shown : vostate === 'browse')
 }

@@ -4,7 +4,14 @@ import { nextTick, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { provideStatusControl } from '@/lib/status-control'
-import { createDialogs, type DialogOptions, type DialogRules, type Dialogs } from './dialogs'
+import type { RecordHost } from '@/lib/unsaved'
+import {
+  createDialogs,
+  type DialogOptions,
+  type DialogRules,
+  type Dialogs,
+  type FormParameters,
+} from './dialogs'
 
 vi.mock('@/lib/messages')
 
@@ -66,6 +73,8 @@ test.each<[first: Partial<DialogOptions>, second: Partial<DialogOptions>, inFram
   [{ formpara: { key: 'A' } }, { formpara: { key: 'B' } }, 2, 2],
   [{ formpara: { key: 'A', row: {} } }, { formpara: { key: 'A', row: {} } }, 1, 1],
   [{ formpara: { bhead: true, rowid: '1' } }, { formpara: { bhead: true, rowid: '2' } }, 1, 1],
+  [{ formpara: { rows: [{ id: 1 }] } }, { formpara: { rows: [{ id: 2 }] } }, 2, 2],
+  [{ formpara: { by: { at: 1, run() {} } } }, { formpara: { by: { at: 2, run() {} } } }, 1, 1],
 ])('%o, then %o: the content is number %i in a frame, %i at home', (first, second, inFrame, atHome) => {
   const keys = [frame, home].map((rules) => {
     const host = hostWith(rules)
@@ -76,17 +85,21 @@ test.each<[first: Partial<DialogOptions>, second: Partial<DialogOptions>, inFram
   expect(keys).toEqual([inFrame, atHome])
 })
 
-test('a record that is asked for again comes back after its user has gone on to another', () => {
+test.each<[asked: FormParameters, leftWith: RecordHost, key: number]>([
+  [{ key: 'A' }, { data: { keyid: 'A' } }, 1],
+  [{ key: 'A' }, { data: { keyid: 'B' } }, 2],
+  [{ isnew: 1 }, { data: { keyid: '' }, vostate: 'add' }, 2],
+  [{ isnew: 1 }, { data: { keyid: 'B' }, vostate: 'browse' }, 2],
+  [{ key: 'A' }, { data: { keyid: 'A' }, vostate: 'edit' }, 2],
+])('%o is asked for again, and no other record or given up entry comes: %o', async (formpara, view, key) => {
   const host = hostWith(home)
-  const open = () => host.showDialog({ id: 'a', name: 'order', formpara: { key: 'A' } })
+  const open = () => host.showDialog({ id: 'a', name: 'order', formpara })
   open()
-  const keys = ['A', 'B'].map((keyid) => {
-    host.dialogViews.set('a', { data: { keyid } })
-    host.closeDialog('a')
-    open()
-    return host.currentDialog?.key
-  })
-  expect(keys).toEqual([1, 2])
+  host.dialogViews.set('a', view)
+  vi.mocked(confirm).mockResolvedValue(true)
+  if (host.currentDialog) await host.leaveDialog(host.currentDialog)
+  open()
+  expect(host.currentDialog).toMatchObject({ key, visible: true })
 })
 
 test('hooks and question belong to the dialog that closes', async () => {

@@ -4,7 +4,6 @@ import { bMobile, screenHeight } from '@/lib/environment'
 import { alertBox, toast } from '@/lib/messages'
 import { pageAddress } from '@/lib/page/client-route'
 import { baseUrl } from '@/lib/server'
-import { asksForOther } from './asked-for'
 import type { DrawerRules } from './drawers'
 import { createOverlays, type Overlay, type OverlayRules, type OverlayView } from './overlays'
 
@@ -51,7 +50,7 @@ export interface DialogRules extends OverlayRules, DrawerRules {
   rebuildsOnLocks: boolean
   /** What was typed into a reference field rebuilds the content too, when it has changed. */
   rebuildsOnInput?: boolean
-  /** A dialog that opens again keeps the hooks of the first time. */
+  /** A dialog that shows the same again keeps the hooks of the first time. */
   keepsHooks?: boolean
   /** Shows forms alone, and no addresses. */
   formsOnly?: boolean
@@ -118,14 +117,11 @@ export function createDialogs(
         return dialogs.show(added)
       }
       const { reload, beforeClose, closed } = entry
-      const kept = {
-        ...(rules.rebuildsOnLocks && { reload }),
-        ...(rules.keepsHooks && { beforeClose, closed }),
-      }
-      const isOther =
-        needsRebuild(entry, wanted, rules) ||
-        asksForOther(entry.formpara, wanted.formpara, dialogViews.get(wanted.id))
-      dialogs.reopen(entry, isOther, () => {
+      dialogs.reopen(entry, wanted.formpara, needsRebuild(entry, wanted, rules), (isAfresh) => {
+        const kept = {
+          ...(rules.rebuildsOnLocks && { reload }),
+          ...(rules.keepsHooks && !isAfresh && { beforeClose, closed }),
+        }
         host.currentDialog = Object.assign(entry, wanted, kept)
       })
     },

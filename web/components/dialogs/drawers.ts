@@ -1,7 +1,6 @@
 import { markRaw, shallowReactive } from 'vue'
 import { bMobile } from '@/lib/environment'
 import { toast } from '@/lib/messages'
-import { asksForOther } from './asked-for'
 import type { FormParameters } from './dialogs'
 import type { MakeOverlays, Overlay, OverlayView } from './overlays'
 
@@ -86,9 +85,8 @@ export function createDrawers(host: Drawers, overlays: MakeOverlays, { keepsKind
         const names = Object.entries(given).filter(([name]) => !keepsKind || name in old)
         const taken = { ...Object.fromEntries(names), ...size }
         const { reload, type, formpara } = { ...old, ...taken }
-        const isOther =
-          (Boolean(name) && name !== old.name) || asksForOther(old.formpara, formpara, drawerViews.get(id))
-        return drawers.reopen(old, isOther || (reload && !(keepsKind && type === 'portal')), () => {
+        const isOther = Boolean(name) && name !== old.name
+        return drawers.reopen(old, formpara, isOther || (reload && !(keepsKind && type === 'portal')), () => {
           host.curDrawer = Object.assign(old, taken)
         })
       }

@@ -3,6 +3,8 @@ import { backEntry, type BackEntry } from '@/lib/back-entry'
 import { confirm } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
 import { holdsUnsaved, losesUnsaved, type RecordHost } from '@/lib/unsaved'
+import { askedText, hasGoneOn } from './asked-for'
+import type { FormParameters } from './dialogs'
 
 /** A dialog or a drawer of a host. It stays after it closes and is used again when the same id opens. */
 export interface Overlay {
@@ -13,6 +15,7 @@ export interface Overlay {
   visible: boolean
   /** A page shown in an inline frame. */
   src?: string
+  formpara: FormParameters
 }
 
 /** What stands in an overlay: a form that tells of its record, or an inline frame. */
@@ -53,6 +56,9 @@ export function createOverlays(host: object, rules: OverlayRules) {
   }
 
   return function overlays<Entry extends Overlay>(kind: OverlayKind<Entry>) {
+    /** Those whose user has let go what was entered there. */
+    const givenUp = new WeakSet<OverlayView>()
+
     function show(entry: Entry): void {
       const wasOpen = entry.visible
       entry.visible = true
@@ -106,7 +112,11 @@ export function createOverlays(host: object, rules: OverlayRules) {
     }
 
     async function mayDrop(entry: Entry): Promise<boolean> {
-      return !holdsData(entry) || confirm('数据未保存，确认关闭吗？', '关闭')
+      if (!holdsData(entry)) return true
+      const isFree = await confirm('数据未保存，确认关闭吗？', '关闭')
+      const view = kind.views.get(entry.id)
+      if (isFree && view) givenUp.add(view)
+      return isFree
     }
 
     /** Asks about unsaved data first and its opener then. */
@@ -133,14 +143,35 @@ export function createOverlays(host: object, rules: OverlayRules) {
       entry.key++
     }
 
-    /** Opens one again for something else, which may take the place of what the user is filling in there. */
-    function reopen(entry: Entry, replaces: boolean, take: () => void): void {
+    /**
+     * Whether one shows something else than what it is asked for now, and would pass for that. The window of a reference
+     * stays as it was left, whichever row asks.
+     */
+    function showsOther(entry: Entry, wanted: FormParameters): boolean {
+      if (wanted.bhead !== undefined) return false
+      if (askedText(entry.formpara) !== askedText(wanted)) return true
+      const view = kind.views.get(entry.id)
+      if (!view || isFrame(view)) return false
+      return hasGoneOn(view, wanted.key) || (!entry.visible && givenUp.has(view) && holdsData(entry))
+    }
+
+    /**
+     * Opens one again. What it is built afresh for may take the place of what the user is filling in there. `take` learns
+     * whether it is.
+     */
+    function reopen(
+      entry: Entry,
+      wanted: FormParameters,
+      isAsked: boolean,
+      take: (isAfresh: boolean) => void,
+    ): void {
+      const isAfresh = isAsked || showsOther(entry, wanted)
       const open = () => {
-        if (replaces) rebuild(entry)
-        take()
+        if (isAfresh) rebuild(entry)
+        take(isAfresh)
         show(entry)
       }
-      if (!replaces || !entry.visible || !holdsData(entry)) return open()
+      if (!isAfresh || !entry.visible || !holdsData(entry)) return open()
       void mayDrop(entry).then((isFree) => isFree && open())
     }
 

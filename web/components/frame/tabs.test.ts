@@ -101,6 +101,21 @@ test('a page names its own tab', () => {
   expect(frame.tabs.map(({ cname }) => cname)).toEqual(['a', 'B'])
 })
 
+test('a tab that is opened for another record goes on to that, unless its user stays', async () => {
+  const show = async (key: string) => {
+    frame.openTab({ ccode: 'a', cname: key, cpage: `#/show?formid=order&key=${key}` })
+    await vi.advanceTimersByTimeAsync(1)
+    frame.tabs.forEach(frame.pageLoaded)
+    return frame.tabs.map(({ cname, key }) => [cname, key])
+  }
+  await show('A')
+  expect(await show('A')).toEqual([['A', 0]])
+  expect(await show('B')).toEqual([['B', 1]])
+  embed('a', { voucher: { vostate: 'edit' } })
+  vi.mocked(confirm).mockResolvedValueOnce(false)
+  expect(await show('C')).toEqual([['B', 1]])
+})
+
 test('a tab that closes when its page has saved can be opened again at once', async () => {
   open('a')
   const page = { voucher: { vostate: 'edit' }, openMasks: [{}] }

@@ -3,6 +3,7 @@ import { menuLog } from '@/lib/actions/table'
 import { copyObject } from '@/lib/format/text'
 import { functionAddress, type TabEntry } from '@/lib/frame-host'
 import { alertBox, toast } from '@/lib/messages'
+import { clientRoute } from '@/lib/page/client-route'
 import { getLang } from '@/lib/translation'
 import { giveUpUnsaved, holdsUnsaved, isAtWork } from '@/lib/unsaved'
 import { mayLose, workDone } from '@/lib/unsaved-work'
@@ -83,6 +84,17 @@ export function tabs(frame: Frame): TabOperations {
     else frame.activate(next)
   }
 
+  /** Scripts open several records under one code: the tab goes on to the one that is asked for, if its user lets it. */
+  async function showAgain(tab: Tab, entry: TabEntry): Promise<void> {
+    frame.activate(tab.ccode)
+    const { cname, cpage } = tabOf(entry)
+    const isSame = !cpage || routeOf(cpage) === routeOf(tab.cpage) || isOwnNavigation(frame, tab.ccode)
+    if (isSame || !(await frame.mayDrop([tab.ccode])) || !frame.tabs.includes(tab)) return
+    Object.assign(tab, { cname, cpage })
+    tab.key++
+    startLoading(tab)
+  }
+
   return {
     tabs: [],
     tabname: lastingTab,
@@ -98,7 +110,7 @@ export function tabs(frame: Frame): TabOperations {
       const closed = known && closing.get(known)
       if (closed) return void closed.then(() => frame.openTab(entry, position, onLoaded))
       if (frame.isloading) return void alertBox(getLang('请等待页面加载完毕'))
-      if (known) return frame.activate(entry.ccode)
+      if (known) return void showAgain(known, entry)
       // The page goes first: nobody waits for the record of its use.
       if (position === 'log') void nextTick(() => menuLog(entry.ccode))
 
@@ -203,6 +215,9 @@ function tabOf(entry: TabEntry): Tab {
     key: 0,
   }
 }
+
+/** What a page of the client is opened with. The addresses of others may differ each time, as by a sign-on. */
+const routeOf = (address: string) => clientRoute(address)?.replace(/(?<=[?&])t=\d+&?/, '')
 
 function inlineFrame(code: string): HTMLIFrameElement | null {
   return document.getElementById(frameId(code)) as HTMLIFrameElement | null

@@ -541,17 +541,18 @@ test('forms, portals and drawers of a page keep apart', async () => {
   const host = open({ vue_getdesignmodel: page({}) })
   await host.load()
   const closed = vi.fn()
-  const form = (inputval: string) =>
-    host.showDialog({ id: 'a', name: 'refer', formpara: { inputval }, closed: () => closed(inputval) })
+  const form = (inputval: string, hook = '') =>
+    host.showDialog({ id: 'a', name: 'refer', formpara: { inputval }, closed: () => closed(inputval + hook) })
   form('x')
   form('x')
   expect(host.currentDialog?.key).toBe(1)
   form('y')
+  form('y', ' again')
   expect(host.currentDialog?.key).toBe(2)
   host.showPortalDialog({ id: 'a', name: 'other' })
   expect([host.dialogitems.length, host.dialogportalitems.length]).toEqual([1, 1])
 
-  // The unsaved form is asked about, and the hooks are those of the first time.
+  // The unsaved form is asked about, and the hooks are those of the first time that it was shown.
   const [dialog] = host.dialogitems
   if (!dialog) throw new Error('no dialog')
   host.dialogViews.set('a', { vostate: 'edit' })
@@ -559,7 +560,7 @@ test('forms, portals and drawers of a page keep apart', async () => {
   await host.leaveDialog(dialog)
   expect(dialog.visible).toBe(true)
   await host.leaveDialog(dialog)
-  await vi.waitFor(() => expect(closed.mock.calls).toEqual([['x']]))
+  await vi.waitFor(() => expect(closed.mock.calls).toEqual([['y']]))
   expect([host.currentPortalDialog?.visible, window.activehost]).toEqual([true, host])
 
   // A form that is open below another page is the active one again.
