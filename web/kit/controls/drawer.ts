@@ -1,5 +1,7 @@
+import { ElDrawer } from 'element-plus/es/components/drawer/index'
 import 'element-plus/theme-chalk/el-overlay.css'
 import 'element-plus/theme-chalk/el-drawer.css'
+import { withKeptTab } from './kept-tab'
 import './texts'
 
-export { ElDrawer as KitDrawer } from 'element-plus/es/components/drawer/index'
+export const KitDrawer = withKeptTab(ElDrawer)
