@@ -69,14 +69,17 @@ const valueIn = ({ target, finishedValue }: EnteredValue, field: string) =>
 /** The user has gone on meanwhile: no late answer may follow the value. */
 export const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
 
-/** To be called before anything is waited for, be it a search, a script or the look-up. */
-export function entryStart(pending: Pending, entered: EnteredValue): EntryStart {
+/**
+ * To be called before anything is waited for, be it a search, a script or the look-up. One of many values has been entered
+ * at their `moment`.
+ */
+export function entryStart(pending: Pending, entered: EnteredValue, moment?: number): EntryStart {
   const { target, field } = entered
   const before = Object.fromEntries(Object.keys(target).map((name) => [name, valueIn(entered, name)]))
   const wasLost = pending.lost.some(
     (entry) => !entry.isDropped && !entry.isStale() && isSameField(entry, entered),
   )
-  const later = entriesFromNow(target, wasLost ? field : '')
+  const later = entriesFromNow(target, wasLost ? field : '', moment)
   const held = target[field]
   return {
     before,
