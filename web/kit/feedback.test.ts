@@ -61,6 +61,21 @@ test('a number is typed as a whole or not at all, whenever a mask comes and goes
   expect(type('7')).toBe(true)
 })
 
+test.each([
+  ['goes back to its field after a mask', 0, true],
+  ['does not when another field was clicked meanwhile', 1, false],
+  ['does after a double click', 2, true],
+])('the keyboard %s', async (_, detail, isBack) => {
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
+  const { close } = mask('保存')
+  const cover = document.querySelector('.page-mask')
+  if (detail) cover?.dispatchEvent(new MouseEvent('mousedown', { detail, bubbles: true }))
+  close()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(document.activeElement === field).toBe(isBack)
+})
+
 test('toasts draw line breaks, and other markup once it is cleaned', async () => {
   await toast('第一行<br/>第二行', 'error', 3000)
   await toast('<b>好</b><img src=x onerror=alert(1)>', 'info', 3000)

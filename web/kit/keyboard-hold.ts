@@ -21,6 +21,7 @@ export function holdKeyboard(mask: HTMLElement | undefined): void {
   cover = mask
   const follow = mask ? addEventListener : removeEventListener
   follow('focusin', takeBack, true)
+  follow('mousedown', goElsewhere, true)
   for (const type of ['keydown', 'paste', 'dragover', 'drop']) follow(type, refuse, true)
   if (mask) lend(document.activeElement)
   else followRest()
@@ -122,6 +123,14 @@ function hasKeyboard({ frameElement }: Window): boolean {
 
 /** Dialogs and scripts may want it for a field meanwhile. */
 const takeBack = ({ target }: Event) => lend(target)
+
+/**
+ * Whoever clicks a field just as a mask comes types on as if it had been entered: that must not replace what stands in the
+ * field before. The second click of two is a slip.
+ */
+function goElsewhere({ target, detail }: MouseEvent): void {
+  if (detail < 2 && target instanceof Element && isCovered(target)) lenders = []
+}
 
 /** To what a message over the mask offers, such as to wait no longer. */
 function enterAbove(): void {
