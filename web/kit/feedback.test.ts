@@ -6,7 +6,13 @@ import { betweenWords } from './typed-keys'
 // The real cleaner needs a real browser.
 vi.mock('./markup', () => ({ safeMarkup: (html: string) => html.replace(/<img[^>]*>/, '') }))
 
-beforeEach(() => void (document.body.innerHTML = ''))
+const nextTask = () => new Promise((resolve) => setTimeout(resolve))
+
+beforeEach(async () => {
+  document.body.innerHTML = ''
+  // The keyboard comes back from the masks of the test before.
+  await nextTask()
+})
 
 const shown = (selector: string) =>
   [...document.querySelectorAll<HTMLElement>(selector)]
@@ -59,6 +65,11 @@ test('a number is typed as a whole or not at all, whenever a mask comes and goes
   expect([type('2'), type('5')]).toEqual([false, false])
   await new Promise((resolve) => setTimeout(resolve, 600))
   expect(type('7')).toBe(true)
+
+  mask('保存').close()
+  expect([type('1'), type('2')]).toEqual([false, false])
+  await nextTask()
+  expect(type('5')).toBe(false)
 })
 
 test.each([
@@ -72,7 +83,7 @@ test.each([
   const cover = document.querySelector('.page-mask')
   if (detail) cover?.dispatchEvent(new MouseEvent('mousedown', { detail, bubbles: true }))
   close()
-  await new Promise((resolve) => setTimeout(resolve))
+  await nextTask()
   expect(document.activeElement === field).toBe(isBack)
 })
 

@@ -5,6 +5,8 @@ let cover: HTMLElement | undefined
 /** What had the keyboard, or asked for it, under a mask; the last one gets it first. */
 let lenders: HTMLElement[] = []
 let isMoving = false
+/** A mask has gone, and no field has the keyboard back: keys that were pressed while the page was busy come first. */
+let isOnItsWay = false
 /** When a typed key was refused last. */
 let refusedAt = -Infinity
 /** Who gets the keyboard in place of those that have left the page. */
@@ -23,6 +25,7 @@ export function holdKeyboard(mask: HTMLElement | undefined): void {
   follow('focusin', takeBack, true)
   follow('mousedown', goElsewhere, true)
   for (const type of ['keydown', 'paste', 'dragover', 'drop']) follow(type, refuse, true)
+  isOnItsWay = !mask
   if (mask) lend(document.activeElement)
   else followRest()
   returnSoon()
@@ -35,7 +38,8 @@ function followRest(): void {
     removeEventListener('pointerdown', end, true)
   }
   const refuseRest = (event: KeyboardEvent) => {
-    if (cover || !isSameWord(event, refusedAt)) return end()
+    const isLost = isOnItsWay && document.activeElement === document.body
+    if (cover || !(isLost || isSameWord(event, refusedAt))) return end()
     if (!isTypedKey(event)) return
     refusedAt = event.timeStamp
     event.stopImmediatePropagation()
@@ -94,6 +98,7 @@ function returnSoon(): void {
   setTimeout(() => {
     if (document.activeElement === document.body && hasKeyboard(window)) giveBack()
     if (!cover) lenders = []
+    isOnItsWay = false
   })
 }
 
