@@ -26,7 +26,7 @@ export function untouchedFrom(record: Row): Untouched {
 interface Entry {
   /** When it was made, counted over all records. */
   at: number
-  /** When somebody has written into the field itself last. */
+  /** When somebody has entered what was written into the field itself last. */
   writtenAt?: number | undefined
   /** Set where nobody has written into the field itself: what has followed there from an entry into another one. */
   brought?: { value: unknown }
@@ -47,8 +47,10 @@ function note(record: Row, field: string, entry: Entry): void {
 export const newMoment = (): number => ++count
 
 /** Somebody has entered something into a field, be it the value that was there. */
-export const noteEntry = (record: Row, field: string, at = newMoment()): void =>
-  note(record, field, { at, writtenAt: at })
+export function noteEntry(record: Row, field: string, moment?: number): void {
+  const at = newMoment()
+  note(record, field, { at, writtenAt: moment ?? at })
+}
 
 /** Whether somebody has written into the field of a record itself since a moment. */
 export const isWrittenSince = (record: Row, field: string, moment: number): boolean =>
@@ -63,15 +65,10 @@ interface LaterEntries {
   addBrought(fields: readonly string[]): void
 }
 
-/**
- * `repeated` names a field whose last entry is asked about once more: that has not become newer by it. Else each has a
- * moment of its own, unless it was one of many: of two texts that wait for their rows the later one counts.
- */
-export function entriesFromNow(
-  record: Row,
-  repeated = '',
-  at = entryInto(record, repeated)?.at ?? newMoment(),
-): LaterEntries {
+/** `repeated` names a field whose last entry is asked about once more: that has not become newer by it. */
+export function entriesFromNow(record: Row, repeated = ''): LaterEntries {
+  // A moment of its own: of two texts that wait for their rows the later one counts.
+  const at = entryInto(record, repeated)?.at ?? newMoment()
   return {
     has: (field) => (entryInto(record, field)?.at ?? 0) > at,
     isBroughtEarlier(field) {

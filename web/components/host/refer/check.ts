@@ -5,7 +5,7 @@ import { TransportError } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
 import type { Pending } from '../pending'
-import { entriesFromNow } from '../record/untouched'
+import { entriesFromNow, isWrittenSince } from '../record/untouched'
 import { findRow, type Found } from './ask'
 import type { ReferCondition } from './before'
 import { clearFilled, fillFrom, keyColumn, referPairs, type Keep, type ReferPair } from './fill'
@@ -79,7 +79,7 @@ export function entryStart(pending: Pending, entered: EnteredValue, moment?: num
   const wasLost = pending.lost.some(
     (entry) => !entry.isDropped && !entry.isStale() && isSameField(entry, entered),
   )
-  const later = entriesFromNow(target, wasLost ? field : '', moment)
+  const later = entriesFromNow(target, wasLost ? field : '')
   const held = target[field]
   return {
     before,
@@ -87,6 +87,7 @@ export function entryStart(pending: Pending, entered: EnteredValue, moment?: num
     isUntouched(pair) {
       if (pair.target === field) return true
       if (later.has(pair.target)) return false
+      if (moment !== undefined && isWrittenSince(target, pair.target, moment)) return false
       const now = valueIn(entered, pair.target)
       // A lost look-up has left the fields empty.
       const isAsBefore = isBlank(now) || (!wasLost && now === before[pair.target])
