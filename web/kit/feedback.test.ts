@@ -6,7 +6,13 @@ import { betweenWords } from './typed-keys'
 // The real cleaner needs a real browser.
 vi.mock('./markup', () => ({ safeMarkup: (html: string) => html.replace(/<img[^>]*>/, '') }))
 
-beforeEach(() => void (document.body.innerHTML = ''))
+const nextTask = () => new Promise((resolve) => setTimeout(resolve))
+
+beforeEach(async () => {
+  document.body.innerHTML = ''
+  // The keyboard comes back from the masks of the test before.
+  await nextTask()
+})
 
 const shown = (selector: string) =>
   [...document.querySelectorAll<HTMLElement>(selector)]
@@ -59,6 +65,26 @@ test('a number is typed as a whole or not at all, whenever a mask comes and goes
   expect([type('2'), type('5')]).toEqual([false, false])
   await new Promise((resolve) => setTimeout(resolve, 600))
   expect(type('7')).toBe(true)
+
+  mask('保存').close()
+  expect([type('1'), type('2')]).toEqual([false, false])
+  await nextTask()
+  expect(type('5')).toBe(false)
+})
+
+test.each([
+  ['goes back to its field after a mask', 0, true],
+  ['does not when another field was clicked meanwhile', 1, false],
+  ['does after a double click', 2, true],
+])('the keyboard %s', async (_, detail, isBack) => {
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
+  const { close } = mask('保存')
+  const cover = document.querySelector('.page-mask')
+  if (detail) cover?.dispatchEvent(new MouseEvent('mousedown', { detail, bubbles: true }))
+  close()
+  await nextTask()
+  expect(document.activeElement === field).toBe(isBack)
 })
 
 test('toasts draw line breaks, and other markup once it is cleaned', async () => {

@@ -5,6 +5,8 @@ let cover: HTMLElement | undefined
 /** What had the keyboard, or asked for it, under a mask; the last one gets it first. */
 let lenders: HTMLElement[] = []
 let isMoving = false
+/** A mask has gone, and no field has the keyboard back: keys that were pressed while the page was busy come first. */
+let isOnItsWay = false
 /** When a typed key was refused last. */
 let refusedAt = -Infinity
 /** Who gets the keyboard in place of those that have left the page. */
@@ -21,7 +23,9 @@ export function holdKeyboard(mask: HTMLElement | undefined): void {
   cover = mask
   const follow = mask ? addEventListener : removeEventListener
   follow('focusin', takeBack, true)
+  follow('mousedown', goElsewhere, true)
   for (const type of ['keydown', 'paste', 'dragover', 'drop']) follow(type, refuse, true)
+  isOnItsWay = !mask
   if (mask) lend(document.activeElement)
   else followRest()
   returnSoon()
@@ -34,7 +38,8 @@ function followRest(): void {
     removeEventListener('pointerdown', end, true)
   }
   const refuseRest = (event: KeyboardEvent) => {
-    if (cover || !isSameWord(event, refusedAt)) return end()
+    const isLost = isOnItsWay && document.activeElement === document.body
+    if (cover || !(isLost || isSameWord(event, refusedAt))) return end()
     if (!isTypedKey(event)) return
     refusedAt = event.timeStamp
     event.stopImmediatePropagation()
@@ -93,6 +98,7 @@ function returnSoon(): void {
   setTimeout(() => {
     if (document.activeElement === document.body && hasKeyboard(window)) giveBack()
     if (!cover) lenders = []
+    isOnItsWay = false
   })
 }
 
@@ -122,6 +128,14 @@ function hasKeyboard({ frameElement }: Window): boolean {
 
 /** Dialogs and scripts may want it for a field meanwhile. */
 const takeBack = ({ target }: Event) => lend(target)
+
+/**
+ * Whoever clicks a field just as a mask comes types on as if it had been entered: that must not replace what stands in the
+ * field before. The second click of two is a slip.
+ */
+function goElsewhere({ target, detail }: MouseEvent): void {
+  if (detail < 2 && target instanceof Element && isCovered(target)) lenders = []
+}
 
 /** To what a message over the mask offers, such as to wait no longer. */
 function enterAbove(): void {

@@ -26,6 +26,8 @@ export function untouchedFrom(record: Row): Untouched {
 interface Entry {
   /** When it was made, counted over all records. */
   at: number
+  /** When somebody has entered what was written into the field itself last. */
+  writtenAt?: number | undefined
   /** Set where nobody has written into the field itself: what has followed there from an entry into another one. */
   brought?: { value: unknown }
 }
@@ -38,20 +40,21 @@ const entryInto = (record: Row, field: string) => entries.get(toRaw(record))?.ge
 
 function note(record: Row, field: string, entry: Entry): void {
   const own = entries.get(toRaw(record)) ?? new Map<string, Entry>()
-  entries.set(toRaw(record), own.set(field, entry))
+  entries.set(toRaw(record), own.set(field, { writtenAt: own.get(field)?.writtenAt, ...entry }))
 }
+
+/** Many values that somebody enters at once have the same moment, however late each of them is written. */
+export const newMoment = (): number => ++count
 
 /** Somebody has entered something into a field, be it the value that was there. */
-export const noteEntry = (record: Row, field: string): void => note(record, field, { at: ++count })
-
-/** Tells whether somebody has written into the field of a record itself since now. */
-export function writtenFromNow(): (record: Row, field: string) => boolean {
-  const now = ++count
-  return (record, field) => {
-    const entry = entryInto(record, field)
-    return !!entry && !entry.brought && entry.at > now
-  }
+export function noteEntry(record: Row, field: string, moment?: number): void {
+  const at = newMoment()
+  note(record, field, { at, writtenAt: moment ?? at })
 }
+
+/** Whether somebody has written into the field of a record itself since a moment. */
+export const isWrittenSince = (record: Row, field: string, moment: number): boolean =>
+  (entryInto(record, field)?.writtenAt ?? 0) > moment
 
 interface LaterEntries {
   /** Whether somebody has entered something there since, or what follows from a later entry has come. */
@@ -65,7 +68,7 @@ interface LaterEntries {
 /** `repeated` names a field whose last entry is asked about once more: that has not become newer by it. */
 export function entriesFromNow(record: Row, repeated = ''): LaterEntries {
   // A moment of its own: of two texts that wait for their rows the later one counts.
-  const at = entryInto(record, repeated)?.at ?? ++count
+  const at = entryInto(record, repeated)?.at ?? newMoment()
   return {
     has: (field) => (entryInto(record, field)?.at ?? 0) > at,
     isBroughtEarlier(field) {

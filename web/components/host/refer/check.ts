@@ -5,7 +5,7 @@ import { TransportError } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
 import type { Pending } from '../pending'
-import { entriesFromNow } from '../record/untouched'
+import { entriesFromNow, isWrittenSince } from '../record/untouched'
 import { findRow, type Found } from './ask'
 import type { ReferCondition } from './before'
 import { clearFilled, fillFrom, keyColumn, referPairs, type Keep, type ReferPair } from './fill'
@@ -69,8 +69,11 @@ const valueIn = ({ target, finishedValue }: EnteredValue, field: string) =>
 /** The user has gone on meanwhile: no late answer may follow the value. */
 export const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
 
-/** To be called before anything is waited for, be it a search, a script or the look-up. */
-export function entryStart(pending: Pending, entered: EnteredValue): EntryStart {
+/**
+ * To be called before anything is waited for, be it a search, a script or the look-up. One of many values has been entered
+ * at their `moment`.
+ */
+export function entryStart(pending: Pending, entered: EnteredValue, moment?: number): EntryStart {
   const { target, field } = entered
   const before = Object.fromEntries(Object.keys(target).map((name) => [name, valueIn(entered, name)]))
   const wasLost = pending.lost.some(
@@ -84,6 +87,7 @@ export function entryStart(pending: Pending, entered: EnteredValue): EntryStart 
     isUntouched(pair) {
       if (pair.target === field) return true
       if (later.has(pair.target)) return false
+      if (moment !== undefined && isWrittenSince(target, pair.target, moment)) return false
       const now = valueIn(entered, pair.target)
       // A lost look-up has left the fields empty.
       const isAsBefore = isBlank(now) || (!wasLost && now === before[pair.target])

@@ -6,7 +6,7 @@ import type { ValueForm } from '@/lib/read-value'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
-import { writtenFromNow } from '@/components/host/record/untouched'
+import { isWrittenSince, newMoment } from '@/components/host/record/untouched'
 import { askOnce, findRow } from '@/components/host/refer'
 import type { CellFaults } from '../cell-faults'
 import type { Grid } from '../grid'
@@ -18,6 +18,8 @@ import { areTwins } from './writing-order'
 export interface ManyCells {
   formOf(column: GridColumn): ValueForm
   faults: CellFaults
+  /** When the work began: all values have been entered then. */
+  moment: number
   /** Whether somebody has entered something into a cell since the work began, or is about to: that stays. */
   isOvertaken(row: Row, field: string): boolean
   /** Looks a value up, once for all rows that have it. Without a connection the others can't be looked up either. */
@@ -38,7 +40,7 @@ export function manyCells(
   formOf: (column: GridColumn) => ValueForm,
   { runsOn, keepsKnown }: Manner,
 ): ManyCells {
-  const wasWritten = writtenFromNow()
+  const moment = newMoment()
   const before = grid.openEditor?.typedText()
   const forms = new Map<GridColumn, ValueForm>()
   const faults: CellFaults = {
@@ -62,9 +64,10 @@ export function manyCells(
       return form
     },
     faults,
+    moment,
     isOvertaken(row, field) {
       const typed = editorOf(grid, row, field)?.typedText()
-      return wasWritten(row, field) || (typed !== undefined && typed !== before)
+      return isWrittenSince(row, field, moment) || (typed !== undefined && typed !== before)
     },
     find(question) {
       return lost ? Promise.reject(lost) : ask(question)

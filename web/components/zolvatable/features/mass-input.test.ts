@@ -91,6 +91,21 @@ test('what people enter while a block is being pasted stays', async () => {
   ])
 })
 
+test('of two blocks that are pasted over each other the later one stays', async () => {
+  const { grid, row } = open(letters('1', '2', '3'))
+  const paste = (...texts: string[]) =>
+    grid.pasteBlock(
+      row(0),
+      'a',
+      texts.map((text) => [text]),
+    )
+  let later: Promise<void> | undefined
+  grid.cellvaluechanged = () => void (later ??= paste('x', 'y', 'z'))
+  await paste('p', 'q', 'r')
+  await later
+  expect([0, 1, 2].map((place) => row(place).a)).toEqual(['x', 'y', 'z'])
+})
+
 test.each([
   ['n', '¥1,200.5', 1200.5],
   ['n', '-$3', -3],

@@ -128,6 +128,22 @@ test('scripts hear of a code that was pasted in small letters as the list writes
   expect(row).toMatchObject({ product: 'P1', price: 5, heard: ['P1', 'P1'] })
 })
 
+test('a price stays that was typed while codes were being pasted, the last of them for its line', async () => {
+  const { grid, row } = setUp()
+  const price: GridColumn = { field: 'price', editable: true, edittype: 'number' }
+  grid.config.cols.push(price)
+  vi.mocked(callOperation).mockImplementationOnce(async () => {
+    await grid.write(row, price, '7', 'typed')
+    return { bsuc: true, result: [product] }
+  })
+  const [first = {}] = grid.tableData
+  await grid.pasteBlock(first, 'product', [['P1'], ['P1']])
+  expect([first, row]).toMatchObject([
+    { product: 'P1', price: 5 },
+    { product: 'P1', price: 7 },
+  ])
+})
+
 /** What the line holds, what the list has for "p1", and what becomes of a price that the user has changed. */
 test.each([
   ['P1', 'P1', 7],

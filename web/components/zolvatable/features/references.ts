@@ -138,7 +138,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
     const entered = enteredCell(grid, row, field, isReferOption(value) ? value.value : value)
     const asked = known ?? grid.referConditionOf(row, column)
     // What the script has written at once is not the user's.
-    const start = since ?? entryStart(grid.pending, entered)
+    const start = since ?? entryStart(grid.pending, entered, among?.moment)
     const condition = await asked
     const follow = (written: string[]): Row => {
       const isRefused = !isBlank(value) && isBlank(row[field])

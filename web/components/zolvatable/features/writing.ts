@@ -166,7 +166,7 @@ export const writing: GridFeature<Writing> = (grid) => {
           ? { value: option ? option.value : entered }
           : read(column, entered, way, entry, row[field])
       if (!found) return
-      noteEntry(row, field)
+      noteEntry(row, field, entry.among?.moment)
       const isReference = column.edittype === 'refer'
       // Asked again, a reference would bring back the prices that the user has changed in its lines.
       const isAskedAgain = isReference && !!entry.among && !entry.isFirst
