@@ -20,6 +20,8 @@ export interface Conditions {
   filteritems: ConditionRow[]
   /** Made of the rows when they were applied; every later search sends it again, unlike a solution's fields. */
   filterstr1: string
+  /** What of it the list was loaded with: a script may stop a search when the rows have been applied. */
+  rowstr: string
   /** The same of a solution's fields, which go with no later search. */
   fieldstr: string
   dialogVisible: boolean
@@ -62,15 +64,14 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
   return {
     filteritems: [freshRow(contains)],
     filterstr1: '',
+    rowstr: '',
     fieldstr: '',
     dialogVisible: false,
     isApplied: computed(() => {
-      const [rows, fields] = filter.isInForce ? [filter.filterstr1, filter.fieldstr] : ['', '']
+      const [rows, fields] = filter.isInForce ? [filter.rowstr, filter.fieldstr] : ['', '']
       return rowsText() === rows && fieldsText() === fields
     }),
-    isNarrowed: computed(
-      () => filter.isInForce && Boolean(filter.filterstr1.trim() || filter.fieldstr.trim()),
-    ),
+    isNarrowed: computed(() => filter.isInForce && Boolean(filter.rowstr.trim() || filter.fieldstr.trim())),
 
     addFilterItem() {
       filter.filteritems.push(freshRow(containsPlain))
@@ -126,7 +127,6 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
     dropValues() {
       for (const field of filter.myfilterfields) Object.assign(field, { value: '', value1: '' })
       filter.load(fromFirstPage(filter.filterstr))
-      filter.fieldstr = ''
       filter.dialogVisible = false
     },
 
