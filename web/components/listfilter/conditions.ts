@@ -29,6 +29,8 @@ export interface Conditions {
   readonly isApplied: boolean
   /** Whether conditions of the dialog narrow the list. */
   readonly isNarrowed: boolean
+  /** How many conditions stand on each tab of the dialog. All of them are applied, whichever tab is shown. */
+  readonly conditionCounts: { rows: number; fields: number }
   addFilterItem(): void
   delFilterItem(index: number): void
   setDBType(field: string, row: ConditionRow): void
@@ -72,6 +74,14 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
       return rowsText() === rows && fieldsText() === fields
     }),
     isNarrowed: computed(() => filter.isInForce && Boolean(filter.rowstr.trim() || filter.fieldstr.trim())),
+    conditionCounts: computed(() => {
+      const fields = filter.conditionFields()
+      const asks = (row: ConditionRow) => advancedText([{ ...row, left: '', right: '' }], fields)
+      return {
+        rows: filter.filteritems.filter(asks).length,
+        fields: filter.myfilterfields.filter((item) => commonText([item], fields)).length,
+      }
+    }),
 
     addFilterItem() {
       filter.filteritems.push(freshRow(containsPlain))

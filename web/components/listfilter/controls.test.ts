@@ -285,6 +285,23 @@ test('values are asked for that stand in the rows and are no longer offered by t
   expect(loads).toMatchObject([{ where: expect.stringContaining("name like N'%p1%'") as unknown }])
 })
 
+test('each tab of the advanced search says how many conditions stand there, since all of them are applied', async () => {
+  const items = [{ field: 'name', defvalue: 'x' }, { field: 'level' }]
+  const result = [{ cdata: JSON.stringify({ id: 'a', items }) }]
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result })
+  const host = hostWith()
+  const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
+  button.cursolutionid = 'a'
+  button.filteritems = ['y', 'z', ''].map((value) => ({ ...freshRow(containsPlain), field: 'name', value }))
+  button.dialogVisible = true
+  show(host, AdvancedDialog as Component, { filter: button })
+  // Those of the newest dialog.
+  const tabs = () => Array.from(document.querySelectorAll('[role=tab]')).slice(-2)
+  await vi.waitFor(() =>
+    expect(tabs().map(({ textContent }) => textContent)).toEqual(['常用条件 (1)', '高级条件 (2)']),
+  )
+})
+
 test('a condition on a column that is gone is told, and does not pass for applied', async () => {
   const host = hostWith()
   const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
