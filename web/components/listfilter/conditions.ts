@@ -20,6 +20,8 @@ export interface Conditions {
   filteritems: ConditionRow[]
   /** Made of the rows when they were applied; every later search sends it again, unlike a solution's fields. */
   filterstr1: string
+  /** What of it the list was loaded with: a script may stop a search when the rows have been applied. */
+  rowstr: string
   /** The same of a solution's fields, which go with no later search. */
   fieldstr: string
   dialogVisible: boolean
@@ -27,6 +29,8 @@ export interface Conditions {
   readonly isApplied: boolean
   /** Whether conditions of the dialog narrow the list. */
   readonly isNarrowed: boolean
+  /** How many conditions stand on each tab of the dialog. All of them are applied, whichever tab is shown. */
+  readonly conditionCounts: { rows: number; fields: number }
   addFilterItem(): void
   delFilterItem(index: number): void
   setDBType(field: string, row: ConditionRow): void
@@ -62,15 +66,22 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
   return {
     filteritems: [freshRow(contains)],
     filterstr1: '',
+    rowstr: '',
     fieldstr: '',
     dialogVisible: false,
     isApplied: computed(() => {
-      const [rows, fields] = filter.isInForce ? [filter.filterstr1, filter.fieldstr] : ['', '']
+      const [rows, fields] = filter.isInForce ? [filter.rowstr, filter.fieldstr] : ['', '']
       return rowsText() === rows && fieldsText() === fields
     }),
-    isNarrowed: computed(
-      () => filter.isInForce && Boolean(filter.filterstr1.trim() || filter.fieldstr.trim()),
-    ),
+    isNarrowed: computed(() => filter.isInForce && Boolean(filter.rowstr.trim() || filter.fieldstr.trim())),
+    conditionCounts: computed(() => {
+      const fields = filter.conditionFields()
+      const asks = (row: ConditionRow) => advancedText([{ ...row, left: '', right: '' }], fields)
+      return {
+        rows: filter.filteritems.filter(asks).length,
+        fields: filter.myfilterfields.filter((item) => commonText([item], fields)).length,
+      }
+    }),
 
     addFilterItem() {
       filter.filteritems.push(freshRow(containsPlain))
@@ -126,7 +137,6 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
     dropValues() {
       for (const field of filter.myfilterfields) Object.assign(field, { value: '', value1: '' })
       filter.load(fromFirstPage(filter.filterstr))
-      filter.fieldstr = ''
       filter.dialogVisible = false
     },
 

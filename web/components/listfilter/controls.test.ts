@@ -57,6 +57,9 @@ function hostWith(members: Partial<FormHost> = {}): FormHost {
 }
 const inScope = <Made>(make: () => Made) => effectScope().run(make) as Made
 
+const backButton = { changeHistoryState: async () => {}, addListenerAppBack() {}, popStack() {} }
+provideStatusControl(backButton as Partial<StatusControl> as StatusControl)
+
 beforeEach(() => {
   localStorage.clear()
   loads.length = 0
@@ -221,6 +224,24 @@ test('the page says that advanced conditions hold, and one press ends them', asy
   expect(mark()).toBeNull()
 })
 
+test('where a script stops the advanced search, the page says what the list is filtered by, not what was asked', async () => {
+  const config = { gridconfig: 'grid', clickevent: 'return !this.isStopping' }
+  const button = Object.assign(
+    inScope(() => createSearchButton(hostWith(), { config })),
+    { isStopping: false },
+  )
+  await button.start()
+  Object.assign(button.filteritems[0] ?? {}, { field: 'name', value: 'x' })
+  const isNarrowed = [true, false, true].map((isStopping) => {
+    button.isStopping = isStopping
+    // The last one is stopped when it has emptied its rows.
+    if (loads.length) button.clearFilter()
+    else button.applyConditions()
+    return button.isNarrowed
+  })
+  expect(isNarrowed).toEqual([false, true, true])
+})
+
 test('a value that can not be read keeps the dialog open until it is corrected', async () => {
   const host = hostWith()
   const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
@@ -254,8 +275,6 @@ test('values are asked for that stand in the rows and are no longer offered by t
   const row = button.filteritems[0] as ConditionRow
   row.field = 'name'
   button.setDBType('name', row)
-  const backButton = { changeHistoryState: async () => {}, addListenerAppBack() {}, popStack() {} }
-  provideStatusControl(backButton as Partial<StatusControl> as StatusControl)
   button.dialogVisible = true
   show(host, AdvancedDialog as Component, { filter: button })
   await nextTick()
@@ -264,6 +283,23 @@ test('values are asked for that stand in the rows and are no longer offered by t
   for (const type of ['input', 'focusout']) box.dispatchEvent(new Event(type, { bubbles: true }))
   button.doAdvanceFilter()
   expect(loads).toMatchObject([{ where: expect.stringContaining("name like N'%p1%'") as unknown }])
+})
+
+test('each tab of the advanced search says how many conditions stand there, since all of them are applied', async () => {
+  const items = [{ field: 'name', defvalue: 'x' }, { field: 'level' }]
+  const result = [{ cdata: JSON.stringify({ id: 'a', items }) }]
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result })
+  const host = hostWith()
+  const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
+  button.cursolutionid = 'a'
+  button.filteritems = ['y', 'z', ''].map((value) => ({ ...freshRow(containsPlain), field: 'name', value }))
+  button.dialogVisible = true
+  show(host, AdvancedDialog as Component, { filter: button })
+  // Those of the newest dialog.
+  const tabs = () => Array.from(document.querySelectorAll('[role=tab]')).slice(-2)
+  await vi.waitFor(() =>
+    expect(tabs().map(({ textContent }) => textContent)).toEqual(['常用条件 (1)', '高级条件 (2)']),
+  )
 })
 
 test('a condition on a column that is gone is told, and does not pass for applied', async () => {

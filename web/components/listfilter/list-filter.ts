@@ -144,6 +144,12 @@ const searching: FilterFeature<Searching> = (filter) => {
   const asked = ref('')
   let searches = 0
 
+  /** Keeps what a load asks for. Only an apply adds the fields of a solution, after it. */
+  function ask({ where = '' }: ListOptions): void {
+    asked.value = where.trim()
+    Object.assign(filter, { rowstr: filter.filterstr1, fieldstr: '' })
+  }
+
   // What others have taken out of force doesn't go on standing in the box.
   watch(held, (now) => {
     if (now !== asked.value && filter.filterstr) Object.assign(filter, { filterText: '', filterstr: '' })
@@ -163,7 +169,7 @@ const searching: FilterFeature<Searching> = (filter) => {
     isInForce: computed(() => held.value === asked.value),
 
     load(options, onLoaded) {
-      asked.value = (options.where ?? '').trim()
+      ask(options)
       filter.form.loadListData(filter.gridinfo?.name ?? '', options, onLoaded)
     },
 
@@ -174,12 +180,11 @@ const searching: FilterFeature<Searching> = (filter) => {
       filter.load(options, () => {
         if (search === searches) filter.issearching = false
       })
-      filter.fieldstr = ''
     },
 
     searchFromStart(options) {
       const { form } = filter
-      asked.value = (options.where ?? '').trim()
+      ask(options)
       const { where, cvalue } = options
       const kept = keptFilter(form, source())
       form.remotefilter[source()] = { ...kept, where: encode(where), cvalue: encode(cvalue) }
