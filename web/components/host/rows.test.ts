@@ -137,6 +137,15 @@ test.each<[string, number[], number, (number | undefined)[]]>([
   expect(numbers(host)).toEqual(after)
 })
 
+test('on a phone a copy stays before its original when a line is added after it', async () => {
+  const host = formOf(numbered(10, 10, 10), { ismobile: true })
+  await host.copyRow('grid', linesOf(host).slice(2))
+  await host.addRow('grid', 1, 0)
+  Object.assign(linesOf(host).at(-1) ?? {}, { qty: 1, sys_zolvaflag: '1' })
+  keepCopiesInPlace(linesOf(host), 'l_sortno', true)
+  expect(numbers(host)).toEqual([10, 15, 16, 20, 11])
+})
+
 test('a number that somebody gives to a copy stays', async () => {
   const host = formOf(numbered(10, 15, 20))
   await host.copyRow('grid', linesOf(host).slice(0, 1))

@@ -40,7 +40,9 @@ function stepAfter(
   if (lacking <= 0) return 1
   for (const row of later) {
     const isEntered = isLine(row)
+    const isOpen = isOpenCopy(row, field)
     row[field] = numberIn(row, field) + Math.ceil(lacking / numberStep) * numberStep
+    if (isOpen) noteCopies([row], field)
     if (isEntered) row.sys_zolvaflag = '1'
     else startWith(row, [field])
   }
@@ -54,14 +56,17 @@ export function noteCopies(rows: readonly BodyRow[], field: string): void {
   for (const row of rows) copies.set(toRaw(row), row[field])
 }
 
+/** A copy whose number nobody has entered since. */
+const isOpenCopy = (row: BodyRow, field: string) =>
+  copies.has(toRaw(row)) && copies.get(toRaw(row)) === row[field]
+
 /**
  * Lines come back from the server by their numbers. Before a save, copies get such that they stay where the user has put
  * them, and other lines keep theirs where there is room. A number that somebody has entered since stays.
  */
 export function keepCopiesInPlace(rows: readonly BodyRow[], field: string, isPhone = false): void {
-  const isOpen = (row: BodyRow) => copies.has(toRaw(row)) && copies.get(toRaw(row)) === row[field]
   const shown = field ? rows.filter(isLine) : []
-  const open = new Set(shown.filter(isOpen))
+  const open = new Set(shown.filter((row) => isOpenCopy(row, field)))
   const lines = isPhone ? asNumbered(shown, open, field) : shown
   const placed = lines.filter((row) => !open.has(row))
   for (const [place, row] of lines.entries()) {
