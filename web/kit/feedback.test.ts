@@ -73,11 +73,13 @@ test('a number is typed as a whole or not at all, whenever a mask comes and goes
 })
 
 test.each([
-  ['goes back to its field after a mask', 0, true],
-  ['does not when another field was clicked meanwhile', 1, false],
-  ['does after a double click', 2, true],
-])('the keyboard %s', async (_, detail, isBack) => {
+  ['goes back to its field after a mask', 0, false, true],
+  ['does not when another field was clicked meanwhile', 1, false, false],
+  ['does when that very field was clicked', 1, true, true],
+  ['does after a double click', 2, false, true],
+])('the keyboard %s', async (_, detail, isClicked, isBack) => {
   const field = document.body.appendChild(document.createElement('input'))
+  document.elementsFromPoint = () => (isClicked ? [field] : [])
   field.focus()
   const { close } = mask('保存')
   const cover = document.querySelector('.page-mask')

@@ -131,10 +131,12 @@ const takeBack = ({ target }: Event) => lend(target)
 
 /**
  * Whoever clicks a field just as a mask comes types on as if it had been entered: that must not replace what stands in the
- * field before. The second click of two is a slip.
+ * field before, unless it is the very one that was clicked. The second click of two is a slip.
  */
-function goElsewhere({ target, detail }: MouseEvent): void {
-  if (detail < 2 && target instanceof Element && isCovered(target)) lenders = []
+function goElsewhere({ target, detail, clientX, clientY }: MouseEvent): void {
+  if (detail > 1 || !(target instanceof Element) || !isCovered(target)) return
+  const clicked = document.elementsFromPoint(clientX, clientY).find((element) => !cover?.contains(element))
+  lenders = lenders.filter((lender) => lender === clicked)
 }
 
 /** To what a message over the mask offers, such as to wait no longer. */
