@@ -4,11 +4,10 @@ import { textOf } from '@/lib/format/text'
 import type { RecordHost } from '@/lib/unsaved'
 import type { FormParameters } from './dialogs'
 
-/** What an overlay is opened for, as text: a record, chosen rows, the conditions of a list. */
-export function askedText({ filter = {}, ...parameters }: FormParameters): string {
-  const values = Object.entries(parameters).filter(([, value]) => !isBlank(value) && isData(toRaw(value)))
-  const locks = Object.entries(filter).map(([list, asked]) => [list, asked?.lock])
-  return JSON.stringify([values, locks])
+/** What an overlay is opened for, as text: a record, chosen rows, the conditions and filter values of a list. */
+export function askedText(parameters: FormParameters): string {
+  const isAsked = ([, value]: [string, unknown]) => !isBlank(value) && isData(toRaw(value))
+  return JSON.stringify(Object.entries(parameters).filter(isAsked))
 }
 
 /** Scripts also hand over hosts, controls and functions: these hold or are something that can act, or never end. */

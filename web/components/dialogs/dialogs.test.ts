@@ -69,6 +69,7 @@ test.each<[first: Partial<DialogOptions>, second: Partial<DialogOptions>, inFram
   [{}, { reload: true }, 1, 2],
   [{ formpara: { filter: { a: { lock: '1' } } } }, { formpara: { filter: { a: { lock: '2' } } } }, 2, 2],
   [{ formpara: { filter: { a: {} } } }, {}, 2, 2],
+  [{ formpara: { filter: { a: { city: '1' } } } }, { formpara: { filter: { a: { city: '2' } } } }, 2, 2],
   [{}, { formpara: { filter: { a: { lock: '1' } } } }, 2, 2],
   [{ formpara: { key: 'A' } }, { formpara: { key: 'B' } }, 2, 2],
   [{ formpara: { key: 'A', row: {} } }, { formpara: { key: 'A', row: {} } }, 1, 1],

@@ -33,7 +33,8 @@ export interface DialogOptions {
 
 export interface FormParameters {
   bhead?: unknown
-  filter?: Record<string, { lock?: unknown } | undefined>
+  /** By list: a condition, and values for the filters of the form. */
+  filter?: Record<string, { lock?: unknown; [name: string]: unknown } | undefined>
   [name: string]: unknown
 }
 

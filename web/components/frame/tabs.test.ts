@@ -101,19 +101,31 @@ test('a page names its own tab', () => {
   expect(frame.tabs.map(({ cname }) => cname)).toEqual(['a', 'B'])
 })
 
+/** Opens a record as scripts do that have one tab for all, and tells what the tab is called and how often it was built. */
+async function show(record: string): Promise<unknown[]> {
+  frame.openTab({ ccode: 'a', cname: record, cpage: `#/show?formid=order&key=${record}` })
+  await vi.advanceTimersByTimeAsync(1)
+  frame.tabs.forEach(frame.pageLoaded)
+  return frame.tabs.map(({ cname, key }) => [cname, key])
+}
+
 test('a tab that is opened for another record goes on to that, unless its user stays', async () => {
-  const show = async (key: string) => {
-    frame.openTab({ ccode: 'a', cname: key, cpage: `#/show?formid=order&key=${key}` })
-    await vi.advanceTimersByTimeAsync(1)
-    frame.tabs.forEach(frame.pageLoaded)
-    return frame.tabs.map(({ cname, key }) => [cname, key])
-  }
   await show('A')
   expect(await show('A')).toEqual([['A', 0]])
   expect(await show('B')).toEqual([['B', 1]])
   embed('a', { voucher: { vostate: 'edit' } })
   vi.mocked(confirm).mockResolvedValueOnce(false)
   expect(await show('C')).toEqual([['B', 1]])
+})
+
+test('a tab whose user has gone on to a record keeps that when it is asked for, and goes back for the first', async () => {
+  await show('A')
+  const formpara = { formid: 'order', key: 'A' }
+  embed('a', { activehost: { data: { keyid: 'B' }, formpara, vostate: 'edit' } })
+  expect(await show('B')).toEqual([['A', 0]])
+  expect(confirm).not.toHaveBeenCalled()
+  vi.mocked(confirm).mockResolvedValueOnce(true)
+  expect(await show('A')).toEqual([['A', 1]])
 })
 
 test('a tab that closes when its page has saved can be opened again at once', async () => {

@@ -1,6 +1,6 @@
 import { nextTick, reactive } from 'vue'
 import { menuLog } from '@/lib/actions/table'
-import { copyObject } from '@/lib/format/text'
+import { copyObject, textOf } from '@/lib/format/text'
 import { functionAddress, type TabEntry } from '@/lib/frame-host'
 import { alertBox, toast } from '@/lib/messages'
 import { clientRoute } from '@/lib/page/client-route'
@@ -88,8 +88,8 @@ export function tabs(frame: Frame): TabOperations {
   async function showAgain(tab: Tab, entry: TabEntry): Promise<void> {
     frame.activate(tab.ccode)
     const { cname, cpage } = tabOf(entry)
-    const isSame = !cpage || routeOf(cpage) === routeOf(tab.cpage) || isOwnNavigation(frame, tab.ccode)
-    if (isSame || !(await frame.mayDrop([tab.ccode])) || !frame.tabs.includes(tab)) return
+    const isShown = !cpage || shows(tab, cpage) || isOwnNavigation(frame, tab.ccode)
+    if (isShown || !(await frame.mayDrop([tab.ccode])) || !frame.tabs.includes(tab)) return
     Object.assign(tab, { cname, cpage })
     tab.key++
     startLoading(tab)
@@ -216,6 +216,17 @@ function tabOf(entry: TabEntry): Tab {
   }
 }
 
+/** Whether a tab shows what is asked for. Its user may have gone on from the record of its address to another one. */
+function shows({ ccode, cpage }: Tab, address: string): boolean {
+  const asked = routeOf(address)
+  const isAskedAgain = asked === routeOf(cpage)
+  const { key, ...others } = Object.fromEntries(new URLSearchParams(asked?.split('?')[1]))
+  const { data, formpara = {} } = hostIn(ccode) ?? {}
+  if (!key || !data?.keyid) return isAskedAgain
+  const isSoOpened = () => Object.entries(others).every(([name, value]) => textOf(formpara[name]) === value)
+  return textOf(data.keyid) === key && (isAskedAgain || isSoOpened())
+}
+
 /** What a page of the client is opened with. The addresses of others may differ each time, as by a sign-on. */
 const routeOf = (address: string) => clientRoute(address)?.replace(/(?<=[?&])t=\d+&?/, '')
 
@@ -227,16 +238,22 @@ function pageOf(code: string): Window | null | undefined {
   return inlineFrame(code)?.contentWindow
 }
 
-/** Its lists stay where their reader is. */
-export function loadListsAnew(code: string): void {
+/** What a page of this origin says of itself. */
+function hostIn(code: string): Partial<Host> | undefined {
   try {
     let host = pageOf(code)?.activehost as Host | undefined
     // A dialog may lie over the page.
     while (host?.parent) host = host.parent
-    for (const { name = '' } of host?.gridControls ?? []) host?.refreshList(name)
+    return host
   } catch {
-    // A page of another origin loads its lists itself.
+    return undefined
   }
+}
+
+/** Its lists stay where their reader is. A page of another origin loads them itself. */
+export function loadListsAnew(code: string): void {
+  const host = hostIn(code)
+  for (const { name = '' } of host?.gridControls ?? []) host?.refreshList?.(name)
 }
 
 /** Loads the page again that the tab shows now; a page of another origin can't be asked to. */
