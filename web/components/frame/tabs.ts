@@ -88,7 +88,7 @@ export function tabs(frame: Frame): TabOperations {
   async function showAgain(tab: Tab, entry: TabEntry): Promise<void> {
     frame.activate(tab.ccode)
     const { cname, cpage } = tabOf(entry)
-    const isShown = !cpage || shows(tab, cpage) || isOwnNavigation(frame, tab.ccode)
+    const isShown = !entry.cpage || shows(tab, cpage) || isOwnNavigation(frame, tab.ccode)
     if (isShown || !(await frame.mayDrop([tab.ccode])) || !frame.tabs.includes(tab)) return
     Object.assign(tab, { cname, cpage })
     tab.key++
