@@ -78,8 +78,11 @@ test.each([
   ['does when that very field was clicked', 1, true, true],
   ['does after a double click', 2, false, true],
 ])('the keyboard %s', async (_, detail, isClicked, isBack) => {
-  const field = document.body.appendChild(document.createElement('input'))
-  document.elementsFromPoint = () => (isClicked ? [field] : [])
+  const field = document.body.appendChild(document.createElement('div'))
+  field.tabIndex = 0
+  // As in a text with formats, the click meets a paragraph of it.
+  const paragraph = field.appendChild(document.createElement('p'))
+  document.elementsFromPoint = () => (isClicked ? [paragraph, field] : [])
   field.focus()
   const { close } = mask('保存')
   const cover = document.querySelector('.page-mask')

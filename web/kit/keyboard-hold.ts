@@ -136,7 +136,7 @@ const takeBack = ({ target }: Event) => lend(target)
 function goElsewhere({ target, detail, clientX, clientY }: MouseEvent): void {
   if (detail > 1 || !(target instanceof Element) || !isCovered(target)) return
   const clicked = document.elementsFromPoint(clientX, clientY).find((element) => !cover?.contains(element))
-  lenders = lenders.filter((lender) => lender === clicked)
+  lenders = lenders.filter((lender) => clicked && lender.contains(clicked))
 }
 
 /** To what a message over the mask offers, such as to wait no longer. */
