@@ -18,8 +18,12 @@ function isData(value: unknown, levels = 5): boolean {
   return isPlain && levels > 0 && Object.keys(inside).every((name) => isData(inside[name], levels - 1))
 }
 
-/** Whether the user of a form has gone on to another record than the one of the key, or from none to a stored one. */
+/**
+ * Whether the user of a form has gone on to another record than the one of the key, be it a new one, or from none to a
+ * stored one.
+ */
 export function hasGoneOn({ data, vostate }: RecordHost, key: unknown): boolean {
   const shown = textOf(data?.keyid)
-  return Boolean(shown) && (key ? textOf(key) !== shown : vostate === 'browse')
+  if (!key) return Boolean(shown) && vostate === 'browse'
+  return textOf(key) !== shown && (Boolean(shown) || vostate === 'add')
 }
