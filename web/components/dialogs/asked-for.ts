@@ -13,7 +13,10 @@ export function askedText(parameters: FormParameters): string {
 /** Scripts also hand over hosts, controls and functions: these hold or are something that can act, or never end. */
 function isData(value: unknown, levels = 5): boolean {
   if (typeof value !== 'object' || value === null) return typeof value !== 'function'
-  const isPlain = Array.isArray(value) || Object.prototype.toString.call(value) === '[object Object]'
+  const kind = Object.prototype.toString.call(value)
+  // Calendars tell the day that was clicked by one.
+  if (kind === '[object Date]') return true
+  const isPlain = Array.isArray(value) || kind === '[object Object]'
   const inside = value as Record<string, unknown>
   return isPlain && levels > 0 && Object.keys(inside).every((name) => isData(inside[name], levels - 1))
 }
