@@ -13,13 +13,20 @@ export function askedText(parameters: FormParameters): string {
 /** Scripts also hand over hosts, controls and functions: these hold or are something that can act, or never end. */
 function isData(value: unknown, levels = 5): boolean {
   if (typeof value !== 'object' || value === null) return typeof value !== 'function'
-  const isPlain = Array.isArray(value) || Object.prototype.toString.call(value) === '[object Object]'
+  const kind = Object.prototype.toString.call(value)
+  // Calendars tell the day that was clicked by one.
+  if (kind === '[object Date]') return true
+  const isPlain = Array.isArray(value) || kind === '[object Object]'
   const inside = value as Record<string, unknown>
   return isPlain && levels > 0 && Object.keys(inside).every((name) => isData(inside[name], levels - 1))
 }
 
-/** Whether the user of a form has gone on to another record than the one of the key, or from none to a stored one. */
+/**
+ * Whether the user of a form has gone on to another record than the one of the key, be it a new one, or from none to a
+ * stored one.
+ */
 export function hasGoneOn({ data, vostate }: RecordHost, key: unknown): boolean {
   const shown = textOf(data?.keyid)
-  return Boolean(shown) && (key ? textOf(key) !== shown : vostate === 'browse')
+  if (!key) return Boolean(shown) && vostate === 'browse'
+  return textOf(key) !== shown && (Boolean(shown) || vostate === 'add')
 }

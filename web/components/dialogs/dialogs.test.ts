@@ -75,6 +75,7 @@ test.each<[first: Partial<DialogOptions>, second: Partial<DialogOptions>, inFram
   [{ formpara: { key: 'A', row: {} } }, { formpara: { key: 'A', row: {} } }, 1, 1],
   [{ formpara: { bhead: true, rowid: '1' } }, { formpara: { bhead: true, rowid: '2' } }, 1, 1],
   [{ formpara: { rows: [{ id: 1 }] } }, { formpara: { rows: [{ id: 2 }] } }, 2, 2],
+  [{ formpara: { day: new Date(1) } }, { formpara: { day: new Date(2) } }, 2, 2],
   [{ formpara: { by: { at: 1, run() {} } } }, { formpara: { by: { at: 2, run() {} } } }, 1, 1],
 ])('%o, then %o: the content is number %i in a frame, %i at home', (first, second, inFrame, atHome) => {
   const keys = [frame, home].map((rules) => {

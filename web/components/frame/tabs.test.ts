@@ -128,6 +128,14 @@ test('a tab whose user has gone on to a record keeps that when it is asked for, 
   expect(await show('A')).toEqual([['A', 1]])
 })
 
+test('a new record that was begun in a tab does not pass for the one that is asked for', async () => {
+  await show('A')
+  embed('a', { activehost: { data: { keyid: '' }, vostate: 'add' } })
+  vi.mocked(confirm).mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  expect(await show('A')).toEqual([['A', 0]])
+  expect(await show('A')).toEqual([['A', 1]])
+})
+
 test('a tab that closes when its page has saved can be opened again at once', async () => {
   open('a')
   const page = { voucher: { vostate: 'edit' }, openMasks: [{}] }

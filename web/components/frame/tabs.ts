@@ -7,6 +7,7 @@ import { clientRoute } from '@/lib/page/client-route'
 import { getLang } from '@/lib/translation'
 import { giveUpUnsaved, holdsUnsaved, isAtWork } from '@/lib/unsaved'
 import { mayLose, workDone } from '@/lib/unsaved-work'
+import { hasGoneOn } from '@/components/dialogs/asked-for'
 import type { Host } from '@/components/host'
 import type { Frame, Tab, Tabs } from './frame'
 
@@ -219,12 +220,12 @@ function tabOf(entry: TabEntry): Tab {
 /** Whether a tab shows what is asked for. Its user may have gone on from the record of its address to another one. */
 function shows({ ccode, cpage }: Tab, address: string): boolean {
   const asked = routeOf(address)
-  const isAskedAgain = asked === routeOf(cpage)
   const { key, ...others } = Object.fromEntries(new URLSearchParams(asked?.split('?')[1]))
-  const { data, formpara = {} } = hostIn(ccode) ?? {}
-  if (!key || !data?.keyid) return isAskedAgain
+  const host = hostIn(ccode) ?? {}
+  if (asked === routeOf(cpage)) return !key || !hasGoneOn(host, key)
+  const { data, formpara = {} } = host
   const isSoOpened = () => Object.entries(others).every(([name, value]) => textOf(formpara[name]) === value)
-  return textOf(data.keyid) === key && (isAskedAgain || isSoOpened())
+  return Boolean(key) && textOf(data?.keyid) === key && isSoOpened()
 }
 
 /** What a page of the client is opened with. The addresses of others may differ each time, as by a sign-on. */
