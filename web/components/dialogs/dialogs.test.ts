@@ -104,6 +104,19 @@ test.each<[asked: FormParameters, leftWith: RecordHost, key: number]>([
   expect(host.currentDialog).toMatchObject({ key, visible: true })
 })
 
+test('a dialog whose user stays at its record is the active one again', async () => {
+  const host = hostWith(home)
+  const open = (key: string) => host.showDialog({ id: 'a', name: 'order', formpara: { key } })
+  open('A')
+  const view = { data: { keyid: 'A' }, vostate: 'edit' }
+  host.dialogViews.set('a', view)
+  window.activehost = host
+  vi.mocked(confirm).mockResolvedValue(false)
+  open('B')
+  await vi.waitFor(() => expect(window.activehost).toEqual(view))
+  expect(host.currentDialog).toMatchObject({ key: 1, formpara: { key: 'A' } })
+})
+
 test('hooks and question belong to the dialog that closes', async () => {
   const host = hostWith(frame)
   const closed = vi.fn()

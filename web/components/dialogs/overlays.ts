@@ -172,7 +172,11 @@ export function createOverlays(host: object, rules: OverlayRules) {
         show(entry)
       }
       if (!isAfresh || !entry.visible || !holdsData(entry)) return open()
-      void mayDrop(entry).then((isFree) => isFree && open())
+      void mayDrop(entry).then((isFree) => {
+        if (isFree) open()
+        // It is the active one again: whoever leaves the page is asked about what stands there.
+        else if (entry.visible) show(entry)
+      })
     }
 
     return { show, hide, guard, reopen }
