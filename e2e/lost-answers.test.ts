@@ -69,8 +69,9 @@ const tell = (place: string) => (error: unknown) => {
   faults.push(`${place}: ${String(error).split('\n').slice(0, 3).join(' ')}`)
 }
 
-async function until(isThere: () => unknown): Promise<void> {
-  for (let tries = 0; !isThere() && tries < 200; tries++) await new Promise((goOn) => setTimeout(goOn, 20))
+async function until(isThere: () => unknown, longest = 4000): Promise<void> {
+  const end = Date.now() + longest
+  while (!isThere() && Date.now() < end) await new Promise((goOn) => setTimeout(goOn, 20))
 }
 
 /** For somebody on a page. `done` takes down what they do. */
@@ -85,8 +86,8 @@ const loseIn =
     await until(() => loss.lost)
     if (way === 'gateway error') {
       await failure
-      // The page tells it, or finds out what has become of it.
-      await own.waitForTimeout(again ? 100 : 1000)
+      // The page tells it, or finds out what has become of it: then nothing is left to be pressed.
+      await until(() => loss.repeated, 1000)
       if (again && !loss.repeated) await again()
       if (!again && loss.lost) loss.repeated ??= { ...loss.lost, state: look() }
     }
