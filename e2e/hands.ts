@@ -1,0 +1,29 @@
+import type { Locator, Page } from 'playwright-core'
+
+/** What people's hands do, and `fill` and `click` don't. */
+
+/** Writes a word as input methods do: its letters are composed first. Without a word it is given up. */
+export async function compose(page: Page, letters: string, word = ''): Promise<void> {
+  const input = await page.context().newCDPSession(page)
+  for (let end = 1; end <= letters.length; end++) {
+    await input.send('Input.imeSetComposition', {
+      text: letters.slice(0, end),
+      selectionStart: end,
+      selectionEnd: end,
+    })
+  }
+  if (word) await input.send('Input.insertText', { text: word })
+  else await input.send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 })
+  await input.detach()
+}
+
+/** Clicks where the target stands now, twice. What the first click brings there gets the second one. */
+export async function doubleClick(target: Locator, position?: { x: number; y: number }): Promise<void> {
+  const { mouse } = target.page()
+  await target.hover({ position })
+  for (const clickCount of [1, 2]) {
+    await mouse.down({ clickCount })
+    await mouse.up({ clickCount })
+    await target.page().waitForTimeout(100)
+  }
+}
