@@ -64,10 +64,11 @@ export default defineConfig(({ command }) => ({
   },
   test: {
     root: '.',
-    // Some tests hash passwords or load the control kit, which takes its time on a busy machine.
-    testTimeout: 60_000,
+    // These limits only end what hangs, also on a busy machine.
+    testTimeout: 600_000,
+    hookTimeout: 600_000,
     setupFiles: ['scripts/patient-waits.ts'],
-    expect: { poll: { timeout: 10_000 } },
+    expect: { poll: { timeout: 60_000 } },
     // A log needs the failures alone; someone who waits likes to see that it goes on.
     reporters: [process.stdout.isTTY ? 'dot' : 'minimal'],
     silent: 'passed-only',

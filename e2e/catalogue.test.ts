@@ -88,7 +88,7 @@ beforeAll(async () => {
   const list = await dataSetsAt(page, server.page('/formdesign?formid=gallery'))
   await page.close()
   for (const name of Object.keys(catalogues) as Designer[]) offered[name] = offer(name, list)
-}, 180_000)
+})
 
 /** What a palette offers, dropped and bound to data, and the same with other settings. */
 function offer(name: Designer, dataSets: readonly DataModelEntry[]) {
@@ -140,7 +140,6 @@ test.each<[Designer, number]>([
     const cases = [...dropped.map((control) => ({ control })), ...changes.flatMap(({ changed }) => changed)]
     expect(await toldBy(name, cases, width)).toEqual(pages[name].told)
   },
-  300_000,
 )
 
 test('what designers drop and insert is written in their language', () => {
@@ -189,7 +188,6 @@ test.each([1366, 900, 390])(
     const { told, blank } = await drawn('form', cases, width)
     expect([told, [...blank]]).toEqual([[], []])
   },
-  120_000,
 )
 
 test('a script that fails is told by the name of its control, and all else is drawn', async () => {
@@ -203,4 +201,4 @@ test('a script that fails is told by the name of its control, and all else is dr
   expect(failures.length).toBeGreaterThan(5)
   expect(failures.filter((text) => !/\[[^\]]+\]/.test(text))).toEqual([])
   expect(told.filter((text) => !failures.includes(text))).toEqual(pages.form.told)
-}, 300_000)
+})

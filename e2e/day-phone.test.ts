@@ -212,7 +212,7 @@ test('in the main frame, Back closes the menu and costs no tab', async () => {
   const page = await signIn('sunyue', server.page('/login'))
   // Until the first tab stands, no other opens.
   await page.getByRole('tab', { name: '首页' }).waitFor()
-  await expect.poll(() => page.evaluate<unknown>('activehost.isloading'), { timeout: 30_000 }).toBe(false)
+  await expect.poll(() => page.evaluate<unknown>('activehost.isloading')).toBe(false)
   await page.getByRole('button', { name: /^消息/ }).tap()
   await tap(page, '功能菜单')
   await backFrom(page.getByRole('navigation', { name: '功能菜单' }))

@@ -161,4 +161,4 @@ test('an order goes from the clerk to the manager, back, through, and into the o
   expect(sums).toEqual(sums.toSorted((a, b) => b - a))
   const total = sums.reduce((sum, amount) => sum + amount).toLocaleString('en', { minimumFractionDigits: 2 })
   expect(await list.getByTitle('本页合计/全部合计').innerText()).toMatch(new RegExp(`${total}$`))
-}, 120_000)
+})

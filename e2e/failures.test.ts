@@ -290,7 +290,7 @@ test('in a tab of the main frame a file whose answer was lost is attached once, 
 
   await page.request.post(server.origin + '/plat/sysrun_loginout')
   await tab.locator('body').evaluate('void activehost.saveTempData()')
-  await page.getByRole('dialog', { name: '重新登录' }).waitFor({ timeout: 10_000 })
+  await page.getByRole('dialog', { name: '重新登录' }).waitFor()
 })
 
 test('an order is no empty form while its data or the functions of its scripts have not come', async () => {

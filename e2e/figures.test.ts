@@ -35,7 +35,7 @@ beforeAll(async () => {
   await server.start()
   const page = await openAs('sheji', '/welcome')
   dataSets = await dataSetsAt(page, server.page('/pdesign?formid=walk'))
-}, 120_000)
+})
 
 /** What the database answers. */
 function stored<Row = Record<string, number>>(sql: string): Row[] {
@@ -78,87 +78,83 @@ async function column(place: Locator, title: string): Promise<string[]> {
     .allInnerTexts()
 }
 
-test(
-  'tables of a page hold what the database does, whatever filters, sorts and pages them',
-  { timeout: 180_000 },
-  async () => {
-    const designer = createDesigner(catalogues.portal.kind, 'walk')
-    designer.setDataList(dataSets)
-    for (const { list } of dataSets) for (const filter of list[1]?.fields ?? []) put(designer, filter)
-    for (const { list } of dataSets)
-      for (const grid of list[0]?.fields ?? []) put(designer, grid, { pagesize: 20 })
-    for (const grid of designer.gridControls) for (const one of grid.cols) one.sortable = true
-    const [list] = designer.gridControls
-    if (list) list.options = { ...list.options, autorefresh: true, seconds: 1 }
-    const month = designer.controls.list.find(({ field }) => field === 'ddelivery_orders')
-    if (month) month.options = { ...month.options, datetype: 'month' }
+test('tables of a page hold what the database does, whatever filters, sorts and pages them', async () => {
+  const designer = createDesigner(catalogues.portal.kind, 'walk')
+  designer.setDataList(dataSets)
+  for (const { list } of dataSets) for (const filter of list[1]?.fields ?? []) put(designer, filter)
+  for (const { list } of dataSets)
+    for (const grid of list[0]?.fields ?? []) put(designer, grid, { pagesize: 20 })
+  for (const grid of designer.gridControls) for (const one of grid.cols) one.sortable = true
+  const [list] = designer.gridControls
+  if (list) list.options = { ...list.options, autorefresh: true, seconds: 1 }
+  const month = designer.controls.list.find(({ field }) => field === 'ddelivery_orders')
+  if (month) month.options = { ...month.options, datetype: 'month' }
 
-    const page = await open(designer, '/pshow?formid=walk')
-    const [orders, customers] = [table(page, 0), table(page, 1)]
-    await total(orders)
-      .getByText(said(count('vo_order')))
-      .waitFor()
-    await total(customers)
-      .getByText(said(count('vo_customer')))
-      .waitFor()
-    // The pager goes where all rows fit on one page.
-    const expectOrders = (where: string) =>
-      expect.poll(() => page.evaluate('activehost.gridControls[0].totalcount')).toBe(count('vo_order', where))
+  const page = await open(designer, '/pshow?formid=walk')
+  const [orders, customers] = [table(page, 0), table(page, 1)]
+  await total(orders)
+    .getByText(said(count('vo_order')))
+    .waitFor()
+  await total(customers)
+    .getByText(said(count('vo_customer')))
+    .waitFor()
+  // The pager goes where all rows fit on one page.
+  const expectOrders = (where: string) =>
+    expect.poll(() => page.evaluate('activehost.gridControls[0].totalcount')).toBe(count('vo_order', where))
 
-    const choices = (title: string) => page.getByRole('group', { name: title, exact: true }).first()
-    const type = async (title: string, text: string) => {
-      const input = page.getByLabel(title, { exact: true }).first()
-      await input.fill(text)
-      await input.press('Enter')
-    }
-    await choices('加急').getByText('是', { exact: true }).click()
-    await expectOrders('burgent = 1')
-    await choices('附加服务').getByText('上门安装', { exact: true }).click()
-    await choices('附加服务').getByText('旧物回收', { exact: true }).click()
-    await expectOrders("burgent = 1 and (cservices like '%install%' or cservices like '%recycle%')")
-    await choices('加急').getByText('全部', { exact: true }).click()
-    await choices('附加服务').getByText('上门安装', { exact: true }).click()
-    await expectOrders("cservices like '%recycle%'")
-    await choices('附加服务').getByText('旧物回收', { exact: true }).click()
-    await type('订单号', 'SO%1')
-    await expectOrders('0')
-    await type('订单号', '')
-    await type('要求交货日期', '2026/03')
-    await expectOrders("ddelivery like '2026-03-%'")
-    await type('要求交货日期', '')
-    await type('订单金额', '99011.32')
-    await expectOrders('itotal = 99011.32')
-    await type('订单金额', '')
-    await total(customers)
-      .getByText(said(count('vo_customer')))
-      .waitFor()
+  const choices = (title: string) => page.getByRole('group', { name: title, exact: true }).first()
+  const type = async (title: string, text: string) => {
+    const input = page.getByLabel(title, { exact: true }).first()
+    await input.fill(text)
+    await input.press('Enter')
+  }
+  await choices('加急').getByText('是', { exact: true }).click()
+  await expectOrders('burgent = 1')
+  await choices('附加服务').getByText('上门安装', { exact: true }).click()
+  await choices('附加服务').getByText('旧物回收', { exact: true }).click()
+  await expectOrders("burgent = 1 and (cservices like '%install%' or cservices like '%recycle%')")
+  await choices('加急').getByText('全部', { exact: true }).click()
+  await choices('附加服务').getByText('上门安装', { exact: true }).click()
+  await expectOrders("cservices like '%recycle%'")
+  await choices('附加服务').getByText('旧物回收', { exact: true }).click()
+  await type('订单号', 'SO%1')
+  await expectOrders('0')
+  await type('订单号', '')
+  await type('要求交货日期', '2026/03')
+  await expectOrders("ddelivery like '2026-03-%'")
+  await type('要求交货日期', '')
+  await type('订单金额', '99011.32')
+  await expectOrders('itotal = 99011.32')
+  await type('订单金额', '')
+  await total(customers)
+    .getByText(said(count('vo_customer')))
+    .waitFor()
 
-    await orders.getByRole('columnheader', { name: '订单金额' }).click()
-    const sorted = (offset: number) =>
-      stored('select itotal from vo_order order by itotal, keyid limit 3 offset ' + offset).map(
-        ({ itotal = 0 }) => itotal.toLocaleString('en-US'),
-      )
-    await expect.poll(async () => (await column(orders, '订单金额')).slice(0, 3)).toEqual(sorted(0))
-    await button(orders, '3').click()
-    await expect.poll(async () => (await column(orders, '订单金额')).slice(0, 3)).toEqual(sorted(40))
+  await orders.getByRole('columnheader', { name: '订单金额' }).click()
+  const sorted = (offset: number) =>
+    stored('select itotal from vo_order order by itotal, keyid limit 3 offset ' + offset).map(
+      ({ itotal = 0 }) => itotal.toLocaleString('en-US'),
+    )
+  await expect.poll(async () => (await column(orders, '订单金额')).slice(0, 3)).toEqual(sorted(0))
+  await button(orders, '3').click()
+  await expect.poll(async () => (await column(orders, '订单金额')).slice(0, 3)).toEqual(sorted(40))
 
-    // A refresh brings what has changed, and readers keep their page and their place.
-    const scroller = orders.locator('table').locator('..')
-    const place = () => scroller.evaluate(({ scrollTop }) => scrollTop)
-    await rows(orders).nth(1).hover()
-    await page.mouse.wheel(0, 250)
-    const refresh = () => page.waitForResponse(/listdata&typeid=order_list/)
-    await refresh()
-    const before = await place()
-    for (let times = 0; times < 3; times++) await refresh()
-    expect(await place()).toBe(before)
-    await scroller.evaluate((element) => element.scrollTo({ top: 0 }))
-    const db = new Database(server.file('platform.db'))
-    db.exec("update vo_order set itotal = itotal + 1000000 where itotal > 0 and keyid like '%7'")
-    db.close()
-    await expect.poll(async () => (await column(orders, '订单金额')).slice(0, 3)).toEqual(sorted(40))
-  },
-)
+  // A refresh brings what has changed, and readers keep their page and their place.
+  const scroller = orders.locator('table').locator('..')
+  const place = () => scroller.evaluate(({ scrollTop }) => scrollTop)
+  await rows(orders).nth(1).hover()
+  await page.mouse.wheel(0, 250)
+  const refresh = () => page.waitForResponse(/listdata&typeid=order_list/)
+  await refresh()
+  const before = await place()
+  for (let times = 0; times < 3; times++) await refresh()
+  expect(await place()).toBe(before)
+  await scroller.evaluate((element) => element.scrollTo({ top: 0 }))
+  const db = new Database(server.file('platform.db'))
+  db.exec("update vo_order set itotal = itotal + 1000000 where itotal > 0 and keyid like '%7'")
+  db.close()
+  await expect.poll(async () => (await column(orders, '订单金额')).slice(0, 3)).toEqual(sorted(40))
+})
 
 /** Types of widgets, with how many rows each shows at once. */
 const widgets = {
@@ -210,7 +206,6 @@ test.each([
   ['screen', 'customer_list', 'ccontact', 'icredit'],
 ] as const)(
   'all widgets of a %s show the figures of %s that the database holds',
-  { timeout: 120_000 },
   async (name, source, title, figure) => {
     const page = await openWidgets(name, source, title, figure)
     const rows = stored<Record<string, string | number>>(
@@ -246,7 +241,7 @@ test.each([
   ['portal', 'total'],
   // Screens shorten names.
   ['screen', 'ccity'],
-] as const)('no figure of a %s breaks in a narrow column', { timeout: 120_000 }, async (name, title) => {
+] as const)('no figure of a %s breaks in a narrow column', async (name, title) => {
   const page = await openWidgets(name, 'cities', title, 'total')
   await page.getByText(/\d{4}/).first().waitFor()
   await page.setViewportSize({ width: 120, height: 5000 })

@@ -48,7 +48,7 @@ test('an import goes on where its server ended, in another browser and after the
   await page.getByText('导入时不会计算').filter({ hasText: '订单金额' }).waitFor()
   const before = orderCount()
   await button(page, '数据保存').click()
-  await expect.poll(orderCount, { interval: 20, timeout: 30_000 }).toBeGreaterThan(before)
+  await expect.poll(orderCount, { interval: 20 }).toBeGreaterThan(before)
   await server.stop('SIGKILL')
   const stored = orderCount() - before
   expect(stored).toBeLessThan(wanted)
@@ -75,7 +75,7 @@ test('an import goes on where its server ended, in another browser and after the
   await button(page, '继续导入').click()
   await page.getByText(`这次共导入${wanted}张单据`).waitFor()
   expect(orderCount()).toBe(before + wanted)
-}, 120_000)
+})
 
 test('a column that is pointed at a field while only errors are shown takes the values of all rows along', async () => {
   const page = await openAs('sunyue', '/show?formid=order')

@@ -23,7 +23,7 @@ beforeAll(async () => {
     .route(`**/${picture}`, (route) => route.fulfill({ path: 'server/company/standard/photo.png' }))
   dataSets = await dataSetsAt(page, server.page('/formdesign?formid=gallery'))
   await page.emulateMedia({ reducedMotion: 'reduce' })
-}, 120_000)
+})
 
 const lengthNames = /height|width|size|top|left|right|bottom|gap|padding|margin|radius|space$/i
 /** They count something else, or are words. */
@@ -58,7 +58,7 @@ test.each([
   ['form', '/show?formid=gallery&key=gallery-1'],
   ['portal', '/pshow?formid=gallery'],
   ['screen', '/scshow?formid=gallery'],
-] as const)('a %s takes lengths with and without their unit', { timeout: 180_000 }, async (name, route) => {
+] as const)('a %s takes lengths with and without their unit', async (name, route) => {
   const { panel } = catalogues[name]
   const { designer, dropped: all } = dropAll(catalogues[name], dataSets)
   // Each sign-in form draws another code for people to read.
@@ -87,5 +87,5 @@ test.each([
       await page.evaluate((at) => document.querySelector(`.one-${at}`)?.scrollIntoView(), place)
     return places.map((place) => pairs[place]?.[0].type)
   }
-  await expect.poll(others, { timeout: 60_000, interval: 1000 }).toEqual([])
+  await expect.poll(others, { interval: 1000 }).toEqual([])
 })

@@ -143,7 +143,7 @@ test('each operation that changes something does it once when its answer is lost
     }
   }
   expect(faults.splice(0).join('\n')).toBe('')
-}, 120_000)
+})
 
 // What is missing gets a line in `requests.ts`, or is pressed in a walk of `courses.ts`.
 test('no operation that changes something is left out', () => {

@@ -49,36 +49,32 @@ async function writeOrder(page: Page): Promise<void> {
   await button(page, '修改').waitFor()
 }
 
-test(
-  'a screen is drawn on an empty canvas, and a new order changes its figures without a reload',
-  { timeout: 120_000 },
-  async () => {
-    const page = await openAs('sheji', '/scdesign?formid=walk')
-    const canvas = canvasOf(page)
-    await canvas.waitFor()
-    await addQuery(page, 'sales', "select '订单' as name, count(*) as amount from vo_order")
+test('a screen is drawn on an empty canvas, and a new order changes its figures without a reload', async () => {
+  const page = await openAs('sheji', '/scdesign?formid=walk')
+  const canvas = canvasOf(page)
+  await canvas.waitFor()
+  await addQuery(page, 'sales', "select '订单' as name, count(*) as amount from vo_order")
 
-    const column = (place: number) => canvas.locator('.droplist .droplist').nth(place)
-    await dropTool(page, '边框', canvas)
-    await dropTool(page, '双列布局', canvas)
-    // What is no row has no place on the screen itself.
-    await expect.poll(() => canvas.getByRole('group').count()).toBe(1)
-    await dropTool(page, '饼图', column(1))
-    await bind(page, { 横坐标字段: 'name', 值字段: 'amount' })
-    await dropTool(page, '边框', column(0))
-    await dropTool(page, '翻牌器', column(0).locator('.droplist'))
-    await bind(page, { '*值字段': 'amount' })
-    await button(page, '保存').first().click()
-    await page.getByText('保存成功').waitFor()
+  const column = (place: number) => canvas.locator('.droplist .droplist').nth(place)
+  await dropTool(page, '边框', canvas)
+  await dropTool(page, '双列布局', canvas)
+  // What is no row has no place on the screen itself.
+  await expect.poll(() => canvas.getByRole('group').count()).toBe(1)
+  await dropTool(page, '饼图', column(1))
+  await bind(page, { 横坐标字段: 'name', 值字段: 'amount' })
+  await dropTool(page, '边框', column(0))
+  await dropTool(page, '翻牌器', column(0).locator('.droplist'))
+  await bind(page, { '*值字段': 'amount' })
+  await button(page, '保存').first().click()
+  await page.getByText('保存成功').waitFor()
 
-    const screen = await openAs('zhangwei', '/scshow?formid=walk')
-    const chart = screen.locator('canvas').last()
-    await chart.waitFor()
-    const orders = () => screen.evaluate<unknown>('activehost.remotedata.sales[0].amount')
-    const before = Number(await orders())
-    expect(before).toBeGreaterThan(0)
+  const screen = await openAs('zhangwei', '/scshow?formid=walk')
+  const chart = screen.locator('canvas').last()
+  await chart.waitFor()
+  const orders = () => screen.evaluate<unknown>('activehost.remotedata.sales[0].amount')
+  const before = Number(await orders())
+  expect(before).toBeGreaterThan(0)
 
-    await writeOrder(await openAs('sunyue', '/show?formid=order'))
-    await expect.poll(orders).toBe(before + 1)
-  },
-)
+  await writeOrder(await openAs('sunyue', '/show?formid=order'))
+  await expect.poll(orders).toBe(before + 1)
+})

@@ -40,7 +40,7 @@ beforeAll(async () => {
   page.on('console', (message) => message.type() === 'error' && faults.push(message.text()))
   page.on('pageerror', ({ message }) => faults.push(message))
   page.on('dialog', (dialog) => void dialog.accept())
-}, 120_000)
+})
 
 /** Opens a page with the snippet on it, and all that its data panel offers. */
 async function open(classname: string, script: string, event: keyof typeof events): Promise<void> {

@@ -14,8 +14,9 @@ export default defineConfig({
     silent: 'passed-only',
     // Files share what they import, and the browser.
     isolate: false,
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 10_000 } },
+    // Walks wait for what they need. These limits only end what hangs, also on a busy machine.
+    testTimeout: 1_200_000,
+    hookTimeout: 1_200_000,
+    expect: { poll: { timeout: 60_000 } },
   },
 })

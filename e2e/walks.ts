@@ -29,6 +29,7 @@ export function prepareWalks(settings?: NodeJS.ProcessEnv) {
   async function openContext(options: BrowserContextOptions): Promise<Page> {
     const context = await browser.newContext(options)
     contexts.push(context)
+    context.setDefaultTimeout(60_000)
     return context.newPage()
   }
 

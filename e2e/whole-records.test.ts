@@ -142,9 +142,7 @@ test('a draft waits for a look-up, and a save by a timer for the paste that it m
   )
   await page.evaluate((text) => navigator.clipboard.writeText(text), copied.join('\r\n'))
   await page.keyboard.press('Control+V')
-  await expect
-    .poll(() => page.evaluate('activehost.outdated || activehost.vostate'), { timeout: 15_000 })
-    .toBe('browse')
+  await expect.poll(() => page.evaluate('activehost.outdated || activehost.vostate')).toBe('browse')
   expect(await lines(page)).toEqual([
     ['P0101', 1, ''],
     ['P0102', 2, ''],

@@ -51,7 +51,7 @@ test.each<[file: string, code: string, isAllowed: boolean]>([
   ['formitem/controls/rate/index.ts', "import './RatePreview.vue'", false],
   ['formshow/a.ts', "import '@/components/formitem/design'", false],
   ['widgets/a/events.ts', "import './Widget.vue'", false],
-])('%s: %s', { timeout: 30_000 }, async (file, code, isAllowed) => {
+])('%s: %s', async (file, code, isAllowed) => {
   const filePath = /^(common|server|shell|web)\//.test(file) ? file : `web/components/${file}`
   const [result] = await linter.lintText(code, { filePath })
   expect(result?.fatalErrorCount).toBe(0)

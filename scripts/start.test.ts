@@ -70,7 +70,7 @@ it('builds once for companies that start together, and running servers always ha
   expect(read('builds.txt')).toBe('begun done ')
   appendFileSync(inHome('web/page.txt'), ', second')
   const killed = prepare()
-  await expect.poll(() => read('builds.txt'), { timeout: 10_000 }).toMatch(/begun $/)
+  await expect.poll(() => read('builds.txt')).toMatch(/begun $/)
   // With what it has started.
   process.kill(-(killed.pid ?? 0), 'SIGKILL')
   await once(killed, 'exit')

@@ -70,4 +70,4 @@ test('a runner in an endless query ends with a server that is killed', async () 
   server.stderr.resume()
   // Runners share the server's error stream, which closes with the last of them.
   expect(await once(server, 'close')).toEqual([null, 'SIGKILL'])
-}, 30_000)
+})

@@ -194,7 +194,7 @@ function replay({ nodes, acts }: Course): string | undefined {
   return faultOf(nodes, () => left.shift())
 }
 
-it('never leads elsewhere than people have decided', { timeout: 120_000 }, () => {
+it('never leads elsewhere than people have decided', () => {
   /** One for each kind, whoever the people are. */
   const faults = new Map<string, string>()
   for (let count = 0; count < 40_000 && faults.size < 5; count++) {

@@ -51,7 +51,7 @@ it('analyses the rows that a list showed last, all or none', async () => {
   server.db.run(`with recursive numbers(n) as (select 1 union all select n + 1 from numbers where n < 300000)
     insert into vo_customer (keyid, ccode) select 'many' || n, 'many' || n from numbers`)
   expect((await open(address)).payload).toContain('数据量过大')
-}, 120_000)
+})
 
 it('goes on with the rows and columns that an analysis was opened with, whatever its list shows since', async () => {
   const load = (asked: Record<string, string>) =>

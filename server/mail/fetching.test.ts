@@ -55,12 +55,12 @@ it('stops when the account is deleted, and keeps what has arrived', async () => 
   const reply = lina.call('recmail')
   await Promise.race([waiting, reply])
   const titles = async () => (await lina.list('myrec')).map(({ ctitle }) => ctitle)
-  await expect.poll(titles, { timeout: 10_000 }).toEqual(['eins'])
+  await expect.poll(titles).toEqual(['eins'])
   const closed = once(connection as Socket, 'close')
   await lina.call('sysrun_deletemailaccount', { mailid: account?.id ?? '' })
   expect((await reply).msg).toContain('邮箱账号已更改，收取已停止')
   await closed
-}, 20_000)
+})
 
 it('names the mails that the server does not hand over, whatever it answers', async () => {
   const place = { hostname: '127.0.0.1', port, secure: false, relayHosts: [`127.0.0.1:${port}`] }

@@ -261,7 +261,7 @@ it('brings a mail to the colleague who has the address, once', async () => {
   expect(result1).toMatchObject([{ cfilename: '图 "1".bin' }])
   expect((await zhangwei.download(result1[0]?.id ?? '')).rawPayload).toEqual(bytes)
   expect(readFileSync(join(server.folder, 'outbox/mail/1.eml'), 'utf8')).toContain('kunde@firma.test')
-}, 30_000)
+})
 
 it('answers in the thread', async () => {
   const mail = sunyue.mail({ innermail: '0', mailfrom: 'sun@firma.test', mailto: 'a@kunde.test' })

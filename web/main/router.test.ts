@@ -36,7 +36,7 @@ test('an address that changes while the first page loads is followed', async () 
   window.dispatchEvent(new PopStateEvent('popstate', { state: null }))
   await opening
   // The page's own code comes first, which takes its time on a busy machine.
-  await expect.poll(() => router.currentRoute.value.path, { timeout: 20_000 }).toBe('/err')
+  await expect.poll(() => router.currentRoute.value.path).toBe('/err')
   expect(location.hash).toBe('#/err')
 })
 

@@ -26,7 +26,7 @@ test.each<[string, object?]>([
     const settings = { min: 1, max: 5, defaultValue: 'x', ...options }
     const cols = ['f', 'n'].map((field) => ({ type, field, options: settings }))
     const page = show(host, FormItem, { config: { type: 'card', cols } })
-    await vi.waitFor(() => expect(page.querySelector('[aria-busy]')).toBeNull(), { timeout: 50_000 })
+    await vi.waitFor(() => expect(page.querySelector('[aria-busy]')).toBeNull())
     // Lists keep the empty text for "nothing".
     expect([host.data.f ?? '', host.data.n]).toEqual(['', undefined])
     host.data.f = '["gone"]'
@@ -101,7 +101,7 @@ test('the header tab follows its descriptor and gives its script what it shows',
   })
   const page = show(host, FormItem, { config })
   const current = () => page.querySelector<HTMLElement>('[aria-current]')
-  await vi.waitFor(() => expect(current()?.textContent).toBe('a'), { timeout: 4000 })
+  await vi.waitFor(() => expect(current()?.textContent).toBe('a'))
   config.defaultvalue = 1
   await nextTick()
   current()?.click()
@@ -132,5 +132,5 @@ test.each<[string, object, string]>([
   ['progress', { options: { type: 'dashboard', strokelinecap: 'butt' } }, 'circle[stroke-linecap=butt]'],
 ])('a %s with %j has %s', async (type, settings, expected) => {
   const page = show(formHost(), FormItem, { config: { type, field: 'f', ...settings } })
-  await vi.waitFor(() => expect(page.querySelector(expected)).toBeTruthy(), { timeout: 4000 })
+  await vi.waitFor(() => expect(page.querySelector(expected)).toBeTruthy())
 })

@@ -60,7 +60,7 @@ test('a border measures again without building anew what it holds', async () => 
   const label = reactive({ type: 'label', key: 'l', text: 'a' })
   const config = reactive<ControlDescriptor>({ type: 'border', key: 'b', bordertype: 1, cols: [label] })
   const { page } = draw(config)
-  await vi.waitFor(() => expect(page.textContent).toBe('a'), { timeout: 4000 })
+  await vi.waitFor(() => expect(page.textContent).toBe('a'))
   const element = page.querySelector('.text')
   config.flag = 'again'
   await nextTick()

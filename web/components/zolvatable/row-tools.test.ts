@@ -64,9 +64,6 @@ const goods = () => [
   { a: 'x', b: 1, n: 6 },
 ]
 
-/** Parts that come on first use take their time on a busy machine. */
-const loading = { timeout: 4000 }
-
 test('groups stand for their rows: they open, sum up and select them, and are no records', async () => {
   const cols = [{ coltype: 'selection' }, col('a'), amount]
   const { grid, host, lines, texts, rows } = await show({ cols }, goods())
@@ -157,7 +154,7 @@ test('a row opens to the text that its designer wrote', async () => {
   const { lines, texts } = await show({ cols, rowstyle }, goods())
   lines()[1]?.querySelector('button')?.click()
   await nextTick()
-  await vi.waitFor(() => expect(texts()).toEqual(['|x', '|y', 'y|-', '|x']), loading)
+  await vi.waitFor(() => expect(texts()).toEqual(['|x', '|y', 'y|-', '|x']))
   expect(lines()[2]?.cells[0]?.colSpan).toBe(2)
   expect(lines().map(({ style }) => style.color)).toEqual(['', '', '', 'red'])
 })
@@ -349,7 +346,7 @@ test('a header filters what is here by values or bounds, and shows what holds', 
       const form = page.querySelector('form')
       if (!form) throw new Error('The filter is closed')
       return form
-    }, loading)
+    })
   }
   const form = await open(1)
   const [low] = form.querySelectorAll('input')

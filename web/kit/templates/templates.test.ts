@@ -66,13 +66,13 @@ test('a template follows its scope and writes into it', async () => {
 test('the controls of the kit are known by their tags', async () => {
   const { page } = await draw('<el-tag type="success">{{ state }}</el-tag>', { state: '完成' })
   expect(page.querySelector('.el-tag--success')?.textContent).toBe('完成')
-}, 60_000)
+})
 
 test("the controls of the kit speak the page's language", async () => {
   await import('../chinese')
   const { page } = await draw('<el-calendar :model-value="day" />', { day: new Date(2024, 2, 5) })
   expect(page.querySelector('.el-calendar__title')?.textContent).toMatch(/2024 *年 *3 *月/)
-}, 60_000)
+})
 
 test('stored words mean to the controls of the kit what they mean in descriptors', async () => {
   const { page } = await draw(
@@ -86,7 +86,7 @@ test('stored words mean to the controls of the kit what they mean in descriptors
     '2024 第 10 周',
   ])
   expect(page.querySelector('.own.el-button--small i.el-icon-edit')).not.toBeNull()
-}, 60_000)
+})
 
 test('the controls of the kit write only what the user does', async () => {
   const { page, scope } = await draw('<el-rate v-model="stars" /><el-switch v-model="isOn" />', {
@@ -96,7 +96,7 @@ test('the controls of the kit write only what the user does', async () => {
   expect(scope).toEqual({ stars: null, isOn: null })
   page.querySelector<HTMLElement>('.el-switch')?.click()
   expect(scope).toEqual({ stars: null, isOn: true })
-}, 60_000)
+})
 
 test('what is no template is told, and draws nothing', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()

@@ -169,4 +169,4 @@ test('whatever is filtered, paged and lost, a dashboard shows what was asked for
     expect(server.earliest, 'the first row that was asked for').toBe(0)
     host.leave()
   }
-}, 60_000)
+})

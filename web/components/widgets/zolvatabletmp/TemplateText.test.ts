@@ -10,7 +10,7 @@ test('the next record shows its own fields, and leaves the one before alone', as
   const text = withBraces('&#123;&#123; code &#124;&#124;/{{ memo }}/{{ form }}')
   const page = document.createElement('div')
   createApp(() => h(TemplateText, { text, names: fieldNames(record.value) })).mount(page)
-  await vi.waitFor(() => expect(page.textContent).toBe('A/old/own'), { timeout: 5000 })
+  await vi.waitFor(() => expect(page.textContent).toBe('A/old/own'))
   record.value = { code: 'B' }
   await nextTick()
   expect(page.textContent).toBe('B//')
