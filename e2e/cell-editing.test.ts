@@ -257,6 +257,36 @@ test('the keyboard passes over hidden columns, also one that the entry itself hi
   await expect.poll(heard).toEqual(['cspec=a', 'iquantity=1', 'cmemo=b', 'iquantity=2', 'cspec=c'])
 })
 
+test('arrows take what was typed and lead down a column, and beyond its end nothing is overwritten', async () => {
+  const cols = [
+    product(),
+    column('iquantity', 'number'),
+    column('ddelivery', 'date'),
+    column('cmemo', 'text'),
+  ]
+  const { page, lines } = await openLines({ cols })
+  const typed = [
+    ['P0101', 'P0102', 'P0103'],
+    ['5', '6', '7'],
+    ['2027-1-5', '2027-1-6', '2027-1-7'],
+    ['a', 'b', 'c'],
+  ]
+  for (const [place, texts] of typed.entries()) {
+    await cell(page, 0, place).click()
+    await page.locator('.cell-editor :focus').waitFor()
+    for (const text of [...texts, '9']) {
+      await page.keyboard.type(text)
+      await page.keyboard.press('ArrowDown')
+    }
+  }
+  await expect.poll(async () => (await lines())[2]?.iprice).toBeTruthy()
+  expect(await lines()).toMatchObject([
+    { cproduct: 'P0101', iquantity: 5, ddelivery: '2027/01/05', cmemo: 'a' },
+    { cproduct: 'P0102', iquantity: 6, ddelivery: '2027/01/06', cmemo: 'b' },
+    { cproduct: 'P0103', iquantity: 7, ddelivery: '2027/01/07', cmemo: 'c' },
+  ])
+})
+
 test("on a phone the list opens for a name that several have; Enter passes over what isn't typed into", async () => {
   const tick = column('cunit', 'checkbox', { options: { options: { truelabel: '1', falselabel: '0' } } })
   const cols = [product(), tick, column('cspec', 'text'), column('iquantity', 'number')]

@@ -2,6 +2,7 @@ import '@/kit/theme/index.css'
 import { createApp } from 'vue'
 import { isOutdated } from '@common/late-code'
 import { dialogDrag } from '@/kit/directives'
+import { keepUndoInField } from '@/kit/fields/own-undo'
 import { documentTitle } from '@/lib/brand'
 import { installNumberRule } from '@/lib/format/numbers'
 import { installTextOperations } from '@/lib/format/text'
@@ -26,6 +27,7 @@ installNumberRule()
 installTextOperations()
 addEventListener('beforeinput', tellCut)
 addEventListener('compositionend', tellCut)
+addEventListener('beforeinput', keepUndoInField, true)
 hearLateFaults()
 
 if (location.hash === standbyAddress) prepare().catch(standDown)

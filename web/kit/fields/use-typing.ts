@@ -31,23 +31,27 @@ interface TypingOptions {
 }
 
 export function useTyping({ text, write, take }: TypingOptions): Typing {
-  const entry = shallowRef<{ before: string; typed: string; isWritten: boolean }>()
+  /** What is still being composed the record can't have, whatever stood there before: the box alone knows it. */
+  const entry = shallowRef<{ before: string; typed: string; isInRecord: boolean }>()
   let box: Box | undefined
 
-  function note(typed: string, isWritten = false): void {
-    entry.value = { before: entry.value?.before ?? text(), typed, isWritten }
+  function note(typed: string, isWhole = true): void {
+    const { before = text() } = entry.value ?? {}
+    entry.value = { before, typed, isInRecord: isWhole && (Boolean(write) || typed === before) }
   }
 
   function onInput(event: Event): void {
     box = event.target as Box
     // While a Chinese word is being composed, its letters are no text yet.
     const isWhole = !(event instanceof InputEvent && event.isComposing)
-    note(box.value, Boolean(write) && isWhole)
+    note(box.value, isWhole)
     if (!write || !isWhole) return
     write(box.value)
     const written = entry.value
     // What the record gets from here on is not what the user types.
-    void nextTick(() => written && Object.assign(written, { typed: text(), isWritten: false }))
+    void nextTick(
+      () => written && Object.assign(written, { typed: text(), isInRecord: text() === written.before }),
+    )
   }
 
   function end(): string | undefined {
@@ -67,8 +71,7 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
   keepCursor(() => (entry.value ? box : undefined))
   return {
     shown() {
-      const { before, typed, isWritten } = entry.value ?? {}
-      return typed === undefined || typed === before || isWritten ? text() : typed
+      return !entry.value || entry.value.isInRecord ? text() : entry.value.typed
     },
     typed: () => entry.value?.typed,
     type: (typed) => note(typed),

@@ -58,6 +58,8 @@ export interface Editing {
   tblKeyUp(): void
   /** To the editable cell before or behind this one; false where the browser has to lead on, as at the page's ends. */
   stepCell(direction: 1 | -1): boolean
+  /** To the nearest editable cell of the column above or below this one; false where there is none. */
+  stepRow(direction: 1 | -1): boolean
 }
 
 /** Whether a row of the grid has a field; the user reads of one that the design has and the rows have not. */
@@ -190,6 +192,16 @@ export const editing: GridFeature<Editing> = (grid) => {
       if (!row || !column || !takesEditor(column)) return false
       grid.setCellEditable(row, column.field ?? '', column)
       return true
+    },
+
+    stepRow(direction) {
+      const { currow, currentColumn: column, cellRows } = grid
+      if (!currow || !column) return false
+      const place = placeOf(currow)
+      const rows = direction > 0 ? cellRows.slice(place + 1) : cellRows.slice(0, place).reverse()
+      const row = rows.find((row) => isStop(row, column))
+      if (row) grid.setCellEditable(row, column.field ?? '', column)
+      return !!row
     },
   }
 }

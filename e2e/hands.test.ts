@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { compose } from './hands'
+import { button, dragTo, field, prepareWalks } from './walks'
+
+const { openAs } = prepareWalks()
+
+async function openNew(form: string): Promise<Page> {
+  const page = await openAs('sunyue', `/show?formid=${form}`)
+  await button(page, '新增').click()
+  await page.waitForFunction('window.activehost?.vostate === "add"')
+  return page
+}
+
+async function stored(page: Page): Promise<Record<string, unknown>> {
+  await button(page, '保存').click()
+  await button(page, '修改').waitFor()
+  return page.evaluate('JSON.parse(JSON.stringify(activehost.data))')
+}
+
+test('a cell that is clicked and typed anew holds the new value, and what is undone there changes no other field', async () => {
+  const page = await openNew('order')
+  const { keyboard } = page
+  const cells = page
+    .getByRole('group', { name: '订单明细' })
+    .locator('tbody tr:not(.gap)')
+    .first()
+    .locator('td')
+  const [address, remarks] = [field(page, '送货地址'), field(page, '备注')]
+  await field(page, '客户编码').fill('C0001')
+  await keyboard.press('Tab')
+  await address.click()
+  await keyboard.type('东门 5 号')
+  for (const [column, typed] of [
+    [2, 'P0102'],
+    [2, 'P0101'],
+    [6, '12'],
+    [6, '6'],
+  ] as const) {
+    // The editor lies over the cell by now.
+    for (let count = 0; count < 2; count++) await cells.nth(column).click({ force: true })
+    await keyboard.type(typed)
+    await remarks.click()
+  }
+  await cells.nth(6).click({ force: true })
+  await keyboard.press('Enter')
+  await keyboard.press('Control+z')
+  await keyboard.type('250')
+  expect(await stored(page)).toMatchObject({
+    caddress: '东门 5 号',
+    order_lines: [{ cproduct: 'P0101', iquantity: 6, iprice: 250 }],
+  })
+})
+
+test('a field that is clicked and typed anew holds the new value, and a word that is written again', async () => {
+  const page = await openNew('customer')
+  const { keyboard } = page
+  const limit = field(page, '信用额度')
+  const since = page.getByRole('combobox', { name: '合作日期' })
+  await field(page, '客户编码').fill('H0001')
+  for (const typed of ['50000', '60000']) {
+    await limit.click()
+    await limit.click()
+    await keyboard.type(typed)
+    await keyboard.press('Tab')
+  }
+  for (const typed of ['2023-6-12', '2020-3-4']) {
+    await since.click()
+    await since.click()
+    await keyboard.type(typed)
+    await keyboard.press('Tab')
+  }
+  const name = field(page, '客户名称')
+  await name.fill('松澜公司')
+  await keyboard.press('Tab')
+  await name.press('End')
+  for (const key of ['Backspace', 'Backspace']) await keyboard.press(key)
+  await compose(page, 'gongsi', '公司')
+  await keyboard.press('Tab')
+  expect(await stored(page)).toMatchObject({ cname: '松澜公司', icredit: 60000, dsince: '2020/03/04' })
+})
+
+test('what is undone on a canvas changes no property', async () => {
+  const page = await openAs('sheji', '/formdesign?formid=customer')
+  const canvas = page.getByRole('application', { name: '画布' })
+  await canvas.getByRole('group', { name: '联系人' }).click()
+  const hint = field(page.getByRole('tabpanel', { name: '属性' }), '提示信息')
+  await hint.click()
+  await page.keyboard.type('全称')
+  await dragTo(canvas.getByRole('group', { name: '城市' }), canvas)
+  await page.keyboard.press('Control+z')
+  await canvas.getByRole('group', { name: '联系人' }).click()
+  expect(await hint.inputValue()).toBe('全称')
+})
