@@ -1,7 +1,7 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { readWords, say, type Words } from '../../common/sentence'
 import type { Row, Sql, SqlValue } from './database'
-import { Refused } from './refusal'
+import { dataInUse, Refused } from './refusal'
 
 export interface QueryLimits {
   mostRows: number
@@ -70,6 +70,7 @@ const faults = {
   size: say`数据量过大，请缩小查询范围`,
   row: say`查询结果中有一行的内容太长`,
   binary: say`查询结果不能含有二进制数据`,
+  inUse: dataInUse,
 }
 
 export const defaultLimits: QueryLimits = {
