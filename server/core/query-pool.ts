@@ -88,7 +88,8 @@ interface Slot {
   fail(error: Error): void
 }
 
-export function createQueryPool(file: string): QueryPool {
+/** `errorStream` tells where a runner's last words go, such as those of the database library when a value aborts it. */
+export function createQueryPool(file: string, errorStream: 'inherit' | 'ignore' = 'inherit'): QueryPool {
   const runners = new Set<ChildProcess>()
   /** The last one has worked last. */
   let idle: ChildProcess[] = []
@@ -102,7 +103,7 @@ export function createQueryPool(file: string): QueryPool {
       execArgv: [],
       // Under `node --watch` it would report its modules on our channel.
       env: { ...process.env, NODE_OPTIONS: undefined, WATCH_REPORT_DEPENDENCIES: undefined },
-      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+      stdio: ['ignore', 'ignore', errorStream, 'ipc'],
     })
     runners.add(runner)
     runner.on('error', () => stopRunner(runner)).on('exit', () => stopRunner(runner))
