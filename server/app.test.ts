@@ -190,6 +190,23 @@ test('a failure of the server tells its caller nothing and the log no secrets', 
   expect(log[0]).not.toMatch(/secret|Server=x/)
 })
 
+test('while another program holds the database nobody can save, and afterwards everybody', async () => {
+  const { token } = await signOn('zhangwei')
+  const menucode = db.one<{ code: string }>("select code from menu where rights = 'user' limit 1")?.code
+  const head = '{"ccode":"held","cname":"甲"}'
+  const requests = [
+    () => call('sysrun_savevodata', { vo: 'customer', head, body: '{}', bodydel: '{}' }, 'core', token),
+    () => call('sysrun_menufav', { menucode, bfav: 1 }, 'core', token),
+    async () => (await signOn('hejun')).reply,
+  ]
+  const release = server.holdDatabase()
+  for (const ask of requests)
+    expect(await ask()).toMatchObject({ bsuc: false, msg: '数据正被其他程序占用，请稍后再试' })
+  expect(await call('sysrun_logininfo', {}, 'core', token)).toMatchObject({ bsuc: true })
+  release()
+  for (const ask of requests) expect(await ask()).toMatchObject({ bsuc: true })
+})
+
 test('a session ends after hours without a person', async () => {
   const { response, token } = await signOn('hejun')
   const cookie = String(response.headers['set-cookie']).split(';')[0]

@@ -2,7 +2,7 @@
 import { hasColleague } from './company/colleagues'
 import { openExisting } from './core/database'
 import { readSettings } from './core/settings'
-import { StartFailure } from './core/start-failure'
+import { reasonOf, StartFailure } from './core/start-failure'
 import { forgetFailures } from './accounts/password-check'
 import { fileIn, handOut } from './setup/first-passwords'
 
@@ -19,6 +19,6 @@ try {
     `${code} has a new password in ${fileIn(dataFolder)}, and chooses another one at the next sign-in`,
   )
 } catch (error) {
-  console.error(error instanceof StartFailure ? error.message : error)
+  console.error(reasonOf(error) ?? error)
   process.exitCode = 1
 }

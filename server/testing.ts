@@ -2,9 +2,11 @@ import { cpSync, existsSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import Database from 'libsql'
 import { createCipher } from '../common/encoding'
 import { createApp, type AppOptions } from './app'
 import { openCompany, type Company } from './company/company'
+import { databaseFile } from './core/database'
 import { dayOf } from './core/dates'
 import { startSession } from './core/sessions'
 import { readSettings } from './core/settings'
@@ -76,6 +78,15 @@ export function startTestServer(
         headers: { 'content-type': 'application/x-www-form-urlencoded', ...headers },
         payload: new URLSearchParams(Object.fromEntries(sent)).toString(),
       })
+    },
+
+    /** Does what another program does that works with the database, such as a backup. Gives what ends it. */
+    holdDatabase(): () => void {
+      // Nobody has to wait long for the lock.
+      db.script('pragma busy_timeout = 10')
+      const other = new Database(databaseFile(folder))
+      other.exec('begin immediate')
+      return () => other.close()
     },
 
     async stop() {

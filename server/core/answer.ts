@@ -6,7 +6,7 @@ import { say } from '../../common/sentence'
 import { decodeValue, defaultBodyLimit, longestSilence, readBody, smallBodyLimit } from './body'
 import { joinPairs, readAddress, type Call } from './call'
 import { readCaller, type Caller } from './caller'
-import type { Db } from './database'
+import { isInUse, type Db } from './database'
 import { dayOf } from './dates'
 import { FileReply, openFile } from './file-reply'
 import { jsonInPieces, jsonReply } from './json-reply'
@@ -17,6 +17,7 @@ import type { CallContext, Operation, User } from './operation'
 import { askOwn, isOwnAddress, isRelayed } from './own'
 import { page, paragraph } from './page'
 import { megabyte } from './quota'
+import { dataInUse } from './refusal'
 import { mayUse } from './rights'
 import { findSession, noteActivity, renewSession, sessionCookie, type Session } from './sessions'
 import type { ServerSettings } from './settings'
@@ -86,7 +87,7 @@ export function answerOperations(platform: Platform) {
       const asked = { request, fields, caller, takeTurn: turns.take, hangUp: () => hangUpOf(response) }
       return send(response, await serialized(await run(platform, operation, asked, answers)))
     } catch (error) {
-      const refused = error instanceof Refused ? error : new Refused('服务器处理失败，请稍后再试')
+      const refused = error instanceof Refused ? error : unforeseen(error)
       if (refused !== error && !request.raw.readableAborted) {
         platform.log(failureLine(operation?.name ?? request.method, error, platform.clock()))
       }
@@ -103,6 +104,8 @@ export function answerOperations(platform: Platform) {
     }
   }
 }
+
+const unforeseen = (error: unknown) => new Refused(isInUse(error) ? dataInUse : '服务器处理失败，请稍后再试')
 
 /** The body's, which is unknown when it comes in pieces. */
 const sizeOf = ({ headers }: FastifyRequest) => Number(headers['content-length'] ?? Infinity)

@@ -1,8 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import Database from 'libsql'
 import { afterAll, expect, test } from 'vitest'
-import { openDatabase } from './database'
+import { databaseFile, openDatabase } from './database'
 
 const folder = mkdtempSync(join(tmpdir(), 'database-'))
 const schema = 'create table notes (id integer primary key, body text not null)'
@@ -80,4 +81,33 @@ test('a failed part of a transaction takes nothing else with it', () => {
   db.script('pragma max_page_count = 1')
   expect(() => db.transaction(() => db.transaction(() => add('四'.repeat(10_000))))).toThrow('disk is full')
   db.close()
+})
+
+test('whoever meets the lock of another program fails, and nothing that follows is lost', () => {
+  const place = join(folder, 'held')
+  const db = openDatabase(place, schema)
+  db.script('pragma busy_timeout = 10')
+  const other = new Database(databaseFile(place))
+  const add = "insert into notes (body) values ('refused')"
+  const writes = {
+    run: () => db.run(add),
+    one: () => db.one(`${add} returning id`),
+    all: () => db.all(`${add} returning body`),
+    transaction: () => db.transaction(() => db.run(add)),
+    script: () => db.script(add),
+    index: () => db.run('create index by_body on notes (body)'),
+  }
+  for (const [name, write] of Object.entries(writes)) {
+    other.exec('begin exclusive')
+    expect(write, name).toThrow('database is locked')
+    expect(db.one('select count(*) as n from notes')).toBeDefined()
+    other.exec('rollback')
+    db.run('insert into notes (body) values (?)', name)
+  }
+  other.exec('begin exclusive')
+  db.close()
+  other.close()
+  const next = openDatabase(place, schema)
+  expect(next.all('select body from notes order by id').map(({ body }) => body)).toEqual(Object.keys(writes))
+  next.close()
 })

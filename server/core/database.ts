@@ -36,6 +36,10 @@ export interface Db {
   close(): void
 }
 
+/** Whether another program held the file for longer than anybody waits. */
+export const isInUse = (error: unknown): boolean =>
+  String((error as { code?: unknown }).code).startsWith('SQLITE_BUSY')
+
 export const databaseFile = (folder: string): string => join(folder, 'platform.db')
 
 /**
@@ -122,34 +126,72 @@ function whole(values: SqlValue[]): SqlValue[] {
 
 const writing = /\b(?:into|update(?:\s+or\s+\w+)?|delete\s+from)\s+["`[]?(\w+)/i
 
+interface Prepared {
+  statement: Database.Statement
+  /** A table that it writes to. */
+  written: string | undefined
+  /** Those that make tables and indexes do, too. */
+  isWriting: boolean
+}
+
+function prepare(raw: Database.Database, sql: string): Prepared {
+  const statement = raw.prepare(sql)
+  const written = writing.exec(sql)?.[1]?.toLowerCase()
+  return { statement, written, isWriting: written !== undefined || !statement.reader }
+}
+
 function wrap(raw: Database.Database, pool: QueryPool): Db {
-  const statements = new Map<string, { statement: ReturnType<typeof raw.prepare>; written?: string }>()
+  const statements = new Map<string, Prepared>()
   const writes = new Map<string, number>()
   let scripts = 0
   let depth = 0
 
   /** Preparing takes longer than most statements run. */
-  function prepared(sql: string) {
-    const known = statements.get(sql) ?? { statement: raw.prepare(sql), written: writing.exec(sql)?.[1] }
+  function prepared(sql: string): Prepared {
+    const known = statements.get(sql) ?? prepare(raw, sql)
     if (!statements.has(sql)) {
       // Conditions of flows ask in ever new ways.
       if (statements.size >= 500) statements.clear()
       statements.set(sql, known)
     }
-    const table = known.written?.toLowerCase()
-    if (table) writes.set(table, (writes.get(table) ?? 0) + 1)
-    return known.statement
+    return known
   }
 
+  /**
+   * Another program may be holding the file. Only "begin" meets its lock: a kept statement that does is never ended by
+   * the library, and while it is open nothing that follows is stored.
+   */
+  function execute<Result>(sql: string, work: (statement: Database.Statement) => Result): Result {
+    const { statement, written, isWriting } = prepared(sql)
+    if (written) writes.set(written, (writes.get(written) ?? 0) + 1)
+    return isWriting && !depth ? transaction(() => work(statement)) : work(statement)
+  }
+
+  function transaction<Result>(work: () => Result): Result {
+    const point = `level${depth}`
+    raw.exec(depth ? `savepoint ${point}` : 'begin immediate')
+    depth++
+    try {
+      const result = work()
+      raw.exec(depth > 1 ? `release ${point}` : 'commit')
+      return result
+    } catch (error) {
+      // A full disk has ended all of it already: its error is what the log should tell.
+      if (raw.inTransaction) raw.exec(depth > 1 ? `rollback to ${point}; release ${point}` : 'rollback')
+      throw error
+    } finally {
+      depth--
+    }
+  }
+
+  const all = <Found>(sql: string, ...values: SqlValue[]): Found[] =>
+    execute(sql, (statement) => statement.all(whole(values)) as Found[])
+
   return {
-    one<Found>(sql: string, ...values: SqlValue[]) {
-      return prepared(sql).all(whole(values))[0] as Found | undefined
-    },
-    all<Found>(sql: string, ...values: SqlValue[]) {
-      return prepared(sql).all(whole(values)) as Found[]
-    },
+    one: <Found>(sql: string, ...values: SqlValue[]) => all<Found>(sql, ...values)[0],
+    all,
     run(sql, ...values) {
-      const { changes, lastInsertRowid } = prepared(sql).run(whole(values))
+      const { changes, lastInsertRowid } = execute(sql, (statement) => statement.run(whole(values)))
       return { changes, id: Number(lastInsertRowid) }
     },
     script(sql) {
@@ -157,29 +199,14 @@ function wrap(raw: Database.Database, pool: QueryPool): Db {
       raw.exec(sql)
     },
     writesTo(tables) {
-      const [{ data_version: others = 0 } = {}] = prepared('pragma data_version').all([]) as {
-        data_version: number
-      }[]
+      const [{ data_version: others } = { data_version: 0 }] = all<{ data_version: number }>(
+        'pragma data_version',
+      )
       let count = scripts + others
       for (const table of tables) count += writes.get(table.toLowerCase()) ?? 0
       return count
     },
-    transaction(work) {
-      const point = `level${depth}`
-      raw.exec(depth ? `savepoint ${point}` : 'begin immediate')
-      depth++
-      try {
-        const result = work()
-        raw.exec(depth > 1 ? `release ${point}` : 'commit')
-        return result
-      } catch (error) {
-        // A full disk has ended all of it already: its error is what the log should tell.
-        if (raw.inTransaction) raw.exec(depth > 1 ? `rollback to ${point}; release ${point}` : 'rollback')
-        throw error
-      } finally {
-        depth--
-      }
-    },
+    transaction,
     queries: {
       ...pool,
       read: async (person, query, limits) =>

@@ -4,8 +4,8 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { openDatabase } from './database'
-import type { QueryLimits } from './query-pool'
+import { databaseFile, openDatabase } from './database'
+import { createQueryPool, type QueryLimits } from './query-pool'
 
 const folder = mkdtempSync(join(tmpdir(), 'queries-'))
 const schema = 'create table notes (id integer primary key, body text)'
@@ -26,13 +26,20 @@ test.each([
   [`${numbers} select printf('%.9000c', 'x') from notes, numbers`, { mostSize: 900_000 }, '数据量过大'],
   ['select length(randomblob(900000000))', {}, '数据量过大'],
   [`${numbers} select x'41' from notes, numbers`, {}, '二进制'],
-  ["select cast(x'ff' as text)", {}, '无法识别的文字'],
   ['delete from notes returning id', {}, 'readonly'],
 ])('ends %s, and the next query sees what was saved since', async (text, limits, message) => {
   db.run("insert into notes (body) values ('before')")
   await expect(read(text, limits)).rejects.toThrow(message)
   const { id } = db.run("insert into notes (body) values ('after')")
   expect(await read('select max(id) as id from notes')).toEqual([{ id }])
+})
+
+test('a text that the database library gives up on ends its query alone', async () => {
+  const pool = createQueryPool(databaseFile(folder), 'ignore')
+  const ask = (text: string) => pool.read('a', { text, values: [] })
+  await expect(ask("select cast(x'ff' as text)")).rejects.toThrow('无法识别的文字')
+  expect(await ask('select 1 as n')).toEqual([{ n: 1 }])
+  pool.close()
 })
 
 test('a query that was explained before sees what was saved since', async () => {

@@ -1,7 +1,7 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { readWords, say, type Words } from '../../common/sentence'
 import type { Row, Sql, SqlValue } from './database'
-import { Refused } from './refusal'
+import { dataInUse, Refused } from './refusal'
 
 export interface QueryLimits {
   mostRows: number
@@ -70,6 +70,7 @@ const faults = {
   size: say`数据量过大，请缩小查询范围`,
   row: say`查询结果中有一行的内容太长`,
   binary: say`查询结果不能含有二进制数据`,
+  inUse: dataInUse,
 }
 
 export const defaultLimits: QueryLimits = {
@@ -87,7 +88,8 @@ interface Slot {
   fail(error: Error): void
 }
 
-export function createQueryPool(file: string): QueryPool {
+/** `errorStream` tells where a runner's last words go, such as those of the database library when a value aborts it. */
+export function createQueryPool(file: string, errorStream: 'inherit' | 'ignore' = 'inherit'): QueryPool {
   const runners = new Set<ChildProcess>()
   /** The last one has worked last. */
   let idle: ChildProcess[] = []
@@ -101,7 +103,7 @@ export function createQueryPool(file: string): QueryPool {
       execArgv: [],
       // Under `node --watch` it would report its modules on our channel.
       env: { ...process.env, NODE_OPTIONS: undefined, WATCH_REPORT_DEPENDENCIES: undefined },
-      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+      stdio: ['ignore', 'ignore', errorStream, 'ipc'],
     })
     runners.add(runner)
     runner.on('error', () => stopRunner(runner)).on('exit', () => stopRunner(runner))

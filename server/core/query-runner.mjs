@@ -72,6 +72,7 @@ async function serve(file, server) {
   process.on('message', (/** @type {RunnerJob} */ job) => {
     answer(job).catch((error) => {
       if (error.code === 'SQLITE_NOMEM') return send({ fault: 'size' })
+      if (error.code === 'SQLITE_BUSY') return send({ fault: 'inUse' })
       if (error instanceof RowFault) return send({ refused: error.reason })
       // A text that has grown beyond what a program can hold.
       return send(error instanceof RangeError ? { fault: 'row' } : { rejected: error.message })

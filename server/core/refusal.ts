@@ -15,6 +15,9 @@ export function refuse(reason: Words, rest?: Record<string, unknown>): never {
   throw new Refused(reason, rest)
 }
 
+/** Backups and administrators' tools hold a database for as long as they work with it. */
+export const dataInUse = say`数据正被其他程序占用，请稍后再试`
+
 /** For a code that names nothing. The kind is what the caller takes it for, such as “列表”. */
 export const refuseUnknown = (kind: string, code: string): never =>
   refuse(say`${kind}[${code.slice(0, 100)}]不存在`)

@@ -109,14 +109,15 @@ export async function withOutside<Result>(
 }
 
 /** Thousands may have to be reminded. What can't go out keeps nothing else back: the decision is stored. */
-const sendAll = (later: (() => unknown)[]): Promise<void> =>
-  eachInPieces(later, (each) => {
-    try {
-      void each()
-    } catch (error) {
-      console.error(failureLine('reminder', error, new Date()))
-    }
-  })
+const sendAll = (later: (() => unknown)[]): Promise<void> => eachInPieces(later, (each) => void sendOne(each))
+
+async function sendOne(send: () => unknown): Promise<void> {
+  try {
+    await send()
+  } catch (error) {
+    console.error(failureLine('after a decision', error, new Date()))
+  }
+}
 
 type Asker = Pick<CallContext, 'db' | 'settings'>
 

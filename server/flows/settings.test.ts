@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { readFileSync } from 'node:fs'
-import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { afterAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { ApproverEntry, FlowInUse, NodeKind, NodeSettings } from '../../common/flow/approval'
 import type { ConditionRow } from '../../common/flow/conditions'
 import { companyOf, findModel, type DocumentTemplate } from '../company/company'
@@ -566,6 +566,20 @@ it('a call that nobody waited for is made again after a failure, when the record
       .toHaveLength(count)
     await returnToFirst('n3')
   }
+})
+
+it('a call that nobody waited for may be answered while another program holds the database', async () => {
+  await publish(flowOf({}, { ...api('/slow'), webapiwait: false }, lina))
+  await commit()
+  const answer = holdAnswer()
+  expect((await agree('huangbo', 'n1')).msg).toBe('')
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const release = server.holdDatabase()
+  answer()
+  await expect.poll(() => log.mock.calls.join()).toContain('database is locked')
+  release()
+  log.mockRestore()
+  expect((await decide('lina', 'n3', { ispass: '2' })).msg).toBe('')
 })
 
 it('an automatic node asks another server, whose refusal undoes the decision', async () => {

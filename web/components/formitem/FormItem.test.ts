@@ -13,6 +13,10 @@ import * as controls from './controls'
 import FormItem from './FormItem.vue'
 
 vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: () => Promise.resolve({ bsuc: true, result: [] }),
+}))
 
 const press = (element: Element | null | undefined, key: string) =>
   element?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))

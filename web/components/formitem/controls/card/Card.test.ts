@@ -8,6 +8,10 @@ import { formHost } from '@/components/host/testing'
 import { show } from '../../item/testing'
 
 vi.mock('@/lib/messages')
+vi.mock('@/lib/request/operation', async (original) => ({
+  ...(await original()),
+  callOperation: () => Promise.resolve({ bsuc: true, result: [] }),
+}))
 
 const quantity = { type: 'text', key: 'q', field: 'q', title: '数量' }
 
