@@ -134,16 +134,27 @@ const picker = (type: string, options = {}) => ({ type, key: type, title: type, 
 async function openFields(
   size: { width: number; height: number },
   list: StoredDesign['list'],
+  rows: object[] = [],
 ): Promise<Page> {
   const page = await openPhone(size)
   await page.goto(server.page('/login'))
   await signIn(page, 'sunyue')
   await page.waitForURL(/#\/index$/)
-  const aftervoucherinit = `await this.addVoucher('', 0); this.remotedata.regions = ${JSON.stringify(levels)}`
+  const aftervoucherinit = `await this.addVoucher('', 0); this.data.order_lines = ${JSON.stringify(rows)}
+    this.remotedata.regions = ${JSON.stringify(levels)}`
   await serveDesign(page, { form: { aftervoucherinit }, list })
   await page.goto(server.page('/show?formid=order'))
   return page
 }
+
+test('on a narrow phone a long code ends before the button beside it', async () => {
+  const code = 'ABC-20261234567890'
+  const cols = [column('cproduct', { edittype: 'refer', editable: true })]
+  const lines = { type: 'table', key: 'lines', name: 'lines', datasource: 'order_lines', cols }
+  const page = await openFields({ width: 320, height: 640 }, [lines], [{ cproduct: code }])
+  const { x, width } = await boxOf(page.getByText(code))
+  expect(x + width).toBeLessThan((await boxOf(button(page, '选取'))).x)
+})
 
 test('a panel that is higher than the phone scrolls to the last hour and minute', async () => {
   const page = await openFields({ width: 320, height: 460 }, [picker('datetime')])
