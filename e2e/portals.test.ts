@@ -73,6 +73,57 @@ test('filters of the sales board drive its charts, and a bar leads to the orders
   expect(sellers).toBe(await dialog.getByRole('row', { name: /SO/ }).count())
 })
 
+test('a board draws no figures of a filter that its user has gone on from, and says where it waits for others', async () => {
+  const page = await openAs('zhangwei', '/pshow?formid=sales_board')
+  const customers = page.getByRole('row')
+  await expect.poll(() => customers.count()).toBeGreaterThan(10)
+  const waiting = page.locator('[aria-busy="true"]')
+  const charts = page.locator('canvas')
+  /** A table and three charts. */
+  const shown = async () => [
+    (await customers.allInnerTexts()).join(),
+    ...(await charts.evaluateAll((all: HTMLCanvasElement[]) => all.map((one) => one.toDataURL()))),
+  ]
+  const nextFrame = () =>
+    page.evaluate('new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))')
+  const changes = async () => {
+    const before = await shown()
+    await nextFrame()
+    return (await shown()).filter((one, at) => one !== before[at]).length
+  }
+  await expect.poll(() => charts.count()).toBe(3)
+  await expect.poll(changes).toBe(0)
+
+  const held: (() => Promise<void>)[] = []
+  await page.route(/userdefdata/, (query) => void held.push(() => query.continue()))
+  let answers = 0
+  page.on('requestfinished', (request) => void (answers += Number(request.url().includes('userdefdata'))))
+  const choose = async (name: string) => {
+    const before = held.length
+    await page.getByRole('combobox', { name: '业务员' }).click()
+    await page.getByRole('option', { name }).click()
+    await expect.poll(() => held.length).toBe(before + 4)
+  }
+  const answer = async () => {
+    const expected = answers + 4
+    await Promise.all(held.splice(0, 4).map((goOn) => goOn()))
+    await expect.poll(() => answers).toBe(expected)
+  }
+
+  await choose('唐莉')
+  expect(await waiting.count()).toBe(4)
+  const before = await shown()
+  await choose('何俊')
+  await answer()
+  await nextFrame()
+  expect((await shown()).map((one, at) => one === before[at])).toEqual([true, true, true, true])
+  expect(await waiting.count()).toBe(4)
+
+  await answer()
+  await expect.poll(() => waiting.count()).toBe(0)
+  await expect.poll(async () => (await shown()).some((one, at) => one === before[at])).toBe(false)
+})
+
 test('a board without a connection shows no figures of another filter, and loads the right ones when asked to', async () => {
   const page = await openAs('zhangwei', '/pshow?formid=sales_board')
   const customers = page.getByRole('row')

@@ -71,7 +71,7 @@ const macros: readonly (readonly [string, keyof LoginInfo])[] = [
   ['@@ip', 'ip'],
 ]
 
-export interface DataSetOptions extends Omit<DataRules, 'faults' | 'sourceOf' | 'withFilters'> {
+export interface DataSetOptions extends Omit<DataRules, 'faults' | 'awaited' | 'sourceOf' | 'withFilters'> {
   /** Macros that stay as they are. */
   unknownMacros?: readonly string[]
   /** A script that is given no parameters runs with those of the last time. */
@@ -90,6 +90,7 @@ const dataSetsOf = (
   dataRules: {
     ...dataRules,
     faults: new Set(),
+    awaited: new Set(),
     sourceOf: (code) => querySource(recordNames(host), code),
     withFilters: (params) => withFilters(host, params),
   },
@@ -119,6 +120,8 @@ const dataSetsOf = (
       onData?.()
     } catch (error) {
       tellFault(host, code, () => tell(error), { error, question })
+    } finally {
+      question.end()
     }
   },
 
@@ -130,7 +133,9 @@ const dataSetsOf = (
       return toast.warning(text)
     }
     const given = parameters ?? (scriptsRemember && untimed(host.filterpara[code])) ?? {}
-    const question = { ...ask(host, code, given, provenWindow), isAwaited: Boolean(onData) }
+    // Scripts may read the filters by themselves.
+    const run = ask(host, code, given, provenWindow, { given, filters: host.form.filterdata })
+    const question = { ...run, isAwaited: Boolean(onData) }
     let data: unknown
     try {
       const answer = script.call(host, withWindow(question))
@@ -150,6 +155,7 @@ const dataSetsOf = (
       question.take()
       if (data !== undefined) host.remotedata[code] = data
     }
+    question.end()
     onData?.(data)
   },
 

@@ -66,21 +66,16 @@ export const referOperation: ListOperation = {
   read: (reply) => parseRecord<ListPage>(accepted(reply as OpReply).result),
 }
 
-export interface LoaderRules {
-  /** A stale page is shown until a newer one is there; see `latest`. */
-  takesStale?: boolean
-}
-
 /** The way of every list to its rows, wherever they are shown. */
-export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader {
-  const { faults, showsFaults } = host.dataRules
-  const loads = latestByName(takesStale, faults)
+export function listLoader(host: Host): ListLoader {
+  const { showsFaults } = host.dataRules
+  const loads = latestByName(host.dataRules)
   /** The request that each control shows its waiting state for. Several may show the same list. */
   const awaited = new WeakMap<object, Promise<unknown>>()
 
   return {
     async load({ operation, query, dataSource, control, isTimed, isPassedOver }) {
-      const run = loads.start(dataSource, narrowingText(query))
+      const run = loads.start(dataSource, { question: narrowingText(query), isTimed })
       // Answers that arrive after the host has gone are nobody's concern.
       const isStale = () => run.isStale() || !host.scope.active
       const timed = timedCall({ sys_auto: isTimed ? '1' : '' })
@@ -99,6 +94,7 @@ export function listLoader(host: Host, { takesStale }: LoaderRules): ListLoader 
         if (isStale()) return undefined
         throw error
       } finally {
+        run.end()
         if (awaited.get(control) === request) control.loading = '0'
       }
     },

@@ -17,14 +17,7 @@ import { runCallback } from './callbacks'
 import { pageLoader } from './data-set-pages'
 import { isFilterOf } from './filter-keys'
 import type { Host, HostFeature, RowSource } from './host'
-import {
-  listLoader,
-  listOperation,
-  referOperation,
-  type ListOperation,
-  type ListPage,
-  type LoaderRules,
-} from './list-loader'
+import { listLoader, listOperation, referOperation, type ListOperation, type ListPage } from './list-loader'
 import { keepPage, keepSort, keptPage } from './list-page'
 import {
   decidingNames,
@@ -173,7 +166,7 @@ const kinds: Partial<Record<RowSource['type'], ListKind>> = {
   },
 }
 
-export interface ListRules extends LoaderRules {
+export interface ListRules {
   /** The server takes no mark of the form from portals. */
   isPortal?: boolean
 }
@@ -183,8 +176,8 @@ export const lists =
   (host) =>
     listsOf(host, rules)
 
-function listsOf(host: Host, { isPortal, ...rules }: ListRules): Lists {
-  const loader = listLoader(host, rules)
+function listsOf(host: Host, { isPortal }: ListRules): Lists {
+  const loader = listLoader(host)
   /** What stands for the grids of the lists that have none. */
   const drawn = new Map<string, ListControl>()
   /** By data source: the last load that was to be shown, its query as text, and the words that the query went by. */

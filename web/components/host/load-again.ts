@@ -1,6 +1,7 @@
+import type { ControlDescriptor } from '@common/design'
 import { untimed } from '@/lib/actions/data-sets'
 import { textOf } from '@/lib/format/text'
-import { sourceOf } from './bodies'
+import { drawnSources, sourceOf } from './bodies'
 import type { Host } from './host'
 import { definitionsOf } from './load/data-sets'
 
@@ -40,3 +41,12 @@ export function reloadOf(hosts: readonly (Host | null)[], source: unknown): (() 
   })
   return failed.length ? () => failed.forEach(({ host, code }) => loadAgain(host, code)) : undefined
 }
+
+/** Whether what a control draws answers another question than its user has asked, or another page is on its way. */
+export const awaitsAnswer = (hosts: readonly (Host | null)[], control: ControlDescriptor): boolean =>
+  control.loading === '1' ||
+  hosts.some((host) => {
+    const { awaited = [], sourceOf: nameOf } = host?.dataRules ?? {}
+    const names = [...awaited].map((code) => (nameOf?.(code) ?? code).toLowerCase())
+    return names.length > 0 && drawnSources(control).some((source) => names.includes(source))
+  })

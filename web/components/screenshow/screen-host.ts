@@ -152,11 +152,14 @@ const dialogsOnly: HostFeature<Pick<HostDialogs, 'openDrawer'>> = (host) => ({
   openDrawer: (options) => host.showDialog(options),
 })
 
+/** Whether somebody has just pressed something. Older browsers don't tell. */
+const isAttended = () => (navigator as Partial<Navigator>).userActivation?.isActive ?? true
+
 /** The host of a big screen. Whoever makes it calls `leave` at its end. */
 export function createScreenHost(options: Partial<HostOptions>) {
   return createHost({
     common: {
-      ...portalCommon({ refusal: '加载自定义数据源错误', showsFaults: true }),
+      ...portalCommon({ refusal: '加载自定义数据源错误', showsFaults: true, isAttended }),
       members: members({ designer: 'scdesign' }),
       dialogs: hostDialogs(portalDialogRules),
     },

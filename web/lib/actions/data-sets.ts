@@ -2,7 +2,6 @@ import { toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { fileAddress } from '@common/addresses'
 import { asText } from '@common/heard'
-import type { Run } from '@common/latest'
 import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
@@ -12,7 +11,7 @@ import { failureText, TransportError } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
 import { untilAnswered } from '../awaited-data'
-import { latestByName, type LatestByName } from '../request/latest-by-name'
+import { latestByName, type LatestByName, type NamedRun } from '../request/latest-by-name'
 import { compileScript } from '../scripts/compile'
 import { server } from '../server'
 import type { AjaxDataSet, DataHost } from './host'
@@ -43,7 +42,11 @@ export async function loadAjaxData1(
   const asked = params ?? untimed(dataSet.params)
   const run = ask(host, code, asked, dataSet.reqtype ? undefined : provenWindow)
   const question = { ...run, isAwaited: Boolean(onData) }
-  if (dataSet.url || dataSet.reqtype) await showAnswer(host, dataSet, question, onData).finally(question.end)
+  try {
+    if (dataSet.url || dataSet.reqtype) await showAnswer(host, dataSet, question, onData)
+  } finally {
+    question.end()
+  }
 }
 
 async function showAnswer(
@@ -179,14 +182,12 @@ export async function userDefRows(
 }
 
 /** One load of a data set. */
-export interface Question extends Run {
+export interface Question extends NamedRun {
   params: unknown
   /** The rows that are wanted, where grids page them. */
   window: RowWindow | undefined
   /** A script waits for this very answer, also when there is a newer one: the price of one line, say. */
   isAwaited?: boolean
-  /** To be called when nothing more comes of it. */
-  end(): void
 }
 
 /** The parameters for who finds the rows by them alone. */
@@ -197,7 +198,7 @@ export function withWindow({ params, window }: Pick<Question, 'params' | 'window
 const loads = new WeakMap<object, LatestByName>()
 
 function loadsOf(host: DataHost): LatestByName {
-  const ofHost = loads.get(toRaw(host)) ?? latestByName(host.dataRules?.takesStale, host.dataRules?.faults)
+  const ofHost = loads.get(toRaw(host)) ?? latestByName(host.dataRules)
   loads.set(toRaw(host), ofHost)
   return ofHost
 }
@@ -215,7 +216,7 @@ export function ask(
 ): Question {
   host.filterpara[code] = params
   const text = questionText(sent)
-  const run = loadsOf(host).start(code, text)
+  const run = loadsOf(host).start(code, { question: text, isTimed: isTimed(params) })
   function take(): boolean {
     const isShown = run.take()
     // Timers may ask for another span of time: the same rows to whoever reads them.
@@ -223,6 +224,7 @@ export function ask(
     return isShown
   }
   const end = () => {
+    run.end()
     if (run.isLatest()) keepShown(host, code)
   }
   return { ...run, take, params, window: windowOf?.(host, code, isTimed(params)), end }

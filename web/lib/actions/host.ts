@@ -1,4 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
+import type { LoadRules } from '../request/latest-by-name'
 
 /** A data set that is asked at an address, inside or outside the platform server. */
 export interface AjaxDataSet {
@@ -17,15 +18,11 @@ export interface AjaxDataSet {
 }
 
 /** What the data sets of a host do otherwise than those of a form. */
-export interface DataRules {
-  /** A stale answer is shown until a newer one is there; see `latest`. */
-  takesStale?: boolean
+export interface DataRules extends LoadRules {
   /** The server learns when a timer asks for user-defined data. */
   tellsTimers?: boolean
   /** Stands before the server's reason when it refuses user-defined data. */
   refusal?: string
-  /** The data sets whose newest answer failed. */
-  faults?: Set<string>
   /** The page itself shows these and asks again: no message tells each time that a timer finds no server. */
   showsFaults?: boolean
   /** The name by which controls know a data set, where it isn't its code. */

@@ -1,4 +1,5 @@
 import { h } from 'vue'
+import { isOn, type ControlDescriptor } from '@common/design'
 import { lateView } from '@/components/host/late-view'
 import type { WidgetEntry } from '@/components/widgets/widget'
 import { defineControl, type ControlDefinition } from '../control'
@@ -22,5 +23,9 @@ export function widgetControl(
     return { default: Widget as never }
   })
   const drawsAll = Boolean(entry.rows?.isWhole)
-  return defineControl({ type: entry.type, component, preload: () => view.preload(), drawsAll, ...more })
+  // What a container hands down is there with its row.
+  const showsRows = ({ containerbind, isbindparent }: ControlDescriptor) =>
+    Boolean(entry.rows) && !isOn(containerbind) && !isOn(isbindparent)
+  const preload = () => view.preload()
+  return defineControl({ type: entry.type, component, preload, drawsAll, showsRows, ...more })
 }

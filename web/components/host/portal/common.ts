@@ -6,5 +6,5 @@ import { walks } from '../walks'
 export const portalCommon = (options: DataSetOptions) => ({
   walks: walks(['table', 'tableview']),
   dataSets: dataSets({ takesStale: true, tellsTimers: true, scriptsRemember: true, ...options }),
-  lists: lists({ takesStale: true, isPortal: true }),
+  lists: lists({ isPortal: true }),
 })

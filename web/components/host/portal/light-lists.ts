@@ -32,7 +32,7 @@ export interface LightListRules {
 export const lightLists =
   ({ takesLists, takesLocks, isOnly }: LightListRules = {}): HostFeature<LightLists> =>
   (host) => {
-    const loader = listLoader(host, { takesStale: true })
+    const loader = listLoader(host)
 
     function findList(name: string): List | undefined {
       const grid = host.gridControls.find((control) => control.name === name)

@@ -1,5 +1,5 @@
 import { defineControl } from '../../control'
-import { textOf } from '../../item/item'
+import { isOn, textOf } from '../../item/item'
 import Card from './Card.vue'
 import { cardBoxWidth } from './card-style'
 import { cardEvents } from './events'
@@ -10,6 +10,7 @@ export const card = defineControl({
   box: (config) => ({ ...cardBoxWidth(config), ...declarations(textOf(config.cardstyle)) }),
   component: Card,
   members: cardMembers,
+  showsRows: ({ databind }) => isOn(databind),
   hides: ({ isFrameShown, config }) => (isFrameShown ? [] : (config.cols ?? [])),
   events: cardEvents,
 })

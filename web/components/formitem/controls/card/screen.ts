@@ -1,4 +1,4 @@
 import { defineControl } from '../../control'
 import ScreenCard from './ScreenCard.vue'
 
-export const screenCard = defineControl({ type: 'card', component: ScreenCard })
+export const screenCard = defineControl({ type: 'card', component: ScreenCard, showsRows: () => true })

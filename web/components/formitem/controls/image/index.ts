@@ -1,4 +1,5 @@
 import { defineControl } from '../../control'
+import { isOn } from '../../item/item'
 import { imageEvents } from './events'
 import Image from './Image.vue'
 import { imageMembers } from './members'
@@ -6,6 +7,7 @@ import { imageMembers } from './members'
 export const image = defineControl({
   type: 'image',
   component: Image,
+  showsRows: ({ options }) => isOn(options?.bremote),
   members: imageMembers,
   events: imageEvents,
 })

@@ -1,5 +1,5 @@
 import { defineControl } from '../../control'
-import { methodOf } from '../../item/item'
+import { isOn, methodOf } from '../../item/item'
 import { clickScript } from '../button/events'
 import { raisedBox } from '../screen-place'
 import ScreenLabel from './ScreenLabel.vue'
@@ -8,6 +8,7 @@ export const screenLabel = defineControl({
   type: 'label',
   box: raisedBox,
   component: ScreenLabel,
+  showsRows: ({ isbind, isbindparent }) => isOn(isbind) && !isOn(isbindparent),
   events: [{ ...clickScript, params: ['config'], evenBlank: false, throws: false }],
   members: (item) => ({
     labelClick: () => void methodOf(item, `btn_${item.config.key ?? ''}_click`)?.(item.config),

@@ -1,4 +1,4 @@
 import { defineControl } from '../../control'
 import Repeat from './Repeat.vue'
 
-export const repeat = defineControl({ type: 'repeat', component: Repeat })
+export const repeat = defineControl({ type: 'repeat', component: Repeat, showsRows: () => true })

@@ -1,4 +1,5 @@
 import { defineControl } from '../../control'
+import { isOn } from '../../item/item'
 import { lazily } from '../lazily'
 import { stepEvents } from './events'
 import { stepMembers } from './members'
@@ -6,6 +7,7 @@ import { stepMembers } from './members'
 export const step = defineControl({
   type: 'step',
   component: lazily(() => import('./Steps.vue')),
+  showsRows: ({ options }) => isOn(options?.bremote),
   members: stepMembers,
   events: stepEvents,
 })

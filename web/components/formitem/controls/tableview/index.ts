@@ -16,7 +16,8 @@ export const tableView = (type: string, view: WidgetEntry['view'] = pageTable) =
       rows: { code: 'datasource', recordFirst: true },
       events: tableViewEvents,
     },
-    { box: (config) => ({ height: isWhole(config) ? '100%' : 'auto' }) },
+    // Its grid says by itself that it waits.
+    { box: (config) => ({ height: isWhole(config) ? '100%' : 'auto' }), showsRows: () => false },
   )
 
 export const tableview = tableView('tableview')

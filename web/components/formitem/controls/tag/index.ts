@@ -1,4 +1,5 @@
 import { defineControl } from '../../control'
+import { isOn } from '../../item/item'
 import { tagEvents } from './events'
 import Tag from './Tag.vue'
 
@@ -6,6 +7,7 @@ export const tag = defineControl({
   type: 'tag',
   oneLine: true,
   component: Tag,
+  showsRows: ({ options }) => isOn(options?.fromdatasource),
   // A long text is cut there; it would not make room by itself.
   box: () => ({ maxWidth: '100%' }),
   events: tagEvents,
