@@ -132,6 +132,11 @@ export default defineConfig(
             ':matches(CallExpression, NewExpression):matches([callee.name=/^(refuse|Refused|getLang|alertBox|confirm|confirmRisk)$/], [callee.object.name=/^(toast|notice)$/]) > TemplateLiteral[expressions.length>0]',
           message: 'Nobody can translate a finished sentence: write say`…`.',
         },
+        {
+          selector:
+            'Program[templateBody]:has(CallExpression[callee.name="provideHost"][arguments.0.type!="Literal"]):not(:has(ImportDeclaration[source.value=/HostDialogs.vue$/]))',
+          message: 'Whatever opens a dialog of this host shows nothing: draw its HostDialogs.',
+        },
         unheldMarkup,
       ],
       'vue/no-restricted-v-bind': ['error', { argument: '/^inner-?html$/i', message: unheldMarkup.message }],

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { compose } from './hands'
 import { signIn } from './harness'
-import { button, prepareWalks, sign } from './walks'
+import { button, field, prepareWalks, sign } from './walks'
 
 const { server, openPhone } = prepareWalks()
 
@@ -15,6 +16,24 @@ async function openInbox(user: string): Promise<Page> {
   await tasks(page).first().waitFor()
   return page
 }
+
+test('a reason that somebody has written stays when they choose to reject, and when they nearly close the window', async () => {
+  const page = await openInbox('chenhai')
+  await button(tasks(page).first(), '审 批').tap()
+  const window = dialog(page, '审批窗口')
+  const opinion = field(window, '审批意见')
+  const choose = (decision: string) => window.getByRole('radio', { name: decision }).tap()
+  await choose('驳回')
+  expect(await opinion.inputValue()).toBe('驳回')
+  await opinion.tap()
+  await page.keyboard.press('Control+a')
+  await compose(page, 'taigui', '价格太贵')
+  await choose('同意')
+  await choose('驳回')
+  await page.evaluate(() => history.back())
+  await button(dialog(page, '提示'), '取消').tap()
+  expect(await opinion.inputValue()).toBe('价格太贵')
+})
 
 test('on a phone the owner agrees to several requests at once', async () => {
   const page = await openInbox('chenhai')

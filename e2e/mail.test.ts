@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { signIn } from './harness'
 import { button, field, prepareWalks } from './walks'
 
-const { server, openAs } = prepareWalks()
+const { server, openAs, openPhone } = prepareWalks()
 
 const onePixel =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -94,6 +95,23 @@ test('a mail is drafted, sent, read, answered and forwarded', async () => {
   const forwarded = await openMail(writer, '转给你')
   await writer.frameLocator('iframe[title=邮件正文]').getByText('转发邮件信息').waitFor()
   expect(await forwarded.getByRole('link').count()).toBe(0)
+})
+
+test('on a phone a file of an unsent mail opens, and Back leads to the mail again', async () => {
+  const page = await openPhone()
+  await page.goto(server.page('/login'))
+  await signIn(page, 'sunyue')
+  await page.waitForURL(/#\/index$/)
+  await page.goto(server.page('/mailbox/mailwrite'))
+  await page.getByLabel('主题').fill('价格')
+  const prices = { name: '价格.txt', mimeType: 'text/plain', buffer: Buffer.from('三元一件') }
+  await page.getByLabel('附件').locator('input').setInputFiles(prices)
+  await page.getByText('价格.txt').tap()
+  const viewer = page.getByRole('dialog', { name: '文档查看' })
+  await viewer.frameLocator('iframe').getByText('三元一件').waitFor()
+  await page.evaluate(() => history.back())
+  await viewer.waitFor({ state: 'hidden' })
+  expect(await page.getByLabel('主题').inputValue()).toBe('价格')
 })
 
 test('whoever has no mail account reads it before a mail is written', async () => {

@@ -146,6 +146,21 @@ test('a board without a connection shows no figures of another filter, and loads
   await expect.poll(() => customers.nth(2).innerText()).toContain('云砚市')
 })
 
+test('two files are compared', async () => {
+  const page = await openAs('sunyue', '/pan')
+  for (const text of ['三元', '四元']) {
+    const file = { name: `${text}.txt`, mimeType: 'text/plain', buffer: Buffer.from(text) }
+    await page.locator('input[type=file]').first().setInputFiles(file)
+    await page.getByText(file.name).waitFor()
+  }
+  await button(page, '开始对比').click()
+  const shown = page.frameLocator('iframe[title=对比结果]')
+  expect([await shown.locator('del').innerText(), await shown.locator('ins').innerText()]).toEqual([
+    '三元',
+    '四元',
+  ])
+})
+
 test('the styles of a form in a dialog hold for what it draws and for its own dialogs', async () => {
   const page = await openAs('sunyue', '/err')
   const open = (text: string, id: string) => ({

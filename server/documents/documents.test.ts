@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { strToU8, zipSync } from 'fflate'
@@ -218,17 +219,20 @@ it('an approver who may change nothing gives the record no document, nor an atta
 })
 
 it('compares what somebody uploaded, for nobody else', async () => {
-  const query = new URLSearchParams({
-    key: server.cipher.encode('k'),
-    vo: server.cipher.encode('key-of-a-page'),
-    field: server.cipher.encode('doccompare'),
-  }).toString()
-  const upload = async (text: string) => (await send(`plat/sysrun_savefile?${query}`, text)).result[0]
+  const page = server.cipher.encode(randomUUID())
+  const upload = async (text: string) => {
+    const place = {
+      key: server.cipher.encode(randomUUID()),
+      vo: page,
+      field: server.cipher.encode('doccompare'),
+    }
+    const query = new URLSearchParams(place).toString()
+    return (await send(`plat/sysrun_savefile?${query}`, text)).result[0]
+  }
   const [before, after] = [await upload('甲\n<乙>'), await upload('甲\n丙')]
   const question = { fromdoc: before?.downloadurl ?? '', todoc: after?.filename ?? '' }
   const { result } = (await server.ask('sysrun_doccompare', question, lina)).json()
-  const page = await (await open(result)).text()
-  expect(page).toContain('<span>甲</span><del>&#60;乙&#62;</del><ins>丙</ins>')
+  expect(await (await open(result)).text()).toContain('<span>甲</span><del>&#60;乙&#62;</del><ins>丙</ins>')
   const zhangwei = server.signIn('zhangwei')
   expect((await server.ask('sysrun_doccompare', question, zhangwei)).json().bsuc).toBe(false)
   expect((await open(result, zhangwei)).status).toBe(400)

@@ -133,6 +133,36 @@ it.each([
   expect(await read()).toBe(bsuc ? 404 : 200)
 })
 
+it.each([
+  ['a page without a data model', { vo: '', attclass: 'c' }],
+  ['a field of such a page', { vo: '', field: 'caddress' }],
+  ['a comparison', { vo: randomUUID(), field: 'doccompare' }],
+])('a file of %s is its maker’s until a record names it', async (_, place) => {
+  const key = randomUUID()
+  const { fileid = '' } = (await upload(key, 'a.txt', place)).result[0] ?? {}
+  const colleague = server.signIn('lina')
+  const isSeen = async (session: { token: string }) => {
+    const listed = (await ask('sysrun_getfiles', { key, ...place }, session)).json<Reply<unknown[]>>().result
+    return [listed?.length ?? 0, (await ask('GetAttFile', { fileid }, session)).statusCode]
+  }
+  expect([await isSeen(headers), await isSeen(colleague)]).toEqual([
+    [1, 200],
+    [0, 400],
+  ])
+  const own = headers.token
+  headers.token = colleague.token
+  const others = [await upload(key, 'b.txt', place), await call('sysrun_deletefile', { fileid })]
+  headers.token = own
+  expect(others.map(({ bsuc }) => bsuc)).toEqual([false, false])
+
+  const order = await saveOrder({ caddress: key })
+  expect(await isSeen(colleague)).toEqual([1, 200])
+  db.run("update vo_order set cstate = '通过' where keyid = ?", order)
+  expect(await call('sysrun_deletefile', { fileid })).toMatchObject({ bsuc: false })
+  db.run("update vo_order set cstate = '' where keyid = ?", order)
+  expect(await call('sysrun_deletefile', { fileid })).toMatchObject({ bsuc: true })
+})
+
 it('a new record takes no files away from another one', async () => {
   const key = order()
   await upload(key, 'a.txt')
@@ -262,12 +292,18 @@ it('an approver removes their own files alone', async () => {
     ({ result }) => result[0]?.fileid ?? '',
   )
   await ask('sysrun_flowcommit', { vo: 'order', key, formid: 'order' }, server.signIn('sunyue'))
-  const task = db.one('select person from flow_tasks where ready = 1 order by id desc')
+  const task = db.one('select run, person from flow_tasks where ready = 1 order by id desc')
   const approver = String(task?.person)
   db.run('update files set maker = ? where id = ?', approver, own ?? '')
   const remove = async (fileid = '') =>
     (await ask('sysrun_deletefile', { fileid }, server.signIn(approver))).json<Reply<never>>().msg
   expect([await remove(submitted), await remove(own)]).toEqual(['审批人只能删除自己上传的附件', ''])
+
+  // What goes with the decision has a key that the page has made up.
+  headers.token = server.signIn(approver).token
+  const added = await upload(randomUUID(), 'c.txt', { vo: String(task?.run), attclass: 'c' })
+  headers.token = server.signIn('chenhai').token
+  expect(added).toMatchObject({ bsuc: true })
 })
 
 it('approvers see the files of what they decide on, also where forms show people their own records', async () => {

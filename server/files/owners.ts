@@ -53,23 +53,20 @@ export const documentClass = 'document '
 const runOf = (db: Db, run: string) =>
   db.one<{ model: string; record_key: string }>('select model, record_key from flow_runs where id = ?', run)
 
-/** Documents that are only compared belong to no record: in place of a model they have a key of their page. */
-const isCompared = (db: Db, { model, field }: FileOwner) =>
-  field === 'doccompare' && !companyOf(db).models.has(model)
+/** Pages without a data model take files too. In place of the model stands nothing, or a key that the page has made up. */
+const isOfPage = ({ model }: FileOwner) => !model || isMadeUp(model)
 
 /** Files are for those who may read the records that they belong to. */
 export function checkReader(db: Db, user: User, file: NamedFile): void {
   const rule = otherOwners.get(file.model)
-  if (rule) rule.checkReader(db, user, file.record_key)
-  else if (isCompared(db, file)) {
-    if (file.maker && file.maker !== user.code) refuse('只有上传者可以使用这个文件')
-  } else if (file.model) {
-    const run = runOf(db, file.model)
-    const isOpen = run
-      ? mayOpen({ db, user }, findModel(db, run.model), oneRecord(run.record_key))
-      : mayReadFile(db, user, file)
-    if (!isOpen) refuse('没有使用这个文件的权限')
-  }
+  if (rule) return rule.checkReader(db, user, file.record_key)
+  // A key that a designer has chosen for a page is everybody's.
+  if (!file.model && !isMadeUp(file.record_key)) return
+  const run = runOf(db, file.model)
+  const isOpen = run
+    ? mayOpen({ db, user }, findModel(db, run.model), oneRecord(run.record_key))
+    : mayReadFile(db, user, file)
+  if (!isOpen) refuse('没有使用这个文件的权限')
 }
 
 export function isReader(db: Db, user: User, file: NamedFile): boolean {
@@ -100,7 +97,7 @@ function mayReadFile(db: Db, user: User, file: NamedFile): boolean {
   }
   const isOwn = (file.maker ?? user.code) === user.code || !isMadeUp(file.record_key)
   if (isHeld || !isOwn) return false
-  return mayUseModel(file.model, caller) || hasTask(db, user, { model: file.model })
+  return isOfPage(file) || mayUseModel(file.model, caller) || hasTask(db, user, { model: file.model })
 }
 
 const oneRecord = (key: string): Sql => ({ text: 'select ? as record_key', values: [key] })
@@ -129,15 +126,16 @@ function mayOpen(caller: Caller, model: DataModel, records: Sql): boolean {
   return deleted !== undefined
 }
 
+const filesNamed = (db: Db, name: string) =>
+  db.all<FileRow>('select * from files where id = ?1 or stored_name = ?1 or record_key = ?1', name)
+
+const mayReadEach = (db: Db, user: User, files: readonly FileRow[]) =>
+  files.every((file) => file.maker === user.code || isReader(db, user, file))
+
 /** Every file under a name, or that name itself while a phone still has to send what it stands for. */
 export function mayReadAll(db: Db, user: User, owner: FileOwner): boolean {
-  const files = db.all<FileRow>(
-    'select * from files where id = ?1 or stored_name = ?1 or record_key = ?1',
-    owner.record_key,
-  )
-  return files.length
-    ? files.every((file) => file.maker === user.code || isReader(db, user, file))
-    : mayReadFile(db, user, owner)
+  const files = filesNamed(db, owner.record_key)
+  return files.length ? mayReadEach(db, user, files) : mayReadFile(db, user, owner)
 }
 
 /** Whether a person who has a record before them for approval may do this to its files. */
@@ -154,11 +152,10 @@ export function checkWriter(
   if (rule) return rule.checkWriter(db, user, owner.record_key)
   checkReader(db, user, owner)
   // Whoever knows a key that a form has made up doesn't get at its files by adding their own.
-  const isRecord = isStored(db, { model: owner.model, key: owner.record_key })
-  if (isMadeUp(owner.record_key) && !isRecord && !mayReadAll(db, user, owner))
+  const { model, record_key: key } = owner
+  if (isMadeUp(key) && !isStored(db, { model, key }) && !mayReadEach(db, user, filesNamed(db, key)))
     refuse('没有使用这个文件的权限')
-  if (!owner.model || isCompared(db, owner)) return
-  if (runOf(db, owner.model)) checkTask(db, user, owner)
+  if (runOf(db, model)) checkTask(db, user, owner)
   else checkRecord(db, user, owner, mayApprover)
 }
 
@@ -167,7 +164,7 @@ export function checkReplacer(db: Db, user: User, owner: FileOwner): void {
   checkWriter(db, user, owner, mayChange)
 }
 
-/** Approvers remove only their own files. So does everybody where a file has no model, and its address opens it. */
+/** Approvers remove only their own files. So does everybody where a file has no model. */
 export function checkRemover(db: Db, user: User, file: FileRow): void {
   const rule = otherOwners.get(file.model)
   if (rule) return rule.checkRemover(db, user, file.record_key)
@@ -178,7 +175,7 @@ export function checkRemover(db: Db, user: User, file: FileRow): void {
     file,
     (...asked) => isApprover(...asked) && (isOwn || refuse('审批人只能删除自己上传的附件')),
   )
-  if (!file.model && !isOwn && !mayUse(user, 'admin')) refuse('只有上传者或系统管理员可以删除这个文件')
+  if (isOfPage(file) && !isOwn && !mayUse(user, 'admin')) refuse('只有上传者或系统管理员可以删除这个文件')
 }
 
 /**
@@ -206,7 +203,7 @@ function checkTask(db: Db, { code }: User, { model, record_key }: FileOwner): vo
 }
 
 function checkRecord(db: Db, user: User, owner: FileOwner, mayApprover: ApproverRule): void {
-  findModel(db, owner.model)
+  if (!isOfPage(owner)) findModel(db, owner.model)
   for (const { model: code, key } of holdersOf(db, {
     ...owner,
     record_key: currentKey(db, owner, user.code),

@@ -3,10 +3,15 @@ import { say, type Sentence } from '@common/sentence'
 import { reloadAppTasks } from '@/lib/bridge'
 import { confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
-import { getLang } from '@/lib/translation'
 import type { HostFeature } from '@/components/host'
 import type { ApprovalState } from '@/components/host/approval'
-import { batchDecision, tasksText, watchTasks } from '@/components/host/approval/batch'
+import {
+  batchChoice,
+  batchDecision,
+  begunChoice,
+  tasksText,
+  watchTasks,
+} from '@/components/host/approval/batch'
 import type { WorkLists } from './lists'
 import type { Records } from './records'
 import type { WorkItem } from './work'
@@ -35,13 +40,7 @@ const needsSignature = ({ bsign }: WorkItem) => isOn(bsign)
 export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => {
   const sending = watchTasks(host, () => host.tickedItems)
   return {
-    spvisible: false,
-    batchapprovetype: '1',
-    batchapprovememo: getLang('同意'),
-
-    statechange() {
-      host.batchapprovememo = host.batchapprovetype === '0' ? getLang('驳回') : getLang('同意')
-    },
+    ...batchChoice(host),
 
     showSp() {
       if (!host.tickedItems.length) return toast.hint('未选择审批任务')
@@ -49,7 +48,7 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
       for (const item of signed) item.bck = false
       if (signed.length) toast.warning(say`${signed.length} 项需要签名，请逐一打开单据审批`, 6000)
       if (!host.tickedItems.length) return
-      Object.assign(host, { batchapprovetype: '1', batchapprovememo: getLang('同意'), spvisible: true })
+      Object.assign(host, { ...begunChoice(), spvisible: true })
     },
 
     itemSp(item) {

@@ -102,6 +102,18 @@ test('an opinion that nobody typed is sent as the system’s own, whatever langu
   expect(sent('sysrun_flowvery').map((values) => values?.memo)).toEqual(['驳回', 'Rejected: too dear'])
 })
 
+test('an opinion gives way to that of another decision until somebody changes or empties it', async () => {
+  const inbox = await inboxAt()
+  const after = (memo: string, batchapprovetype: string) => {
+    Object.assign(inbox, { batchapprovetype, batchapprovememo: memo })
+    inbox.statechange()
+    return inbox.batchapprovememo
+  }
+  expect(after('同意', '0')).toBe('驳回')
+  expect(after('驳回', '1')).toBe('同意')
+  for (const memo of ['同意，但请尽快', '']) expect(after(memo, '0')).toBe(memo)
+})
+
 test('a summary is markup in every language', async () => {
   keepTable({ langinfo: [{ cdes: '研发&设计', clang1: 'R&D' }] })
   store.set('zolva_lang', 'clang1')

@@ -13,7 +13,33 @@ import type { ApprovalState } from '../approval'
 import type { FormFeature, Row } from '../host'
 import { isRefused } from './change-state'
 
-type Members = 'spvisible' | 'batchapprovetype' | 'batchapprovememo' | 'statechange' | 'doSp1' | 'spClose'
+/** An opinion that was offered gives way to the one for the next decision. What somebody has written stays. */
+export const nextOpinion = (memo: string, next: string, offered: readonly string[]): string =>
+  offered.includes(memo) ? next : memo
+
+const batchOpinions = () => ({ 1: getLang('同意'), 0: getLang('驳回') })
+
+export const isOwnOpinion = (memo: string): boolean =>
+  memo !== '' && !Object.values(batchOpinions()).includes(memo)
+
+type Choice = Pick<ApprovalState, 'spvisible' | 'batchapprovetype' | 'batchapprovememo'>
+
+/** How the window for several tasks begins. */
+export const begunChoice = () => ({ batchapprovetype: '1', batchapprovememo: batchOpinions()[1] })
+
+/** What is decided in that window. */
+export const batchChoice = (host: Choice): Choice & Pick<ApprovalState, 'statechange'> => ({
+  spvisible: false,
+  ...begunChoice(),
+
+  statechange() {
+    const opinions = batchOpinions()
+    const next = opinions[host.batchapprovetype === '0' ? 0 : 1]
+    host.batchapprovememo = nextOpinion(host.batchapprovememo, next, Object.values(opinions))
+  },
+})
+
+type Members = keyof Choice | 'statechange' | 'doSp1' | 'spClose'
 
 /**
  * Tells which tasks somebody has decided on or taken back while the user was about to decide. What the user sends runs in
@@ -51,19 +77,13 @@ export function watchTasks(
 /** Decides on the tasks that the user has picked in a list. */
 export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) => {
   const sending = watchTasks(host, () => (host.userdata.verysel ?? []).map(taskOf))
-  const begun = () => ({ batchapprovetype: '1', batchapprovememo: getLang('同意') })
   // Nobody expects that the next tasks are to be rejected because the last ones were.
   watch(
     () => host.spvisible,
-    (isOpen) => isOpen || Object.assign(host, begun()),
+    (isOpen) => isOpen || Object.assign(host, begunChoice()),
   )
   return {
-    spvisible: false,
-    ...begun(),
-
-    statechange() {
-      host.batchapprovememo = host.batchapprovetype === '0' ? getLang('驳回') : getLang('同意')
-    },
+    ...batchChoice(host),
 
     async doSp1() {
       const { userdata, batchapprovetype: decision, batchapprovememo: memo } = host

@@ -1,5 +1,6 @@
 import { isOn } from '@common/design'
 import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
+import { nextOpinion } from '@/components/host/approval/batch'
 import { isOutdated } from '@/components/host/approval/views'
 
 /** "1" agrees, "0" rejects, "3" returns to a step that the approver picks, "2" returns to the step before. */
@@ -26,11 +27,9 @@ export function offeredDecisions(
 
 const defaultMemos = { 1: 'passmemo', 0: 'rejectmemo', 3: 'rejectmemo', 2: 'backmemo' } as const
 
-/** A memo that nobody has written follows the decision. */
 export function memoFor(settings: NodeSettings, decision: Decision, memo: string): string {
-  const { passmemo, rejectmemo, backmemo } = settings
-  const isUsual = [passmemo, rejectmemo, backmemo].some((usual) => (usual ?? '') === memo)
-  return isUsual ? (settings[defaultMemos[decision]] ?? '') : memo
+  const offerOf = (one: Decision) => settings[defaultMemos[one]] ?? ''
+  return nextOpinion(memo, offerOf(decision), [offerOf('1'), offerOf('0'), offerOf('2')])
 }
 
 export interface ReturnNode {
