@@ -2,6 +2,7 @@ import '@/kit/theme/index.css'
 import { createApp } from 'vue'
 import { isOutdated } from '@common/late-code'
 import { dialogDrag } from '@/kit/directives'
+import { keepSecondClicks } from '@/kit/second-click'
 import { documentTitle } from '@/lib/brand'
 import { installNumberRule } from '@/lib/format/numbers'
 import { installTextOperations } from '@/lib/format/text'
@@ -22,6 +23,7 @@ import { buildRouter } from './router'
 import { preloadPage } from './routes'
 import { loadCommonSheets } from './theme'
 
+keepSecondClicks()
 installNumberRule()
 installTextOperations()
 addEventListener('beforeinput', tellCut)
