@@ -1,6 +1,7 @@
 import Database from 'libsql'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { doubleClick } from './hands'
 import { button, field, link, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -147,4 +148,18 @@ test('a process is drawn from an empty canvas, tried, published and chained in a
   await page.getByText('保存成功').waitFor()
   await page.reload()
   await node(page, '大额订单').waitFor()
+})
+
+test('a double click on a node opens its settings and leaves them as they are', async () => {
+  const page = await openAs('sheji', '/etl')
+  await button(page, '表输出').waitFor()
+  // Here the settings will cover it with another way to store rows.
+  await drop(page, '输入输出组件', '表输出', [1080, 430])
+  await settingsOf(page, '表输出', '汇总', 'sums')
+  const settings = dialog(page, '属性设定')
+  const append = settings.getByRole('radio', { name: '追加' })
+  await append.check()
+  await button(settings, '关闭').click()
+  await doubleClick(node(page, '表输出 汇总'))
+  expect(await append.isChecked()).toBe(true)
 })

@@ -1,5 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { walkControls, type ControlDescriptor } from '@common/design'
+import { doubleClick } from './hands'
 import { button, dragTo, field, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -90,4 +92,35 @@ test('a form is drawn on an empty canvas, a clerk works in it, and both outlast 
   expect(await field(clerk, '备注').inputValue()).toBe('由脚本填写')
   await designer.goto(server.page('/formdesign?formid=walk&again=1'))
   await expect.poll(() => canvas.getByRole('group').count()).toBeGreaterThan(4)
+})
+
+test('clicks that select, and second clicks on what has just come, change nothing in a design', async () => {
+  const page = await openAs('sheji', '/formdesign?formid=order')
+  /** The controls and columns that are stored, with their default values. */
+  async function stored(): Promise<string[]> {
+    const [reply] = await Promise.all([page.waitForResponse(/getdesignmodel/), page.reload()])
+    const { result } = (await reply.json()) as { result: { formcontrols: string } }
+    const { list } = JSON.parse(result.formcontrols) as { list: ControlDescriptor[] }
+    return Array.from(walkControls(list), ({ title, label, options }) =>
+      [title ?? label, options?.defaultValue].join('='),
+    )
+  }
+  const before = await stored()
+  const canvas = page.getByRole('application', { name: '画布' })
+  const urgent = canvas.getByRole('group', { name: '加急' })
+  const place = await urgent.getByRole('switch').boundingBox()
+  await page.mouse.click((place?.x ?? 0) + 10, (place?.y ?? 0) + 10)
+  await field(page, '标题').fill('特急')
+
+  // The handles for copying and deleting come under the pointer.
+  const phone = canvas.getByRole('group', { name: '电话' })
+  await doubleClick(phone, { x: 180, y: 27 })
+
+  await canvas.getByRole('group', { name: '订单明细' }).last().click()
+  const columns = page.getByRole('group', { name: '列设置', exact: true }).getByRole('listitem')
+  await doubleClick(button(columns.filter({ hasText: '规格型号' }), '删除'))
+  await button(page, '保存').first().click()
+  await page.getByText('保存成功').waitFor()
+  const meant = before.filter((entry) => entry !== '规格型号=')
+  expect(await stored()).toEqual(meant.map((entry) => entry.replace('加急', '特急')))
 })

@@ -147,7 +147,9 @@ test('a slow double click on 保存 does not reach the button that takes its pla
   await writeOrder()
   await page.clock.fastForward(1000)
   await saveForGood()
-  await button(page, '新增').dispatchEvent('click', { detail: 2 })
+  await button(page, '新增').hover()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
   expect(await page.evaluate('activehost.vostate')).toBe('browse')
 })
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { alertBox, closeToast, confirmBox, mask, toast } from './feedback'
+import { keepSecondClicks } from './second-click'
 import { betweenWords } from './typed-keys'
 
 // The real cleaner needs a real browser.
@@ -78,15 +79,21 @@ test.each([
   ['does when that very field was clicked', 1, true, true],
   ['does after a double click', 2, false, true],
 ])('the keyboard %s', async (_, detail, isClicked, isBack) => {
+  keepSecondClicks()
   const field = document.body.appendChild(document.createElement('div'))
   field.tabIndex = 0
   // As in a text with formats, the click meets a paragraph of it.
   const paragraph = field.appendChild(document.createElement('p'))
   document.elementsFromPoint = () => (isClicked ? [paragraph, field] : [])
+  const press = (target: Element, detail: number) => {
+    for (const type of ['pointerdown', 'mousedown'])
+      target.dispatchEvent(new MouseEvent(type, { detail, bubbles: true }))
+  }
+  press(paragraph, 1)
   field.focus()
   const { close } = mask('保存')
   const cover = document.querySelector('.page-mask')
-  if (detail) cover?.dispatchEvent(new MouseEvent('mousedown', { detail, bubbles: true }))
+  if (cover && detail) press(cover, detail)
   close()
   await nextTask()
   expect(document.activeElement === field).toBe(isBack)

@@ -131,10 +131,10 @@ const takeBack = ({ target }: Event) => lend(target)
 
 /**
  * Whoever clicks a field just as a mask comes types on as if it had been entered: that must not replace what stands in the
- * field before, unless it is the very one that was clicked. The second click of two is a slip.
+ * field before, unless it is the very one that was clicked.
  */
-function goElsewhere({ target, detail, clientX, clientY }: MouseEvent): void {
-  if (detail > 1 || !(target instanceof Element) || !isCovered(target)) return
+function goElsewhere({ target, clientX, clientY }: MouseEvent): void {
+  if (!(target instanceof Element) || !isCovered(target)) return
   const clicked = document.elementsFromPoint(clientX, clientY).find((element) => !cover?.contains(element))
   lenders = lenders.filter((lender) => clicked && lender.contains(clicked))
 }

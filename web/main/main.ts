@@ -3,6 +3,7 @@ import { createApp } from 'vue'
 import { isOutdated } from '@common/late-code'
 import { dialogDrag } from '@/kit/directives'
 import { keepUndoInField } from '@/kit/fields/own-undo'
+import { keepSecondClicks } from '@/kit/second-click'
 import { documentTitle } from '@/lib/brand'
 import { installNumberRule } from '@/lib/format/numbers'
 import { installTextOperations } from '@/lib/format/text'
@@ -23,6 +24,7 @@ import { buildRouter } from './router'
 import { preloadPage } from './routes'
 import { loadCommonSheets } from './theme'
 
+keepSecondClicks()
 installNumberRule()
 installTextOperations()
 addEventListener('beforeinput', tellCut)
