@@ -4,5 +4,8 @@
  */
 export function keepUndoInField(event: InputEvent): void {
   const isUndo = event.inputType.startsWith('history')
-  if (isUndo && event.target !== document.activeElement) event.preventDefault()
+  if (!isUndo || event.target === document.activeElement) return
+  event.preventDefault()
+  // Formatted texts undo by themselves.
+  event.stopPropagation()
 }

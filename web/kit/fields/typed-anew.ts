@@ -1,28 +1,50 @@
 import type { ObjectDirective } from 'vue'
+import { isMovedByMask } from '../keyboard-hold'
+import { isWindowLeft } from './use-typing'
 
-const boxes = new WeakMap<EventTarget, { isUntouched: boolean; text: string }>()
+interface Box {
+  /** Its value is still to be typed anew. */
+  isUntouched: boolean
+  text: string
+  /** Where the mouse went down. */
+  pressedAt?: number
+  /** What has taken the keyboard from within the value, and gives it back there: nobody enters the box then. */
+  interruption?: 'window' | 'mask' | undefined
+}
 
-/** Whether the value in a box of this kind is still to be typed anew. */
-export const isUntouched = (box: EventTarget | null) => !!box && boxes.get(box)?.isUntouched === true
+const boxes = new WeakMap<EventTarget, Box>()
+const stateOf = (box: EventTarget | null) => (box ? boxes.get(box) : undefined)
+
+export const isUntouched = (box: EventTarget | null) => stateOf(box)?.isUntouched === true
 
 /** By key or script. A mouse that is down places the cursor yet. */
-function enter({ currentTarget }: Event): void {
-  const box = currentTarget as HTMLInputElement
-  if (isUntouched(box) && !box.matches(':active')) box.select()
+function enter(event: Event): void {
+  const box = event.currentTarget as HTMLInputElement
+  const state = stateOf(event.currentTarget)
+  const isBack = state?.interruption === (isMovedByMask() ? 'mask' : 'window')
+  if (state?.isUntouched && !isBack && !box.matches(':active')) box.select()
+}
+
+function leave(event: Event): void {
+  const state = stateOf(event.currentTarget)
+  if (state) state.interruption = isMovedByMask() ? 'mask' : isWindowLeft(event) ? 'window' : undefined
 }
 
 /** In a selected text, browsers would drag it in place of marking a part, and place the cursor only after the click. */
 function press(event: MouseEvent): void {
   const isPlain = !event.button && !event.shiftKey && !event.ctrlKey
   const box = event.currentTarget as HTMLInputElement
-  if (isPlain && isUntouched(box)) box.setSelectionRange(0, 0)
+  const state = stateOf(box)
+  if (state) state.pressedAt = event.clientX
+  if (isPlain && state?.isUntouched) box.setSelectionRange(0, 0)
 }
 
-/** A double click marks a part by itself. */
-function click({ currentTarget, detail }: MouseEvent): void {
+/** A double click marks a part by itself, and so does a hand that moves a little while it clicks. */
+function click({ currentTarget, detail, clientX }: MouseEvent): void {
   const box = currentTarget as HTMLInputElement
-  const isMarked = detail < 2 && box.selectionStart !== box.selectionEnd
-  if (isUntouched(box) && !isMarked) box.select()
+  const { isUntouched, pressedAt = clientX } = stateOf(box) ?? {}
+  const isMarked = detail < 2 && Math.abs(clientX - pressedAt) > 4 && box.selectionStart !== box.selectionEnd
+  if (isUntouched && !isMarked) box.select()
 }
 
 /**
@@ -34,16 +56,19 @@ export const typedAnew: ObjectDirective<HTMLInputElement, boolean> = {
   created(box, { value }) {
     boxes.set(box, { isUntouched: value, text: '' })
     box.addEventListener('focus', enter)
+    box.addEventListener('blur', leave)
     box.addEventListener('mousedown', press)
     box.addEventListener('click', click)
     // Somebody may paste by mouse.
     box.addEventListener('contextmenu', click)
   },
   beforeUpdate(box, { value }) {
-    boxes.set(box, { isUntouched: value, text: box.value })
+    Object.assign(boxes.get(box) ?? {}, { isUntouched: value, text: box.value })
   },
   updated(box, { value, oldValue }) {
-    const isFilled = !oldValue || boxes.get(box)?.text !== box.value
-    if (value && isFilled && box === document.activeElement) box.select()
+    const state = boxes.get(box)
+    if (!value || !state || (oldValue && state.text === box.value)) return
+    state.interruption = undefined
+    if (box === document.activeElement) box.select()
   },
 }

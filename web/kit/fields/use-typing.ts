@@ -30,9 +30,24 @@ interface TypingOptions {
   take(typed: string, before: string): void
 }
 
-export function useTyping({ text, write, take }: TypingOptions): Typing {
+interface Entry {
+  before: string
+  typed: string
   /** What is still being composed the record can't have, whatever stood there before: the box alone knows it. */
-  const entry = shallowRef<{ before: string; typed: string; isInRecord: boolean }>()
+  isInRecord: boolean
+}
+
+/** The window has lost the keyboard, not the box: its user comes back and types on. */
+export const isWindowLeft = ({ target }: Event) => target === document.activeElement && !document.hasFocus()
+
+/** Nothing came of a word that had taken the place of all that stood in its box. */
+export const isWordGivenUp = (event: Event) =>
+  event.type === 'compositionend' && !(event as CompositionEvent).data && !(event.target as Box).value
+
+export function useTyping({ text, write, take }: TypingOptions): Typing {
+  const entry = shallowRef<Entry>()
+  /** The entry as it was before the word that is being composed. */
+  let beforeWord: { entry: Entry | undefined } | undefined
   let box: Box | undefined
 
   function note(typed: string, isWhole = true): void {
@@ -44,6 +59,9 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     box = event.target as Box
     // While a Chinese word is being composed, its letters are no text yet.
     const isWhole = !(event instanceof InputEvent && event.isComposing)
+    const replaced = (beforeWord ??= isWhole ? undefined : { entry: entry.value })
+    if (isWhole) beforeWord = undefined
+    if (replaced && isWordGivenUp(event)) return void (entry.value = replaced.entry)
     note(box.value, isWhole)
     if (!write || !isWhole) return
     write(box.value)
@@ -67,6 +85,8 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     return typed !== undefined
   }
 
+  const leave = (event: Event) => void (isWindowLeft(event) || finish())
+
   onBeforeUnmount(finish)
   keepCursor(() => (entry.value ? box : undefined))
   return {
@@ -83,7 +103,7 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
       if (isTyped) write?.(before)
       return isTyped
     },
-    listeners: { input: onInput, compositionend: onInput, change: finish, blur: finish },
+    listeners: { input: onInput, compositionend: onInput, change: leave, blur: leave },
   }
 }
 

@@ -2,6 +2,7 @@ import { reactive, toRaw, watch } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
 import { say } from '@common/sentence'
 import { selectRange } from '@/lib/format/clipboard'
+import { isLine } from '@/lib/lines'
 import { uuid } from '@/lib/format/keys'
 import { alertBox } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
@@ -11,6 +12,7 @@ import { columnOf } from '../core/event-column'
 import { fromLeft } from '../core/header'
 import { refuses } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
+import { allCellRows } from './all-cell-rows'
 import type { EventColumn, Grid, GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
 
@@ -58,7 +60,7 @@ export interface Editing {
   tblKeyUp(): void
   /** To the editable cell before or behind this one; false where the browser has to lead on, as at the page's ends. */
   stepCell(direction: 1 | -1): boolean
-  /** To the nearest editable cell of the column above or below this one; false where there is none. */
+  /** To the nearest editable cell of the column above or below this one, also of a new line; false where there is none. */
   stepRow(direction: 1 | -1): boolean
 }
 
@@ -105,6 +107,16 @@ export const editing: GridFeature<Editing> = (grid) => {
   const walkedRows = (row: Row) => (grid.isRowFullscreen ? [toRaw(row)] : grid.cellRows)
 
   const placeOf = (row: Row) => grid.cellRows.indexOf(toRaw(row))
+
+  /** Whoever enters a column goes on below the last line, as in a sheet. */
+  function growsBelow(row: Row): boolean {
+    const { boundRows, config, openEditor } = grid
+    const isBegun = openEditor?.typedText() !== undefined || isLine(row)
+    const isLast = toRaw(boundRows.at(-1)) === toRaw(row)
+    if (!isBegun || !isLast || !isOn(config.addrow) || grid.props.pagetype !== 'inner') return false
+    void grid.addRow(() => grid.stepRow(1))
+    return true
+  }
 
   function moveTo(row: Row, column: GridColumn | undefined): void {
     grid.currow = row
@@ -195,13 +207,16 @@ export const editing: GridFeature<Editing> = (grid) => {
     },
 
     stepRow(direction) {
-      const { currow, currentColumn: column, cellRows } = grid
+      const { currow, currentColumn: column } = grid
       if (!currow || !column) return false
-      const place = placeOf(currow)
-      const rows = direction > 0 ? cellRows.slice(place + 1) : cellRows.slice(0, place).reverse()
+      const all = allCellRows(grid)
+      const place = all.indexOf(toRaw(currow))
+      const rows = direction > 0 ? all.slice(place + 1) : all.slice(0, place).reverse()
       const row = rows.find((row) => isStop(row, column))
-      if (row) grid.setCellEditable(row, column.field ?? '', column)
-      return !!row
+      if (!row) return direction > 0 && growsBelow(currow)
+      if (placeOf(row) < 0) grid.toPageOf(row)
+      grid.setCellEditable(row, column.field ?? '', column)
+      return true
     },
   }
 }
