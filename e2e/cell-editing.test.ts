@@ -257,33 +257,37 @@ test('the keyboard passes over hidden columns, also one that the entry itself hi
   await expect.poll(heard).toEqual(['cspec=a', 'iquantity=1', 'cmemo=b', 'iquantity=2', 'cspec=c'])
 })
 
-test('arrows take what was typed and lead down a column, and beyond its end nothing is overwritten', async () => {
+test('arrows take what was typed and lead down a column, also to lines that are still to come', async () => {
   const cols = [
     product(),
     column('iquantity', 'number'),
     column('ddelivery', 'date'),
     column('cmemo', 'text'),
   ]
-  const { page, lines } = await openLines({ cols })
+  const { page, lines } = await openLines({ cols, addrow: 1 })
   const typed = [
-    ['P0101', 'P0102', 'P0103'],
-    ['5', '6', '7'],
-    ['2027-1-5', '2027-1-6', '2027-1-7'],
-    ['a', 'b', 'c'],
+    ['P0101', 'P0102', 'P0103', 'P0104'],
+    ['5', '6', '7', '8'],
+    ['2027-1-5', '2027-1-6', '2027-1-7', '2027-1-8'],
+    ['a', 'b', 'c', 'd'],
   ]
   for (const [place, texts] of typed.entries()) {
     await cell(page, 0, place).click()
     await page.locator('.cell-editor :focus').waitFor()
-    for (const text of [...texts, '9']) {
+    for (const text of texts) {
       await page.keyboard.type(text)
       await page.keyboard.press('ArrowDown')
     }
   }
-  await expect.poll(async () => (await lines())[2]?.iprice).toBeTruthy()
-  expect(await lines()).toMatchObject([
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.type('e')
+  await page.keyboard.press('Enter')
+  await expect.poll(async () => (await lines())[3]?.iprice).toBeTruthy()
+  expect((await lines()).slice(0, 4)).toMatchObject([
     { cproduct: 'P0101', iquantity: 5, ddelivery: '2027/01/05', cmemo: 'a' },
     { cproduct: 'P0102', iquantity: 6, ddelivery: '2027/01/06', cmemo: 'b' },
     { cproduct: 'P0103', iquantity: 7, ddelivery: '2027/01/07', cmemo: 'c' },
+    { cproduct: 'P0104', iquantity: 8, ddelivery: '2027/01/08', cmemo: 'de' },
   ])
 })
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { compose } from './hands'
+import { clickUnsteadily, compose } from './hands'
 import { button, dragTo, field, prepareWalks } from './walks'
 
 const { openAs } = prepareWalks()
@@ -60,10 +60,12 @@ test('a field that is clicked and typed anew holds the new value, and a word tha
   await field(page, '客户编码').fill('H0001')
   for (const typed of ['50000', '60000']) {
     await limit.click()
-    await limit.click()
+    await clickUnsteadily(limit)
     await keyboard.type(typed)
     await keyboard.press('Tab')
   }
+  await limit.click()
+  await compose(page, 'song')
   for (const typed of ['2023-6-12', '2020-3-4']) {
     await since.click()
     await since.click()

@@ -27,3 +27,15 @@ export async function doubleClick(target: Locator, position?: { x: number; y: nu
     await target.page().waitForTimeout(100)
   }
 }
+
+/** A hand moves a little while it clicks. */
+export async function clickUnsteadily(target: Locator): Promise<void> {
+  const { mouse } = target.page()
+  const place = await target.boundingBox()
+  if (!place) throw new Error('It is out of sight')
+  const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
+  await mouse.move(x, y)
+  await mouse.down()
+  await mouse.move(x + 3, y + 1)
+  await mouse.up()
+}

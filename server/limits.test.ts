@@ -1,9 +1,6 @@
-import { afterAll, expect, it, vi } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { countWritten } from './core/quota'
 import { startTestServer } from './testing'
-
-// Encoding megabytes takes seconds on a busy machine.
-vi.setConfig({ testTimeout: 60_000 })
 
 const server = startTestServer()
 afterAll(server.stop)

@@ -4,33 +4,40 @@ interface Press {
   element: Element | null
   x: number
   y: number
+  time: number
 }
 
-/** The press under way, and the first of some quick ones. */
-let press: Press = { element: null, x: 0, y: 0 }
-let first = press
+let press: Press = { element: null, x: 0, y: 0, time: -Infinity }
+let before = press
+let isStray = false
 
 /**
  * The second click of two is for what the first one has met, or for the input that it has opened and entered there, such
- * as that of a cell. Nothing else that has come or moved under the pointer gets it.
+ * as that of a cell. Nothing else that has come or moved under the pointer gets it, but for what says that each click
+ * counts by `data-each-click`.
  */
 export function keepSecondClicks(): void {
-  for (const type of ['pointerdown', 'mousedown', 'mouseup', 'click']) addEventListener(type, keep, true)
+  for (const type of ['pointerdown', 'mousedown', 'mouseup', 'click', 'dblclick'])
+    addEventListener(type, keep, true)
 }
 
 function keep(event: Event): void {
-  const { type, target, detail, clientX: x, clientY: y } = event as MouseEvent
-  if (type === 'pointerdown')
-    press = { element: target instanceof Element ? (target.closest(controls) ?? target) : null, x, y }
-  // Quick taps beside each other count as one double tap to browsers.
-  else if (detail === 1 || Math.hypot(press.x - first.x, press.y - first.y) > 20) first = press
-  else if (detail > 1 && press.element !== first.element && !isEntered(press.element)) {
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    // Whoever goes on clicking means it.
-    if (type === 'click') first = press
-  }
+  const { type, target, detail, clientX: x, clientY: y, timeStamp: time } = event as MouseEvent
+  if (type === 'pointerdown') {
+    before = press
+    press = { element: target instanceof Element ? (target.closest(controls) ?? target) : null, x, y, time }
+  } else if (type === 'mousedown') isStray = detail > 1 && isElsewhere(press, before)
+  // Keys and scripts click, too.
+  if (!isStray || !detail || type === 'pointerdown') return
+  event.preventDefault()
+  event.stopImmediatePropagation()
 }
 
-const isEntered = (element: Element | null) =>
-  element === document.activeElement && element?.matches('input, textarea')
+function isElsewhere({ element, x, y, time }: Press, first: Press): boolean {
+  if (element?.closest('[data-each-click]')) return false
+  // The first one has met another frame.
+  if (time - first.time > 1000) return true
+  if (element === document.activeElement && element?.matches('input, textarea')) return false
+  // Quick taps beside each other count as one double tap to browsers.
+  return element !== first.element && Math.hypot(x - first.x, y - first.y) <= 20
+}
