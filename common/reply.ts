@@ -11,6 +11,8 @@ export interface OpReply<Result = unknown> {
   result4?: unknown
   /** Our own server marks the refusals that come for want of a session. */
   nosession?: boolean
+  /** It has not come to an end, though some may be done: for whoever asked, that is no answer. The user reads `msg`. */
+  undecided?: boolean
 }
 
 /** Only an explicit 0 or false is a refusal: list bodies carry no `bsuc` at all. */

@@ -190,8 +190,9 @@ test('a failure of the server tells its caller nothing and the log no secrets', 
   expect(log[0]).not.toMatch(/secret|Server=x/)
 })
 
-test('while another program holds the database nobody can save, and afterwards everybody', async () => {
+test('while another program holds the database everybody can read, and save afterwards', async () => {
   const { token } = await signOn('zhangwei')
+  const lastActive = () => db.one("select max(last_active) as at from sessions where person = 'zhangwei'")?.at
   const menucode = db.one<{ code: string }>("select code from menu where rights = 'user' limit 1")?.code
   const head = '{"ccode":"held","cname":"甲"}'
   const requests = [
@@ -200,10 +201,18 @@ test('while another program holds the database nobody can save, and afterwards e
     async () => (await signOn('hejun')).reply,
   ]
   const release = server.holdDatabase()
+  // Activity has to be noted by now.
+  now = new Date(now.getTime() + 60_000)
   for (const ask of requests)
-    expect(await ask()).toMatchObject({ bsuc: false, msg: '数据正被其他程序占用，请稍后再试' })
+    expect(await ask()).toMatchObject({
+      ...{ bsuc: false, undecided: true },
+      msg: '数据正被其他程序占用，请稍后再试',
+    })
   expect(await call('sysrun_logininfo', {}, 'core', token)).toMatchObject({ bsuc: true })
+  expect(lastActive()).not.toBe(now.toISOString())
   release()
+  expect(await call('sysrun_logininfo', {}, 'core', token)).toMatchObject({ bsuc: true })
+  expect(lastActive()).toBe(now.toISOString())
   for (const ask of requests) expect(await ask()).toMatchObject({ bsuc: true })
 })
 

@@ -105,7 +105,8 @@ export function answerOperations(platform: Platform) {
   }
 }
 
-const unforeseen = (error: unknown) => new Refused(isInUse(error) ? dataInUse : '服务器处理失败，请稍后再试')
+const unforeseen = (error: unknown) =>
+  isInUse(error) ? dataInUse() : new Refused('服务器处理失败，请稍后再试')
 
 /** The body's, which is unknown when it comes in pieces. */
 const sizeOf = ({ headers }: FastifyRequest) => Number(headers['content-length'] ?? Infinity)

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'libsql'
 import { afterAll, expect, test } from 'vitest'
-import { databaseFile, openDatabase } from './database'
+import { databaseFile, openDatabase, whenFree } from './database'
 
 const folder = mkdtempSync(join(tmpdir(), 'database-'))
 const schema = 'create table notes (id integer primary key, body text not null)'
@@ -83,7 +83,7 @@ test('a failed part of a transaction takes nothing else with it', () => {
   db.close()
 })
 
-test('whoever meets the lock of another program fails, and nothing that follows is lost', () => {
+test('whoever meets the lock of another program fails or waits, and nothing that follows is lost', async () => {
   const place = join(folder, 'held')
   const db = openDatabase(place, schema)
   db.script('pragma busy_timeout = 10')
@@ -104,6 +104,15 @@ test('whoever meets the lock of another program fails, and nothing that follows 
     other.exec('rollback')
     db.run('insert into notes (body) values (?)', name)
   }
+  db.script('pragma busy_timeout = 60000')
+  other.exec('begin exclusive')
+  const noted = whenFree(db, () => db.run(add))
+  expect(db.attempt(() => db.run(add))).toBe(false)
+  other.exec('rollback')
+  await noted
+  expect(db.run('delete from notes where body = ?', 'refused').changes).toBe(1)
+  expect(db.one('pragma busy_timeout')).toEqual({ timeout: 60_000 })
+  db.script('pragma busy_timeout = 10')
   other.exec('begin exclusive')
   db.close()
   other.close()

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import Database from 'libsql'
 import { say } from '../../common/sentence'
 import { createQueryPool, type QueryPool } from './query-pool'
@@ -26,6 +27,8 @@ export interface Db {
   script(sql: string): void
   /** All or nothing; may be nested. The work must not wait for anything. */
   transaction<Result>(work: () => Result): Result
+  /** The same, unless another program holds the file: then it says false at once, and nothing was done. */
+  attempt(work: () => unknown): boolean
   /**
    * Another number after each statement that has written to one of these tables, for what is remembered of their rows.
    * Other programs may write to the file, too.
@@ -39,6 +42,14 @@ export interface Db {
 /** Whether another program held the file for longer than anybody waits. */
 export const isInUse = (error: unknown): boolean =>
   String((error as { code?: unknown }).code).startsWith('SQLITE_BUSY')
+
+/**
+ * For what must be noted because it has happened already, such as a mail that went out: waits until no other program holds
+ * the file, while the server goes on.
+ */
+export async function whenFree(db: Db, work: () => unknown): Promise<void> {
+  while (!db.attempt(work)) await setTimeout(50)
+}
 
 export const databaseFile = (folder: string): string => join(folder, 'platform.db')
 
@@ -168,8 +179,29 @@ function wrap(raw: Database.Database, pool: QueryPool): Db {
   }
 
   function transaction<Result>(work: () => Result): Result {
+    begin()
+    return finish(work)
+  }
+
+  function attempt(work: () => unknown): boolean {
+    const [{ timeout } = { timeout: 0 }] = all<{ timeout: number }>('pragma busy_timeout')
+    raw.exec('pragma busy_timeout = 0')
+    try {
+      begin()
+    } catch (error) {
+      if (isInUse(error)) return false
+      throw error
+    } finally {
+      raw.exec(`pragma busy_timeout = ${timeout}`)
+    }
+    finish(work)
+    return true
+  }
+
+  const begin = () => raw.exec(depth ? `savepoint level${depth}` : 'begin immediate')
+
+  function finish<Result>(work: () => Result): Result {
     const point = `level${depth}`
-    raw.exec(depth ? `savepoint ${point}` : 'begin immediate')
     depth++
     try {
       const result = work()
@@ -207,6 +239,7 @@ function wrap(raw: Database.Database, pool: QueryPool): Db {
       return count
     },
     transaction,
+    attempt,
     queries: {
       ...pool,
       read: async (person, query, limits) =>

@@ -1,6 +1,6 @@
 import { isRefused } from '../../common/reply'
 import { requestHeader } from '../../common/request-names'
-import type { Db } from './database'
+import { whenFree, type Db } from './database'
 import { bodyOf, operation, RawReply, refuse, Refused, Reply, required, type Change } from './operation'
 
 /** A request that its sender has named. */
@@ -98,7 +98,7 @@ async function doAndKeep(db: Db, request: NamedRequest, work: () => unknown): Pr
   })
   if (!(answer instanceof Promise)) return answer
   const late: unknown = await answer
-  keepAnswer(db, request, late)
+  await whenFree(db, () => keepAnswer(db, request, late))
   return late
 }
 

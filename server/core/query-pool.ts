@@ -67,9 +67,9 @@ export type RunnerMessage =
   | { refused: Words }
 
 const faults = {
-  size: say`数据量过大，请缩小查询范围`,
-  row: say`查询结果中有一行的内容太长`,
-  binary: say`查询结果不能含有二进制数据`,
+  size: () => new Refused(say`数据量过大，请缩小查询范围`),
+  row: () => new Refused(say`查询结果中有一行的内容太长`),
+  binary: () => new Refused(say`查询结果不能含有二进制数据`),
   inUse: dataInUse,
 }
 
@@ -215,7 +215,7 @@ function ask(runner: ChildProcess, job: RunnerJob): Promise<Row[]> {
     const lost = () => end(new Refused('查询中断，数据中可能有无法识别的文字'))
 
     function take(message: RunnerMessage): void {
-      if ('fault' in message) return end(new Refused(faults[message.fault]))
+      if ('fault' in message) return end(faults[message.fault]())
       if ('rejected' in message) return end(new QueryFault(message.rejected))
       if ('refused' in message) return end(new Refused(readWords(message.refused)))
       for (const values of message.rows) {

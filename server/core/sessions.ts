@@ -183,11 +183,12 @@ export function pushIdsOf(db: Db, person: string): string[] {
     .map(({ push_id }) => push_id)
 }
 
+/** While another program holds the database, a later request will do. */
 export function noteActivity(db: Db, { info, lastActive }: Session, now: Date, idleHours: number): void {
   // A session of seconds, for trying what follows, has to be prolonged too.
   const pause = Math.min(notedEvery, (idleHours * hour) / 10)
   if (now.getTime() - Date.parse(lastActive) < pause) return
-  reviveSession(db, info, now)
+  db.attempt(() => reviveSession(db, info, now))
 }
 
 function hoursBefore(now: Date, hours: number): string {

@@ -3,6 +3,7 @@ import { parseRecord } from '../../common/record-text'
 import { Fault } from '../../common/fault'
 import { say, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
+import { whenFree } from '../core/database'
 import { failureLine } from '../core/log'
 import { eachInPieces, yieldToOthers } from '../core/pace'
 import type { ServerSettings } from '../core/settings'
@@ -77,8 +78,10 @@ export async function withOutside<Result>(
       },
       send(call, { done, failed }) {
         later.push(() =>
-          post(settings, call).then(done, (error: unknown) =>
-            failed(error instanceof Fault ? error.reason : (error as Error).message),
+          post(settings, call).then(
+            () => whenFree(db, done),
+            (error: unknown) =>
+              whenFree(db, () => failed(error instanceof Fault ? error.reason : (error as Error).message)),
           ),
         )
       },
@@ -144,7 +147,7 @@ function agreement({ db, settings }: Asker, { call, action }: Question): Promise
   const answer =
     questions.get(name) ??
     post(settings, call)
-      .then(() => noteDone(db, action))
+      .then(() => whenFree(db, () => noteDone(db, action)))
       .finally(() => questions.delete(name))
   questions.set(name, answer)
   return answer

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { readFileSync } from 'node:fs'
-import { afterAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import type { ApproverEntry, FlowInUse, NodeKind, NodeSettings } from '../../common/flow/approval'
 import type { ConditionRow } from '../../common/flow/conditions'
 import { companyOf, findModel, type DocumentTemplate } from '../company/company'
@@ -124,6 +124,8 @@ const decide = async (person: string, node: string, decision: Record<string, str
 }
 const agree = (person: string, node: string, zolva_timstamp = '') =>
   decide(person, node, { ispass: '1', zolva_timstamp })
+const told = (node: string) =>
+  db.all("select 1 from flow_actions where record_key = ? and node = ? and told <> ''", key, node)
 const asked = () =>
   db
     .all<{ person: string }>(
@@ -573,13 +575,26 @@ it('a call that nobody waited for may be answered while another program holds th
   await commit()
   const answer = holdAnswer()
   expect((await agree('huangbo', 'n1')).msg).toBe('')
-  const log = vi.spyOn(console, 'error').mockReturnValue()
   const release = server.holdDatabase()
   answer()
-  await expect.poll(() => log.mock.calls.join()).toContain('database is locked')
+  await new Promise((goOn) => setTimeout(goOn, 100))
   release()
-  log.mockRestore()
+  await expect.poll(() => told('n2')).toHaveLength(1)
   expect((await decide('lina', 'n3', { ispass: '2' })).msg).toBe('')
+})
+
+it('another server may agree while another program holds the database, and is not asked again', async () => {
+  await publish(flowOf({}, api('/slow'), lina))
+  await commit()
+  const answer = holdAnswer()
+  const decision = agree('huangbo', 'n1')
+  await expect.poll(() => calls.length).toBe(1)
+  const release = server.holdDatabase()
+  answer()
+  await new Promise((goOn) => setTimeout(goOn, 100))
+  release()
+  expect((await decision).msg).toBe('')
+  expect(calls).toHaveLength(1)
 })
 
 it('an automatic node asks another server, whose refusal undoes the decision', async () => {

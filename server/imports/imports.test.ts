@@ -641,6 +641,22 @@ it('goes on where an import broke off, and gives the same answer as often as it 
   expect(stored()).toEqual(sound)
 })
 
+it('waits for another program that holds the database, and stores everything once', async () => {
+  const codes = newCodes(900)
+  const data = JSON.stringify(codes.map((ccode) => ({ ccode, cname: '甲' })))
+  const saved = ask('savebatchimportdata', { vo: 'customer', data, savekey: 'held' })
+  while (!stored().length) await new Promise((goOn) => setImmediate(goOn))
+  const before = stored().length
+  const release = server.holdDatabase()
+  await new Promise((goOn) => setTimeout(goOn, 200))
+  const during = stored().length
+  release()
+  expect(during).toBe(before)
+  expect(before).toBeLessThan(codes.length)
+  expect(await saved).toMatchObject({ bsuc: true, result: [], result1: { saved: codes.length } })
+  expect(stored()).toEqual(codes)
+})
+
 it('tells who uploads a file again what was imported from it, however its client lost the answer', async () => {
   const codes = newCodes(900)
   const table = [['客户编码', '客户名称'], ...codes.map((ccode) => [ccode, '甲'])]

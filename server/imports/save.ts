@@ -6,7 +6,7 @@ import { isEmptyText } from '../../common/blank'
 import type { Words } from '../../common/sentence'
 import { lostFieldsOf } from '../company/lost-fields'
 import type { DataModel } from '../company/model'
-import type { Db } from '../core/database'
+import { whenFree, type Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { eachInPieces, yieldToOthers } from '../core/pace'
@@ -289,7 +289,7 @@ async function saveRecords(
 
   for await (const groups of batchesOf(fromJsonLines<ImportRow[]>(createReadStream(files.sound)), tried)) {
     for (let next = 0; next < groups.length; await yieldToOthers())
-      next = db.transaction(() => saveSome(groups, next))
+      await whenFree(db, () => (next = saveSome(groups, next)))
   }
 }
 

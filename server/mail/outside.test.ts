@@ -30,12 +30,14 @@ const smtp = new SMTPServer({
     stream.on('end', () => {
       const source = Buffer.concat(chunks).toString()
       arrived.push({ to: envelope.rcptTo.map(({ address }) => address), source })
+      onArrival()
       if (source.includes('Subject: silence')) lastSocket?.destroy()
       else done()
     })
   },
 })
 let lastSocket: Socket | undefined
+let onArrival = () => {}
 smtp.server.on('connection', (socket: Socket) => (lastSocket = socket))
 smtp.on('error', () => undefined)
 smtp.listen(0, '127.0.0.1')
@@ -302,6 +304,19 @@ it('says so when nobody knows whether a mail went out', async () => {
   expect(arrived).toHaveLength(before)
   expect(await sunyue.write('sendmail', mail)).toMatchObject({ bsuc: true })
   expect(arrived).toHaveLength(before + 1)
+})
+
+it('sends a mail once though another program holds the database when it has gone out', async () => {
+  const mail = sunyue.mail({ innermail: '0', mailfrom: 'sun@firma.test', mailto: 'a@kunde.test' })
+  const before = arrived.length
+  onArrival = () => {
+    onArrival = () => {}
+    setTimeout(server.holdDatabase(), 300)
+  }
+  for (let time = 0; time < 2; time++)
+    expect(await sunyue.write('sendmail', mail)).toMatchObject({ bsuc: true })
+  expect(arrived).toHaveLength(before + 1)
+  expect(await sunyue.list('mysent')).toContainEqual(expect.objectContaining({ id: mail.id }))
 })
 
 it('knows an address in any spelling', async () => {

@@ -3,7 +3,7 @@ import { domainToASCII } from 'node:url'
 import { foldCase } from '../../common/fold-case'
 import { type Part, say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
-import type { Db } from '../core/database'
+import { whenFree, type Db } from '../core/database'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { storeOf } from '../files'
 import { findAccount, type AccountRow } from './accounts'
@@ -57,11 +57,11 @@ export async function deliverOutside(mail: MailHead, context: CallContext): Prom
       if (reached.length) outcome = { ...next, delivered: JSON.stringify(reached) }
       if (rejected.length) refuse(reached.length ? partly(reached, rejected) : say`邮件没有发送：${reason}`)
     } finally {
-      note(outcome, db)
+      await whenFree(db, () => note(outcome, db))
       await storeOf(context).drop(path)
     }
   }
-  markSent(mail, context)
+  await whenFree(db, () => markSent(mail, context))
 }
 
 /** Before a mail is written on: who has got one of an older version, which kept no fingerprint, has what is stored. */

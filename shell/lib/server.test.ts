@@ -2,6 +2,8 @@
 import { expect, test, vi } from 'vitest'
 import { device } from '@shell/device'
 import { failureOf, getasync } from './server'
+import { requestSignIn } from './sign-in'
+import { store, stored } from './storage'
 
 test.each([
   [200, '{"bsuc":false,"msg":"已审核"}', '已审核'],
@@ -14,4 +16,16 @@ test.each([
   vi.spyOn(console, 'warn').mockReturnValue()
   vi.spyOn(device.net, 'request').mockResolvedValue({ status, body })
   expect(failureOf(await getasync('a'))).toBe(text)
+})
+
+test('who signs in while the server can not decide keeps the password', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  vi.spyOn(device.net, 'request').mockResolvedValue({
+    status: 200,
+    body: '{"bsuc":false,"undecided":true,"msg":"请稍后再试"}',
+  })
+  store('usercode', 'li')
+  store('password', 'secret')
+  expect(failureOf(await requestSignIn('li', 'secret'))).toBe('请稍后再试')
+  expect(stored('password')).toBe('secret')
 })

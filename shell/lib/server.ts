@@ -71,7 +71,10 @@ function lost(cause: unknown): never {
 function readReply<Result>({ status = 200, body }: Answer): Reply<Result> {
   const reply = readRecord(body)
   const hasFailed = status >= 400
-  if (typeof reply === 'object' && reply !== null && (!hasFailed || 'bsuc' in reply)) return hear(reply)
+  if (typeof reply === 'object' && reply !== null && (!hasFailed || 'bsuc' in reply)) {
+    const { undecided, msg }: OpReply = hear(reply)
+    return undecided ? { ...reply, data: new Error(msg) } : reply
+  }
   throw new Error(hasFailed ? statusFault(status) : requestFaults.garbled)
 }
 

@@ -96,6 +96,20 @@ test('who gives up waiting is told at once, and once for each press', async () =
   expect(await press('同意')).toBe('done')
 })
 
+test('who reads that the server could not do it yet presses again, and it is done once', async () => {
+  const reason = '请稍后再试'
+  const request = nameRequest('同意')
+  request.lose()
+  const act = { name: '同意', done: () => events.push('done') }
+  const send = () => Promise.reject(Object.assign(new TransportError('late', undefined, reason), { request }))
+  await expect(carryOut(page, 'order', { ...act, send })).rejects.toThrow(reason)
+  earlier({ bsuc: true })
+  await (
+    await carryOut(page, 'order', { ...act, send })
+  )()
+  expect(events).toEqual(['done'])
+})
+
 test.each<[string, () => unknown]>([
   ['does not know the question', () => outOfReach('status', 404)],
   ['answers with a page', () => outOfReach('garbled')],

@@ -3,6 +3,7 @@ import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { failureText } from '../request/failure'
 import { Refusal } from '../request/operation'
+import { decided } from '../request/transport-error'
 
 export interface StoredFile {
   filename: string
@@ -25,7 +26,7 @@ export class UnfinishedUpload extends Error {}
 
 /** An upload is stored only when the server says so; an absent status is a refusal too. */
 export function storedReply<Reply extends OpReply = UploadReply>(reply: unknown): Reply {
-  const body = hear(typeof reply === 'object' && reply !== null ? reply : {}) as Reply
+  const body = decided(hear(typeof reply === 'object' && reply !== null ? reply : {})) as Reply
   if (!body.bsuc || isRefused(body)) throw new Refusal(body.msg ? body : { msg: '文件上传失败' })
   return body
 }

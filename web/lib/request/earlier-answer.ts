@@ -6,13 +6,13 @@ import { accepted, callOperation } from './operation'
 
 /** Nobody can say whether something was done. With a `request` the server can be asked about it later. */
 export class Unknown extends TransportError {
-  constructor(request?: NamedRequest) {
+  constructor(request?: NamedRequest, said?: string) {
     super('lost')
     // What is never answered must not stand in the way for good.
     this.request = request?.isLost() ? request : undefined
     this.message = getLang(
       this.request
-        ? '没有收到服务器的应答，还不知道操作是否完成。请稍后再点一次，不会重复进行'
+        ? said || '没有收到服务器的应答，还不知道操作是否完成。请稍后再点一次，不会重复进行'
         : '没有收到服务器的应答，操作可能已经完成，请核对后再操作',
     )
   }
@@ -29,7 +29,7 @@ export async function certain<Reply>(reply: Promise<Reply>): Promise<Reply> {
     // A gateway has refused to pass it on, such as what is too large.
     const isBarred = error instanceof TransportError && Math.floor((error.status ?? 0) / 100) === 4
     if (!(error instanceof TransportError) || isBarred) throw error
-    if (error.reason === 'late') throw new Unknown(error.request)
+    if (error.reason === 'late') throw new Unknown(error.request, error.said)
     const earlier = await askEarlierAnswer<Reply>(error.request)
     if (earlier) return earlier
     throw new Error(getLang('没有收到服务器的应答，操作没有进行，请重试'), { cause: error })
@@ -57,7 +57,7 @@ export async function askEarlierAnswer<Reply>(
   } catch (error) {
     if (!isOutOfReach(error)) throw new Unknown()
     // Who has given up waiting doesn't want to wait again.
-    if (!pause || error.reason === 'late') throw new Unknown(request)
+    if (!pause || error.reason === 'late') throw new Unknown(request, error.said)
     await new Promise((goOn) => setTimeout(goOn, pause))
     return askEarlierAnswer(request, more)
   }

@@ -14,6 +14,12 @@ test.each([
   await expect(readReply(name, body)).rejects.toMatchObject({ reason: 'garbled' })
 })
 
+test('what the server has come to no end with is as good as unanswered, in its own words', async () => {
+  const body = { bsuc: false, undecided: true, msg: '请稍后再试' }
+  for (const name of ['sysrun_savevodata', 'getuserdeffilter'])
+    await expect(readReply(name, body)).rejects.toMatchObject({ reason: 'late', message: '请稍后再试' })
+})
+
 test.each([
   ['sysrun_flowvery', "{success:false,msg:'不行'}", { success: false, msg: '不行' }],
   ['referdata', { data: [] }, { data: [] }],

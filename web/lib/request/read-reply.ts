@@ -1,5 +1,5 @@
 import { hear } from '@common/heard'
-import { TransportError } from './transport-error'
+import { decided, TransportError } from './transport-error'
 
 /** Operations that answer without an envelope, with something that nobody reads, or with nothing at all. */
 const bareAnswers = new Set(
@@ -20,7 +20,7 @@ export async function readReply(name: string, body: unknown): Promise<unknown> {
   if (name === 'sysrun_getcss') return body
   const isBare = bareAnswers.has(name)
   const reply = typeof body === 'string' && /^\s*[[{]/.test(body) ? await readText(body) : body
-  if (isBare || isReply(reply)) return hear(reply)
+  if (isBare || isReply(reply)) return decided(hear(reply))
   throw new TransportError('garbled')
 }
 

@@ -1,4 +1,5 @@
 import { requestFaults, statusFault } from '@common/request-faults'
+import type { OpReply } from '@common/reply'
 import type { NamedRequest } from '@common/request-names'
 
 /** No usable answer came: the connection was lost, the time ran out, or what came is an error status or no reply. */
@@ -9,9 +10,20 @@ export class TransportError extends Error {
   constructor(
     readonly reason: keyof typeof requestFaults,
     readonly status?: number,
+    /** What the server itself says of it. */
+    readonly said?: string,
   ) {
-    super(status ? `${statusFault(status)} (${status})` : requestFaults[reason])
+    super(said || (status ? `${statusFault(status)} (${status})` : requestFaults[reason]))
   }
+}
+
+/** Whether the server has come to no end with it: "late" in its own words. */
+export const isUndecided = (reply: unknown): reply is OpReply =>
+  Boolean((reply as OpReply | null | undefined)?.undecided)
+
+export function decided<Reply>(reply: Reply): Reply {
+  if (isUndecided(reply)) throw new TransportError('late', undefined, reply.msg)
+  return reply
 }
 
 /** Notes with the failure what was sent in vain. */

@@ -4,7 +4,7 @@ import { createRequestNames, type NamedRequest } from '@common/request-names'
 import { getToken } from '../encoding'
 import { isInApp } from '../phone-around'
 import { doubtSession } from '../session-doubt'
-import { lost, TransportError } from './transport-error'
+import { isUndecided, lost, TransportError } from './transport-error'
 import { tracked } from './tracking'
 import { beginWaiting, noteProgress } from './waiting'
 
@@ -44,7 +44,8 @@ async function sendNamed<Body>(request: HttpRequest): Promise<HttpResponse<Body>
       headers: { ...request.headers, ...named?.headers, ...(named && isInApp() && { [inAppHeader]: '1' }) },
     })
     // Gateways and hotel networks answer with pages of their own and a good status.
-    if (response.headers['content-type']?.startsWith('text/html')) named?.lose()
+    const isPage = response.headers['content-type']?.startsWith('text/html')
+    if (isPage || isUndecided(response.data)) named?.lose()
     return { ...response, request: named }
   } catch (error) {
     throw lost(error, named)
