@@ -18,16 +18,17 @@ test.each(['input', 'keydown'])('an open panel makes room when somebody types: %
 })
 
 test.each([
-  ['what the mouse has marked', 11, '09:30'],
-  ['everything after a plain click', 16, '2026-05-04 09:30'],
-])('what is typed next replaces %s', (_, from, marked) => {
+  ['what the mouse has marked', 40, '09:30'],
+  ['everything after a click, also of an unsteady hand', 3, '2026-05-04 09:30'],
+])('what is typed next replaces %s', (_, way, marked) => {
   const page = document.createElement('div')
   document.body.append(page)
   const text = '2026-05-04 09:30'
   createApp(() => h(PanelField as Component, { text, icon: 'calendar' })).mount(page)
   const input = page.querySelector('input')
-  input?.setSelectionRange(from, text.length)
-  input?.click()
+  input?.dispatchEvent(new MouseEvent('mousedown', { clientX: 100 }))
+  input?.setSelectionRange(11, text.length)
+  input?.dispatchEvent(new MouseEvent('click', { clientX: 100 + way }))
   expect(text.slice(input?.selectionStart ?? 0, input?.selectionEnd ?? 0)).toBe(marked)
 })
 
