@@ -44,6 +44,8 @@ export interface ListLoader {
   load(request: ListRequest): Promise<ListPage | undefined>
   /** Tells why there are no rows, and gives the reason. Of what a timer loads the user reads one fault. */
   tellFault(request: Pick<ListRequest, 'dataSource' | 'isTimed'>, error: unknown, tell: TellFault): string
+  /** Whether rows may still come that no timer has asked for. */
+  isOpen(dataSource: string): boolean
   /** After a failed load: whether the rows that are here answer another question. */
   dropsOther(dataSource: string): boolean
   /** Drops the answers that are still out. */
@@ -112,6 +114,7 @@ export function listLoader(host: Host): ListLoader {
       return text
     },
 
+    isOpen: loads.isOpen,
     dropsOther: loads.dropsOther,
     cancel(dataSource) {
       const run = loads.start(dataSource)

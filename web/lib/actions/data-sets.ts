@@ -227,7 +227,7 @@ export function ask(
   }
   const end = () => {
     run.end()
-    if (run.isLatest()) keepShown(host, code)
+    if (!loadsOf(host).isOpen(code)) keepShown(host, code)
   }
   return { ...run, take, params, window, end }
 }

@@ -19,6 +19,8 @@ export interface NamedRun extends Run {
 
 export interface LatestByName {
   start(name: string, asked?: Asked): NamedRun
+  /** Whether an answer may still come that no timer has asked for. */
+  isOpen(name: string): boolean
   /** Tells what failed. Of what a timer loads the user reads one fault, until it has loaded again. */
   tellFault(name: string, isTimed: boolean, tell: () => unknown): void
   /** After a failed load: whether what is here answers another question, and would pass for the answer to this one. */
@@ -129,6 +131,8 @@ export function latestByName({
         },
       }
     },
+
+    isOpen: (name) => [...ledgerOf(name).open].some(({ run }) => !run.isStale()),
 
     tellFault(name, isTimed, tell) {
       if (!isTimed || !faults.has(name)) tell()
