@@ -124,6 +124,29 @@ test('a board draws no figures of a filter that its user has gone on from, and s
   await expect.poll(async () => (await shown()).some((one, at) => one === before[at])).toBe(false)
 })
 
+test('a table that refreshes itself can be used as soon as the page has come that its user has asked for', async () => {
+  const page = await openAs('zhangwei', home)
+  const options = { autorefresh: true, seconds: 1 }
+  const paged = { datasource: 'my_task_list', pagetype: 'remote', pagesize: 1, options }
+  const cols = [{ field: 'ctitle', label: '单据', visible: true }]
+  await serveDesign(page, { list: [{ type: 'tableview', key: 'tasks', name: 'tasks', ...paged, cols }] })
+  const held: (() => Promise<void>)[] = []
+  await page.route(/type=listdata/, (query) => {
+    const isFirst = new URLSearchParams(query.request().postData() ?? '').get('start') === '0'
+    return isFirst ? query.continue() : void held.push(() => query.continue())
+  })
+  await page.reload()
+  const row = page.locator('tbody tr:not(.gap)')
+  const first = await row.innerText()
+  await button(page, '下一页').click()
+  await expect.poll(() => held.length).toBe(2)
+  expect(await page.locator('.grid[aria-busy="true"]').count()).toBe(1)
+  await held[0]?.()
+  await expect.poll(() => row.innerText()).not.toBe(first)
+  expect(await page.locator('[aria-busy="true"]').count()).toBe(0)
+  await row.click({ timeout: 2000 })
+})
+
 test('a board without a connection shows no figures of another filter, and loads the right ones when asked to', async () => {
   const page = await openAs('zhangwei', '/pshow?formid=sales_board')
   const customers = page.getByRole('row')

@@ -71,7 +71,7 @@ const macros: readonly (readonly [string, keyof LoginInfo])[] = [
   ['@@ip', 'ip'],
 ]
 
-export interface DataSetOptions extends Omit<DataRules, 'faults' | 'awaited' | 'sourceOf' | 'withFilters'> {
+export interface DataSetOptions extends Omit<DataRules, 'faults' | 'underWay' | 'sourceOf' | 'withFilters'> {
   /** Macros that stay as they are. */
   unknownMacros?: readonly string[]
   /** A script that is given no parameters runs with those of the last time. */
@@ -90,7 +90,7 @@ const dataSetsOf = (
   dataRules: {
     ...dataRules,
     faults: new Set(),
-    awaited: new Set(),
+    underWay: new Set(),
     sourceOf: (code) => querySource(recordNames(host), code),
     withFilters: (params) => withFilters(host, params),
   },

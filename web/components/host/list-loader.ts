@@ -44,6 +44,8 @@ export interface ListLoader {
   load(request: ListRequest): Promise<ListPage | undefined>
   /** Tells why there are no rows, and gives the reason. Of what a timer loads the user reads one fault. */
   tellFault(request: Pick<ListRequest, 'dataSource' | 'isTimed'>, error: unknown, tell: TellFault): string
+  /** Whether rows may still come that no timer has asked for. */
+  isOpen(dataSource: string): boolean
   /** After a failed load: whether the rows that are here answer another question. */
   dropsOther(dataSource: string): boolean
   /** Drops the answers that are still out. */
@@ -70,17 +72,19 @@ export const referOperation: ListOperation = {
 export function listLoader(host: Host): ListLoader {
   const { showsFaults } = host.dataRules
   const loads = latestByName(host.dataRules)
-  /** The request that each control shows its waiting state for. Several may show the same list. */
+  /** The request that each control shows its waiting state for: none of a timer's. Several may show the same list. */
   const awaited = new WeakMap<object, Promise<unknown>>()
 
   return {
     async load({ operation, query, dataSource, control, isTimed, isPassedOver }) {
-      const run = loads.start(dataSource, { question: narrowingText(query), isTimed })
+      const asked = { question: narrowingText(query), page: textOfPage(query), isTimed }
+      const run = loads.start(dataSource, asked)
       // Answers that arrive after the host has gone are nobody's concern.
       const isStale = () => run.isStale() || !host.scope.active
       const timed = timedCall({ sys_auto: isTimed ? '1' : '' })
       const request = callOperation<unknown>(operation.name, query, ...timed)
-      awaited.set(control, request)
+      if (!isTimed) awaited.set(control, request)
+      const newest = awaited.get(control)
       try {
         const reply = await request
         if (isStale()) return undefined
@@ -95,7 +99,7 @@ export function listLoader(host: Host): ListLoader {
         throw error
       } finally {
         run.end()
-        if (awaited.get(control) === request) control.loading = '0'
+        if (awaited.get(control) === newest) control.loading = '0'
       }
     },
 
@@ -110,10 +114,17 @@ export function listLoader(host: Host): ListLoader {
       return text
     },
 
+    isOpen: loads.isOpen,
     dropsOther: loads.dropsOther,
-    cancel: (dataSource) => void loads.start(dataSource).take(),
+    cancel(dataSource) {
+      const run = loads.start(dataSource)
+      run.take()
+      run.end()
+    },
   }
 }
+
+const textOfPage = ({ start, limit, sort }: Params) => JSON.stringify([start, limit, sort])
 
 /** Each reader gets them in their language, and everything else as it is stored. */
 function translateSentences(rows: Row[]): void {

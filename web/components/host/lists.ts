@@ -311,15 +311,15 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
     const page = await loader.load({ ...request, isPassedOver }).catch((error: unknown) => {
       if (loader.dropsOther(dataSource)) showNone(list, query, sort)
-      keepShown(list)
+      if (!loader.isOpen(dataSource)) keepShown(list)
       throw error
     })
     if (!page) return undefined
     const start = pageInstead(query, page)
     if (start) return load(control, { ...options, start, ispaging: true }, true)
     show(list, query, page, sort)
-    // On some pages an older answer is shown while a newer one is awaited.
-    if (lastLoads.get(dataSource)?.options === options) keepShown(list)
+    // The page and the order that their user waits for stay kept.
+    if (!loader.isOpen(dataSource)) keepShown(list)
     return { bsuc: true }
   }
 

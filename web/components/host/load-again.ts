@@ -42,11 +42,15 @@ export function reloadOf(hosts: readonly (Host | null)[], source: unknown): (() 
   return failed.length ? () => failed.forEach(({ host, code }) => loadAgain(host, code)) : undefined
 }
 
-/** Whether what a control draws answers another question than its user has asked, or another page is on its way. */
-export const awaitsAnswer = (hosts: readonly (Host | null)[], control: ControlDescriptor): boolean =>
-  control.loading === '1' ||
-  hosts.some((host) => {
-    const { awaited = [], sourceOf: nameOf } = host?.dataRules ?? {}
-    const names = [...awaited].map((code) => (nameOf?.(code) ?? code).toLowerCase())
-    return names.length > 0 && drawnSources(control).some((source) => names.includes(source))
+/**
+ * Whether a control draws other rows than its user has asked for. Where the host isn't loading them, a script may say that
+ * it does.
+ */
+export function awaitsAnswer(hosts: readonly (Host | null)[], control: ControlDescriptor): boolean {
+  const sources = drawnSources(control)
+  const loads = hosts.flatMap((host) => {
+    const { underWay = [], sourceOf: nameOf } = host?.dataRules ?? {}
+    return [...underWay].filter(({ name }) => sources.includes((nameOf?.(name) ?? name).toLowerCase()))
   })
+  return loads.length ? loads.some(({ isAwaited }) => isAwaited) : control.loading === '1'
+}

@@ -216,7 +216,9 @@ export function ask(
 ): Question {
   host.filterpara[code] = params
   const text = questionText(sent)
-  const run = loadsOf(host).start(code, { question: text, isTimed: isTimed(params) })
+  const window = windowOf?.(host, code, isTimed(params))
+  const page = window && JSON.stringify(window)
+  const run = loadsOf(host).start(code, { question: text, page, isTimed: isTimed(params) })
   function take(): boolean {
     const isShown = run.take()
     // Timers may ask for another span of time: the same rows to whoever reads them.
@@ -225,9 +227,9 @@ export function ask(
   }
   const end = () => {
     run.end()
-    if (run.isLatest()) keepShown(host, code)
+    if (!loadsOf(host).isOpen(code)) keepShown(host, code)
   }
-  return { ...run, take, params, window: windowOf?.(host, code, isTimed(params)), end }
+  return { ...run, take, params, window, end }
 }
 
 /** A timer asks the same as a user. Scripts may hand over what has no text. */

@@ -332,6 +332,28 @@ test.each(['datalist', 'userdef'] as const)(
   },
 )
 
+test.each(['datalist', 'userdef'] as const)(
+  'a refresh (%s) that fails takes nothing from the order and the page that its user waits for',
+  async (type) => {
+    const { host, grids } = await open({}, type)
+    const [grid] = grids
+    grid.tableSortChange({ prop: 'n', order: 'descending' })
+    await settle()
+    server.delay = () => 20
+    grid.tableSortChange({ prop: 'n', order: 'ascending' })
+    await vi.advanceTimersByTimeAsync(1)
+    Object.assign(server, { delay: () => 1, isLost: () => true })
+    host.refreshList('a')
+    await vi.advanceTimersByTimeAsync(1)
+    server.isLost = () => false
+    await settle()
+    expect([seen(grid), grid.sortlist]).toEqual([[1, 10, 1], [{ property: 'n', direction: 'asc' }]])
+    host.refreshList('a')
+    await settle()
+    expect(seen(grid)).toEqual([1, 10, 1])
+  },
+)
+
 test('the few rows that a search leaves go back to the order of their query', async () => {
   const { host, grids } = await open({}, 'userdef')
   const [grid] = grids
