@@ -9,6 +9,8 @@ interface Press {
 
 let press: Press = { element: null, x: 0, y: 0, time: -Infinity }
 let before = press
+/** The last one that has met something. */
+let heard = press
 let isStray = false
 
 /**
@@ -26,7 +28,10 @@ function keep(event: Event): void {
   if (type === 'pointerdown') {
     before = press
     press = { element: target instanceof Element ? (target.closest(controls) ?? target) : null, x, y, time }
-  } else if (type === 'mousedown') isStray = detail > 1 && isElsewhere(press, before)
+  } else if (type === 'mousedown') {
+    isStray = detail > 1 && press.element !== heard.element && isElsewhere(press, before)
+    if (!isStray) heard = press
+  }
   // Keys and scripts click, too.
   if (!isStray || !detail || type === 'pointerdown') return
   event.preventDefault()

@@ -2,7 +2,7 @@ import '@/kit/theme/index.css'
 import { createApp } from 'vue'
 import { isOutdated } from '@common/late-code'
 import { dialogDrag } from '@/kit/directives'
-import { keepUndoInField } from '@/kit/fields/own-undo'
+import { giveBackMarked, keepUndoInField } from '@/kit/fields/own-undo'
 import { keepSecondClicks } from '@/kit/second-click'
 import { documentTitle } from '@/lib/brand'
 import { installNumberRule } from '@/lib/format/numbers'
@@ -30,6 +30,7 @@ installTextOperations()
 addEventListener('beforeinput', tellCut)
 addEventListener('compositionend', tellCut)
 addEventListener('beforeinput', keepUndoInField, true)
+giveBackMarked()
 hearLateFaults()
 
 if (location.hash === standbyAddress) prepare().catch(standDown)

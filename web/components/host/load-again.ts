@@ -42,15 +42,19 @@ export function reloadOf(hosts: readonly (Host | null)[], source: unknown): (() 
   return failed.length ? () => failed.forEach(({ host, code }) => loadAgain(host, code)) : undefined
 }
 
-/**
- * Whether a control draws other rows than its user has asked for. Where the host isn't loading them, a script may say that
- * it does.
- */
-export function awaitsAnswer(hosts: readonly (Host | null)[], control: ControlDescriptor): boolean {
+/** The loads of what a control draws, but for those of timers. */
+function loadsOf(hosts: readonly (Host | null)[], control: ControlDescriptor) {
   const sources = drawnSources(control)
-  const loads = hosts.flatMap((host) => {
+  return hosts.flatMap((host) => {
     const { underWay = [], sourceOf: nameOf } = host?.dataRules ?? {}
     return [...underWay].filter(({ name }) => sources.includes((nameOf?.(name) ?? name).toLowerCase()))
   })
-  return loads.length ? loads.some(({ isAwaited }) => isAwaited) : control.loading === '1'
 }
+
+/** Whether a control draws other rows than its user has asked for. */
+export const awaitsAnswer = (...drawn: Parameters<typeof loadsOf>): boolean =>
+  loadsOf(...drawn).some(({ isAwaited }) => isAwaited)
+
+/** Whether its rows are on their way, be they the same ones. Scripts that bring their own rows say so by `loading`. */
+export const isBeingLoaded = (...drawn: Parameters<typeof loadsOf>): boolean =>
+  loadsOf(...drawn).length > 0 || drawn[1].loading === '1'

@@ -40,11 +40,11 @@ function press(event: MouseEvent): void {
 }
 
 /** A double click marks a part by itself, and so does a hand that moves a little while it clicks. */
-function click({ currentTarget, detail, clientX }: MouseEvent): void {
+function click({ currentTarget, type, detail, clientX, shiftKey }: MouseEvent): void {
   const box = currentTarget as HTMLInputElement
   const { isUntouched, pressedAt = clientX } = stateOf(box) ?? {}
-  const isMarked = detail < 2 && Math.abs(clientX - pressedAt) > 4 && box.selectionStart !== box.selectionEnd
-  if (isUntouched && !isMarked) box.select()
+  const isMeant = type === 'contextmenu' || shiftKey || (detail < 2 && Math.abs(clientX - pressedAt) > 4)
+  if (isUntouched && !(isMeant && box.selectionStart !== box.selectionEnd)) box.select()
 }
 
 /**

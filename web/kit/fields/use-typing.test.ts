@@ -7,7 +7,7 @@ import { useTyping } from './use-typing'
 test.each([
   ['a word deleted and written again', '松澜公司', ['松澜', '松澜g*', '松澜公司*'], '松澜公司'],
   ['a word given up that took the place of a new one', '松澜', ['松澜公司', '松澜s*', '松澜*'], '松澜'],
-  ['a word given up that took the place of all', '松澜', ['s*', '*'], '松澜'],
+  ['a word deleted letter by letter, as phones do it', '松澜', ['松*', '*'], ''],
   ['an accent written again', 'José', ['Jos', 'Jos´*', 'José*'], 'José'],
 ])('%s', async (_, before, steps, after) => {
   const record = ref(before)

@@ -35,23 +35,19 @@ interface Entry {
   typed: string
   /** What is still being composed the record can't have, whatever stood there before: the box alone knows it. */
   isInRecord: boolean
+  /** Its user looks at another window: the record has what was typed, and had this to show for it. */
+  shownMeanwhile?: string
 }
 
 /** The window has lost the keyboard, not the box: its user comes back and types on. */
 export const isWindowLeft = ({ target }: Event) => target === document.activeElement && !document.hasFocus()
 
-/** Nothing came of a word that had taken the place of all that stood in its box. */
-export const isWordGivenUp = (event: Event) =>
-  event.type === 'compositionend' && !(event as CompositionEvent).data && !(event.target as Box).value
-
 export function useTyping({ text, write, take }: TypingOptions): Typing {
   const entry = shallowRef<Entry>()
-  /** The entry as it was before the word that is being composed. */
-  let beforeWord: { entry: Entry | undefined } | undefined
   let box: Box | undefined
 
   function note(typed: string, isWhole = true): void {
-    const { before = text() } = entry.value ?? {}
+    const { before = text() } = current() ?? {}
     entry.value = { before, typed, isInRecord: isWhole && (Boolean(write) || typed === before) }
   }
 
@@ -59,9 +55,6 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     box = event.target as Box
     // While a Chinese word is being composed, its letters are no text yet.
     const isWhole = !(event instanceof InputEvent && event.isComposing)
-    const replaced = (beforeWord ??= isWhole ? undefined : { entry: entry.value })
-    if (isWhole) beforeWord = undefined
-    if (replaced && isWordGivenUp(event)) return void (entry.value = replaced.entry)
     note(box.value, isWhole)
     if (!write || !isWhole) return
     write(box.value)
@@ -72,8 +65,14 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     )
   }
 
+  /** Whatever has changed the record since its user looked away counts. */
+  function current(): Entry | undefined {
+    const { shownMeanwhile } = entry.value ?? {}
+    return shownMeanwhile === undefined || shownMeanwhile === text() ? entry.value : undefined
+  }
+
   function end(): string | undefined {
-    const { before, typed } = entry.value ?? {}
+    const { before, typed } = current() ?? {}
     entry.value = undefined
     return typed === before ? undefined : typed
   }
@@ -85,15 +84,24 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     return typed !== undefined
   }
 
-  const leave = (event: Event) => void (isWindowLeft(event) || finish())
+  function leave(event: Event): void {
+    const typed = current()?.typed
+    finish()
+    if (write || typed === undefined || !isWindowLeft(event)) return
+    // Whoever comes back types on behind it.
+    void nextTick(() => {
+      entry.value ??= { before: typed, typed, isInRecord: false, shownMeanwhile: text() }
+    })
+  }
 
   onBeforeUnmount(finish)
   keepCursor(() => (entry.value ? box : undefined))
   return {
     shown() {
-      return !entry.value || entry.value.isInRecord ? text() : entry.value.typed
+      const now = current()
+      return !now || now.isInRecord ? text() : now.typed
     },
-    typed: () => entry.value?.typed,
+    typed: () => current()?.typed,
     type: (typed) => note(typed),
     end,
     finish,

@@ -111,10 +111,17 @@ export const editing: GridFeature<Editing> = (grid) => {
   /** Whoever enters a column goes on below the last line, as in a sheet. */
   function growsBelow(row: Row): boolean {
     const { boundRows, config, openEditor } = grid
-    const isBegun = openEditor?.typedText() !== undefined || isLine(row)
+    const isBegun = openEditor?.typedText() !== undefined || (grid.isRecordBody && isLine(row))
     const isLast = toRaw(boundRows.at(-1)) === toRaw(row)
-    if (!isBegun || !isLast || !isOn(config.addrow) || grid.props.pagetype !== 'inner') return false
-    void grid.addRow(() => grid.stepRow(1))
+    // A script that is asked first takes its time, and the next keys would go elsewhere.
+    const isQuick = isOn(config.addrow) && !grid.beforeaddrow1 && grid.props.pagetype === 'inner'
+    if (!isBegun || !isLast || !isQuick) return false
+    const stop = watch(
+      () => grid.cellRows.length,
+      () => grid.stepRow(1),
+      { flush: 'sync', once: true },
+    )
+    void grid.addRow().finally(stop)
     return true
   }
 

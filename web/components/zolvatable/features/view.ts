@@ -6,7 +6,7 @@ import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { sourceOf } from '@/components/host/bodies'
 import { isUnanswered } from '@/lib/awaited-data'
-import { awaitsAnswer, loadAgain } from '@/components/host/load-again'
+import { isBeingLoaded, loadAgain } from '@/components/host/load-again'
 import { waitingLists } from '@/components/host/load/data-sets'
 import { countText } from '../core/count-text'
 import type { Grid, GridFeature } from '../grid'
@@ -31,7 +31,7 @@ export interface View {
   reveal(rows: readonly Row[]): void
   /** What stands in place of rows. */
   readonly emptyText: string
-  /** Other rows are on their way. */
+  /** Rows are on their way. */
   readonly isWaiting: boolean
   /** Loads rows again that did not come. */
   readonly reload: (() => void) | undefined
@@ -70,7 +70,7 @@ export const view: GridFeature<View> = (grid) => ({
     // Nobody knows yet whether there are rows. Some lists wait until somebody asks for them.
     return waits(grid) ? getLang('尚未查询') : ''
   }),
-  isWaiting: computed(() => awaitsAnswer([grid.listHost, grid.parent], grid.config)),
+  isWaiting: computed(() => isBeingLoaded([grid.listHost, grid.parent], grid.config)),
   reload: computed(() => {
     const { listHost, config, boundRows } = grid
     if (!listHost || boundRows.length) return undefined
