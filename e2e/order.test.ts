@@ -10,10 +10,13 @@ const hasFocus = (target: Locator) => target.evaluate((element) => element === d
 
 /** Goes to a control as people without a mouse do. */
 async function walkTo(target: Locator, key: 'Tab' | 'Shift+Tab'): Promise<void> {
-  await target.waitFor()
+  const page = target.page()
+  await page.waitForFunction('window.activehost?.visible')
   for (let steps = 0; !(await hasFocus(target)); steps++) {
     if (steps === 60) throw new Error(`The ${key} key doesn't lead there`)
-    await target.page().keyboard.press(key)
+    // A mask keeps the keyboard.
+    await page.locator('.page-mask').waitFor({ state: 'hidden' })
+    await page.keyboard.press(key)
   }
 }
 

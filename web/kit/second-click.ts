@@ -5,9 +5,10 @@ interface Press {
   x: number
   y: number
   time: number
+  isFinger: boolean
 }
 
-let press: Press = { element: null, x: 0, y: 0, time: -Infinity }
+let press: Press = { element: null, x: 0, y: 0, time: -Infinity, isFinger: false }
 let before = press
 /** The last one that has met something. */
 let heard = press
@@ -24,10 +25,11 @@ export function keepSecondClicks(): void {
 }
 
 function keep(event: Event): void {
-  const { type, target, detail, clientX: x, clientY: y, timeStamp: time } = event as MouseEvent
+  const { type, target, detail, clientX: x, clientY: y, timeStamp: time, pointerType } = event as PointerEvent
   if (type === 'pointerdown') {
     before = press
-    press = { element: target instanceof Element ? (target.closest(controls) ?? target) : null, x, y, time }
+    const element = target instanceof Element ? (target.closest(controls) ?? target) : null
+    press = { element, x, y, time, isFinger: pointerType === 'touch' }
   } else if (type === 'mousedown') {
     isStray = detail > 1 && press.element !== heard.element && isElsewhere(press, before)
     if (!isStray) heard = press
@@ -38,8 +40,11 @@ function keep(event: Event): void {
   event.stopImmediatePropagation()
 }
 
-function isElsewhere({ element, x, y, time }: Press, first: Press): boolean {
+function isElsewhere({ element, x, y, time, isFinger }: Press, first: Press): boolean {
   if (element?.closest('[data-each-click]')) return false
+  // Fingers tap through choices that take each other's place. What has opened over the page is another matter.
+  const layer = element?.closest('[popover], [role=dialog]')
+  if (isFinger && (!layer || layer.contains(first.element))) return false
   // The first one has met another frame.
   if (time - first.time > 1000) return true
   if (element === document.activeElement && element?.matches('input, textarea')) return false
