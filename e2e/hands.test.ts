@@ -12,11 +12,13 @@ async function openNew(form: string): Promise<Page> {
   return page
 }
 
-async function stored(page: Page): Promise<Record<string, unknown>> {
+async function save(page: Page): Promise<void> {
   await button(page, '保存').click()
   await button(page, '修改').waitFor()
-  return page.evaluate('JSON.parse(JSON.stringify(activehost.data))')
 }
+
+/** After a save the page loads it again. */
+const record = (page: Page) => expect.poll(() => page.evaluate('JSON.parse(JSON.stringify(activehost.data))'))
 
 test('a cell that is clicked and typed anew holds the new value, and what is undone there changes no other field', async () => {
   const page = await openNew('order')
@@ -46,7 +48,8 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
   await keyboard.press('Enter')
   await keyboard.press('Control+z')
   await keyboard.type('250')
-  expect(await stored(page)).toMatchObject({
+  await save(page)
+  await record(page).toMatchObject({
     caddress: '东门 5 号',
     order_lines: [{ cproduct: 'P0101', iquantity: 6, iprice: 250 }],
   })
@@ -64,14 +67,18 @@ test('a field that is clicked and typed anew holds the new value, and a word tha
     await keyboard.type(typed)
     await keyboard.press('Tab')
   }
+  // A word that is given up has changed nothing: what was marked is typed over, or stays.
   await limit.click()
   await compose(page, 'song')
+  await keyboard.type('70000')
   for (const typed of ['2023-6-12', '2020-3-4']) {
     await since.click()
     await since.click()
     await keyboard.type(typed)
     await keyboard.press('Tab')
   }
+  await since.click()
+  await compose(page, 'song')
   const name = field(page, '客户名称')
   await name.fill('松澜公司')
   await keyboard.press('Tab')
@@ -79,7 +86,8 @@ test('a field that is clicked and typed anew holds the new value, and a word tha
   for (const key of ['Backspace', 'Backspace']) await keyboard.press(key)
   await compose(page, 'gongsi', '公司')
   await keyboard.press('Tab')
-  expect(await stored(page)).toMatchObject({ cname: '松澜公司', icredit: 60000, dsince: '2020/03/04' })
+  await save(page)
+  await record(page).toMatchObject({ cname: '松澜公司', icredit: 70000, dsince: '2020/03/04' })
 })
 
 test('what is undone on a canvas changes no property', async () => {

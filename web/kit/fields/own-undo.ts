@@ -10,22 +10,28 @@ export function keepUndoInField(event: InputEvent): void {
   event.stopPropagation()
 }
 
-/** A word that is given up gives back what was marked when it began. Browsers would only do so when asked. */
+type Box = HTMLInputElement | HTMLTextAreaElement
+
+/** A word that is given up in a box gives back what was marked when it began. Browsers would only do so when asked. */
 export function giveBackMarked(): void {
-  let marked = ''
+  let marked: { text: string; place: [number, number] } | undefined
   const follow = (
     type: 'compositionstart' | 'compositionupdate' | 'compositionend',
     listener: (event: CompositionEvent) => void,
   ) => addEventListener(type, listener, true)
-  follow('compositionstart', ({ target }) => (marked = markedIn(target)))
+  follow('compositionstart', ({ target }) => {
+    const { value = '', selectionStart, selectionEnd } = target as Partial<Box>
+    const place: [number, number] = [selectionStart ?? 0, selectionEnd ?? 0]
+    const text = value.slice(...place)
+    marked = text ? { text, place } : undefined
+  })
   // Phones compose a word anew that is only corrected.
-  follow('compositionupdate', ({ data }) => (marked = data && marked.startsWith(data) ? '' : marked))
-  follow('compositionend', ({ data }) => void (marked && !data && document.execCommand('undo')))
-}
-
-function markedIn(target: EventTarget | null): string {
-  const isBox = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
-  return isBox
-    ? target.value.slice(target.selectionStart ?? 0, target.selectionEnd ?? 0)
-    : String(getSelection())
+  follow('compositionupdate', ({ data }) => {
+    if (data && marked?.text.startsWith(data)) marked = undefined
+  })
+  follow('compositionend', ({ data, target }) => {
+    if (!marked || data) return
+    document.execCommand('undo')
+    ;(target as Box).setSelectionRange(...marked.place)
+  })
 }
