@@ -65,15 +65,10 @@ test('what designers make while answers get lost is there once, as they left it'
   await form.getByText('已拷贝为“lost-d”').waitFor()
   await button(form, '取消').last().click()
 
-  await pressTwice(
-    form,
-    'vue_savedesignmodel',
-    () => button(form, '保存').first().click(),
-    async () => {
-      await button(form, 'Form属性').click()
-      await field(form, '标题').fill('lost-e')
-    },
-  )
+  await loseAnswer(form, 'vue_savedesignmodel')
+  await button(form, 'Form属性').click()
+  await field(form, '标题').fill('lost-e')
+  await button(form, '保存').first().click()
   await form.getByText('保存成功').waitFor()
 
   await list.reload()

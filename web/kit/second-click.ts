@@ -1,7 +1,11 @@
 const controls = 'a, button, input, select, textarea, label, td, th, [role]'
 
+const layers = '[popover], [role=dialog]'
+
 interface Press {
   element: Element | null
+  /** What lay over the page there. The element itself may be gone with the next press. */
+  layer?: Element | null | undefined
   x: number
   y: number
   time: number
@@ -29,7 +33,7 @@ function keep(event: Event): void {
   if (type === 'pointerdown') {
     before = press
     const element = target instanceof Element ? (target.closest(controls) ?? target) : null
-    press = { element, x, y, time, isFinger: pointerType === 'touch' }
+    press = { element, layer: element?.closest(layers), x, y, time, isFinger: pointerType === 'touch' }
   } else if (type === 'mousedown') {
     isStray = detail > 1 && press.element !== heard.element && isElsewhere(press, before)
     if (!isStray) heard = press
@@ -40,11 +44,10 @@ function keep(event: Event): void {
   event.stopImmediatePropagation()
 }
 
-function isElsewhere({ element, x, y, time, isFinger }: Press, first: Press): boolean {
+function isElsewhere({ element, layer, x, y, time, isFinger }: Press, first: Press): boolean {
   if (element?.closest('[data-each-click]')) return false
   // Fingers tap through choices that take each other's place. What has opened over the page is another matter.
-  const layer = element?.closest('[popover], [role=dialog]')
-  if (isFinger && (!layer || layer.contains(first.element))) return false
+  if (isFinger && (!layer || (first.layer && layer.contains(first.layer)))) return false
   // The first one has met another frame.
   if (time - first.time > 1000) return true
   if (element === document.activeElement && element?.matches('input, textarea')) return false

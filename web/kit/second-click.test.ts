@@ -1,0 +1,43 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { keepSecondClicks } from './second-click'
+
+/** A button on the page, two in a dialog, and one in a dialog that lies over both. */
+function draw(): Record<string, HTMLElement> {
+  const button = () => document.createElement('button')
+  const [list, first, next, opened] = [button(), button(), button(), button()]
+  const [dialog, later] = [document.createElement('div'), document.createElement('div')]
+  for (const layer of [dialog, later]) layer.role = 'dialog'
+  dialog.append(first, next)
+  later.append(opened)
+  document.body.replaceChildren(list, dialog, later)
+  return { list, first, next, opened }
+}
+
+keepSecondClicks()
+
+test.each([
+  ['mouse', 'first', 'first', true],
+  ['mouse', 'first', 'next', false],
+  ['touch', 'first', 'next', true],
+  ['touch', 'first', 'list', true],
+  ['touch', 'list', 'opened', false],
+  ['touch', 'first', 'opened', false],
+])(
+  'after a %s has pressed "%s" away, "%s" in its place hears the second click: %s',
+  (pointerType, from, to, hears) => {
+    const buttons = draw()
+    const heard = vi.fn()
+    document.body.onclick = heard
+    const press = (name: string, detail: number) => {
+      for (const type of ['pointerdown', 'mousedown', 'mouseup', 'click'])
+        buttons[name]?.dispatchEvent(
+          new PointerEvent(type, { pointerType, detail, bubbles: true, cancelable: true }),
+        )
+    }
+    press(from, 1)
+    if (from !== to) buttons[from]?.remove()
+    press(to, 2)
+    expect(heard).toHaveBeenCalledTimes(hears ? 2 : 1)
+  },
+)
