@@ -5,8 +5,8 @@ import { button, dragTo, field, prepareWalks } from './walks'
 
 const { openAs } = prepareWalks()
 
-async function openNew(form: string): Promise<Page> {
-  const page = await openAs('sunyue', `/show?formid=${form}`)
+async function openNew(form: string, user = 'sunyue'): Promise<Page> {
+  const page = await openAs(user, `/show?formid=${form}`)
   await button(page, '新增').click()
   await page.waitForFunction('window.activehost?.vostate === "add"')
   return page
@@ -29,8 +29,12 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
     .first()
     .locator('td')
   const [address, remarks] = [field(page, '送货地址'), field(page, '备注')]
+  const urgent = page.getByRole('switch', { name: '加急' })
   await field(page, '客户编码').fill('C0001')
   await keyboard.press('Tab')
+  // The customer's own contact comes into the field that the key has led to.
+  await expect.poll(() => field(page, '联系人').inputValue()).not.toBe('')
+  await keyboard.type('王晓萍')
   await address.click()
   await keyboard.type('东门 5 号')
   for (const [column, typed] of [
@@ -42,7 +46,7 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
     // The editor lies over the cell by now.
     for (let count = 0; count < 2; count++) await cells.nth(column).click({ force: true })
     await keyboard.type(typed)
-    await remarks.click()
+    await (typed === '12' ? urgent : remarks).click()
   }
   await cells.nth(6).click({ force: true })
   await keyboard.press('Enter')
@@ -50,9 +54,34 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
   await keyboard.type('250')
   await save(page)
   await record(page).toMatchObject({
+    ccontact: '王晓萍',
     caddress: '东门 5 号',
     order_lines: [{ cproduct: 'P0101', iquantity: 6, iprice: 250 }],
   })
+})
+
+test('a code that was begun and taken back leaves the price that somebody has agreed on', async () => {
+  const page = await openNew('request', 'wufang')
+  const { keyboard } = page
+  await field(page, '申请原因').fill('补充库存')
+  await page.getByRole('combobox', { name: '需要日期' }).fill('2099-1-4')
+  const line = page.getByRole('group', { name: '申请明细' }).locator('tbody tr:not(.gap)').first()
+  // The editor may lie over the cell by now.
+  const press = (place: number) => line.locator('td').nth(place).click({ force: true })
+  await press(2)
+  await keyboard.type('P0101')
+  await keyboard.press('Tab')
+  await line.getByText('办公椅').waitFor()
+  await press(6)
+  await keyboard.type('2')
+  await press(7)
+  await keyboard.type('99')
+  await press(2)
+  await keyboard.press('x')
+  await keyboard.press('Control+z')
+  await keyboard.press('Tab')
+  await save(page)
+  await record(page).toMatchObject({ request_lines: [{ cproduct: 'P0101', iprice: 99 }] })
 })
 
 test('a field that is clicked and typed anew holds the new value, and a word that is written again', async () => {
@@ -68,9 +97,13 @@ test('a field that is clicked and typed anew holds the new value, and a word tha
     await keyboard.press('Tab')
   }
   // A word that is given up has changed nothing: what was marked is typed over, or stays.
-  await limit.click()
-  await compose(page, 'song')
-  await keyboard.type('70000')
+  for (const typed of ['80000', '70000']) {
+    await limit.click()
+    await compose(page, 'song la')
+    if (typed === '70000') await limit.click()
+    await keyboard.type(typed)
+    await keyboard.press('Tab')
+  }
   for (const typed of ['2023-6-12', '2020-3-4']) {
     await since.click()
     await since.click()
@@ -78,7 +111,7 @@ test('a field that is clicked and typed anew holds the new value, and a word tha
     await keyboard.press('Tab')
   }
   await since.click()
-  await compose(page, 'song')
+  await compose(page, 'song la')
   const name = field(page, '客户名称')
   await name.fill('松澜公司')
   await keyboard.press('Tab')

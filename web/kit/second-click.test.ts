@@ -20,7 +20,7 @@ test.each([
   ['mouse', 'first', 'first', true],
   ['mouse', 'first', 'next', false],
   ['touch', 'first', 'next', true],
-  ['touch', 'first', 'list', true],
+  ['touch', 'first', 'list', false],
   ['touch', 'list', 'opened', false],
   ['touch', 'first', 'opened', false],
 ])(

@@ -36,7 +36,10 @@ function press(event: MouseEvent): void {
   const box = event.currentTarget as HTMLInputElement
   const state = stateOf(box)
   if (state) state.pressedAt = event.clientX
-  if (isPlain && state?.isUntouched) box.setSelectionRange(0, 0)
+  if (!isPlain || !state?.isUntouched) return
+  // What was marked when the box was left stays so in sight, and is no selection to `setSelectionRange`.
+  if (box !== document.activeElement) getSelection()?.removeAllRanges()
+  box.setSelectionRange(0, 0)
 }
 
 /** A double click marks a part by itself, and so does a hand that moves a little while it clicks. */

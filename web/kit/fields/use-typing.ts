@@ -19,7 +19,7 @@ export interface Typing {
   /** Ends it, and the record has the text from before again. False when nothing else was typed. */
   giveUp(): boolean
   /** For the element that is typed into. */
-  listeners: Record<'input' | 'compositionend' | 'change' | 'blur', (event: Event) => void>
+  listeners: Record<'focus' | 'input' | 'compositionend' | 'change' | 'blur', (event: Event) => void>
 }
 
 interface TypingOptions {
@@ -42,6 +42,12 @@ interface Entry {
 /** The window has lost the keyboard, not the box: its user comes back and types on. */
 export const isWindowLeft = ({ target }: Event) => target === document.activeElement && !document.hasFocus()
 
+/** A word was given up, or somebody has undone something. */
+function isTakenBack(event: Event): boolean {
+  const { data, inputType } = event as InputEvent
+  return event.type === 'compositionend' ? data === '' : inputType === 'historyUndo'
+}
+
 export function useTyping({ text, write, take }: TypingOptions): Typing {
   const entry = shallowRef<Entry>()
   let box: Box | undefined
@@ -51,18 +57,21 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     entry.value = { before, typed, isInRecord: isWhole && (Boolean(write) || typed === before) }
   }
 
+  function enter({ target }: Event): void {
+    box = target as Box
+  }
+
   function onInput(event: Event): void {
     box = event.target as Box
     // While a Chinese word is being composed, its letters are no text yet.
     const isWhole = !(event instanceof InputEvent && event.isComposing)
     note(box.value, isWhole)
-    if (!write || !isWhole) return
-    write(box.value)
+    if (isWhole) write?.(box.value)
+    if (isTakenBack(event) && box.value === entry.value?.before) entry.value = undefined
     const written = entry.value
+    if (!write || !isWhole || !written) return
     // What the record gets from here on is not what the user types.
-    void nextTick(
-      () => written && Object.assign(written, { typed: text(), isInRecord: text() === written.before }),
-    )
+    void nextTick(() => Object.assign(written, { typed: text(), isInRecord: text() === written.before }))
   }
 
   /** Whatever has changed the record since its user looked away counts. */
@@ -95,7 +104,7 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
   }
 
   onBeforeUnmount(finish)
-  keepCursor(() => (entry.value ? box : undefined))
+  keepCursor(() => box)
   return {
     shown() {
       const now = current()
@@ -111,22 +120,27 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
       if (isTyped) write?.(before)
       return isTyped
     },
-    listeners: { input: onInput, compositionend: onInput, change: leave, blur: leave },
+    listeners: { focus: enter, input: onInput, compositionend: onInput, change: leave, blur: leave },
   }
 }
 
-/** The browser puts the cursor behind a text that a script has changed. It belongs before the letters that follow it. */
-function keepCursor(typedInto: () => Box | undefined): void {
-  let before = { text: '', behind: 0 }
+/**
+ * The browser puts the cursor behind a text that a script has changed. It belongs before the letters that follow it, and
+ * what was marked as a whole stays marked: the key Tab has led there to type something else.
+ */
+function keepCursor(entered: () => Box | undefined): void {
+  let before = { text: '', behind: 0, isMarked: false }
   onBeforeUpdate(() => {
-    const { value = '', selectionEnd } = typedInto() ?? {}
-    before = { text: value, behind: value.length - (selectionEnd ?? value.length) }
+    const { value = '', selectionStart, selectionEnd } = entered() ?? {}
+    const behind = value.length - (selectionEnd ?? value.length)
+    before = { text: value, behind, isMarked: !selectionStart && !behind }
   })
   onUpdated(() => {
-    const box = typedInto()
+    const box = entered()
     // Only boxes for texts know their cursor.
-    if (!box || box.value === before.text || typeof box.selectionEnd !== 'number') return
+    if (box !== document.activeElement || !box || box.value === before.text) return
+    if (typeof box.selectionEnd !== 'number') return
     const place = Math.max(0, box.value.length - before.behind)
-    box.setSelectionRange(place, place)
+    box.setSelectionRange(before.isMarked ? 0 : place, place)
   })
 }
