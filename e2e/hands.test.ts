@@ -44,7 +44,10 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
     [6, '6'],
   ] as const) {
     // The editor lies over the cell by now.
-    for (let count = 0; count < 2; count++) await cells.nth(column).click({ force: true })
+    for (let count = 0; count < 2; count++) {
+      await cells.nth(column).click({ force: true })
+      if (!count) await compose(page, 'liu')
+    }
     await keyboard.type(typed)
     await (typed === '12' ? urgent : remarks).click()
   }
@@ -104,6 +107,15 @@ test('a field that is clicked and typed anew holds the new value, and a word tha
     await keyboard.type(typed)
     await keyboard.press('Tab')
   }
+  // After Enter the next number takes its place, too. One digit may be corrected all the same.
+  await limit.click()
+  for (const typed of ['80000', '90000']) {
+    await keyboard.type(typed)
+    await keyboard.press('Enter')
+  }
+  for (const key of ['Home', 'Shift+ArrowRight']) await keyboard.press(key)
+  await compose(page, 'liu')
+  await keyboard.type('7')
   for (const typed of ['2023-6-12', '2020-3-4']) {
     await since.click()
     await since.click()

@@ -15,6 +15,9 @@ export function hasLeft({ currentTarget, relatedTarget }: FocusEvent): boolean {
   return !isInside
 }
 
+/** The window has lost the keyboard, not the box: its user comes back and types on. */
+export const isWindowLeft = ({ target }: Event) => target === document.activeElement && !document.hasFocus()
+
 /** The state of a panel that belongs to a field: it closes when the keyboard leaves both. */
 export function useDrop(): Drop {
   const open = ref(false)

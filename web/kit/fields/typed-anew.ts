@@ -1,10 +1,11 @@
 import type { ObjectDirective } from 'vue'
 import { isMovedByMask } from '../keyboard-hold'
-import { isWindowLeft } from './use-typing'
+import { isWindowLeft } from './drop'
 
 interface Box {
   /** Its value is still to be typed anew. */
   isUntouched: boolean
+  /** What stood there before anybody typed. */
   text: string
   /** Where the mouse went down. */
   pressedAt?: number
@@ -16,6 +17,19 @@ const boxes = new WeakMap<EventTarget, Box>()
 const stateOf = (box: EventTarget | null) => (box ? boxes.get(box) : undefined)
 
 export const isUntouched = (box: EventTarget | null) => stateOf(box)?.isUntouched === true
+
+/** Also when what was typed has been taken back, such as a word that was given up. */
+function isAsBefore(box: HTMLInputElement): boolean {
+  const state = stateOf(box)
+  return state?.isUntouched === true || state?.text === box.value
+}
+
+/** The first key comes, and what it changes stands there as it is typed. */
+function noteText({ currentTarget }: Event): void {
+  const box = currentTarget as HTMLInputElement
+  const state = stateOf(box)
+  if (state?.isUntouched) state.text = box.value
+}
 
 /** By key or script. A mouse that is down places the cursor yet. */
 function enter(event: Event): void {
@@ -36,7 +50,7 @@ function press(event: MouseEvent): void {
   const box = event.currentTarget as HTMLInputElement
   const state = stateOf(box)
   if (state) state.pressedAt = event.clientX
-  if (!isPlain || !state?.isUntouched) return
+  if (!isPlain || !isAsBefore(box)) return
   // What was marked when the box was left stays so in sight, and is no selection to `setSelectionRange`.
   if (box !== document.activeElement) getSelection()?.removeAllRanges()
   box.setSelectionRange(0, 0)
@@ -45,9 +59,9 @@ function press(event: MouseEvent): void {
 /** A double click marks a part by itself, and so does a hand that moves a little while it clicks. */
 function click({ currentTarget, type, detail, clientX, shiftKey }: MouseEvent): void {
   const box = currentTarget as HTMLInputElement
-  const { isUntouched, pressedAt = clientX } = stateOf(box) ?? {}
+  const { pressedAt = clientX } = stateOf(box) ?? {}
   const isMeant = type === 'contextmenu' || shiftKey || (detail < 2 && Math.abs(clientX - pressedAt) > 4)
-  if (isUntouched && !(isMeant && box.selectionStart !== box.selectionEnd)) box.select()
+  if (isAsBefore(box) && !(isMeant && box.selectionStart !== box.selectionEnd)) box.select()
 }
 
 /**
@@ -65,12 +79,19 @@ export const typedAnew: ObjectDirective<HTMLInputElement, boolean> = {
     // Somebody may paste by mouse.
     box.addEventListener('contextmenu', click)
   },
-  beforeUpdate(box, { value }) {
-    Object.assign(boxes.get(box) ?? {}, { isUntouched: value, text: box.value })
+  mounted(box) {
+    // After the box's own listeners: some write their value otherwise as soon as somebody types.
+    box.addEventListener('beforeinput', noteText)
   },
-  updated(box, { value, oldValue }) {
+  beforeUpdate(box, { value, oldValue }) {
     const state = boxes.get(box)
-    if (!value || !state || (oldValue && state.text === box.value)) return
+    if (!state) return
+    state.isUntouched = value
+    if (value && oldValue) state.text = box.value
+  },
+  updated(box, { value }) {
+    const state = boxes.get(box)
+    if (!value || !state || state.text === box.value) return
     state.interruption = undefined
     if (box === document.activeElement) box.select()
   },

@@ -1,4 +1,6 @@
 import { nextTick, onBeforeUnmount, onBeforeUpdate, onUpdated, shallowRef } from 'vue'
+import { isWindowLeft } from './drop'
+import { isUntouched } from './typed-anew'
 
 type Box = HTMLInputElement | HTMLTextAreaElement
 
@@ -39,18 +41,16 @@ interface Entry {
   shownMeanwhile?: string
 }
 
-/** The window has lost the keyboard, not the box: its user comes back and types on. */
-export const isWindowLeft = ({ target }: Event) => target === document.activeElement && !document.hasFocus()
-
-/** A word was given up, or somebody has undone something. */
-function isTakenBack(event: Event): boolean {
-  const { data, inputType } = event as InputEvent
-  return event.type === 'compositionend' ? data === '' : inputType === 'historyUndo'
-}
-
 export function useTyping({ text, write, take }: TypingOptions): Typing {
   const entry = shallowRef<Entry>()
   let box: Box | undefined
+  /** How the box was when the word began that is being composed in it. */
+  let composedIn: { text: string; entry: Entry | undefined } | undefined
+
+  function shown(): string {
+    const now = current()
+    return !now || now.isInRecord ? text() : now.typed
+  }
 
   function note(typed: string, isWhole = true): void {
     const { before = text() } = current() ?? {}
@@ -63,13 +63,17 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
 
   function onInput(event: Event): void {
     box = event.target as Box
+    if ((event as InputEvent).isComposing) composedIn ??= { text: shown(), entry: entry.value }
+    const begun = composedIn
+    if (event.type === 'compositionend') composedIn = undefined
+    // A word that was given up has never been there, and the record may have got something new meanwhile.
+    if (begun && !composedIn && box.value === begun.text) return void (entry.value = begun.entry)
     // While a Chinese word is being composed, its letters are no text yet.
-    const isWhole = !(event instanceof InputEvent && event.isComposing)
-    note(box.value, isWhole)
-    if (isWhole) write?.(box.value)
-    if (isTakenBack(event) && box.value === entry.value?.before) entry.value = undefined
+    note(box.value, !composedIn)
+    if (!write || composedIn) return
+    write(box.value)
     const written = entry.value
-    if (!write || !isWhole || !written) return
+    if (!written) return
     // What the record gets from here on is not what the user types.
     void nextTick(() => Object.assign(written, { typed: text(), isInRecord: text() === written.before }))
   }
@@ -106,10 +110,7 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
   onBeforeUnmount(finish)
   keepCursor(() => box)
   return {
-    shown() {
-      const now = current()
-      return !now || now.isInRecord ? text() : now.typed
-    },
+    shown,
     typed: () => current()?.typed,
     type: (typed) => note(typed),
     end,
@@ -137,8 +138,8 @@ function keepCursor(entered: () => Box | undefined): void {
   })
   onUpdated(() => {
     const box = entered()
+    if (!box || box !== document.activeElement || box.value === before.text || isUntouched(box)) return
     // Only boxes for texts know their cursor.
-    if (box !== document.activeElement || !box || box.value === before.text) return
     if (typeof box.selectionEnd !== 'number') return
     const place = Math.max(0, box.value.length - before.behind)
     box.setSelectionRange(before.isMarked ? 0 : place, place)
