@@ -440,6 +440,17 @@ test('a code in full is known to a drop-down, though more rows than it offers co
   expect(item.options.map(({ value }) => value).slice(0, 2)).toEqual(['C1', 'C10'])
 })
 
+test('a list that is opened again before the answer keeps what was typed before', async () => {
+  const { host, item } = refer({ options: { droprefer: 1 } })
+  vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
+  void item.remoteMethod('c1')
+  const isDone = item.takeTyped('c1', false)
+  await item.offerAll()
+  await isDone
+  await host.pending.settled()
+  expect(host.data).toMatchObject(filled)
+})
+
 test('what was typed into a drop-down is not for the next record', async () => {
   const { host, item } = refer({ options: { droprefer: 1 } })
   vi.mocked(callOperation).mockResolvedValue({ data: [customer] })

@@ -71,6 +71,8 @@ export interface ReferMembers extends ReferCaller {
   /** Opens the list of reference rows, searched by what was typed. */
   inputbtnClick(config: FormItem['config'], inputval?: string, checkfield?: string): Promise<void>
   remoteMethod(query: string): Promise<void>
+  /** For a list that opens: what was typed before and is still being looked up comes first. */
+  offerAll(): Promise<void>
   /** Takes what was typed into the drop-down by a user who has gone on before the rows for it came. */
   takeTyped(text: string, isFirstMeant: boolean): Promise<void>
   afterRefer(): Promise<void>
@@ -281,6 +283,12 @@ export function referMembers(
     remoteMethod(query) {
       searching = search.search(query, () => conditionOf(this))
       return searching
+    },
+
+    async offerAll() {
+      const earlier = searching
+      await earlier
+      if (searching === earlier) await this.remoteMethod('')
     },
 
     async takeTyped(text, isFirstMeant) {
