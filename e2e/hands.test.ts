@@ -29,7 +29,10 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
     .first()
     .locator('td')
   const [address, remarks] = [field(page, '送货地址'), field(page, '备注')]
-  const urgent = page.getByRole('switch', { name: '加急' })
+  const [payment, urgent] = [
+    page.getByRole('combobox', { name: '付款方式' }),
+    page.getByRole('switch', { name: '加急' }),
+  ]
   await field(page, '客户编码').fill('C0001')
   await keyboard.press('Tab')
   // The customer's own contact comes into the field that the key has led to.
@@ -37,6 +40,15 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
   await keyboard.type('王晓萍')
   await address.click()
   await keyboard.type('东门 5 号')
+  // What is given up, by Escape or in the input method, leaves the choice there to be typed over.
+  await payment.click()
+  await keyboard.type('季')
+  await keyboard.press('Escape')
+  await keyboard.type('季结')
+  await keyboard.press('Tab')
+  await payment.click()
+  await compose(page, 'yue')
+  await keyboard.press('Enter')
   for (const [column, typed] of [
     [2, 'P0102'],
     [2, 'P0101'],
@@ -59,6 +71,7 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
   await record(page).toMatchObject({
     ccontact: '王晓萍',
     caddress: '东门 5 号',
+    cpayment: 'quarterly',
     order_lines: [{ cproduct: 'P0101', iquantity: 6, iprice: 250 }],
   })
 })

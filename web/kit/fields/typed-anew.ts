@@ -89,9 +89,9 @@ export const typedAnew: ObjectDirective<HTMLInputElement, boolean> = {
     state.isUntouched = value
     if (value && oldValue) state.text = box.value
   },
-  updated(box, { value }) {
+  updated(box, { value, oldValue }) {
     const state = boxes.get(box)
-    if (!value || !state || state.text === box.value) return
+    if (!value || !state || (oldValue && state.text === box.value)) return
     state.interruption = undefined
     if (box === document.activeElement) box.select()
   },

@@ -66,8 +66,9 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     if ((event as InputEvent).isComposing) composedIn ??= { text: shown(), entry: entry.value }
     const begun = composedIn
     if (event.type === 'compositionend') composedIn = undefined
-    // A word that was given up has never been there, and the record may have got something new meanwhile.
-    if (begun && !composedIn && box.value === begun.text) return void (entry.value = begun.entry)
+    const isGivenUp = begun && !composedIn && !(event as CompositionEvent).data && box.value === begun.text
+    // The record has never had that word, and may have got something new meanwhile.
+    if (write && isGivenUp) return void (entry.value = begun.entry)
     // While a Chinese word is being composed, its letters are no text yet.
     note(box.value, !composedIn)
     if (!write || composedIn) return
