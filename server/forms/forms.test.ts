@@ -225,7 +225,7 @@ it('looks again for names that nobody could look for, because their reader had t
   const busy = [1, 2].map(() => server.db.queries.read('chenhai', query, { mostTime: 3500 }).catch(String))
   expect(await names()).not.toContain('P0102')
   await Promise.all(busy)
-  expect(await names()).toContain('P0102')
+  await expect.poll(names).toContain('P0102')
 })
 
 it('tells pages that whole numbers have no decimals', async () => {

@@ -12,31 +12,41 @@ export function keepUndoInField(event: InputEvent): void {
 
 type Box = HTMLInputElement | HTMLTextAreaElement
 
+/** A word that is being composed in place of something marked. */
+interface Word {
+  before: string
+  /** Of what was marked. */
+  place: [number, number]
+  /** Changes so far: browsers undo them in one step or in several. */
+  steps: number
+}
+
 /** A word that is given up in a box gives back what was marked when it began. Browsers would only do so when asked. */
 export function giveBackMarked(): void {
-  let marked: { before: string; text: string; place: [number, number] } | undefined
-  /** How many letters were composed: browsers undo them in one step or in several. */
-  let steps = 0
-  const begin = () => {
-    marked = undefined
-    steps = 0
+  let word: Word | undefined
+  const begin = ({ target }: CompositionEvent) => {
+    const { selectionStart, selectionEnd } = target as Partial<Box>
+    word = selectionStart === selectionEnd ? undefined : { before: '', place: [0, 0], steps: 0 }
+  }
+  const follow = ({ data, target }: InputEvent) => {
+    if (!word) return
+    if (!word.steps++) {
+      const { value, selectionStart, selectionEnd } = target as Box
+      Object.assign(word, { before: value, place: [selectionStart ?? 0, selectionEnd ?? 0] })
+    }
+    // Phones compose a word anew that is only corrected.
+    if (data && word.before.slice(...word.place).startsWith(data)) word = undefined
+  }
+  const end = ({ data, target }: CompositionEvent) => {
+    const given = data ? undefined : word
+    word = undefined
+    if (!given) return
+    const box = target as Box
+    while (given.steps-- > 0 && box.value !== given.before) document.execCommand('undo')
+    box.setSelectionRange(...given.place)
   }
   addEventListener('compositionstart', begin, true)
   // After the box: some write their value otherwise as soon as somebody types.
-  addEventListener('beforeinput', ({ data, target }) => {
-    if (!steps++) {
-      const { value = '', selectionStart, selectionEnd } = target as Partial<Box>
-      const place: [number, number] = [selectionStart ?? 0, selectionEnd ?? 0]
-      marked = { before: value, text: value.slice(...place), place }
-    }
-    // Phones compose a word anew that is only corrected.
-    if (data && marked?.text.startsWith(data)) marked = undefined
-  })
-  const end = ({ data, target }: CompositionEvent) => {
-    if (data || !marked?.text) return
-    const box = target as Box
-    while (steps-- > 0 && box.value !== marked.before) document.execCommand('undo')
-    box.setSelectionRange(...marked.place)
-  }
+  addEventListener('beforeinput', follow)
   addEventListener('compositionend', end, true)
 }
