@@ -1,18 +1,17 @@
 const controls = 'a, button, input, select, textarea, label, td, th, [role]'
-
 const layers = '[popover], [role=dialog]'
 
 interface Press {
   element: Element | null
   /** What lay over the page there. The element itself may be gone with the next press. */
-  layer?: Element | null | undefined
+  layer: Element | null
   x: number
   y: number
   time: number
   isFinger: boolean
 }
 
-let press: Press = { element: null, x: 0, y: 0, time: -Infinity, isFinger: false }
+let press: Press = { element: null, layer: null, x: 0, y: 0, time: -Infinity, isFinger: false }
 let before = press
 /** The last one that has met something. */
 let heard = press
@@ -33,7 +32,8 @@ function keep(event: Event): void {
   if (type === 'pointerdown') {
     before = press
     const element = target instanceof Element ? (target.closest(controls) ?? target) : null
-    press = { element, layer: element?.closest(layers), x, y, time, isFinger: pointerType === 'touch' }
+    const layer = element?.closest(layers) ?? null
+    press = { element, layer, x, y, time, isFinger: pointerType === 'touch' }
   } else if (type === 'mousedown') {
     isStray = detail > 1 && press.element !== heard.element && isElsewhere(press, before)
     if (!isStray) heard = press

@@ -52,29 +52,33 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     return !now || now.isInRecord ? text() : now.typed
   }
 
-  function note(typed: string, isWhole = true): void {
+  function note(typed: string, isWhole = true): Entry {
     const { before = text() } = current() ?? {}
-    entry.value = { before, typed, isInRecord: isWhole && (Boolean(write) || typed === before) }
+    const isInRecord = isWhole && (Boolean(write) || typed === before)
+    return (entry.value = { before, typed, isInRecord })
   }
 
   function enter({ target }: Event): void {
     box = target as Box
+    // Another one may have taken its place amid a word.
+    composedIn = undefined
   }
 
   function onInput(event: Event): void {
     box = event.target as Box
-    if ((event as InputEvent).isComposing) composedIn ??= { text: shown(), entry: entry.value }
-    const begun = composedIn
-    if (event.type === 'compositionend') composedIn = undefined
-    const isGivenUp = begun && !composedIn && !(event as CompositionEvent).data && box.value === begun.text
-    // The record has never had that word, and may have got something new meanwhile.
-    if (write && isGivenUp) return void (entry.value = begun.entry)
+    const { type, isComposing, data } = event as InputEvent
+    if (isComposing) composedIn ??= { text: shown(), entry: entry.value }
+    if (type === 'compositionend') {
+      const begun = composedIn
+      composedIn = undefined
+      const isGivenUp = !data && box.value === begun?.text
+      // The record has never had that word, and may have got something new meanwhile.
+      if (write && isGivenUp) return void (entry.value = begun?.entry)
+    }
     // While a Chinese word is being composed, its letters are no text yet.
-    note(box.value, !composedIn)
+    const written = note(box.value, !composedIn)
     if (!write || composedIn) return
     write(box.value)
-    const written = entry.value
-    if (!written) return
     // What the record gets from here on is not what the user types.
     void nextTick(() => Object.assign(written, { typed: text(), isInRecord: text() === written.before }))
   }
@@ -113,7 +117,7 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
   return {
     shown,
     typed: () => current()?.typed,
-    type: (typed) => note(typed),
+    type: (typed) => void note(typed),
     end,
     finish,
     giveUp() {
