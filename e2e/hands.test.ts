@@ -29,8 +29,9 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
     .first()
     .locator('td')
   const [address, remarks] = [field(page, '送货地址'), field(page, '备注')]
-  const [payment, urgent] = [
+  const [payment, services, urgent] = [
     page.getByRole('combobox', { name: '付款方式' }),
+    page.getByRole('combobox', { name: '附加服务' }),
     page.getByRole('switch', { name: '加急' }),
   ]
   await field(page, '客户编码').fill('C0001')
@@ -46,9 +47,14 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
   await keyboard.press('Escape')
   await keyboard.type('季结')
   await keyboard.press('Tab')
-  await payment.click()
-  await compose(page, 'yue')
-  await keyboard.press('Enter')
+  await services.click()
+  await keyboard.type('上门安装')
+  await keyboard.press('Tab')
+  for (const choice of [payment, services]) {
+    await choice.click()
+    await compose(page, 'yue')
+    await keyboard.press('Enter')
+  }
   for (const [column, typed] of [
     [2, 'P0102'],
     [2, 'P0101'],
@@ -72,6 +78,7 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
     ccontact: '王晓萍',
     caddress: '东门 5 号',
     cpayment: 'quarterly',
+    cservices: ['install'],
     order_lines: [{ cproduct: 'P0101', iquantity: 6, iprice: 250 }],
   })
 })
@@ -143,9 +150,18 @@ test('a field that is clicked and typed anew holds the new value, and a word tha
   await name.press('End')
   for (const key of ['Backspace', 'Backspace']) await keyboard.press(key)
   await compose(page, 'gongsi', '公司')
+  const contact = field(page, '联系人')
+  await contact.fill('feed')
+  await contact.press('Control+a')
+  await compose(page, 'f')
   await keyboard.press('Tab')
   await save(page)
-  await record(page).toMatchObject({ cname: '松澜公司', icredit: 70000, dsince: '2020/03/04' })
+  await record(page).toMatchObject({
+    cname: '松澜公司',
+    ccontact: 'feed',
+    icredit: 70000,
+    dsince: '2020/03/04',
+  })
 })
 
 test('what is undone on a canvas changes no property', async () => {

@@ -30,12 +30,12 @@ export function giveBackMarked(): void {
   }
   const follow = ({ data, target }: InputEvent) => {
     if (!word) return
-    if (!word.steps++) {
-      const { value, selectionStart, selectionEnd } = target as Box
-      Object.assign(word, { before: value, place: [selectionStart ?? 0, selectionEnd ?? 0] })
-    }
-    // Phones compose a word anew that is only corrected.
-    if (data && word.before.slice(...word.place).startsWith(data)) word = undefined
+    if (word.steps++) return
+    const { value, selectionStart, selectionEnd } = target as Box
+    Object.assign(word, { before: value, place: [selectionStart ?? 0, selectionEnd ?? 0] })
+    // Phones take up a whole word again of which only the end is corrected.
+    const marked = value.slice(...word.place)
+    if (data && marked.startsWith(data) && data.length >= marked.length - 1) word = undefined
   }
   const end = ({ data, target }: CompositionEvent) => {
     const given = data ? undefined : word
