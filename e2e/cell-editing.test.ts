@@ -126,7 +126,7 @@ test.each(Object.entries(leavings))('what others make of an entry is no new entr
   expect(asked).toHaveLength(1)
 })
 
-test('Escape gives up what is being typed, and nothing that a slow answer has brought', async () => {
+test('Escape takes back a code that is being typed, but no text, and nothing that a slow answer has brought', async () => {
   const cols = [product(), column('iprice', 'number'), column('cproduct', 'text')]
   const { page, lines } = await openLines({ cols }, { delay: 500 })
   for (const [row, [place, text]] of (
@@ -142,9 +142,11 @@ test('Escape gives up what is being typed, and nothing that a slow answer has br
     await expect.poll(async () => (await lines())[row]?.iprice).toBe(260)
     if (text) expect(await page.locator('.cell-editor input').inputValue()).toContain(text)
     await page.keyboard.press('Escape')
-    expect((await lines())[row]).toMatchObject({ cproduct: 'P0101', iprice: 260 })
+    const isText = text === 'mine'
+    expect((await lines())[row]).toMatchObject({ cproduct: isText ? text : 'P0101', iprice: 260 })
   }
-  expect(new Set((await lines()).map(({ cproductname }) => cproductname)).size).toBe(1)
+  const [first, , last] = await lines()
+  expect(last?.cproductname).toBe(first?.cproductname)
 })
 
 test.each([

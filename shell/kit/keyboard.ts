@@ -1,3 +1,10 @@
+import { isWordKey } from '@common/word-keys'
+
+/** To the input method, whoever else listens. */
+export function leaveWordKeys(): void {
+  addEventListener('keydown', (event) => isWordKey(event) && event.stopImmediatePropagation(), true)
+}
+
 /** Vant's switches, radio buttons and rows take the focus but hear taps alone. */
 export function tapWithKeys(): void {
   addEventListener('keydown', (event) => {

@@ -49,7 +49,7 @@ export function leadIntoPopups(): void {
   addEventListener(
     'keydown',
     (event) => {
-      if (event.key !== 'Escape' || event.isComposing || !hasOpenPopup()) return
+      if (event.key !== 'Escape' || !hasOpenPopup()) return
       event.preventDefault()
       event.stopPropagation()
       // What they hear when the user goes back. The history itself may hold entries of an embedded page on top.

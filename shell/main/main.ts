@@ -1,7 +1,7 @@
 import { createApp, watchEffect } from 'vue'
 import '@shell/kit/theme.css'
 import { device } from '@shell/device'
-import { tapWithKeys } from '@shell/kit/keyboard'
+import { leaveWordKeys, tapWithKeys } from '@shell/kit/keyboard'
 import { startPages } from '@shell/kit/pages/stack'
 import { translateVant } from '@shell/kit/vant-texts'
 import { firstTranslations, getLang, language } from '@shell/lib/language'
@@ -13,6 +13,7 @@ import { pageTable, tabTable } from './page-table'
 
 // Swipes and pulls are read from touches alone.
 if (!('ontouchstart' in window)) void import('@vant/touch-emulator')
+leaveWordKeys()
 tapWithKeys()
 translateVant()
 device.translateBy(getLang)

@@ -2,7 +2,7 @@ import '@/kit/theme/index.css'
 import { createApp } from 'vue'
 import { isOutdated } from '@common/late-code'
 import { dialogDrag } from '@/kit/directives'
-import { giveBackMarked, keepUndoInField } from '@/kit/fields/own-undo'
+import { followHands } from '@/kit/fields/hands'
 import { keepSecondClicks } from '@/kit/second-click'
 import { documentTitle } from '@/lib/brand'
 import { installNumberRule } from '@/lib/format/numbers'
@@ -25,12 +25,11 @@ import { preloadPage } from './routes'
 import { loadCommonSheets } from './theme'
 
 keepSecondClicks()
+followHands()
 installNumberRule()
 installTextOperations()
 addEventListener('beforeinput', tellCut)
 addEventListener('compositionend', tellCut)
-addEventListener('beforeinput', keepUndoInField, true)
-giveBackMarked()
 hearLateFaults()
 
 if (location.hash === standbyAddress) prepare().catch(standDown)

@@ -14,7 +14,7 @@ export function leaveByEscape(editor: HTMLElement): void {
   editor.role = 'group'
   editor.ariaLabel = hint
   editor.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
+    if (event.key !== 'Escape' || event.defaultPrevented) return
     const next = stopBehind(editor)
     if (!next) return
     // The dialog closes with the next one.

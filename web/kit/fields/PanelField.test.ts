@@ -1,7 +1,10 @@
 // @vitest-environment happy-dom
 import { createApp, h, nextTick, type Component } from 'vue'
 import { expect, test } from 'vitest'
+import { followHands } from './hands'
 import PanelField from './PanelField.vue'
+
+followHands()
 
 test.each(['input', 'keydown'])('an open panel makes room when somebody types: %s', async (type) => {
   const page = document.createElement('div')
@@ -26,9 +29,9 @@ test.each([
   const text = '2026-05-04 09:30'
   createApp(() => h(PanelField as Component, { text, icon: 'calendar' })).mount(page)
   const input = page.querySelector('input')
-  input?.dispatchEvent(new MouseEvent('mousedown', { clientX: 100 }))
+  input?.dispatchEvent(new MouseEvent('mousedown', { clientX: 100, bubbles: true }))
   input?.setSelectionRange(11, text.length)
-  input?.dispatchEvent(new MouseEvent('click', { clientX: 100 + way }))
+  input?.dispatchEvent(new MouseEvent('click', { clientX: 100 + way, bubbles: true }))
   expect(text.slice(input?.selectionStart ?? 0, input?.selectionEnd ?? 0)).toBe(marked)
 })
 

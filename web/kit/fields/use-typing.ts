@@ -1,6 +1,6 @@
 import { nextTick, onBeforeUnmount, onBeforeUpdate, onUpdated, shallowRef } from 'vue'
 import { isWindowLeft } from './drop'
-import { isUntouched } from './typed-anew'
+import { isUntouched, settle } from './hands'
 
 type Box = HTMLInputElement | HTMLTextAreaElement
 
@@ -18,8 +18,6 @@ export interface Typing {
   end(): string | undefined
   /** Ends it, and the record takes over what was typed. False when that is no other text than before. */
   finish(): boolean
-  /** Ends it, and the record has the text from before again. False when nothing else was typed. */
-  giveUp(): boolean
   /** For the element that is typed into. */
   listeners: Record<'focus' | 'input' | 'compositionend' | 'change' | 'blur', (event: Event) => void>
 }
@@ -91,6 +89,7 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
 
   function end(): string | undefined {
     const { before, typed } = current() ?? {}
+    if (entry.value) settle(box)
     entry.value = undefined
     return typed === before ? undefined : typed
   }
@@ -120,12 +119,6 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     type: (typed) => void note(typed),
     end,
     finish,
-    giveUp() {
-      const { before = '' } = entry.value ?? {}
-      const isTyped = end() !== undefined
-      if (isTyped) write?.(before)
-      return isTyped
-    },
     listeners: { focus: enter, input: onInput, compositionend: onInput, change: leave, blur: leave },
   }
 }
@@ -143,7 +136,8 @@ function keepCursor(entered: () => Box | undefined): void {
   })
   onUpdated(() => {
     const box = entered()
-    if (!box || box !== document.activeElement || box.value === before.text || isUntouched(box)) return
+    if (!box || box !== document.activeElement || box.value === before.text) return
+    if (isUntouched(box)) return box.select()
     // Only boxes for texts know their cursor.
     if (typeof box.selectionEnd !== 'number') return
     const place = Math.max(0, box.value.length - before.behind)

@@ -93,7 +93,7 @@ export function selectEmbeds(quill: Quill): { close(): void } {
         focusText()
       } else quill.setSelection(index + 1, 'silent')
     } else if (isInFrame) {
-      if (key === 'Enter' && !event.isComposing && frame.savePanel(target)) event.preventDefault()
+      if (key === 'Enter' && frame.savePanel(target)) event.preventDefault()
       if (target instanceof HTMLInputElement || (key !== 'Delete' && key !== 'Backspace')) return
       event.preventDefault()
       focusText()

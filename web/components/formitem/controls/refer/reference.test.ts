@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
+import { followHands } from '@/kit/fields/hands'
 import { decode } from '@/lib/encoding'
 import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
@@ -86,20 +87,21 @@ test('a typed code that has brought its name is settled: the list opens next, an
   const lists = { referfield: 'name,code,city', retfield: 'cust,id,town', keyfield: 'code' }
   const host = formHost({ showDialog: vi.fn() })
   Object.assign(host.data, { cust: '北方', id: 'C0', town: '北京' })
-  const config = { type: 'refer', key: 'r', field: 'cust', options: { ...settings, ...lists } }
+  const config = { type: 'refer', key: 'r', field: 'cust', options: { ...settings, ...lists, autocheck: 1 } }
   const page = show(host, FormItem, { config, formdata: host.data, filterdata: {}, remotedata: {} })
   const input = page.querySelector('input') as HTMLInputElement
   const button = page.querySelector<HTMLElement>('button.field-part')
   const send = (event: Event) => input.dispatchEvent(event)
-  const escape = () => send(new KeyboardEvent('keydown', { key: 'Escape' }))
+  const escape = () => send(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
   async function typeCode(): Promise<void> {
-    send(new Event('focus'))
+    input.focus()
     for (const text of ['C', 'C1']) {
       input.value = text
-      send(new Event('input'))
+      send(new Event('input', { bubbles: true }))
     }
     await nextTick()
   }
+  followHands()
   await typeCode()
   escape()
   expect(host.data).toMatchObject({ cust: '北方', id: 'C0', town: '北京' })

@@ -1,0 +1,132 @@
+import { nextTick } from 'vue'
+import { isWordKey } from '@common/word-keys'
+import { isMovedByMask } from '../keyboard-hold'
+import { isWindowLeft } from './drop'
+import { giveBackMarked, keepUndoInField } from './own-undo'
+
+/** Numbers, codes, dates and choices are typed anew. In texts people go on. */
+const typedAnew = 'input:is([inputmode=decimal], [inputmode=numeric], [data-typed-anew])'
+const isTypedAnew = (box: unknown): box is HTMLInputElement =>
+  box instanceof HTMLInputElement && box.matches(typedAnew)
+
+/** While the keyboard is in a box whose value is typed anew. */
+interface Visit {
+  box: HTMLInputElement
+  /** What stood there before anybody typed. */
+  before: string
+  /** True until the page is drawn: what scripts make of it at once, such as capitals, counts as typed. */
+  typed?: string | true | undefined
+  /** What has taken the keyboard from within the value, and gives it back there: nobody enters the box then. */
+  interruption?: 'window' | 'mask' | undefined
+}
+
+let visit: Visit | undefined
+/** Where the mouse went down. */
+let pressedAt = 0
+
+/** What scripts have written since is no longer typed, nor is what was taken back. */
+function isTyped(box: unknown): boolean {
+  if (visit?.box !== box || !visit) return false
+  const { before, typed } = visit
+  return typed === true || (typed !== undefined && typed !== before && typed === visit.box.value)
+}
+
+/** A value that the next key replaces. */
+export const isUntouched = (box: unknown) => isTypedAnew(box) && !isTyped(box)
+
+/** What was typed has become the box's value, or was given up: the next key replaces that, unless the window was left. */
+export function settle(box: unknown): void {
+  if (!visit || visit.box !== box || !document.hasFocus()) return
+  visit.typed = undefined
+  const { box: settled } = visit
+  void nextTick(() => {
+    if (settled === document.activeElement && isUntouched(settled)) settled.select()
+  })
+}
+
+/** By key or script. A mouse that is down places the cursor yet. */
+function enter({ target }: FocusEvent): void {
+  const interruption = isMovedByMask() ? 'mask' : 'window'
+  const isBack =
+    visit?.box === target && visit.interruption === interruption && visit.before === visit.box.value
+  if (isBack || isTyped(target)) return
+  visit = isTypedAnew(target) ? { box: target, before: target.value } : undefined
+  if (visit && !visit.box.matches(':active')) visit.box.select()
+}
+
+function leave(event: FocusEvent): void {
+  if (visit?.box !== event.target || !visit) return
+  if (isWindowLeft(event)) visit.interruption = 'window'
+  else if (isMovedByMask() && !isTyped(visit.box)) visit.interruption = 'mask'
+  else visit = undefined
+}
+
+/** In a selected text, browsers would drag it in place of marking a part, and place the cursor only after the click. */
+function press({ target, button, clientX, shiftKey, ctrlKey }: MouseEvent): void {
+  pressedAt = clientX
+  if (button || shiftKey || ctrlKey || !isTypedAnew(target) || isTyped(target)) return
+  // What was marked when the box was left stays so in sight, and is no selection to `setSelectionRange`.
+  if (target !== document.activeElement) getSelection()?.removeAllRanges()
+  target.setSelectionRange(0, 0)
+}
+
+/** A double click marks a part by itself, and so does a hand that moves while it clicks, unless it only trembles. */
+function click({ target, type, detail, clientX, shiftKey }: MouseEvent): void {
+  if (!isTypedAnew(target) || isTyped(target)) return
+  const isMeant = type === 'contextmenu' || shiftKey || (detail < 2 && Math.abs(clientX - pressedAt) > 4)
+  if (!isMeant || target.selectionStart === target.selectionEnd) target.select()
+}
+
+/** The first key comes, and what it changes stands there as it is typed. */
+function noteBefore({ target }: Event): void {
+  if (visit?.box === target && !isTyped(target)) visit.before = visit.box.value
+}
+
+function noteTyped({ target }: Event): void {
+  if (visit?.box !== target || !visit) return
+  const now = visit
+  now.typed = true
+  void nextTick(() => now.typed === true && (now.typed = now.box.value))
+}
+
+function pressKey(event: KeyboardEvent): void {
+  const { key, target } = event
+  if (isWordKey(event)) return event.stopImmediatePropagation()
+  if (!isTypedAnew(target)) return
+  // The same value may have been typed once more.
+  if (key === 'Enter' && !isTyped(target)) target.select()
+  if (key === 'Escape' && isTyped(target) && target.ariaExpanded !== 'true') {
+    event.stopImmediatePropagation()
+    event.preventDefault()
+    takeBack()
+  }
+}
+
+function takeBack(): void {
+  if (!visit) return
+  const { box, before } = visit
+  box.value = before
+  box.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  box.select()
+}
+
+/**
+ * What hands do in every box of the page, by what the box says of itself:
+ * - As long as nothing was typed, a click or the key that leads there selects a value that is typed anew, unless the mouse
+ *   marks a part of it. From the first key on, clicks place the cursor, and Escape takes back what was typed.
+ * - The keys that choose a word amid its letters belong to the input method alone.
+ */
+export function followHands(): void {
+  addEventListener('keydown', pressKey, true)
+  addEventListener('focusin', enter, true)
+  addEventListener('focusout', leave, true)
+  addEventListener('mousedown', press, true)
+  addEventListener('click', click, true)
+  // Somebody may paste by mouse.
+  addEventListener('contextmenu', click, true)
+  addEventListener('beforeinput', keepUndoInField, true)
+  // After the box: some write their value otherwise as soon as somebody types.
+  addEventListener('beforeinput', noteBefore)
+  addEventListener('input', noteTyped, true)
+  giveBackMarked()
+}
