@@ -8,9 +8,10 @@ export function fixedText(value: number, digits: unknown = 0): string {
   const places = Math.trunc(Number(digits)) || 0
   if (places < 0 || places > 20) throw new RangeError('toFixed() digits argument must be between 0 and 20')
   if (!(Math.abs(value) < 1e21)) return String(value)
-  const sign = value < 0 ? '-' : ''
   const text = decimalText(Math.abs(value), places)
-  return places === 0 ? String(Math.round(Number(sign + text))) : sign + roundedText(text, places)
+  if (places === 0) return String(Math.round(Number(value < 0 ? `-${text}` : text)))
+  const written = roundedText(text, places)
+  return value < 0 && /[1-9]/.test(written) ? `-${written}` : written
 }
 
 /** A number's text with a comma between groups of three digits. */
@@ -92,6 +93,17 @@ function isAsStored(text: string): boolean {
   return places <= storedPlaces && digitsOf(text) <= storedDigits
 }
 
+/** The amount that a difference of amounts stands for: 100.1 - 100.05 - 0.05 is 0, and 50000.1 - 50000 is 0.1. */
+function differenceIn(value: number): number | undefined {
+  const isComputed = digitsOf(plainText(value)) > significantDigits
+  const amount = Number(fixedText(value, differencePlaces))
+  return isComputed && amount === Number(fixedText(value, amountPlaces)) ? amount : undefined
+}
+
+/** Amounts have so many decimals. In their differences, traces of binary arithmetic follow behind some zeros or nines. */
+const amountPlaces = 4
+const differencePlaces = 8
+
 /**
  * A number as a field of a data model keeps it: with the decimals that the model names, else as it is. Only the traces of
  * binary arithmetic go, which no filter would find again: 2140.5099999999998 is 2140.51.
@@ -99,9 +111,10 @@ function isAsStored(text: string): boolean {
 export function storedNumber(value: number, precision?: unknown): number {
   if (!Number.isFinite(value)) return value
   const places = isBlank(precision) ? -1 : Number(precision)
-  // Without the sign of "-0.00".
-  if (places >= 0 && places <= 20) return Number(fixedText(value, places)) || 0
+  if (places >= 0 && places <= 20) return Number(fixedText(value, places))
   if (isAsStored(plainText(value))) return value
+  const difference = differenceIn(value)
+  if (difference !== undefined) return difference
   const short = Number(value.toPrecision(significantDigits))
   return digitsOf(plainText(short)) < significantDigits - 1 ? short : Number(value.toPrecision(storedDigits))
 }
@@ -112,6 +125,8 @@ export function storedNumber(value: number, precision?: unknown): number {
  */
 export function shownNumber(value: unknown): unknown {
   if (typeof value !== 'number' || Number.isInteger(value) || isAsStored(plainText(value))) return value
+  const difference = differenceIn(value)
+  if (difference !== undefined) return difference
   return Math.abs(value) < 10 ** (significantDigits - 2)
     ? Number(value.toPrecision(significantDigits))
     : Number(fixedText(value, 2))
