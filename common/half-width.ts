@@ -2,3 +2,6 @@
 export function halfWidth(text: string): string {
   return text.replace(/[！-～]/g, (wide) => wide.normalize('NFKC'))
 }
+
+/** The same of a number or a date: where people write Chinese, the key of the point gives "。". */
+export const halfWidthFigures = (text: string): string => halfWidth(text).replaceAll('。', '.')

@@ -1,4 +1,4 @@
-import { halfWidth } from './half-width'
+import { halfWidthFigures } from './half-width'
 import { isWeekPattern, mondayOf } from './weeks'
 
 /** What is picked in one click of a calendar. */
@@ -60,7 +60,7 @@ export function unitIn(text: string, pattern = 'yyyy/MM/dd', now = new Date()): 
   return named === 1 ? 'year' : named === 2 ? 'month' : 'day'
 }
 
-/** "8:7", "0807" and "8点7分" as "08:07:00", "下午3:05" and "3:05 PM" as "15:05:00". */
+/** "8:7", "807" and "8点7分" as "08:07:00", "下午3:05" and "3:05 PM" as "15:05:00". */
 export function readTime(text: string): string | undefined {
   const written = plain(text)
   const [half = ''] = /^[上下]午|[ap]m$/i.exec(written) ?? []
@@ -68,6 +68,8 @@ export function readTime(text: string): string | undefined {
     .replace(half, '')
     .trim()
     .replace(/\.\d{3,}$/, '')
+    // Minutes and seconds have two digits.
+    .replace(/^(?=(?:\d\d){1,2}\d$)/, '0')
   const isTime = /^\d{1,2}(?:[:.\s-]\d{0,2}){0,2}$|^\d{3,6}$/.test(digits)
   const [first = NaN, minute = 0, second = 0] = isTime ? (digits.match(/\d{1,2}/g) ?? []).map(Number) : []
   const isAfternoon = /下午|pm/i.test(half)
@@ -91,7 +93,7 @@ function dateFrom(parts: readonly Part[]): Date | undefined {
 
 /** With half-width signs, and "9时30分" as "9:30". */
 function plain(text: string): string {
-  return halfWidth(text)
+  return halfWidthFigures(text)
     .trim()
     .replace(/\s*([年月日号时点分秒])\s*/g, '$1')
     .replace(/(\d)[时点](\d{1,2})分(\d{1,2})秒/, '$1:$2:$3')

@@ -1,4 +1,4 @@
-import { halfWidth } from './half-width'
+import { halfWidthFigures } from './half-width'
 import { storedNumber } from './rounding'
 
 const shares = { '%': 'e-2', '‰': 'e-3' }
@@ -27,7 +27,7 @@ const unit = new RegExp(
  */
 export function readNumber(value: unknown, digits?: number): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
-  const text = halfWidth(String(value ?? ''))
+  const text = halfWidthFigures(String(value ?? ''))
     .trim()
     .replace(/^([+-]?)[¥￥$€£]\s*/, '$1')
     .replace(unit, '')
