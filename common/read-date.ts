@@ -29,6 +29,14 @@ export function readDate(text: string, pattern = 'yyyy/MM/dd', now = new Date())
   return parts && time && dateFrom([...parts, ...time])
 }
 
+/** The date that a stored value means. Programs hand in dates as they are, and as numbers. */
+export const dateIn = (value: unknown): Date | number | undefined =>
+  value instanceof Date || typeof value === 'number'
+    ? value
+    : typeof value === 'string'
+      ? readDate(value)
+      : undefined
+
 const isZoned = (text: string) => zonedPattern.test(text.trim())
 
 /** The moment of a text that names its time zone, as `Date` objects are written in JSON; nothing for other texts. */

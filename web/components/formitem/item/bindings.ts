@@ -1,6 +1,7 @@
 import { limitsOf } from '@common/input-limits'
+import { dateIn } from '@common/read-date'
 import { valuesIn } from '@common/values-in'
-import { getDate, getDateTime, isDate, type DateValue } from '@/lib/format/dates'
+import { getDate, getDateTime, type DateValue } from '@/lib/format/dates'
 import { formatNumber, patternDigits } from '@/lib/format/numbers'
 import { isNumberItem } from '@/components/host/record/field-values'
 import { pathsIn } from '@/components/host/record/offered'
@@ -23,9 +24,11 @@ const split = (stored: unknown) =>
       ? []
       : valuesIn(String(stored)).filter(Boolean)
 const joined = (value: unknown) => (Array.isArray(value) ? value.join(',') : value)
-/** What is no date, such as a macro in a design, is shown as it is. */
-const asDate = (format: (value: DateValue) => string) => (value: unknown) =>
-  value && !isDate(value) ? value : format(value as DateValue)
+/** What is no date, such as a macro in a design, is shown as it is. Browsers would read "to do 5" as the first of May. */
+const asDate = (format: (value: DateValue) => string) => (value: unknown) => {
+  const date = dateIn(value)
+  return value && Number.isNaN(Number(date ?? NaN)) ? value : format(date)
+}
 const date = asDate(getDate)
 const dateTime = asDate(getDateTime)
 const isMultiple = (item: FormItem) => Boolean(item.config.options?.multiple)

@@ -79,7 +79,8 @@ test('stored values are read as their controls need them', () => {
     shown('switch', 1),
     shown('cascader', 'no json'),
     shown('date', '2024-03-05 08:00:00'),
-  ]).toEqual([['a', 'b'], ['Acme, Inc.', 'b'], '', [], '1', [], '2024/03/05'])
+    shown('date', '待定 5'),
+  ]).toEqual([['a', 'b'], ['Acme, Inc.', 'b'], '', [], '1', [], '2024/03/05', '待定 5'])
 })
 
 test("the data model's precision wins over the design's, but not in filters", () => {

@@ -3,9 +3,8 @@ import { awaitsNumber } from '@common/awaits-number'
 import { isBlank } from '@common/blank'
 import { firstChoice, isOn, type ControlDescriptor } from '@common/design'
 import { limitsOf } from '@common/input-limits'
-import { readTime } from '@common/read-date'
+import { dateIn, readTime } from '@common/read-date'
 import { readNumber } from '@common/read-number'
-import { isDate, timestampOf, type DateValue } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { readValue, storedDate } from '@/lib/read-value'
 import type { FormHost, HeadItem, Host, Row } from '../host'
@@ -64,8 +63,10 @@ export function defaultOf(host: Host, control: ControlDescriptor): unknown {
 
 type Read = (value: unknown, control: ControlDescriptor) => unknown
 
-const readDay: Read = (value, control) =>
-  isDate(value) ? storedDate(new Date(timestampOf(value as DateValue)), { kind: dateKindOf(control) }) : value
+const readDay: Read = (value, control) => {
+  const date = dateIn(value)
+  return date === undefined ? value : storedDate(new Date(date), { kind: dateKindOf(control) })
+}
 
 /** A box that says what it stands for may still have the default of one that doesn't. */
 export const readTick: Read = (value, control) => {

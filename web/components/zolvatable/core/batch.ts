@@ -1,6 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
-import { unitIn, type TimeUnit } from '@common/read-date'
+import { dateIn, unitIn, type TimeUnit } from '@common/read-date'
 import { writtenAlike } from '@common/rounding'
 import { valuesIn } from '@common/values-in'
 import type { Row } from '@/components/host/host'
@@ -8,7 +8,7 @@ import { textOf } from '@/lib/format/text'
 import { readPicked, readValue, type ValueForm } from '@/lib/read-value'
 import { cellForm } from './cell-form'
 import { editorOptions, isTicked } from './cell-text'
-import { comparedKind, dateIn, dateTexts, endsOf, isClockUnit, shownUnit } from './dates'
+import { comparedKind, dateTexts, endsOf, isClockUnit, shownUnit } from './dates'
 
 export type Comparison = '=' | '!=' | '>' | '>=' | '<' | '<='
 

@@ -1,12 +1,8 @@
 import type { GridColumn } from '@common/design'
-import { readDate, type TimeUnit } from '@common/read-date'
+import { dateIn, type TimeUnit } from '@common/read-date'
 import { dateAdd, formatDate, getDate, getDateTime, getTime } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { datePattern } from './settings'
-
-/** The date that a value of a row means. Programs hand in dates as they are, and as numbers. */
-export const dateIn = (value: unknown): Date | number | undefined =>
-  value instanceof Date || typeof value === 'number' ? value : readDate(textOf(value))
 
 /** Nothing for what is no date. */
 export const dateTextOf = (value: unknown, pattern: string): string | undefined =>

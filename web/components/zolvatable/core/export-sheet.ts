@@ -1,6 +1,7 @@
 import { isBlank } from '@common/blank'
 import { dayNumberOf } from '@common/cell-content'
 import { isOn, type GridColumn } from '@common/design'
+import { dateIn } from '@common/read-date'
 import {
   pixelsOfCharacter,
   type CellColours,
@@ -13,7 +14,6 @@ import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
 import { cellText } from './cell-text'
 import { columnWidth, type LeafColumn } from './columns'
-import { dateIn } from './dates'
 import { datePattern } from './settings'
 
 /** The header of an exported list: a second row above the titles where columns have a common one. */
