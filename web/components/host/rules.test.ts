@@ -3,7 +3,9 @@ import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { alertBox } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
+import { commonRules } from '@/lib/format/rules'
 import { callOperation } from '@/lib/request/operation'
+import { formFault } from './field-rules'
 import { rules } from './rules'
 import { fakeHost } from './testing'
 
@@ -90,6 +92,12 @@ test('a pattern that is none is told and blocks nobody', () => {
   expect(host.checkValidate()).toBe(true)
   expect(alertBox).toHaveBeenCalledOnce()
   expect(String(vi.mocked(alertBox).mock.lastCall?.[0])).toMatch(/^邮编正则表达式不正确/)
+})
+
+test.each(commonRules())('the preset $name refuses a long text at once', ({ code }) => {
+  const start = performance.now()
+  const isFaulty = Boolean(formFault({ regex: code }, `${'a1'.repeat(35)}!`))
+  expect([isFaulty, performance.now() - start < 1000]).toEqual([code !== '', true])
 })
 
 test('fields are shown and locked by name, all but filters without one', () => {
