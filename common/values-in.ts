@@ -1,2 +1,20 @@
 /** The values of a field that holds several, joined by commas. The comma in "Acme, Inc." belongs to the name. */
 export const valuesIn = (text: string): string[] => text.split(/,(?! )/)
+
+/** The codes that a value holds. A text of the user's own may stand among them; any other text may hold commas itself. */
+export function codesIn(text: string, isCode: (text: string) => boolean): string[] {
+  const values = isCode(text) ? [text] : valuesIn(text).filter(Boolean)
+  return values.some(isCode) ? values : [text]
+}
+
+/** One way through a tree, or several, as texts. Other programs write texts of their own. */
+export function pathTexts(text: string): string[] | undefined {
+  try {
+    const stored: unknown = JSON.parse(text)
+    if (!Array.isArray(stored)) return undefined
+    const paths = (stored.some(Array.isArray) ? stored : [stored]) as unknown[]
+    return paths.map((path) => [path].flat().join(' / ')).filter(Boolean)
+  } catch {
+    return undefined
+  }
+}

@@ -46,7 +46,7 @@ export interface ModelField {
   choices?: { code: string; name: string }[]
   /** Whether the model itself has choices for it, where a list has named them otherwise. */
   isCoded?: boolean
-  /** How its dates are written, where forms ask for years or months: "yyyy/MM". */
+  /** How its dates and times are written, where forms ask for less than they hold: "yyyy/MM", "HH:mm". */
   datePattern?: string
   /** What forms make of its texts, where these say little by themselves. */
   drawnAs?: DrawnAs
@@ -56,8 +56,8 @@ export interface ModelField {
   numberLength?: number
 }
 
-/** Texts may hold markup, the keys of files or pictures, or the way through a tree. */
-export type DrawnAs = 'formatted' | 'files' | 'path'
+/** Texts may hold markup, the keys of files or pictures, the way through a tree, or what nobody should read over a shoulder. */
+export type DrawnAs = 'formatted' | 'files' | 'path' | 'secret'
 
 /** The model, where the field that names its records takes only a short text. */
 export function withShortNames(model: DataModel): DataModel {

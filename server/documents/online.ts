@@ -34,7 +34,10 @@ function known(path: string) {
 /** The record as people read it: those of other companies, who get such documents, know no codes. */
 async function written(caller: Caller, model: DataModel, { head, bodies }: StoredRecord): Promise<object> {
   const named = await withFormWords(caller, model, (body) => (body ? (bodies[body] ?? []) : [head]))
-  const textOf = (field: ModelField, row: Row) => String(say`${plainParts(field, row[field.name] ?? null)}`)
+  // Whoever writes a template names what it shows, also what forms hide from others in the room.
+  const open = (field: ModelField) => (field.drawnAs === 'secret' ? { ...field, drawnAs: undefined } : field)
+  const textOf = (field: ModelField, row: Row) =>
+    String(say`${plainParts(open(field), row[field.name] ?? null)}`)
   const textsOf = (fields: ModelField[], row: Row) =>
     Object.fromEntries(fields.map((field) => [field.name, textOf(field, row)]))
   const result: Record<string, unknown> = { ...head, ...textsOf(named.fields, head) }

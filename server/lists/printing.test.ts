@@ -31,8 +31,9 @@ it('prints the rows that a list showed last', async () => {
   expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
 })
 
-async function print(printkey: string, vo = 'customer') {
-  await server.ask('sysrun_saveprintvoucherkey', { listkey: 'voprint_1', printkey }, chief)
+async function print(printkey: string, vo = 'customer', words = {}) {
+  const columnwords = JSON.stringify(words)
+  await server.ask('sysrun_saveprintvoucherkey', { listkey: 'voprint_1', printkey, columnwords }, chief)
   return open(`/plat/doprint?type=voprint&vo=${vo}&cellid=portrait&listkey=voprint_1`)
 }
 
@@ -57,7 +58,13 @@ it('prints values as forms show them', async () => {
       { kind: 'datamodel', code: 'gallery', model: 'gallery' },
       { kind: 'userdef', code: 'places', sql: ["select 7 as id, '七号仓库' as name"] },
     ],
-    design: { form: {}, list: [{ type: 'select', field: 'textarea_filled', options }] },
+    design: {
+      form: {},
+      list: [
+        { type: 'select', field: 'textarea_filled', options },
+        { type: 'text', field: 'text_readonly', options: { showpwd: true } },
+      ],
+    },
   })
   const values = {
     select_filled: 'east',
@@ -66,6 +73,9 @@ it('prints values as forms show them', async () => {
       '<p>1 &lt; 2</p><img onerror="x()" src="data:image/png;base64,AA=="><table><tr><td>7</td><td><br></td><td>8</td></tr></table>',
     text_filled: stored,
     cascader_filled: '[["东部","江苏"],["西部"]]',
+    cascader_readonly: '["32","3205"]',
+    checkboxgroup_filled: 'east,新区',
+    text_readonly: '6222-0212',
   }
   const names = Object.keys(values)
   server.db.run(
@@ -78,14 +88,19 @@ it('prints values as forms show them', async () => {
   vi.spyOn(server.db.queries, 'read').mockImplementation(async (person, query, limits) =>
     (limits?.mostTime ?? Infinity) < 2000 ? Promise.reject(new Refused('')) : read(person, query, limits),
   )
-  const { payload } = await print(key, 'gallery')
+  const choices = [{ code: values.cascader_readonly, name: '江苏 / 苏州' }]
+  const { payload } = await print(key, 'gallery', { cascader_readonly: { choices } })
   for (const shown of [
     '华东',
     '七号仓库',
     '东部 / 江苏、西部',
+    '>江苏 / 苏州<',
+    '>新区<',
+    '>••••••<',
     '>1 &#60; 2\n<img src="data:image/png;base64,AA==" alt="">',
     '>7 |  | 8<',
     `<img src="/plat/storedfile?name=${stored}" alt="a.png">`,
   ])
     expect(payload).toContain(shown)
+  expect(payload).not.toContain(values.text_readonly)
 })

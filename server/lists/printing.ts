@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
 import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
+import type { ColumnWords } from '../../common/wire/column-words'
 import { writtenDates } from '../../common/written'
 import { companyOf, findModel } from '../company/company'
 import { isNumber, type DataModel, type ModelField } from '../company/model'
@@ -25,6 +26,7 @@ import { withoutHidden } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord } from '../rights/forms'
 import { withFormWords } from '../rights/shown-fields'
+import { columnWords } from './column-words'
 import { seenLists, shownFields } from './lists'
 import { drawnValues, isPicture } from './printed-values'
 import { countRows, storedRows } from './selection'
@@ -38,7 +40,14 @@ const templates = [
 ]
 
 /** Which records a print page shows, by the key in its address. */
-const chosenRecords = createMemory<string>(32_000_000)
+const chosenRecords = createMemory<Chosen>(32_000_000)
+
+interface Chosen {
+  /** Joined by commas. */
+  keys: string
+  /** What the page calls values of the head whose names only its scripts know. */
+  words: ColumnWords
+}
 
 export const mostRows = 10_000
 export const mostRecords = 200
@@ -61,9 +70,9 @@ export const printOperations = [
   ),
   operation(
     'sysrun_saveprintvoucherkey',
-    { fields: { listkey: required, printkey: requiredLongText }, right: 'user' },
-    ({ listkey, printkey }, { user, requestSize }) => {
-      chosenRecords.keep(user.code, listkey, printkey, requestSize)
+    { fields: { listkey: required, printkey: requiredLongText, columnwords: columnWords }, right: 'user' },
+    ({ listkey, printkey, columnwords }, { user, requestSize }) => {
+      chosenRecords.keep(user.code, listkey, { keys: printkey, words: columnwords }, requestSize)
     },
   ),
   operation(
@@ -127,7 +136,8 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
 
 async function recordSheets(code: string, listkey: string, { db, user }: CallContext): Promise<Sheets> {
   const model = findModel(db, code)
-  const keys = (chosenRecords.find(user.code, listkey) ?? refuse('打印内容已过期，请重新打印')).split(',')
+  const chosen = chosenRecords.find(user.code, listkey) ?? refuse('打印内容已过期，请重新打印')
+  const keys = chosen.keys.split(',')
   if (keys.length > mostRecords) refuse(say`一次最多打印 ${mostRecords} 张单据`)
   for (const key of keys) allowedRecord(code, key, { db, user })
   let rowCount = 0
@@ -139,9 +149,10 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     for (const row of [record.head, ...Object.values(record.bodies).flat()]) checkLength(row)
     return record
   })
-  const designed = await withFormWords({ db, user }, model, (body) =>
+  const named = await withFormWords({ db, user }, model, (body) =>
     records.flatMap(({ head, bodies }) => (body ? (bodies[body] ?? []) : [head])),
   )
+  const designed = { ...named, fields: named.fields.map((field) => withPageWords(field, chosen.words)) }
   const drawn = drawnValues({ db, user }, [model])
   const shownOf = withoutHidden(db, user.code)
   let content = ''
@@ -149,6 +160,12 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     content += await recordSheet(shownOf(designed, String(record.head.keyid)), record, drawn)
   }
   return { title: model.title, content }
+}
+
+/** A value that the page has put into words stands there so, others as the forms of their model say. */
+function withPageWords(field: ModelField, words: ColumnWords): ModelField {
+  const { choices = [] } = (Object.hasOwn(words, field.name) && words[field.name]) || {}
+  return choices.length ? { ...field, choices: [...(choicesOf(field) ?? []), ...choices] } : field
 }
 
 /** Long texts get room and break anywhere, so that all columns stay on the paper; codes and numbers stay whole. */

@@ -65,7 +65,7 @@ export interface DesignInput {
   limits?: InputLimits | undefined
   /** Decimals of a number. */
   precision?: number | undefined
-  /** How its dates are written, where it asks for years or months. */
+  /** How its dates and times are written, where it asks for years, months or minutes. */
   datePattern?: string | undefined
   reference?: DesignReference | undefined
   /** What can be chosen. */
@@ -206,8 +206,8 @@ function inputOf(control: ControlDescriptor): DesignInput[] {
       isRequired: isOn(options.required) && isBlank(options.defaultValue),
       isOpen: ![options.disabled, options.breadonly, options.locked].some(isOn),
       limits: limitsOf(control),
-      precision: type === 'number' ? decimalsOf(options) : undefined,
-      datePattern: type === 'date' ? datePatternOf(options) : undefined,
+      precision: digitsOf(type, options),
+      datePattern: writingOf(type, options),
       reference: type === 'refer' ? referenceOf(options) : undefined,
       ...choicesOf(type, options),
     },
@@ -223,7 +223,7 @@ const drawingTypes = new Map<unknown, DrawnAs>([
 
 function drawnField({ type, field, options }: ControlDescriptor): DesignUses['drawnFields'] {
   const name = type === 'image' ? options?.field : field
-  const as = drawingTypes.get(type)
+  const as = isOn(options?.showpwd) ? 'secret' : drawingTypes.get(type)
   return as && name ? [{ name: String(name), as }] : []
 }
 
@@ -238,8 +238,8 @@ function columnInputOf({ datasource, column }: { datasource: string; column: Gri
       isRequired: allownull !== true,
       isOpen: isOn(editable),
       limits: columnLimits(column),
-      precision: edittype === 'number' ? decimalsOf(options) : undefined,
-      datePattern: edittype === 'date' ? datePatternOf(options) : undefined,
+      precision: digitsOf(edittype, options),
+      datePattern: writingOf(edittype, options),
       reference: edittype === 'refer' ? referenceOf(options) : undefined,
       ...choicesOf(edittype, options),
     },
@@ -250,8 +250,11 @@ const datePatterns = new Map<unknown, string>([
   ['month', 'yyyy/MM'],
   ['year', 'yyyy'],
 ])
-const datePatternOf = ({ datetype, viewtype }: Record<string, unknown>) =>
-  datePatterns.get(datetype || viewtype)
+function writingOf(type: unknown, options: Record<string, unknown>): string | undefined {
+  const { datetype, viewtype, timeformat } = options
+  if (type === 'time') return timeformat === 'HH:mm' ? timeformat : undefined
+  return type === 'date' ? datePatterns.get(datetype || viewtype) : undefined
+}
 
 /** Controls that list what can be chosen. */
 export const listTypes = new Set<unknown>(['select', 'radio', 'radiogroup', 'checkboxgroup'])
@@ -289,6 +292,13 @@ function choicesOf(
   )
   const isListed = choices.length > 0 && type !== 'checkboxgroup' && ![bcreate, multiple].some(isOn)
   return { choices, isListed }
+}
+
+/** The decimals that a control gives its numbers. */
+function digitsOf(type: unknown, options: Record<string, unknown>): number | undefined {
+  if (type === 'rate') return isOn(options.allowHalf) ? 1 : 0
+  if (type === 'slider') return String(options.step ?? 1).split('.')[1]?.length ?? 0
+  return type === 'number' ? decimalsOf(options) : undefined
 }
 
 /** "any" stands for all that there are. */

@@ -58,7 +58,8 @@ function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
     const own = inputs.get(fieldPath(body, field.name)) ?? []
     const choices = field.choices ?? writtenChoices(own)
     const { datePattern, precision } = own[0] ?? {}
-    const isPeriod = field.type === 'date' && own.every((input) => input.datePattern === datePattern)
+    const isPeriod =
+      ['date', 'text'].includes(field.type) && own.every((input) => input.datePattern === datePattern)
     const drawnAs = field.type === 'text' && !body ? drawn.get(field.name) : undefined
     return {
       ...field,

@@ -1,5 +1,5 @@
 import type { GridColumn } from '@common/design'
-import { valuesIn } from '@common/values-in'
+import { codesIn, pathTexts } from '@common/values-in'
 import { shownNumber } from '@/lib/format/numbers'
 import { getStr, textOf } from '@/lib/format/text'
 import { codeNames, type NamedValue } from './column-names'
@@ -23,19 +23,21 @@ export function named(entries: readonly NamedValue[], translate: Translate): Cel
   }
 }
 
+/** The ways through a tree that a cascader has stored. */
+const pathText = (value: unknown, translate: Translate) =>
+  typeof value === 'string' && /^\[\[?"/.test(value) ? pathTexts(value)?.join(translate('、')) : undefined
+
 /** The names that a column has for coded values, also for several of them in one text. */
 export function codeText(column: GridColumn, translate = asWritten): CellText {
   const names = codeNames(column)
-  if (!names.length) return shownNumber
+  if (!names.length) return (value) => pathText(value, translate) ?? shownNumber(value)
   const nameOf = named(names, translate)
+  const known = new Set(names.map(([code]) => textOf(code)))
   return (value) => {
     const code = getStr(value)
-    const name = nameOf(code)
-    if (name !== code) return name
-    const codes = valuesIn(textOf(code))
-    const names = codes.map(nameOf)
-    return codes.length > 1 && names.every((one, place) => one !== codes[place])
-      ? names.join(translate('、'))
-      : value
+    const codes = codesIn(textOf(code), (text) => known.has(text))
+    if (codes.length > 1) return codes.map(nameOf).join(translate('、'))
+    const name = nameOf(codes[0])
+    return name === codes[0] ? value : name
   }
 }

@@ -67,6 +67,24 @@ test.each<[Edition, string, string]>([
   expect(open.mock.calls.at(-1)?.[0]).toContain('http://server/' + download)
 })
 
+test('a printed record has the names that only scripts of its page know', async () => {
+  const host = formOf()
+  const towns = [{ value: '32', label: '江苏', children: [{ value: '3205', label: '苏州' }] }]
+  const options = { bremote: true, valuename: 'value', labelname: 'label', bcreate: true, multiple: true }
+  host.headInputs.push(
+    { type: 'cascader', field: 'town', options: { datasource: 'towns' } },
+    { type: 'select', field: 'region', options: { ...options, datasource: 'towns' } },
+  )
+  Object.assign(host.remotedata, { towns })
+  Object.assign(host.data, { town: '["32","3205"]', region: '32,own' })
+  await host.showPrintModal('', '', '', 't1')
+  const { columnwords } = sent()[0]?.[1] as { columnwords: string }
+  expect(JSON.parse(columnwords)).toEqual({
+    town: { choices: [{ code: '["32","3205"]', name: '江苏 / 苏州' }] },
+    region: { choices: [{ code: '32,own', name: '江苏、own' }] },
+  })
+})
+
 test('a picked template prints as it was asked for', async () => {
   const host = formOf()
   reply(templates)

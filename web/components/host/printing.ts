@@ -13,6 +13,7 @@ import { isEditing } from './edits'
 import type { FormFeature, FormHost, Row } from './host'
 import { exportedFields, tellWhole } from './list-export'
 import type { ListResult } from './lists'
+import { heldWords } from './record/held-words'
 import { listName } from './record-names'
 
 /** Gets the address of a PDF; false keeps the print window closed. */
@@ -86,7 +87,12 @@ export const printing: FormFeature<Printing> = (host) => {
   async function handOver(): Promise<boolean> {
     if (host.printtype === 'list') return Boolean((await loadAgain(host, host.gridname))?.bsuc)
     const printkey = host.batchkey || host.data.keyid
-    await callOperation('sysrun_saveprintvoucherkey', { listkey: host.printlistkey, printkey })
+    const words = heldWords(host)
+    await callOperation('sysrun_saveprintvoucherkey', {
+      listkey: host.printlistkey,
+      printkey,
+      ...(Object.keys(words).length && { columnwords: JSON.stringify(words) }),
+    })
     return true
   }
 

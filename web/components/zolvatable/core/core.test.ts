@@ -68,6 +68,8 @@ test.each<[GridColumn, unknown, unknown, number?]>([
     'Beta、Alpha',
   ],
   [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a, or not', 'a, or not'],
+  [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a,own', 'Alpha、own'],
+  [{}, '[["east","town"],["west"]]', 'east / town、west'],
   [
     { edittype: 'select', editable: true, options: { options: { options: [{ value: 1, label: 'One' }] } } },
     '1',

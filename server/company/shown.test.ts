@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import type { ModelField } from './model'
+import { shownParts } from './shown'
+
+const region = { choices: [{ code: '1', name: '华东' }] }
+
+test.each<[Partial<ModelField>, string, unknown[]]>([
+  [{ datePattern: 'HH:mm' }, '09:31:00', [{ typed: '09:31' }]],
+  [{ datePattern: 'HH:mm' }, '下午，见通知', [{ typed: '下午，见通知' }]],
+  [region, '1,新区', ['华东', { typed: '新区' }]],
+  [region, '北区,新区', [{ typed: '北区,新区' }]],
+  [{ drawnAs: 'secret' }, '6222', [{ typed: '••••••' }]],
+])('a field with %j shows %s as %j', (field, value, shown) => {
+  expect(shownParts({ name: 'f', title: '', type: 'text', ...field }, value)).toEqual(shown)
+})
