@@ -5,6 +5,7 @@ import { nextTick, reactive, watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { getDate } from '@/lib/format/dates'
 import { createHost } from '@/components/host'
+import { toasts } from '@/lib/testing'
 import { takesCursor } from '@/components/host/record/defaults'
 import { entriesFromNow } from '@/components/host/record/untouched'
 import { formHost } from '@/components/host/testing'
@@ -314,6 +315,18 @@ test('a shortcut of the calendar leads to no forbidden day', async () => {
   }
   expect(await pick('昨天')).toBe('none yet')
   expect(await pick('今天')).toBe(getDate(new Date()))
+})
+
+test.each([
+  ['month', '2026-12', '2026/12/01', []],
+  ['year', '2026', '2026/01/01', []],
+  ['date', '2026-12-14', null, ['“2026-12-14” 不是可选的内容，请重新选择']],
+])('a %s of which the calendar offers a day may be typed: %s', (datetype, typed, stored, told) => {
+  vi.clearAllMocks()
+  const disabledevent = 'return date < new Date(2026, 11, 15)'
+  const { host, find } = draw({ type: 'date', key: 'd', field: 'f', disabledevent, options: { datetype } })
+  type(find('input'), typed)
+  expect([host.data.f, toasts().map(([, text]) => text)]).toEqual([stored, told])
 })
 
 test('Enter leads on from the field that it was pressed in', () => {

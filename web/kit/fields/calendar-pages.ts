@@ -35,6 +35,12 @@ export function addCells(view: View, day: Date, cells: number): Date {
   return cell ? addMonths(day, cells * cell) : addDays(day, cells)
 }
 
+/** Whether nothing from the first day on may be chosen before the end. */
+export function isClosed(first: Date, end: Date, isForbidden: (day: Date) => boolean): boolean {
+  for (let day = first; day < end; day = addDays(day, 1)) if (!isForbidden(day)) return false
+  return true
+}
+
 /** The first day of the cell that a day lies in. */
 export function cellOf(view: View, day: Date): Date {
   const { cell } = pages[view]
