@@ -85,6 +85,9 @@ export function createRichTextEditor(
   root.setAttribute('role', 'textbox')
   root.setAttribute('aria-multiline', 'true')
   if (labelledBy) root.setAttribute('aria-labelledby', labelledBy)
+  // The editor calls itself empty until the first word is whole.
+  for (const type of ['compositionstart', 'compositionend'])
+    root.addEventListener(type, () => root.classList.toggle('composing', type === 'compositionstart'))
   const toolbar = area.previousElementSibling
   if (toolbar instanceof HTMLElement) makeOneTabStop(toolbar)
   nameTools(toolbar, texts)
