@@ -85,7 +85,7 @@ test('a header filter closes behind whoever walks out of it', async () => {
 test('a formula stands as it was typed, and its writer is told when it can not run', async () => {
   const { page } = await openOrders()
   await button(page, '设置列').first().click()
-  await page.getByRole('spinbutton', { name: '订单号 宽度' }).waitFor()
+  await page.getByRole('textbox', { name: '订单号 宽度' }).waitFor()
   await button(page, '添加列').click()
   await page.getByLabel('公式列').check()
   await button(page, '编辑公式').click()

@@ -32,7 +32,7 @@ async function bind(page: Page, fields: Record<string, string>): Promise<void> {
   await page.getByRole('option', { name: '自定义查询:sales' }).click()
   for (const [name, value] of Object.entries(fields)) await field(panel, name).fill(value)
   await panel.getByRole('switch', { name: '自动刷新' }).click()
-  await panel.getByRole('spinbutton', { name: '刷新频率(秒)' }).fill('1')
+  await panel.getByRole('textbox', { name: '刷新频率(秒)' }).fill('1')
 }
 
 async function writeOrder(page: Page): Promise<void> {
