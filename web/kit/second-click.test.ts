@@ -2,16 +2,17 @@
 import { expect, test, vi } from 'vitest'
 import { keepSecondClicks } from './second-click'
 
-/** A button on the page, two in a dialog, and one in a dialog that lies over both. */
+/** A button on the page, three in a dialog, one of which others lead on to, and one in a dialog that lies over both. */
 function draw(): Record<string, HTMLElement> {
   const button = () => document.createElement('button')
-  const [list, first, next, opened] = [button(), button(), button(), button()]
+  const [list, first, next, inner, opened] = [button(), button(), button(), button(), button()]
   const [dialog, later] = [document.createElement('div'), document.createElement('div')]
   for (const layer of [dialog, later]) layer.role = 'dialog'
-  dialog.append(first, next)
+  inner.dataset.leadsOn = ''
+  dialog.append(first, next, inner)
   later.append(opened)
   document.body.replaceChildren(list, dialog, later)
-  return { list, first, next, opened }
+  return { list, first, next, inner, opened }
 }
 
 keepSecondClicks()
@@ -20,6 +21,8 @@ test.each([
   ['mouse', 'first', 'first', true],
   ['mouse', 'first', 'next', false],
   ['touch', 'first', 'next', true],
+  ['touch', 'first', 'inner', false],
+  ['touch', 'inner', 'inner', true],
   ['touch', 'first', 'list', false],
   ['touch', 'list', 'opened', false],
   ['touch', 'first', 'opened', false],

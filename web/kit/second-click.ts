@@ -46,8 +46,9 @@ function keep(event: Event): void {
 
 function isElsewhere({ element, layer, x, y, time, isFinger }: Press, first: Press): boolean {
   if (element?.closest('[data-each-click]')) return false
-  // Fingers tap through choices that take each other's place. What opens or closes over the page is another matter.
-  if (isFinger && layer === first.layer) return false
+  // Fingers tap through choices that take each other's place. What opens or closes over the page is another matter, and so
+  // is what a choice leads on to.
+  if (isFinger && layer === first.layer && !element?.closest('[data-leads-on]')) return false
   // The first one has met another frame.
   if (time - first.time > 1000) return true
   if (element === document.activeElement && element?.matches('input, textarea')) return false

@@ -11,6 +11,7 @@ import {
   type DateKind,
 } from '@common/read-date'
 import { valuesIn } from '@common/values-in'
+import { today } from '@/kit/today'
 import { getDate, getDateTime } from './format/dates'
 import { formatNumber } from './format/numbers'
 import { textOf } from './format/text'
@@ -201,12 +202,16 @@ function dateIn(text: string, { kind, pattern }: ValueForm, corrected: unknown):
 export function readTyped(text: string, pattern: string | undefined, held: unknown): Date | undefined {
   const before = readDate(textOf(held))
   const shows = (mark: RegExp) => pattern === undefined || mark.test(pattern)
-  const date = readDate(text, pattern, isTimeAlone(text) || !shows(/y/i) ? before : undefined)
+  const date = readDate(text, pattern, (isTimeAlone(text) || !shows(/y/i) ? before : undefined) ?? today())
   if (date && before && !shows(/[Hhms]/) && !namesTime(text))
     date.setHours(before.getHours(), before.getMinutes(), before.getSeconds())
   // In Chinese the year comes first, also with two digits.
   return date ?? (isTwoDates(text) && isChinese() ? readDate(text, 'yy/MM/dd') : undefined)
 }
+
+/** The date that a field shows while `typed` is being written into it: the one that it holds, until another can be read. */
+export const dateShown = (typed: string | undefined, pattern: string | undefined, held: unknown) =>
+  (typed ? readTyped(typed, pattern, held) : undefined) ?? readDate(textOf(held))
 
 /** The form for values that come from one column: its dates tell together in which order they are written. */
 export function formOfColumn(form: ValueForm, entered: readonly unknown[]): ValueForm {

@@ -2,6 +2,7 @@ import { signOnAddress } from '@common/addresses'
 import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import { say } from '@common/sentence'
+import { setToday } from '@/kit/today'
 import { decode, encode } from './encoding'
 import { getDate } from './format/dates'
 import { forgetUser, keepFor } from './kept-for-user'
@@ -162,6 +163,7 @@ export function takeUser(screen: LoginScreen, reply: UserReply): boolean {
 function takeDates(info: Partial<LoginInfo>, reply: UserReply): void {
   const user = reply.result ?? {}
   info.curDate = slashed(user.sysdate)
+  setToday(info.curDate)
   if (!isAlive(reply)) return
   for (const [name, source] of Object.entries(dateFields)) {
     info[name as keyof typeof dateFields] = user[source] ?? ''

@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick, reactive, watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { setToday } from '@/kit/today'
 import { getDate } from '@/lib/format/dates'
 import { createHost } from '@/components/host'
 import { toasts } from '@/lib/testing'
@@ -327,6 +328,22 @@ test.each([
   const { host, find } = draw({ type: 'date', key: 'd', field: 'f', disabledevent, options: { datetype } })
   type(find('input'), typed)
   expect([host.data.f, toasts().map(([, text]) => text)]).toEqual([stored, told])
+})
+
+test("a calendar marks the company's day, and opens in the month that is being typed", async () => {
+  const { host, find } = draw({ type: 'date', field: 'f' })
+  const input = find('input') as HTMLInputElement
+  const shown = async (mark: string) => {
+    input.click()
+    await vi.waitFor(() => expect(find(mark)).not.toBeNull(), 10_000)
+    return [find('table')?.getAttribute('aria-label'), find(mark)?.textContent.trim()]
+  }
+  setToday('2026/02/10')
+  expect(await shown('[aria-current]')).toEqual(['2026 February', '10'])
+  type(input, '2027-3-5', false)
+  await nextTick()
+  expect(await shown('[aria-selected=true]')).toEqual(['2027 March', '5'])
+  expect(host.data.f).toBeNull()
 })
 
 test('Enter leads on from the field that it was pressed in', () => {

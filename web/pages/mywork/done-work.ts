@@ -1,6 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
+import { today } from '@/kit/today'
 import { withBusy } from '@/lib/busy'
 import { getDate } from '@/lib/format/dates'
 import { confirm, toast } from '@/lib/messages'
@@ -92,7 +93,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
       page: 0,
       pagecount: 2,
       pagesize: 50,
-      bdate: getDate(new Date()),
+      bdate: getDate(today()),
       edate: '',
       memo: '',
       arrdata: [],

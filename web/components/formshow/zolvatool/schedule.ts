@@ -1,5 +1,6 @@
 import type { OpReply } from '@common/reply'
 import { say } from '@common/sentence'
+import { today } from '@/kit/today'
 import { formatDate, get_Date } from '@/lib/format/dates'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
@@ -62,7 +63,7 @@ export function createSchedule(curl: string): Schedule {
       }
     },
     setTime(time) {
-      this.info.dtime = `${this.info.dtime?.split(' ')[0] ?? get_Date(new Date())} ${time}`
+      this.info.dtime = `${this.info.dtime?.split(' ')[0] ?? get_Date(today())} ${time}`
     },
     async save() {
       const { scheduletype, weekdays, monthdays } = this.info

@@ -3,6 +3,7 @@ import 'dhtmlx-gantt/codebase/dhtmlxgantt.css'
 import { Gantt, type GanttStatic } from 'dhtmlx-gantt'
 import { asMarkup } from '@/kit/escape'
 import { boxedMarkup } from '@/kit/markup'
+import { today } from '@/kit/today'
 import { textOf } from '@/lib/format/text'
 import { barsOf, type Bar } from './bars'
 import type { ListColumn } from './columns'
@@ -57,7 +58,7 @@ export function createChart(
     keyboard_navigation_cells: true,
   })
   const { templates } = gantt
-  let today = ''
+  let markedDay = ''
   Object.assign(templates, {
     task_text: () => '',
     rightside_text: (_start: Date, _end: Date, { task }: Bar) => asMarkup(textOf(shownValue(task, 'label'))),
@@ -72,7 +73,7 @@ export function createChart(
   function dayClass(date: Date): string {
     const finest = gantt.config.scales.at(-1)?.unit
     if (finest !== 'day' && finest !== 'hour') return ''
-    if (date.toDateString() === today) return 'today'
+    if (date.toDateString() === markedDay) return 'today'
     return date.getDay() % 6 ? '' : 'weekend'
   }
 
@@ -126,10 +127,10 @@ export function createChart(
       gantt.scrollTo(gantt.posFromDate(new Date(first.start)) - 8, 0)
       return
     }
-    const today = gantt.posFromDate(new Date())
+    const now = gantt.posFromDate(new Date())
     const last = Math.max(...tasks.filter(hasPlace).map(({ start, duration }) => start + duration))
-    const lastEnd = Number.isFinite(last) ? gantt.posFromDate(new Date(last)) : today
-    gantt.scrollTo(today < room * 0.75 ? 0 : Math.min(today - room / 4, lastEnd - room * 0.75), 0)
+    const lastEnd = Number.isFinite(last) ? gantt.posFromDate(new Date(last)) : now
+    gantt.scrollTo(now < room * 0.75 ? 0 : Math.min(now - room / 4, lastEnd - room * 0.75), 0)
   }
 
   function setUp(now: number, including: readonly GanttTask[] = []): void {
@@ -160,7 +161,7 @@ export function createChart(
       const hasItsTasks = given === tasks
       tasks = given
       settings = wanted
-      today = new Date().toDateString()
+      markedDay = today().toDateString()
       setUp(Date.now())
       if (!old) {
         element.style.height = '200px'

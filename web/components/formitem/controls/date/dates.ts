@@ -1,6 +1,7 @@
 import { readDate, type DateKind } from '@common/read-date'
 import { writtenDates } from '@common/written'
 import { datePattern } from '@/kit/design-values'
+import { today } from '@/kit/today'
 import { formatDate } from '@/lib/format/dates'
 import { getLang } from '@/lib/translation'
 import { textOf } from '../../item/item'
@@ -15,11 +16,11 @@ export function shownDate(value: unknown, pattern: string): string {
 }
 
 const picks = { 今天: 0, 昨天: 1, 前天: 2, 三天前: 3, 一周前: 7, 两周前: 14, '30天前': 30 }
-const dayLength = 86_400_000
 
 export function quickPicks(): { text: string; value: Date }[] {
-  return Object.entries(picks).map(([text, days]) => ({
-    text: getLang(text),
-    value: new Date(Date.now() - days * dayLength),
-  }))
+  return Object.entries(picks).map(([text, days]) => {
+    const value = today()
+    value.setDate(value.getDate() - days)
+    return { text: getLang(text), value }
+  })
 }

@@ -1,3 +1,4 @@
+import { today } from '@/kit/today'
 import { getDate } from '@/lib/format/dates'
 import { isBlank, textOf } from '../../item/item'
 import { withMembers } from '../../variant'
@@ -18,7 +19,7 @@ export const portalTime = withMembers(time, (item) => ({
   set value(text: unknown) {
     const { target, config } = item
     if (config.field)
-      target[config.field] = isBlank(text) ? null : new Date(`${getDate(new Date())} ${textOf(text)}`)
+      target[config.field] = isBlank(text) ? null : new Date(`${getDate(today())} ${textOf(text)}`)
   },
   async valueChanged() {
     const { form, target, config } = item
