@@ -106,7 +106,7 @@ export interface Navigation {
   foldMenu(): void
   showDrawer(open: boolean): void
   showNavigation(open: boolean): void
-  setAsideWidth(phase: 'move' | 'end', width: string): void
+  setAsideWidth(phase: 'move' | 'end' | 'givenup', width: string): void
 }
 
 export interface Company {

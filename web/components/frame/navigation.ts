@@ -80,7 +80,7 @@ export const navigation: FrameFeature<Navigation & Pick<FrameHost, 'lockPos' | '
 
     setAsideWidth(phase, width) {
       frame.resizing = phase === 'move'
-      if (phase === 'move') return
+      if (phase !== 'end') return
       frame.leftWidth = width
       store.set('sys_menuwidth', width)
     },

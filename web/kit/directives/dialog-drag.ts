@@ -1,6 +1,6 @@
 import type { Directive } from 'vue'
 import './dialog-drag.css'
-import { followMouse } from './follow-mouse'
+import { followDrag } from '../follow-drag'
 
 declare global {
   interface Window {
@@ -47,12 +47,18 @@ function startMove(press: MouseEvent): void {
   const style = getComputedStyle(box)
   const left = parseFloat(style.left) || 0
   const top = parseFloat(style.top) || 0
-
-  followMouse((event) => {
-    const x = held(event.clientX - press.clientX, -edges.left, innerWidth - edges.right)
-    const y = held(event.clientY - press.clientY, -edges.top, innerHeight - edges.bottom)
+  const place = (x: number, y: number) => {
     box.style.left = `${left + x}px`
     box.style.top = `${top + y}px`
+  }
+
+  followDrag(press, {
+    move(event) {
+      const x = held(event.clientX - press.clientX, -edges.left, innerWidth - edges.right)
+      const y = held(event.clientY - press.clientY, -edges.top, innerHeight - edges.bottom)
+      place(x, y)
+    },
+    giveUp: () => place(0, 0),
   })
 }
 

@@ -1,9 +1,9 @@
 import type { Directive } from 'vue'
-import { followMouse } from './follow-mouse'
+import { followDrag } from '../follow-drag'
 
 export interface DragSizeOptions {
   /** Told "move" while the guide moves and "end" at the release, with the guide's position such as "230px". */
-  fn: (phase: 'move' | 'end', position: string) => void
+  fn: (phase: 'move' | 'end' | 'givenup', position: string) => void
 }
 
 interface Drag {
@@ -30,13 +30,14 @@ export function guidePosition({ x, gap, width, sibling }: Drag): number {
 /** On the bar between the menu column and the main area: the user drags the column's width. */
 export const dragSize: Directive<HTMLElement, DragSizeOptions> = {
   mounted(element, { value }) {
-    element.addEventListener('mousedown', ({ target }) => {
-      if (target instanceof HTMLElement && target.className.includes('bar')) drag(target, value.fn)
+    element.addEventListener('mousedown', (press) => {
+      const { target } = press
+      if (target instanceof HTMLElement && target.className.includes('bar')) drag(press, target, value.fn)
     })
   },
 }
 
-function drag(bar: HTMLElement, tell: DragSizeOptions['fn']): void {
+function drag(press: MouseEvent, bar: HTMLElement, tell: DragSizeOptions['fn']): void {
   const parent = bar.parentElement
   if (!parent) return
   const next = bar.nextElementSibling instanceof HTMLElement ? bar.nextElementSibling : undefined
@@ -53,19 +54,27 @@ function drag(bar: HTMLElement, tell: DragSizeOptions['fn']): void {
   const page = document.body.style
   page.userSelect = 'none'
 
-  followMouse(
-    (event) => {
+  const end = () => {
+    page.userSelect = ''
+    page.cursor = ''
+    guide.remove()
+  }
+
+  followDrag(press, {
+    move(event) {
       tell('move', guide.style.left)
       page.cursor = 'col-resize'
       x = guidePosition({ x: event.clientX - left, gap, width, sibling: next?.className ?? '' })
       guide.style.left = `${x}px`
     },
-    () => {
+    drop() {
       if (x && next && gap) next.style.width = `${width - x - gap}px`
       if (x) tell('end', guide.style.left)
-      page.userSelect = ''
-      page.cursor = ''
-      guide.remove()
+      end()
     },
-  )
+    giveUp() {
+      tell('givenup', guide.style.left)
+      end()
+    },
+  })
 }

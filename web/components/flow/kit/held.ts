@@ -1,3 +1,5 @@
+import { followDrag } from '@/kit/follow-drag'
+
 /** How near to an edge, in pixels, and how far with each picture. */
 const belt = 40
 const pace = 12
@@ -5,14 +7,13 @@ const pace = 12
 interface Held {
   /** The pointer is at this place of the window, or what lies below it has scrolled. */
   move(x: number, y: number): void
-  /** The pointer was let go, or the drag broken off. */
-  drop(event: PointerEvent | undefined): void
+  drop(event: MouseEvent): void
+  /** Brings everything back to where it was before the drag. */
+  giveUp(): void
 }
 
 /** Follows a pointer that is held down until it lets go. Near an edge of the area that scrolls, the area scrolls on. */
-export function hold(area: HTMLElement, { move, drop }: Held): void {
-  const listening = new AbortController()
-  const { signal } = listening
+export function hold(press: PointerEvent, area: HTMLElement, { move, drop, giveUp }: Held): void {
   let place: { x: number; y: number } | undefined
   let frame = 0
 
@@ -28,22 +29,20 @@ export function hold(area: HTMLElement, { move, drop }: Held): void {
     move(place.x, place.y)
     frame = requestAnimationFrame(scroll)
   }
-  function end(event?: PointerEvent): void {
-    listening.abort()
-    cancelAnimationFrame(frame)
-    drop(event)
-  }
 
-  addEventListener(
-    'pointermove',
-    ({ clientX: x, clientY: y }) => {
+  followDrag(press, {
+    move({ clientX: x, clientY: y }) {
       place = { x, y }
       move(x, y)
       frame ||= requestAnimationFrame(scroll)
     },
-    { signal },
-  )
-  addEventListener('pointerup', end, { signal })
-  addEventListener('pointercancel', () => end(), { signal })
-  addEventListener('keydown', ({ key }) => key === 'Escape' && end(), { signal })
+    drop(event) {
+      cancelAnimationFrame(frame)
+      drop(event)
+    },
+    giveUp() {
+      cancelAnimationFrame(frame)
+      giveUp()
+    },
+  })
 }

@@ -27,7 +27,7 @@ export function usePaletteDrag(area: Readonly<Ref<HTMLElement | null>>, dropped:
     const place = (x: number, y: number) =>
       Object.assign(held.style, { left: `${x - offset.left}px`, top: `${y - offset.top}px` })
 
-    hold(document.documentElement, {
+    hold(event, document.documentElement, {
       move(x, y) {
         if (!isMoved && Math.max(Math.abs(x - clientX), Math.abs(y - clientY)) <= slack) return
         if (!isMoved) {
@@ -44,14 +44,14 @@ export function usePaletteDrag(area: Readonly<Ref<HTMLElement | null>>, dropped:
         }
         place(x, y)
       },
-      drop(released) {
+      drop({ clientX: x, clientY: y }) {
         held.remove()
-        if (!released || !isMoved || !area.value) return
-        const { clientX: x, clientY: y } = released
+        if (!isMoved || !area.value) return
         const { left, right, top, bottom } = area.value.getBoundingClientRect()
         if (x <= left || x >= right || y <= top || y >= bottom) return
         dropped({ entry, left: x - offset.left, top: y - offset.top })
       },
+      giveUp: () => held.remove(),
     })
   }
 

@@ -1,30 +1,27 @@
+import type { GridColumn } from '@common/design'
+import { followDrag } from '@/kit/follow-drag'
+
 const least = 40
 
-/** Follows the mouse from a column's edge and gives the column its new width; `done` is told the last one. */
+/** Follows the pointer from a column's edge and gives the column its new width; `done` is told the last one. */
 export function dragWidth(
   event: PointerEvent,
-  width: number,
-  change: (width: number) => void,
+  column: GridColumn,
+  shown: number,
   done: (width: number) => void,
 ): void {
   event.preventDefault()
   const { clientX: start, pointerId, currentTarget } = event
   if (!(currentTarget instanceof HTMLElement)) return
-  let last = width
-  const end = new AbortController()
-  const { signal } = end
+  const { width: before } = column
+  let last = shown
   currentTarget.setPointerCapture(pointerId)
-  currentTarget.addEventListener(
-    'pointermove',
-    ({ clientX }) => {
-      last = Math.max(least, Math.round(width + clientX - start))
-      change(last)
+  followDrag(event, {
+    move({ clientX }) {
+      last = Math.max(least, Math.round(shown + clientX - start))
+      column.width = last
     },
-    { signal },
-  )
-  const stop = () => {
-    end.abort()
-    if (last !== width) done(last)
-  }
-  for (const name of ['pointerup', 'pointercancel']) currentTarget.addEventListener(name, stop, { signal })
+    drop: () => last !== shown && done(last),
+    giveUp: () => (column.width = before),
+  })
 }
