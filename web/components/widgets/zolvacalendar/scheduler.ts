@@ -11,11 +11,13 @@ import {
 import '@event-calendar/core/index.css'
 import { flushSync } from 'svelte'
 import type { Row } from '@/components/host'
+import { today } from '@/kit/today'
 import { getDate, getTime1 } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { dateLocale, getLang } from '@/lib/translation'
 import { endAsStored, spanOf, type CalendarEvent, type Resource, type Span } from './records'
 import { thinOut } from './crowded-days'
+import { watchHands } from './hands'
 import { areaHeader, areaRow, type AreaRow } from './resource-area'
 import type { CalendarSettings } from './settings'
 import { viewOptions } from './view-options'
@@ -72,6 +74,14 @@ export function createScheduler(
     days.renew()
     events.shown(describe(info))
   }
+  const hands = watchHands(area)
+  /** A drag that changes nothing, or wasn't meant, is none to scripts. */
+  const ended =
+    (tell: (info: never, record: Row) => void) =>
+    (info: Calendar.EventDropInfo | Calendar.EventResizeInfo) => {
+      if (!hands.isMeant(info, info.event.allDay)) info.revert()
+      else if (placeOf(info.event) !== placeOf(info.oldEvent)) withRecord(tell)(info)
+    }
   const days = thinOut(area, (options) => {
     for (const [name, value] of Object.entries(options)) calendar.setOption(name as never, value as never)
   })
@@ -88,10 +98,17 @@ export function createScheduler(
     dayMaxEvents: true,
     moreLinkContent: days.moreLink,
     dayPopoverFormat: { month: 'long', day: 'numeric' },
-    eventTimeFormat: (start) => String(start.getTime()),
+    // An event is written anew when this changes.
+    eventTimeFormat: (start, end) => `${start.getTime()}-${end?.getTime() ?? ''}`,
+    displayEventEnd: true,
     eventContent: (info) => eventContent(info, settings.showsTimes),
     eventStartEditable: settings.canMove,
     eventDurationEditable: settings.canResize,
+    // The library only knows the browser's day.
+    highlightedDates: [today()],
+    theme: (names) => ({ ...names, highlight: names.today ?? '', today: '' }),
+    // Hands move a little while they click.
+    eventDragMinDistance: 10,
     selectable: true,
     selectMinDistance: 0,
     unselectAuto: false,
@@ -101,10 +118,14 @@ export function createScheduler(
     }),
     resourceLabelDidMount: ({ el }) => areaHeader(el, settings.columns),
     datesSet: tellShown(),
-    select: (info) => events.selected(describe(info)),
+    select(info) {
+      if (hands.isMeant(info, info.allDay)) events.selected(describe(info))
+      else calendar.unselect()
+    },
+    dateClick: hands.tap,
     eventClick: withRecord(events.clicked),
-    eventDrop: withRecord(events.moved),
-    eventResize: withRecord(events.resized),
+    eventDrop: ended(events.moved),
+    eventResize: ended(events.resized),
     eventMouseEnter: withRecord(events.entered),
     eventMouseLeave: () => events.left(),
   })
@@ -119,7 +140,7 @@ export function createScheduler(
         toResources(resources, settings.isExpanded, isTree(resources) ? 0 : -1),
       ),
     move: (step) => now(() => (step > 0 ? calendar.next() : calendar.prev())),
-    showToday: () => now(() => calendar.gotoDate(new Date())),
+    showToday: () => now(() => calendar.gotoDate(today())),
     setView: (name) =>
       now(() => {
         calendar.setOption('view', libraryName(name))
@@ -131,6 +152,7 @@ export function createScheduler(
     },
     end() {
       days.end()
+      hands.end()
       void destroyCalendar(calendar)
     },
   }
@@ -180,6 +202,8 @@ function describe<Given extends Info>(info: Given): Given & Described {
   return { ...info, ...events, view: storedView(info.view) } as Given & Described
 }
 
+const placeOf = ({ start, end, resourceIds }: Calendar.Event) => JSON.stringify([start, end, resourceIds])
+
 const lengthOf = ({ start, end }: { start: Date; end: Date }) => end.getTime() - start.getTime()
 
 function toEvent({ drawn, record }: CalendarEvent): Calendar.EventInput[] {
@@ -223,13 +247,14 @@ function toResources(
   }))
 }
 
-/** `timeText` is the first moment of the piece that is drawn: only the first piece of an event has its time. */
+/** `timeText` begins with the first moment of the piece that is drawn: only the first piece of an event has its time. */
 function eventContent(
   { event, timeText, view }: Calendar.EventContentInfo,
   showsTimes: boolean,
 ): Calendar.Content {
   const title = part('span', 'ec-event-title', textOf(event.title))
-  if (!showsTimes || event.allDay || Number(timeText) !== event.start.getTime()) return { domNodes: [title] }
+  if (!showsTimes || event.allDay || parseInt(timeText) !== event.start.getTime())
+    return { domNodes: [title] }
   const time = part('time', 'ec-event-time', getTime1(event.start))
   const hasEnd = spanIn(event)?.hasEnd !== false && getDate(event.start) === getDate(event.end)
   if (hasEnd && !view.type.startsWith('dayGrid'))
