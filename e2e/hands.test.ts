@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { clickUnsteadily, compose } from './hands'
+import { clickUnsteadily, compose, dragBy } from './hands'
+import { serveDesign } from './own-design'
 import { button, dragTo, field, prepareWalks } from './walks'
 
-const { openAs } = prepareWalks()
+const { server, openAs } = prepareWalks()
 
 async function openNew(form: string, user = 'sunyue'): Promise<Page> {
   const page = await openAs(user, `/show?formid=${form}`)
@@ -175,4 +176,65 @@ test('what is undone on a canvas changes no property', async () => {
   await page.keyboard.press('Control+z')
   await canvas.getByRole('group', { name: '联系人' }).click()
   expect(await hint.inputValue()).toBe('全称')
+})
+
+test('in a calendar and a tree, only a drag that is meant moves something, and every click counts', async () => {
+  const page = await openAs('sunyue', '/index')
+  const { keyboard, mouse } = page
+  const escape = () => keyboard.press('Escape')
+  const leave = () => mouse.move(5, 5, { steps: 3 })
+  const calendar = {
+    ...{ type: 'calendar', key: 'c', name: 'c', height: 640, datasource: 'calendar_visits' },
+    ...{ idfield: 'id', titlefield: 'title', startfield: 'from', endfield: 'to' },
+    ...{ defview: 'timeGridWeek', displayeventtime: true, alloweventmove: true, alloweventresize: true },
+    eventdragevent: "(window.told ??= []).push('moved')",
+    eventresize: "(window.told ??= []).push('resized')",
+    eventclickevent: "(window.told ??= []).push('clicked')",
+    selectevent: "(window.told ??= []).push('selected')",
+  }
+  const options = { datasource: 'regions', valuename: 'value', labelname: 'label', childrenname: 'children' }
+  const tree = {
+    ...{ type: 'tree', key: 't', name: 't' },
+    options: { ...options, allowdrag: true, expandall: true },
+  }
+  await serveDesign(page, { list: [calendar, tree] })
+  await page.goto(server.page('/show?formid=gallery'))
+  const visit = page.locator('.ec-event', { hasText: '拜访华东客户' })
+  await visit.waitFor()
+  for (const giveUp of [escape, leave]) await dragBy(visit, [0, 64], giveUp)
+  await dragBy(visit, [0, 7])
+  await dragBy(visit.locator('.ec-resizer'), [0, 32])
+  await visit.getByText('09:00–11:00').waitFor()
+  const hour = page.locator('.ec-body .ec-day').first()
+  const position = { x: 40, y: 8 * 64 }
+  for (let count = 0; count < 2; count++) await hour.click({ position })
+  await dragBy(visit, [0, 64])
+  await visit.getByText('10:00–12:00').waitFor()
+  expect(await page.evaluate('told')).toEqual(['clicked', 'resized', 'selected', 'selected', 'moved'])
+
+  const names = page.locator('.zolvatree .label')
+  const town = names.getByText('云砚市')
+  for (const giveUp of [escape, leave]) await dragBy(town, [0, 40], giveUp)
+  expect(await names.allInnerTexts()).toEqual(['华东', '云砚市', '华南', '南岭市'])
+  await dragBy(town, [0, 40])
+  await expect.poll(() => names.allInnerTexts()).toEqual(['华东', '华南', '云砚市', '南岭市'])
+})
+
+test('columns and dialogs whose drag is given up stay as they were', async () => {
+  const page = await openAs('sunyue', '/show?formid=order_list')
+  const escape = () => page.keyboard.press('Escape')
+  const heading = page.getByRole('columnheader', { name: /^客户名称/ })
+  await button(page, '设置列').first().waitFor()
+  const before = await heading.boundingBox()
+  await dragBy(heading.locator('.edge'), [60, 0], escape)
+  expect(await heading.boundingBox()).toEqual(before)
+
+  await button(page, '设置列').first().click()
+  const dialog = page.getByRole('dialog', { name: '设置列' })
+  const columns = () => dialog.getByRole('listitem').allInnerTexts()
+  await dialog.getByRole('listitem').first().waitFor()
+  const [order, place] = [await columns(), await dialog.locator('header').boundingBox()]
+  await dragBy(button(dialog, '拖动排序 订单号'), [0, 90], escape)
+  await dragBy(dialog.locator('header'), [60, 20], escape)
+  expect([await columns(), await dialog.locator('header').boundingBox()]).toEqual([order, place])
 })

@@ -39,3 +39,21 @@ export async function clickUnsteadily(target: Locator): Promise<void> {
   await mouse.move(x + 3, y + 1)
   await mouse.up()
 }
+
+/** Drags from the middle of the target by so many pixels. `meanwhile` happens before it is let go. */
+export async function dragBy(
+  target: Locator,
+  [right, down]: readonly [number, number],
+  meanwhile?: () => Promise<void>,
+): Promise<void> {
+  const { mouse } = target.page()
+  const place = await target.boundingBox()
+  if (!place) throw new Error('It is out of sight')
+  const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
+  await mouse.move(x, y)
+  await mouse.down()
+  await mouse.move(x + right / 2, y + down / 2, { steps: 3 })
+  await mouse.move(x + right, y + down, { steps: 3 })
+  await meanwhile?.()
+  await mouse.up()
+}

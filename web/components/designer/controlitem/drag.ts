@@ -1,5 +1,6 @@
 import { onMounted, onUnmounted, type Ref } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { placeOf } from '@/kit/put-back'
 import { dragGroup } from '../core/drop'
 import { edgeScroll } from './edge-scroll'
 
@@ -24,22 +25,16 @@ export const drag: { refused?: ControlDescriptor } = {}
  * Here it goes back to its old place before the library looks.
  */
 export function useCancelledDrags(canvas: Readonly<Ref<HTMLElement | null>>): void {
-  let start: { element: Element; list: Element; next: Element | null } | undefined
+  let start: { element: Element; putBack: () => void } | undefined
   const edges = edgeScroll()
 
   function begin({ target }: DragEvent): void {
-    const element = target instanceof Element ? target : undefined
-    const list = element?.parentElement
-    start = list ? { element, list, next: element.nextElementSibling } : undefined
+    start = target instanceof Element ? { element: target, putBack: placeOf(target) } : undefined
     document.body.classList.toggle('dragging', Boolean(start))
   }
   function end({ type, target }: DragEvent): void {
     const isDropped = type === 'drop' && target instanceof Node && canvas.value?.contains(target)
-    if (start && !isDropped && canvas.value?.contains(start.element)) {
-      const { element, list, next } = start
-      const isMoved = element.parentElement !== list || element.nextElementSibling !== next
-      if (isMoved) list.insertBefore(element, next?.parentElement === list ? next : null)
-    }
+    if (start && !isDropped && canvas.value?.contains(start.element)) start.putBack()
     edges.follow()
     document.body.classList.remove('dragging')
     canvas.value?.classList.remove('left')
