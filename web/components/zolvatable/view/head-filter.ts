@@ -31,6 +31,8 @@ export const keepsFilterSign = (grid: Grid, column: GridColumn) =>
     matchMedia('(hover: none)').matches)
 
 const signWidth = 20
+/** Of one that comes with the mouse. */
+const hiddenSignWidth = 12
 const sortWidth = 14
 /** Longer names go on in a second line. */
 const longestLine = 6
@@ -49,5 +51,7 @@ export function headWidth(grid: Grid, column: GridColumn, fontSize: number): num
   const star = isOn(column.editable) ? 0.5 : 0
   const line = hasSign ? Math.min(textWidth(label) + Number(isOn(column.editable)), longestLine) : 0
   const name = Math.ceil(Math.max(line * boldWidth, (word + star) * boldWords) * fontSize)
-  return name + (isSortable(grid, column) ? sortWidth : 0) + (hasSign ? signWidth : 0) + cellPadding
+  const sorts = isSortable(grid, column)
+  const sign = hasSign ? signWidth : sorts && isFilterable(grid, column) ? hiddenSignWidth : 0
+  return name + (sorts ? sortWidth : 0) + sign + cellPadding
 }
