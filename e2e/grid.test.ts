@@ -38,3 +38,48 @@ test('a page that does not come leaves the pager with the rows that are shown', 
   await page.getByText('无法连接服务器').first().waitFor()
   await expect.poll(() => page.locator('[aria-current=page]').innerText()).toBe('1')
 })
+
+test('a column is filtered by what was entered last, and a click on its arrows sorts', async () => {
+  const page = await openAs('zhangwei', '/show?formid=order_list')
+  const openFilter = async () => {
+    await page.getByRole('columnheader', { name: '城市' }).hover()
+    await page.getByRole('button', { name: '筛选 城市' }).click()
+  }
+  const cities = async () => [
+    ...new Set(await page.locator('tbody tr:not(.gap) td:nth-child(5)').allInnerTexts()),
+  ]
+  await openFilter()
+  await page.getByRole('checkbox', { name: '松澜市' }).check()
+  await page.keyboard.press('Enter')
+  await expect.poll(cities).toEqual(['松澜市'])
+  await openFilter()
+  await page.keyboard.type('临汐市')
+  await page.keyboard.press('Enter')
+  await expect.poll(cities).toEqual(['临汐市'])
+
+  const head = page.getByRole('columnheader', { name: '订单金额' })
+  const arrows = await head.getByText('订单金额').evaluate((name) => {
+    const range = document.createRange()
+    range.selectNodeContents(name)
+    const { right, top, height } = range.getBoundingClientRect()
+    return { x: right + 10, y: top + height / 2 }
+  })
+  await head.hover()
+  await page.mouse.click(arrows.x, arrows.y)
+  await expect.poll(() => head.getAttribute('aria-sort')).toBe('ascending')
+})
+
+test('a quick search that is emptied shows the whole list again, also when it is opened later', async () => {
+  const page = await openAs('zhangwei', '/show?formid=product_list')
+  const rows = () => page.locator('tbody tr:not(.gap)').count()
+  const text = page.getByRole('search').getByRole('searchbox')
+  await expect.poll(rows).toBeGreaterThan(5)
+  await text.fill('P01')
+  await text.press('Enter')
+  await expect.poll(rows).toBe(5)
+  await page.getByRole('search').getByRole('button', { name: '清空' }).click()
+  await expect.poll(rows).toBeGreaterThan(5)
+  await page.reload()
+  await expect.poll(rows).toBeGreaterThan(5)
+  expect(await text.inputValue()).toBe('')
+})

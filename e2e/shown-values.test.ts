@@ -174,7 +174,7 @@ it('whatever cells show is found by it, and nothing else', async () => {
     const filter = page.getByRole('form', { name: `筛选 ${title}` })
     if (isRange) {
       for (const bound of ['>=', '<=']) await filter.getByLabel(bound).fill(kind === 'time' ? day : shown)
-    } else await filter.getByRole('textbox').fill(typed)
+    } else await filter.getByRole('searchbox').fill(typed)
     await button(filter, '搜索').click()
     await found(
       (row) => {
