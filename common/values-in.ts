@@ -1,3 +1,13 @@
+import { isOn, type ControlDescriptor } from './design'
+
+/** Whether people can choose several values in an input or a column's editor, which its field holds joined by commas. */
+export function takesSeveral({ type, options = {} }: Pick<ControlDescriptor, 'type' | 'options'>): boolean {
+  const { multiple, multisel } = options
+  return (
+    type === 'checkboxgroup' || (type === 'select' && isOn(multiple)) || (type === 'refer' && isOn(multisel))
+  )
+}
+
 /** The values of a field that holds several, joined by commas. The comma in "Acme, Inc." belongs to the name. */
 export const valuesIn = (text: string): string[] => text.split(/,(?! )/)
 

@@ -46,6 +46,8 @@ export interface ModelField {
   choices?: { code: string; name: string }[]
   /** Whether the model itself has choices for it, where a list has named them otherwise. */
   isCoded?: boolean
+  /** Whether people can choose several values for a text: it holds them joined by ",", as a "list" does. */
+  isSeveral?: boolean
   /** How its dates and times are written, where forms ask for less than they hold: "yyyy/MM", "HH:mm". */
   datePattern?: string
   /** What forms make of its texts, where these say little by themselves. */

@@ -197,6 +197,14 @@ it('takes filter values for what they stand for', async () => {
   expect(await total('customer_list', 'icredit', '50000,30000', any('50000', '30000'))).toBe(
     count('vo_customer', 'icredit in (50000, 30000)'),
   )
+  storeFormFile(server.db, 'several', {
+    title: '客户卡片',
+    datasets: [{ kind: 'datamodel', code: 'customer', model: 'customer' }],
+    design: { form: {}, list: [{ type: 'checkboxgroup', field: 'cname', options: {} }] },
+  })
+  onTestFinished(() => void forms.delete('several'))
+  expect(await total('customer_list', 'cname', '甲', any('甲'))).toBe(1)
+
   const march: FilterMeaning = { kind: 'days', from: '2025/03/01', to: '2025/03/31' }
   expect(await total('order_list', 'ddate', '2025/03/01', march)).toBe(
     count('vo_order', "ddate like '2025-03-%'"),

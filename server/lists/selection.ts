@@ -177,7 +177,8 @@ function filterOf(field: ModelField, value: string, meaning: FilterMeaning): Sql
 /** Whatever its type, a text may hold several choices, or paths of a tree. Other texts have commas of their own. */
 function orAmongSeveral(field: ModelField, values: readonly string[], alone: Sql): Sql {
   const isPath = (value: string) => value.startsWith('[')
-  const chosen = values.filter((value) => isPath(value) || field.choices?.some(({ code }) => code === value))
+  const isKnown = (value: string) => field.choices?.some(({ code }) => code === value)
+  const chosen = values.filter((value) => field.isSeveral || isPath(value) || isKnown(value))
   if (!chosen.length) return alone
   const column = columnOf(field)
   const held = `iif(${column} like '[[%', substr(${column}, 2, length(${column}) - 2), ${column})`

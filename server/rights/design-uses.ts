@@ -12,6 +12,7 @@ import { foldCase } from '../../common/fold-case'
 import { formulaTriggers } from '../../common/formula-fields'
 import { columnLimits, limitsOf, type InputLimits } from '../../common/input-limits'
 import { listName } from '../../common/source-names'
+import { takesSeveral } from '../../common/values-in'
 import type { PublicFunction } from '../../common/wire/frame'
 import type { DrawnAs } from '../company/model'
 import { fieldLinks } from './field-links'
@@ -68,6 +69,8 @@ export interface DesignInput {
   /** How its dates and times are written, where it asks for years, months or minutes. */
   datePattern?: string | undefined
   reference?: DesignReference | undefined
+  /** The field may hold several values, joined by commas. */
+  isSeveral: boolean
   /** What can be chosen. */
   choices?: Choice[]
   /** Nothing but one of the choices may stand there. */
@@ -209,6 +212,7 @@ function inputOf(control: ControlDescriptor): DesignInput[] {
       precision: digitsOf(type, options),
       datePattern: writingOf(type, options),
       reference: type === 'refer' ? referenceOf(options) : undefined,
+      isSeveral: takesSeveral({ type, options }),
       ...choicesOf(type, options),
     },
   ]
@@ -241,6 +245,7 @@ function columnInputOf({ datasource, column }: { datasource: string; column: Gri
       precision: digitsOf(edittype, options),
       datePattern: writingOf(edittype, options),
       reference: edittype === 'refer' ? referenceOf(options) : undefined,
+      isSeveral: takesSeveral({ type: edittype, options }),
       ...choicesOf(edittype, options),
     },
   ]

@@ -1,6 +1,7 @@
 import { fieldPath } from '../../common/following-fields'
 import { foldCase } from '../../common/fold-case'
 import type { DataModel, ModelField } from '../company/model'
+import type { Source } from '../company/source'
 import type { Db } from '../core/database'
 import type { Choice, DesignInput } from './design-uses'
 import { formsWithModel } from './forms'
@@ -25,6 +26,18 @@ export function inputsOf(db: Db, model: DataModel, first = ''): Map<string, Fiel
     }
   }
   return found
+}
+
+/** The rows with word of the fields for which some form lets people choose several values. */
+export function withSeveral(db: Db, source: Source): Source {
+  const forms = source.origins.flatMap(({ code }) => formsWithModel(db, code))
+  const inputs = forms.flatMap(({ uses }) => [...uses.inputs, ...uses.columns])
+  const several = new Set(inputs.flatMap(({ field, isSeveral }) => (isSeveral ? field : [])))
+  const marked = [...source.fields].map(([name, field]): [string, ModelField] => [
+    name,
+    several.has(name) ? { isSeveral: true, ...field } : field,
+  ])
+  return several.size ? { ...source, fields: new Map(marked) } : source
 }
 
 /** What forms call the codes that can stand in a field. The first name counts. */

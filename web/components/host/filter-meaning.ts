@@ -1,7 +1,7 @@
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { DateKind } from '@common/read-date'
 import { readDate } from '@common/read-date'
-import { valuesIn } from '@common/values-in'
+import { takesSeveral, valuesIn } from '@common/values-in'
 import type { FilterMeaning } from '@common/wire/filter-values'
 import { getDate } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
@@ -18,10 +18,7 @@ const several: Meaning = (_control, value) => ({
   kind: 'any',
   values: [...new Set([...valuesIn(value), ...value.split(',')])].filter(Boolean),
 })
-const severalIf =
-  (setting: string): Meaning =>
-  (control, value) =>
-    (isOn(control.options?.[setting]) ? several : whole)(control, value)
+const chosen: Meaning = (control, value) => (takesSeveral(control) ? several : whole)(control, value)
 
 /** Each path as records hold it. */
 const paths: Meaning = (control, value) =>
@@ -31,9 +28,9 @@ const paths: Meaning = (control, value) =>
 
 /** By the type of the input that the value comes from. What somebody writes is looked for inside of longer texts. */
 const meanings: Partial<Record<string, Meaning>> = {
-  select: severalIf('multiple'),
-  refer: severalIf('multisel'),
-  checkboxgroup: several,
+  select: chosen,
+  refer: chosen,
+  checkboxgroup: chosen,
   cascader: paths,
   radiogroup: whole,
   checkbox: whole,
