@@ -4,7 +4,7 @@ export type FilterMeaning =
   | { kind: 'text' }
   /** Any of these, each as a whole. */
   | { kind: 'any'; values: string[] }
-  /** The days of a month, for instance. */
+  /** The days of a month, or the seconds of a minute. */
   | { kind: 'days'; from: string; to: string }
 
 export interface FilterValue {

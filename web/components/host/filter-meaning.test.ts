@@ -19,6 +19,20 @@ test.each<[type: string, options: Record<string, unknown>, value: string, meanin
   ['date', { datetype: 'year' }, '2026/02/10', { kind: 'days', from: '2026/01/01', to: '2026/12/31' }],
   ['date', { datetype: 'week' }, '2026/12/30', { kind: 'days', from: '2026/12/28', to: '2027/01/03' }],
   ['date', {}, 'soon', { kind: 'text' }],
+  [
+    'datetime',
+    {},
+    '2026/02/10 09:05:00',
+    { kind: 'days', from: '2026/02/10 09:05:00', to: '2026/02/10 09:05:59' },
+  ],
+  ['datetime', {}, '2026/02/10 09:05:07', { kind: 'text' }],
+  [
+    'datetime',
+    {},
+    '2026/02/10 00:00:00',
+    { kind: 'days', from: '2026/02/10 00:00:00', to: '2026/02/10 23:59:59' },
+  ],
+  ['time', {}, '09:05:00', { kind: 'days', from: '09:05:00', to: '09:05:59' }],
 ])('a filter of the type %s with %j and the value %s', (type, options, value, meaning) => {
   expect(filterMeaning({ type, options }, value)).toEqual(meaning)
 })

@@ -3,7 +3,7 @@ import type { DateKind } from '@common/read-date'
 import { readDate } from '@common/read-date'
 import { takesSeveral, valuesIn } from '@common/values-in'
 import type { FilterMeaning } from '@common/wire/filter-values'
-import { getDate } from '@/lib/format/dates'
+import { getDate, getDateTime, getTime } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { storedDate } from '@/lib/read-value'
 import { dateKindOf } from './record/field-values'
@@ -40,11 +40,25 @@ const meanings: Partial<Record<string, Meaning>> = {
   slider: whole,
   color: whole,
   date: daysOf,
+  datetime: secondsOf,
+  time: secondsOf,
 }
 
 /** What the value of a filter input stands for, as the server is told. */
 export const filterMeaning = (control: ControlDescriptor, value: unknown): FilterMeaning =>
   (meanings[control.type ?? ''] ?? text)(control, textOf(value))
+
+/** A filter's value as it is asked for. Portal pages keep a time of day as a date. */
+export function askedValue(value: unknown, input?: ControlDescriptor): unknown {
+  if (!(value instanceof Date)) return value
+  return input?.type === 'time' ? getTime(value) : getDateTime(value).replace(' 00:00:00', '')
+}
+
+/** People read no seconds: a minute holds all of its own, and a day without a time all its times. */
+function secondsOf(_control: ControlDescriptor, value: string): FilterMeaning {
+  if (!/\d:\d\d:00$/.test(value)) return { kind: 'text' }
+  return { kind: 'days', from: value, to: value.replace(/ 00:00:00$/, ' 23:59:00').replace(/00$/, '59') }
+}
 
 /** From the first day of each period to the first one after it, in years, months and days. */
 const lengths: Partial<Record<DateKind, [number, number, number]>> = {

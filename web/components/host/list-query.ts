@@ -19,7 +19,7 @@ import { textOf } from '@/lib/format/text'
 import { drawnSources, gridsOf } from './bodies'
 import { columnWords, fieldWords, shownField } from './column-words'
 import { dataSetCodes } from './filter-keys'
-import { filterMeaning } from './filter-meaning'
+import { askedValue, filterMeaning } from './filter-meaning'
 import { filterMemo } from './filter-memo'
 import type { Host, RowSource } from './host'
 import { listLimitValues } from './limit-values'
@@ -219,7 +219,10 @@ interface Filter {
 
 function allFilters({ form, headInputs }: ListState): Filter[] {
   const inputs = new Map([...form.headInputs, ...headInputs].map((input) => [input.field, input]))
-  return Object.entries(form.filterdata).map(([name, value]) => ({ name, value, input: inputs.get(name) }))
+  return Object.entries(form.filterdata).map(([name, value]) => {
+    const input = inputs.get(name)
+    return { name, value: askedValue(value, input), input }
+  })
 }
 
 /** The filters of a list, by the names of its own fields and parameters. */

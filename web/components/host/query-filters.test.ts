@@ -76,3 +76,9 @@ test('a script sets the parameter of a query that has not been asked yet', () =>
   page.datapara.region = 'South'
   expect(asked()[0]).toBe('South')
 })
+
+test('a time of day, which portal pages keep as a date, is asked for as it was typed', () => {
+  const page = formHost({ inputControls: [{ type: 'time', field: 'start', isfilter: 1 }] })
+  page.filterdata.start = new Date(2026, 11, 31, 9, 5)
+  expect(withFilters(page, page.datapara)).toEqual({ start: '09:05:00' })
+})

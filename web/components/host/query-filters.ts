@@ -4,6 +4,7 @@ import { isOn } from '@common/design'
 import { splitFilterKey } from '@common/filter-key'
 import { wouldLose } from '@/lib/unsaved'
 import { dataSetCodes } from './filter-keys'
+import { askedValue } from './filter-meaning'
 import type { Host, Row } from './host'
 import { fillFromParameter, originalOf, settingOf } from './of-the-day'
 import { headInputsOf, isPart, withParts } from './parts'
@@ -68,7 +69,7 @@ export function withFilters(host: Host, params: unknown): unknown {
     const { field = '', isfilter } = input
     const isBeside = isPart(host) && !headInputs.includes(input)
     if (!isOn(isfilter) || (isBeside && isGivenToPart(host, field)) || !filterCounts(host, field)) return []
-    const value = form.filterdata[field]
+    const value = askedValue(form.filterdata[field], input)
     // Where nothing was ever given, the query has defaults of its own.
     return isBlank(value) && isBlank(params[field]) ? [] : [[field, isBlank(value) ? '' : value] as const]
   })
