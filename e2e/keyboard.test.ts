@@ -172,6 +172,39 @@ test('审批 leads into the decision', async () => {
   await expect.poll(() => page.evaluate(() => !!document.activeElement?.closest('.decisions'))).toBe(true)
 })
 
+test('each Escape closes one thing alone, and a note only when its writer lets it go', async () => {
+  const page = await openAs('zhangwei', '/show?formid=my_task_list')
+  const press = () => page.keyboard.press('Escape')
+  const dialog = (name: RegExp) => page.getByRole('dialog', { name })
+  await page.locator('td', { hasText: 'SO2026' }).first().dblclick()
+  const order = dialog(/^销售订单/)
+  // Who only looks at a decision has written nothing.
+  await order.getByRole('radio', { name: '驳回' }).check()
+  await button(order, '工具').click()
+  await press()
+  await button(order, '功能说明').waitFor({ state: 'detached' })
+  await page.evaluate('activehost.imgVisible = true')
+  await page.locator('dialog.image-viewer').waitFor()
+  await press()
+  await page.locator('dialog.image-viewer').waitFor({ state: 'detached' })
+
+  await button(order, '转审').click()
+  const people = dialog(/^人员选择$/)
+  const [search, note] = [people.getByRole('searchbox'), field(people, '转发说明')]
+  await note.fill('请看价格')
+  await search.fill('陈')
+  await press()
+  await dialog(/^提示$/).waitFor()
+  await press()
+  await dialog(/^提示$/).waitFor({ state: 'detached' })
+  expect([await note.inputValue(), await search.inputValue()]).toEqual(['请看价格', '陈'])
+  await press()
+  await button(dialog(/^提示$/), '确定').click()
+  await people.waitFor({ state: 'hidden' })
+  await press()
+  await order.waitFor({ state: 'hidden' })
+})
+
 test('the editor of a cell that has to be filled says so', async () => {
   const page = await openAs('sunyue', '/show?formid=order')
   await button(page, '新增').click()

@@ -41,7 +41,11 @@ export function showImages(
     isOpen = false
     onClose()
     const fade = viewer.animate({ opacity: [1, 0] }, 200)
-    fade.onfinish = () => viewer.remove()
+    fade.onfinish = () => {
+      // Gives the keyboard back.
+      viewer.close()
+      viewer.remove()
+    }
   }
   viewer.addEventListener('click', close)
   viewer.addEventListener('cancel', (event) => {

@@ -2,6 +2,7 @@ import '@/kit/theme/index.css'
 import { createApp } from 'vue'
 import { isOutdated } from '@common/late-code'
 import { dialogDrag } from '@/kit/directives'
+import { keepEscapes } from '@/kit/escape-key'
 import { followHands } from '@/kit/fields/hands'
 import { keepSecondClicks } from '@/kit/second-click'
 import { documentTitle } from '@/lib/brand'
@@ -26,6 +27,7 @@ import { loadCommonSheets } from './theme'
 
 keepSecondClicks()
 followHands()
+keepEscapes()
 installNumberRule()
 installTextOperations()
 addEventListener('beforeinput', tellCut)

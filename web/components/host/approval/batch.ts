@@ -19,9 +19,6 @@ export const nextOpinion = (memo: string, next: string, offered: readonly string
 
 const batchOpinions = () => ({ 1: getLang('同意'), 0: getLang('驳回') })
 
-export const isOwnOpinion = (memo: string): boolean =>
-  memo !== '' && !Object.values(batchOpinions()).includes(memo)
-
 type Choice = Pick<ApprovalState, 'spvisible' | 'batchapprovetype' | 'batchapprovememo'>
 
 /** How the window for several tasks begins. */

@@ -106,6 +106,8 @@ test('only what does not come back by itself is unsent, until the task has gone'
   const other = cardOf().card
   await other.holdUp()
   other.statechange('0')
+  expect(other.isUnsent).toBe(false)
+  other.personsel = [li]
   expect(other.isUnsent).toBe(true)
 })
 

@@ -55,7 +55,7 @@ export interface ApprovalCard {
   readonly myverydata: ReturnNode[]
   /** The task is there to be worked on: it can't be handed to others. */
   readonly isWorkTask: boolean
-  /** Something was chosen or signed that would not be here again when the user comes back to the task. */
+  /** Something was signed, or people were chosen, and would not be here again when the user comes back to the task. */
   readonly isUnsent: boolean
 
   statechange(decision: Decision): void
@@ -194,8 +194,7 @@ export function createApprovalCard(
     },
     get isUnsent() {
       if (given.bdev || isDone.value) return false
-      const isChosen = card.approvetype !== begun().approvetype
-      return isChosen || card.personsel.length > 0 || Boolean(host.signdata_approve)
+      return card.personsel.length > 0 || Boolean(host.signdata_approve)
     },
 
     statechange(decision) {
