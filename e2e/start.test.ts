@@ -96,6 +96,14 @@ test('the address chooses the language, and a phone gets its layout', async () =
   expect(await page.evaluate(() => document.body.className)).toBe('blue zolvamobile mobile')
 })
 
+test('whoever signs in at the home of a phone chooses the language there', async () => {
+  const page = await open(server.page('/app'), 390)
+  await page.getByRole('combobox', { name: 'Language' }).selectOption('English')
+  await page.getByRole('button', { name: 'Sign in' }).waitFor()
+  await signIn(page, 'sunyue')
+  await page.getByRole('button', { name: 'Sales orders' }).waitFor()
+})
+
 test('a link to another server is followed only when the user agrees, and ends the session', async () => {
   const page = await open(server.page('/login'))
   await signIn(page, 'zhangwei')
