@@ -88,7 +88,8 @@ export interface Files {
   upload(url: string, path: string, options?: UploadOptions): Promise<string>
   download(url: string): Promise<{ status: number; path: string }>
   readBase64(path: string): Promise<string>
-  openDocument(path: string, options?: { showMenu?: boolean }): Promise<void>
+  /** False where only another tap may open it: browsers forget the last one after some seconds. */
+  openDocument(path: string, options?: { showMenu?: boolean }): Promise<boolean>
   /** What the file is called, as its user knows it. */
   nameOf(path: string): string
   /** Lets go of files that nobody shows or sends any more. */

@@ -38,11 +38,13 @@ export const files: Files = {
   /** A new tab shows what the browser can show; anything else, and pages, which could run scripts, are saved. */
   async openDocument(path) {
     const { type } = await read(path)
+    if (/^(image\/(?!svg)|video\/|audio\/|application\/pdf|text\/plain)/.test(type))
+      return !!window.open(path)
     const link = document.createElement('a')
     link.href = path
-    if (/^(image\/(?!svg)|video\/|audio\/|application\/pdf|text\/plain)/.test(type)) link.target = '_blank'
-    else link.download = nameOf(path)
+    link.download = nameOf(path)
     link.click()
+    return true
   },
   nameOf,
   release(paths) {

@@ -1,8 +1,9 @@
 import { device } from '@shell/device'
+import { askUser } from '@shell/kit/ask-user'
 import { back } from '@shell/kit/pages'
 import { events, type AppEvent } from '@shell/lib/events'
 import { getLang } from '@shell/lib/language'
-import { tellFailure, toast } from '@shell/lib/toast'
+import { showLoading, tellFailure, toast } from '@shell/lib/toast'
 
 interface Outcome<Result> {
   success?: (result: Result) => void
@@ -17,14 +18,18 @@ interface Outcome<Result> {
 export const createAppKit = (goBack: () => void, holdFile: (path: string) => void) => ({
   downloadFile({ url, ...outcome }: { url: string } & Outcome<{ statusCode: number; tempFilePath: string }>) {
     end(outcome, async () => {
-      const { status, path } = await device.files.download(url)
+      const hide = showLoading(getLang('正在打开文件…'))
+      const { status, path } = await device.files.download(url).finally(hide)
       holdFile(path)
       if (status >= 400) throw new Error(getLang('文件下载失败'))
       return { statusCode: status, tempFilePath: path }
     })
   },
   openDocument({ filePath, showMenu, ...outcome }: { filePath: string; showMenu?: boolean } & Outcome<void>) {
-    end(outcome, () => device.files.openDocument(filePath, { showMenu }))
+    end(outcome, async () => {
+      const show = () => device.files.openDocument(filePath, { showMenu })
+      if (!(await show()) && (await askUser('文件已准备好，是否打开？', { yes: '打开' }))) await show()
+    })
   },
   $emit: (name: string, payload?: unknown) => events.emit(name as AppEvent, payload),
   navigateBack: goBack,

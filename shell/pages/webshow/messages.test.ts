@@ -52,6 +52,19 @@ test('a page gets a token with the password and session of now, and none after a
   expect(answer).toHaveBeenLastCalledWith('zolvaPhonePage', 'takeToken', [''])
 })
 
+test('a document that came too late for the browser opens when its user says so', async () => {
+  vi.spyOn(device.files, 'download').mockResolvedValue({ status: 200, path: 'blob:a' })
+  const openDocument = vi
+    .spyOn(device.files, 'openDocument')
+    .mockResolvedValueOnce(false)
+    .mockResolvedValue(true)
+  await reader().post({ type: '文档', data: '/a.pdf', call: appCalls.openDocument })
+  await vi.waitFor(() => expect(document.body.textContent).toContain('是否打开'))
+  expect(openDocument).toHaveBeenCalledOnce()
+  document.querySelector<HTMLElement>('.van-dialog__confirm')?.click()
+  await vi.waitFor(() => expect(openDocument).toHaveBeenCalledTimes(2))
+})
+
 test('call texts run with the page, the kit and the last data', async () => {
   const { around, post } = reader()
   await post({ type: '标签', data: 'LABEL', call: appCalls.none })
