@@ -147,13 +147,21 @@ async function openFields(
   return page
 }
 
-test('on a narrow phone a long code ends before the button beside it', async () => {
+test('on a narrow phone a long code ends before the button beside it, and a text that nobody can edit is read in full', async () => {
   const code = 'ABC-20261234567890'
   const cols = [column('cproduct', { edittype: 'refer', editable: true })]
   const lines = { type: 'table', key: 'lines', name: 'lines', datasource: 'order_lines', cols }
-  const page = await openFields({ width: 320, height: 640 }, [lines], [{ cproduct: code }])
+  const address = { ...picker('text', { breadonly: 1 }), field: 'caddress' }
+  const page = await openFields({ width: 320, height: 640 }, [address, lines], [{ cproduct: code }])
   const { x, width } = await boxOf(page.getByText(code))
   expect(x + width).toBeLessThan((await boxOf(button(page, '选取'))).x)
+
+  await page.evaluate("activehost.data.caddress = '松澜市高新区'.repeat(10)")
+  const read = page.getByRole('textbox', { name: 'text' })
+  const hidden = () =>
+    read.evaluate((box) => box.scrollHeight + box.scrollWidth - box.clientHeight - box.clientWidth)
+  await expect.poll(() => read.inputValue()).toContain('松澜市')
+  expect(await hidden()).toBe(0)
 })
 
 test('a panel that is higher than the phone scrolls to the last hour and minute', async () => {

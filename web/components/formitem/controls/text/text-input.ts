@@ -1,6 +1,6 @@
 import { computed, nextTick, watch, type Ref } from 'vue'
 import { optionsOf, type FormItem } from '../../item/item'
-import { inputAttributes } from '../input'
+import { inputAttributes, isLocked } from '../input'
 
 export function isMultiline({ config }: FormItem): boolean {
   return config.type === 'textarea' || Boolean(optionsOf(config).multiline)
@@ -8,14 +8,15 @@ export function isMultiline({ config }: FormItem): boolean {
 
 /**
  * Whether a text is typed into a `textarea`. One with line breaks always is, because an `input` drops them; it stays so
- * until the user has left it.
+ * until the user has left it. So is one that a phone only shows: fingers can't move it within an `input`.
  */
 export function useLines(
   item: FormItem,
   { box, isEntered, shown }: { box: Ref<HTMLElement | null>; isEntered: Ref<boolean>; shown: () => string },
 ): Ref<boolean> {
+  const isRead = () => item.ismobile && isLocked(item) && !isSecret(item)
   const hasLines = computed<boolean>(
-    (had) => isMultiline(item) || shown().includes('\n') || Boolean(had && isEntered.value),
+    (had) => isMultiline(item) || isRead() || shown().includes('\n') || Boolean(had && isEntered.value),
   )
   // A script may write such a text where the user is already.
   watch(hasLines, async () => {
