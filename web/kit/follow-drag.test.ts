@@ -22,7 +22,7 @@ test.each([
   button.onkeydown = () => told.push('key')
   button.onclick = () => told.push('clicked')
   const act = (type: string) =>
-    button.dispatchEvent(new PointerEvent(type, { bubbles: true, buttons: 1, detail: 1 }))
+    button.dispatchEvent(new PointerEvent(type, { bubbles: true, buttons: 1, detail: 1, clientX: 9 }))
   act('pointermove')
   told.length = 0
   ;(met.bubbles ? button : window).dispatchEvent(met)

@@ -1,3 +1,6 @@
+/** Hands move as far while they click. */
+const slack = 4
+
 interface Drag {
   move?(event: MouseEvent): void
   /** The pointer was let go. */
@@ -10,9 +13,10 @@ interface Drag {
  * Follows what began a drag, the mouse or any pointer, until it is let go or the drag is given up: by Escape, which does
  * nothing else then, or because the system takes the pointer or the window.
  */
-export function followDrag({ type }: Event, { move, drop, giveUp }: Drag): void {
+export function followDrag({ type, clientX, clientY }: MouseEvent, { move, drop, giveUp }: Drag): void {
   const following = new AbortController()
   const { signal } = following
+  let hasMoved = false
   const kind = type === 'mousedown' ? 'mouse' : 'pointer'
   const end = (event?: MouseEvent) => {
     following.abort()
@@ -20,7 +24,11 @@ export function followDrag({ type }: Event, { move, drop, giveUp }: Drag): void 
     keepFromClick()
     giveUp()
   }
-  const follow = (event: MouseEvent) => (event.buttons ? move?.(event) : end(event))
+  const follow = (event: MouseEvent) => {
+    hasMoved ||= Math.hypot(event.clientX - clientX, event.clientY - clientY) > slack
+    if (!event.buttons) end(event)
+    else if (hasMoved) move?.(event)
+  }
   // A release that another frame has swallowed shows at the next move.
   addEventListener(`${kind}move`, follow, { signal })
   addEventListener(`${kind}up`, end, { signal })

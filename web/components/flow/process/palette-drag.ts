@@ -2,8 +2,6 @@ import { onBeforeUnmount, type Ref } from 'vue'
 import type { NodeEntry } from '@common/etl/palette'
 import { hold } from '../kit/held'
 
-const slack = 5
-
 interface Drop {
   entry: NodeEntry
   /** The upper left corner of what was dragged, in the window. */
@@ -29,7 +27,6 @@ export function usePaletteDrag(area: Readonly<Ref<HTMLElement | null>>, dropped:
 
     hold(event, document.documentElement, {
       move(x, y) {
-        if (!isMoved && Math.max(Math.abs(x - clientX), Math.abs(y - clientY)) <= slack) return
         if (!isMoved) {
           isMoved = true
           Object.assign(held.style, {
