@@ -71,7 +71,12 @@ test('marks follow the rows, are joined by a line, and run the scripts of the de
   })
   expect(alertBox).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^地图加载后事件代码错误:/))
   expect(labels()).toEqual(['仓库', '门店'])
-  page.querySelectorAll<HTMLElement>('.point')[1]?.click()
+  // A hand moves a little while it clicks.
+  const steps = { pointerdown: 0, pointermove: 3, click: 3 }
+  for (const [type, x] of Object.entries(steps)) {
+    const event = new MouseEvent(type, { bubbles: true, clientX: x, movementX: x })
+    page.querySelectorAll('.point')[1]?.dispatchEvent(event)
+  }
   expect(host.data.clicked).toBe('门店')
   expect(inner.lines).toHaveLength(1)
 
