@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { button, field, link, prepareWalks, submitOrder } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -34,21 +35,21 @@ test('a branch for large orders is drawn, tried and published; orders on their w
 
   await branch.click()
   const settings = dialog(page, '属性设定')
-  await field(settings, '节点名称').fill('大额订单')
+  await write(field(settings, '节点名称'), '大额订单')
   await settings.getByRole('radio', { name: '人员', exact: true }).check()
   await button(settings, '添加人员1').click()
   await dialog(page, '人员选择').getByRole('row', { name: '陈海宁' }).getByRole('checkbox').check()
   await button(dialog(page, '人员选择'), '确 定').click()
   await button(settings, '转入条件条件设置').click()
-  await field(dialog(page, '条件设定'), '自定义语句').fill('itotal > 10000')
+  await write(field(dialog(page, '条件设定'), '自定义语句'), 'itotal > 10000')
   await button(dialog(page, '条件设定'), '确 定').click()
   await dialog(page, '条件设定').waitFor({ state: 'hidden' })
   await button(page, '保存').click()
   await page.getByText('保存成功').waitFor()
 
   await button(page, '流程测试').click()
-  await field(page, '单据ID').fill(earlier)
-  await field(page, '提交人').fill('sunyue')
+  await write(field(page, '单据ID'), earlier)
+  await write(field(page, '提交人'), 'sunyue')
   await button(dialog(page, '流程测试'), '提交').click()
   const way = page.getByRole('dialog', { name: /审批人查看/ })
   await way.getByRole('row', { name: '陈海宁' }).waitFor()

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import { write } from './hands'
 import { approvalState, button, field, prepareWalks, recordRoute, sign, submitOrder } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -20,7 +21,7 @@ async function openTask(user: string, request: string): Promise<Page> {
 
 async function agree(page: Page, request: string): Promise<void> {
   await page.getByRole('radio', { name: '同意' }).check()
-  await field(page, '审批意见').fill('价格合适')
+  await write(field(page, '审批意见'), '价格合适')
   await button(page, '提交').click()
   await taskOf(page, request).waitFor({ state: 'detached' })
 }
@@ -28,8 +29,8 @@ async function agree(page: Page, request: string): Promise<void> {
 test('a request with a large attachment passes when all have agreed and signed', async () => {
   const page = await openAs('wufang', '/show?formid=request')
   await button(page, '新增').click()
-  await page.getByLabel('需要日期').fill('2027-01-31')
-  await field(page, '申请原因').fill('扩建仓库')
+  await write(page.getByLabel('需要日期'), '2027-01-31')
+  await write(field(page, '申请原因'), '扩建仓库')
   const lines = page.getByRole('group', { name: '申请明细' })
   await lines.locator('tbody tr:not(.gap)').first().locator('td').nth(2).click()
   await page.keyboard.type('P0101')

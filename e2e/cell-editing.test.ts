@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { signIn } from './harness'
 import { serveDesign } from './own-design'
 import { button, field, prepareWalks } from './walks'
@@ -192,7 +193,7 @@ test('a save that is clicked out of a refused number or date does not go on, and
   }
   await typeInto(page, 0, 1, 'two')
   expect(await press()).toBe(false)
-  await page.getByLabel('Day').fill('2026/02/30')
+  await write(page.getByLabel('Day'), '2026/02/30')
   expect(await press()).toBe(false)
   // Buttons pass over a second click that comes too soon.
   await expect.poll(press).toBe(true)
@@ -302,7 +303,7 @@ test("on a phone the list opens for a name that several have; Enter passes over 
     { isPhone: true },
   )
   await page.locator('.cards .idle').first().tap()
-  await page.locator('.cell-editor :focus').fill('办公椅')
+  await write(page.locator('.cell-editor :focus'), '办公椅')
   for (const key of ['Enter', '3', 'Enter']) await page.keyboard.press(key)
   await expect.poll(heard).toHaveLength(2)
   const named = page.getByRole('dialog').getByText('P0102')

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { serveDesign, type StoredDesign } from './own-design'
 import { button, field, prepareWalks } from './walks'
 
@@ -123,6 +124,6 @@ test('a template says so when its drawing fails inside a control of the kit, and
     ],
   })
   await page.getByText(/自定义组件\[清单]模板错误:.*row/).waitFor()
-  await field(page, '名称').fill('甲')
+  await write(field(page, '名称'), '甲')
   expect(await page.evaluate('activehost.filterdata.t')).toBe('甲')
 })

@@ -1,7 +1,7 @@
 import Database from 'libsql'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { doubleClick } from './hands'
+import { doubleClick, write } from './hands'
 import { button, field, link, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -24,8 +24,8 @@ async function drop(page: Page, group: string, entry: string, [x, y]: [number, n
 async function settingsOf(page: Page, label: string, desc: string, alias: string): Promise<Locator> {
   await node(page, label).locator('p').click()
   const settings = dialog(page, '属性设定')
-  await field(settings, '描述信息').fill(desc)
-  await field(settings, '*别名').fill(alias)
+  await write(field(settings, '描述信息'), desc)
+  await write(field(settings, '*别名'), alias)
   return settings
 }
 
@@ -55,8 +55,8 @@ test('a process is drawn from an empty canvas, tried, published and chained in a
   const page = await openAs('sheji', '/etl')
   await button(page, '属性').click()
   const header = dialog(page, '属性设定')
-  await field(header, '*编号').fill('large_orders')
-  await field(header, '*名称').fill('大额订单')
+  await write(field(header, '*编号'), 'large_orders')
+  await write(field(header, '*名称'), '大额订单')
   await confirm(header)
 
   for (const [desc, alias, y, fields] of [
@@ -66,7 +66,7 @@ test('a process is drawn from an empty canvas, tried, published and chained in a
     await drop(page, '输入输出组件', '表/视图输入', [240, y])
     const settings = await settingsOf(page, '表/视图输入', desc, alias)
     await choose(settings.getByRole('combobox', { name: '数据连接编号' }), '销售数据库')
-    await field(settings, '表/视图名称').fill(alias)
+    await write(field(settings, '表/视图名称'), alias)
     await button(settings, '字段集合').click()
     await onlyFields(dialog(page, '字段设定-表'), [...fields])
     await confirm(dialog(page, '字段设定-表'))
@@ -92,7 +92,7 @@ test('a process is drawn from an empty canvas, tried, published and chained in a
   await choice.getByRole('row').filter({ hasText: 'orders_total' }).getByRole('checkbox').check()
   await confirm(choice)
   await choose(filter.getByRole('combobox').nth(1), '>=')
-  await field(filter, '请输入内容').fill('10000')
+  await write(field(filter, '请输入内容'), '10000')
   await confirm(filter)
 
   await drop(page, '数据组件', '内存聚合', [720, 140])

@@ -1,6 +1,7 @@
 import ExcelJS from 'exceljs'
 import type { FrameLocator, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { pressBack, write } from './hands'
 import { password } from './harness'
 import { approvalState, button, exportedRows, field, prepareWalks } from './walks'
 
@@ -11,7 +12,6 @@ type Place = Page | Locator | FrameLocator
 const tap = (place: Place, name: string) => button(place, name).tap()
 const dialog = (place: Place, name: string) => place.getByRole('dialog', { name })
 const cards = (place: Place) => place.locator('.zolvamobile_row_card')
-const pressBack = (page: Page) => page.evaluate(() => history.back())
 
 /** Back as often as a finger does it: the next press comes when the dialog has gone. */
 async function backFrom(shown: Locator): Promise<void> {
@@ -23,8 +23,8 @@ async function backFrom(shown: Locator): Promise<void> {
 async function signIn(user: string, address = server.origin): Promise<Page> {
   const page = await openPhone()
   await page.goto(address)
-  await page.fill('[name=username]', user)
-  await page.fill('[name=password]', password)
+  await write(page.locator('[name=username]'), user)
+  await write(page.locator('[name=password]'), password)
   await tap(page, '登录')
   return page
 }
@@ -36,7 +36,7 @@ async function tapInMore(place: Place, name: string): Promise<void> {
 
 async function typeQuantity(line: Locator, quantity: string): Promise<void> {
   await line.getByRole('button', { name: /^数量/ }).tap()
-  await field(line, '数量').fill(quantity)
+  await write(field(line, '数量'), quantity)
 }
 
 async function chooseFile(opener: Locator, name: string, buffer: Buffer): Promise<void> {
@@ -75,8 +75,8 @@ test('the clerk enters a customer', async () => {
   await tap(clerk, '客户档案')
   await tap(clerk, '新增客户')
   const customer = dialog(clerk, '客户')
-  await field(customer, '客户编码').fill('C0000')
-  await field(customer, '客户名称').fill('青禾书店')
+  await write(field(customer, '客户编码'), 'C0000')
+  await write(field(customer, '客户名称'), '青禾书店')
   await tap(customer, '保存')
   await button(customer, '修改').waitFor()
   await backFrom(customer)
@@ -142,7 +142,7 @@ test('the manager finds it among his messages, reads its lines and sends it back
   expect(choices?.y).toBeLessThan(400)
   expect(opinion?.width).toBeLessThan(390)
   await order.getByRole('radio', { name: '驳回' }).tap()
-  await field(order, '审批意见').fill(comment)
+  await write(field(order, '审批意见'), comment)
   await signWithFinger(manager)
   await tap(order, '提交')
   await expect.poll(() => approvalState(order)).toBe('已驳回')

@@ -1,5 +1,6 @@
 import type { FrameLocator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { swipe, write } from './hands'
 import { approvalState, button, exportedRows, field, openFunction, prepareWalks, sign } from './walks'
 
 const { openAs } = prepareWalks()
@@ -38,7 +39,7 @@ async function decide(page: Page, decision: string, opinion: string): Promise<vo
   const order = tabOf(page)
   await button(order, '审批').click()
   await order.getByRole('radio', { name: decision, exact: true }).check()
-  await field(order, '审批意见').fill(opinion)
+  await write(field(order, '审批意见'), opinion)
   await sign(order)
   await button(order, '提交').click()
   await order.getByText('审批完毕').waitFor()
@@ -49,8 +50,8 @@ async function enterCustomer(clerk: Page): Promise<void> {
   await openFunction(clerk, '客户档案')
   await button(tab, '新增客户').click()
   await button(tab, '保存').waitFor()
-  await field(tab, '客户编码').fill('C0061')
-  await field(tab, '客户名称').fill('青屿市海风书店')
+  await write(field(tab, '客户编码'), 'C0061')
+  await write(field(tab, '客户名称'), '青屿市海风书店')
   await button(tab, '保存').click()
   await button(tab, '修改').waitFor()
   await clerk.getByRole('tab', { selected: true }).press('Delete')
@@ -63,7 +64,7 @@ async function enterOrder(clerk: Page): Promise<string> {
   const order = tabOf(clerk)
   await openFunction(clerk, '销售订单录入')
   await valueOf(order, '订单号').toBe('自动编号')
-  await field(order, '客户编码').fill('C0061')
+  await write(field(order, '客户编码'), 'C0061')
   await keyboard.press('Enter')
   await valueOf(order, '客户名称').toBe('青屿市海风书店')
 
@@ -95,8 +96,7 @@ test('an order goes from the clerk to the manager, back, through, and into the o
   const manager = await openAs('zhangwei', '/index')
   await manager.getByText(`孙悦提交了销售订单 ${number}`).waitFor()
   await openMessage(manager, number)
-  await linesOf(tabOf(manager)).hover()
-  await manager.mouse.wheel(0, 2000)
+  await swipe(linesOf(tabOf(manager)), 2000)
   await linesOf(tabOf(manager)).getByText('P0802').waitFor()
   await button(tabOf(manager), '下载 合同.txt').waitFor({ state: 'attached' })
   await decide(manager, '退回', '第一行应是 11 把')
@@ -128,11 +128,11 @@ test('an order goes from the clerk to the manager, back, through, and into the o
   const owner = await openAs('chenhai', '/index')
   const list = tabOf(owner)
   await openFunction(owner, '销售订单列表')
-  await list.getByLabel('月份').fill(month)
+  await write(list.getByLabel('月份'), month)
   await owner.keyboard.press('Enter')
   await button(list, '查询 更多').click()
   await list.getByRole('menuitem', { name: '条件另存' }).click()
-  await list.getByPlaceholder('名称').fill('本月')
+  await write(list.getByPlaceholder('名称'), '本月')
   await owner.keyboard.press('Enter')
   await list.getByText('保存成功').waitFor()
   await button(list, '设置列').click()

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { walkControls, type ControlDescriptor } from '@common/design'
-import { doubleClick } from './hands'
+import { doubleClick, write } from './hands'
 import { button, dragTo, field, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -12,7 +12,7 @@ async function addDataSet(page: Page, model: string): Promise<void> {
   await button(page.getByRole('toolbar', { name: '数据集' }), '数据集管理').click()
   await button(dialog(page, '数据集管理'), '添加').click()
   const editor = dialog(page, '添加数据集')
-  await field(editor, '数据集编号').fill(model)
+  await write(field(editor, '数据集编号'), model)
   await editor.getByText('数据模型', { exact: true }).click()
   await button(editor, '选择数据模型编号').click()
   await dialog(page, '数据模型选择').getByRole('gridcell', { name: model, exact: true }).click()
@@ -25,7 +25,7 @@ async function addButton(page: Page, canvas: Locator, caption: string, kind: str
   await dragTo(page.getByRole('tabpanel', { name: '工具箱' }).getByText('按钮', { exact: true }), canvas)
   // What was dropped is selected, wherever it lies.
   const properties = page.getByRole('tabpanel', { name: '属性' })
-  await field(properties, '文字描述').fill(caption)
+  await write(field(properties, '文字描述'), caption)
   await properties.getByRole('radio', { name: kind, exact: true }).check()
 
   await page.getByRole('tab', { name: '事件' }).click()
@@ -72,7 +72,7 @@ test('a form is drawn on an empty canvas, a clerk works in it, and both outlast 
 
   const clerk = await openAs('sunyue', '/show?formid=walk')
   await button(clerk, '开单').click()
-  await field(clerk, '申请原因').fill('新店开张')
+  await write(field(clerk, '申请原因'), '新店开张')
   const cells = clerk
     .getByRole('group', { name: '申请明细' })
     .locator('tbody tr:not(.gap)')
@@ -110,7 +110,7 @@ test('clicks that select, and second clicks on what has just come, change nothin
   const urgent = canvas.getByRole('group', { name: '加急' })
   const place = await urgent.getByRole('switch').boundingBox()
   await page.mouse.click((place?.x ?? 0) + 10, (place?.y ?? 0) + 10)
-  await field(page, '标题').fill('特急')
+  await write(field(page, '标题'), '特急')
 
   // The handles for copying and deleting come under the pointer.
   const phone = canvas.getByRole('group', { name: '电话' })

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { Page, Route } from 'playwright-core'
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { createCipher } from '@common/encoding'
+import { write } from './hands'
 import { password, signIn, signInAgain } from './harness'
 import { button, field, prepareWalks } from './walks'
 
@@ -23,7 +24,7 @@ const told = (text: string) => page.getByRole('alert').filter({ hasText: text })
 const customerName = () => field(page, '客户名称').inputValue()
 
 async function typeCustomer(code: string): Promise<void> {
-  await field(page, '客户编码').fill(code)
+  await write(field(page, '客户编码'), code)
   await page.keyboard.press('Enter')
 }
 
@@ -85,7 +86,7 @@ test.each<[string, (route: Route) => Promise<void>, string]>([
   const { result } = (await (await route.fetch()).json()) as { result: { KeyID: string } }
   await Promise.all([spoil(route), told(text).filter({ hasText: '请再次保存' }).waitFor()])
 
-  await field(page, '联系人').fill('王经理')
+  await write(field(page, '联系人'), '王经理')
   await saveForGood()
   expect(await page.evaluate('activehost.data.keyid')).toBe(result.KeyID)
   expect(await field(page, '联系人').inputValue()).toBe('王经理')
@@ -114,7 +115,7 @@ test('who leaves an order whose save got no answer reads that it may be stored, 
 
   const colleague = await openAs('sunyue', `/show?formid=order&key=${key}`)
   await button(colleague, '修改').click()
-  await field(colleague, '联系人').fill('孙经理')
+  await write(field(colleague, '联系人'), '孙经理')
   await button(colleague, '保存').click()
   await colleague.getByText('保存成功').waitFor()
   await colleague.context().close()
@@ -224,7 +225,7 @@ test.each<[string, (other: Page) => Promise<unknown>, () => Promise<void>]>([
 
 test('a component is kept for its designer, and saved by nobody else, when the session becomes that of somebody else', async () => {
   const designer = await openAs('sheji', '/usertmp?formid=order_summary')
-  await field(designer, '组件css名称').fill('summary')
+  await write(field(designer, '组件css名称'), 'summary')
   const other = await designer.context().newPage()
   await signInAsClerk(other)
   await other.close()

@@ -11,6 +11,7 @@ import { createDesigner } from '@/components/designer/core/create-designer'
 import type { Designer } from '@/components/designer/core/designer'
 import { dataSetsAt } from './catalogue/data-sets'
 import { catalogues } from './catalogue/designers'
+import { swipe, write } from './hands'
 import { serveDesign, type StoredDesign } from './own-design'
 import { button, prepareWalks } from './walks'
 
@@ -105,7 +106,7 @@ test('tables of a page hold what the database does, whatever filters, sorts and 
   const choices = (title: string) => page.getByRole('group', { name: title, exact: true }).first()
   const type = async (title: string, text: string) => {
     const input = page.getByLabel(title, { exact: true }).first()
-    await input.fill(text)
+    await write(input, text)
     await input.press('Enter')
   }
   await choices('加急').getByText('是', { exact: true }).click()
@@ -142,8 +143,7 @@ test('tables of a page hold what the database does, whatever filters, sorts and 
   // A refresh brings what has changed, and readers keep their page and their place.
   const scroller = orders.locator('table').locator('..')
   const place = () => scroller.evaluate(({ scrollTop }) => scrollTop)
-  await rows(orders).nth(1).hover()
-  await page.mouse.wheel(0, 250)
+  await swipe(rows(orders).nth(1), 250)
   const refresh = () => page.waitForResponse(/listdata&typeid=order_list/)
   await refresh()
   const before = await place()

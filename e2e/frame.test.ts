@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { signIn, signInAgain } from './harness'
 import { prepareWalks } from './walks'
 
@@ -27,7 +28,7 @@ const oldPassword = (page: Page) => page.frameLocator('#frame_changpwd').locator
 test('tabs keep their pages while others open and close', async () => {
   const page = await openFrame()
   await openPasswordPage(page)
-  await oldPassword(page).fill('typed')
+  await write(oldPassword(page), 'typed')
   await page.getByRole('button', { name: '控制面板' }).click()
   await page.frameLocator('#frame_02').getByText('日常办公').waitFor()
   expect(await page.getByRole('tab', { selected: true }).textContent()).toContain('控制面板')
@@ -78,7 +79,7 @@ test('a function that is closed and opened again is a new page, also at the same
 test('a lost session leaves unsaved input where it is', async () => {
   const page = await openFrame()
   await openPasswordPage(page)
-  await oldPassword(page).fill('typed')
+  await write(oldPassword(page), 'typed')
   // What a form tells of itself while its record is being edited.
   await page
     .frame({ url: /#\/pwd/ })

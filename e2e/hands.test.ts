@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { clickUnsteadily, compose, dragBy } from './hands'
+import { compose, dragBy, write } from './hands'
 import { serveDesign } from './own-design'
 import { button, dragTo, field, prepareWalks } from './walks'
 
@@ -35,7 +35,7 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
     page.getByRole('combobox', { name: '附加服务' }),
     page.getByRole('switch', { name: '加急' }),
   ]
-  await field(page, '客户编码').fill('C0001')
+  await write(field(page, '客户编码'), 'C0001')
   await keyboard.press('Tab')
   // The customer's own contact comes into the field that the key has led to.
   await expect.poll(() => field(page, '联系人').inputValue()).not.toBe('')
@@ -87,8 +87,8 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
 test('a code that was begun and taken back leaves the price that somebody has agreed on', async () => {
   const page = await openNew('request', 'wufang')
   const { keyboard } = page
-  await field(page, '申请原因').fill('补充库存')
-  await page.getByRole('combobox', { name: '需要日期' }).fill('2099-1-4')
+  await write(field(page, '申请原因'), '补充库存')
+  await write(page.getByRole('combobox', { name: '需要日期' }), '2099-1-4')
   const line = page.getByRole('group', { name: '申请明细' }).locator('tbody tr:not(.gap)').first()
   // The editor may lie over the cell by now.
   const press = (place: number) => line.locator('td').nth(place).click({ force: true })
@@ -113,10 +113,10 @@ test('a field that is clicked and typed anew holds the new value, and a word tha
   const { keyboard } = page
   const limit = field(page, '信用额度')
   const since = page.getByRole('combobox', { name: '合作日期' })
-  await field(page, '客户编码').fill('H0001')
+  await write(field(page, '客户编码'), 'H0001')
   for (const typed of ['50000', '60000']) {
     await limit.click()
-    await clickUnsteadily(limit)
+    await limit.click()
     await keyboard.type(typed)
     await keyboard.press('Tab')
   }
@@ -146,13 +146,13 @@ test('a field that is clicked and typed anew holds the new value, and a word tha
   await since.click()
   await compose(page, 'song la')
   const name = field(page, '客户名称')
-  await name.fill('松澜公司')
+  await write(name, '松澜公司')
   await keyboard.press('Tab')
   await name.press('End')
   for (const key of ['Backspace', 'Backspace']) await keyboard.press(key)
   await compose(page, 'gongsi', '公司')
   const contact = field(page, '联系人')
-  await contact.fill('feed')
+  await write(contact, 'feed')
   await contact.press('Control+a')
   await compose(page, 'f')
   await keyboard.press('Tab')

@@ -2,18 +2,56 @@ import type { Locator, Page } from 'playwright-core'
 
 /** What people's hands do, and `fill` and `click` don't. */
 
-/** Writes a word as input methods do: its letters are composed first. Without a word it is given up. */
-export async function compose(page: Page, letters: string, word = ''): Promise<void> {
-  const input = await page.context().newCDPSession(page)
-  for (let end = 1; end <= letters.length; end++) {
-    await input.send('Input.imeSetComposition', {
-      text: letters.slice(0, end),
-      selectionStart: end,
-      selectionEnd: end,
-    })
+/** Numbers, codes, dates and choices are selected by the click into them. */
+const typedAnew =
+  '[type=number], [inputmode=decimal], [inputmode=numeric], [role=combobox], [data-typed-anew]'
+const clickSelects = false as boolean
+
+/** Writes into a box in place of what stands there. */
+export async function write(box: Locator, text: string): Promise<void> {
+  const page = box.page()
+  // Letters that come before the box can be written into are lost.
+  const ready = box.locator(':scope:read-write')
+  const [isTouched, isTypedAnew] = await ready.evaluate(
+    (element, anew) => [navigator.maxTouchPoints > 0, element.matches(anew)],
+    typedAnew,
+  )
+  await (isTouched ? ready.tap() : ready.click())
+  if (!clickSelects || !isTypedAnew) await page.keyboard.press('Control+a')
+  if (!text) await page.keyboard.press('Delete')
+  // Nobody types these.
+  if (text.length > 200) return page.keyboard.insertText(text)
+  for (const [part, keys] of text.matchAll(/([\n -~]+)|[^\n -~]+/g)) {
+    if (keys) await page.keyboard.type(keys)
+    else await compose(page, 'z', part)
   }
-  if (word) await input.send('Input.insertText', { text: word })
-  else await input.send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 })
+}
+
+/** A key that belongs to the input method, and who tells the page of it. */
+interface MethodKey {
+  key: string
+  browser: 'Windows' | 'Mac' | 'Safari'
+}
+
+/**
+ * Writes a word as input methods do: its letters are composed first. Without a word it is given up. It ends by itself, or
+ * by a key.
+ */
+export async function compose(page: Page, letters: string, word = '', by?: MethodKey): Promise<void> {
+  const input = await page.context().newCDPSession(page)
+  const show = (text: string) =>
+    input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  const end = () => (word ? input.send('Input.insertText', { text: word }) : show(''))
+  async function press({ key, browser }: MethodKey): Promise<void> {
+    const told = { key: browser === 'Windows' ? 'Process' : key, code: key, windowsVirtualKeyCode: 229 }
+    for (const type of ['rawKeyDown', 'keyUp'] as const)
+      await input.send('Input.dispatchKeyEvent', { type, ...told })
+  }
+  for (let count = 1; count <= letters.length; count++) await show(letters.slice(0, count))
+  // Safari ends the word first, so that its key seems to be an ordinary one.
+  if (by && by.browser !== 'Safari') await press(by)
+  await end()
+  if (by?.browser === 'Safari') await press(by)
   await input.detach()
 }
 
@@ -28,16 +66,48 @@ export async function doubleClick(target: Locator, position?: { x: number; y: nu
   }
 }
 
-/** A hand moves a little while it clicks. */
-export async function clickUnsteadily(target: Locator): Promise<void> {
-  const { mouse } = target.page()
-  const place = await target.boundingBox()
-  if (!place) throw new Error('It is out of sight')
-  const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
-  await mouse.move(x, y)
-  await mouse.down()
-  await mouse.move(x + 3, y + 1)
-  await mouse.up()
+/** Two fingers on a touchpad, which scrolls by many small steps. */
+export async function swipe(target: Locator, distance: number): Promise<void> {
+  await target.hover()
+  for (let step = 0; step < 20; step++) await target.page().mouse.wheel(0, distance / 20)
+}
+
+export const pressBack = (page: Page): Promise<void> => page.evaluate(() => history.back())
+
+/** Playwright's own mouse, which can't be told to move while it clicks. */
+interface Mouse {
+  click(progress: Progress, x: number, y: number, options?: Press & { delay?: number }): Promise<void>
+  move(progress: Progress, x: number, y: number, options: { forClick: true }): Promise<void>
+  down(progress: Progress, options: Press): Promise<void>
+  up(progress: Progress, options: Press): Promise<void>
+}
+interface Press {
+  button?: 'left' | 'right'
+  clickCount?: number
+}
+interface Progress {
+  setAllowConcurrentOrNestedRaces(isAllowed: boolean): void
+  wait(time: number): Promise<void>
+}
+
+/** From now on the pointer moves a little in each click on a page, as a hand does. */
+export function moveInClicks(page: Page): void {
+  const { toImpl } = (page as unknown as { _connection: { toImpl(page: Page): { mouse: Mouse } } })
+    ._connection
+  const { mouse } = toImpl(page)
+  mouse.click = async (progress, x, y, { clickCount = 1, delay = 0, button } = {}) => {
+    const move = (by: number) => mouse.move(progress, x + 3 * by, y + by, { forClick: true })
+    // Nobody waits for the answers, so that nothing comes between.
+    progress.setAllowConcurrentOrNestedRaces(true)
+    const sent = [move(0)]
+    for (let count = 1; count <= clickCount; count++) {
+      sent.push(mouse.down(progress, { button, clickCount: count }), move(1))
+      if (delay) await progress.wait(delay)
+      sent.push(mouse.up(progress, { button, clickCount: count }))
+    }
+    await Promise.all(sent)
+    progress.setAllowConcurrentOrNestedRaces(false)
+  }
 }
 
 /** Drags from the middle of the target by so many pixels. `meanwhile` happens before it is let go. */

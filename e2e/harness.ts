@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
 import { findChromium } from '../scripts/tools.mjs'
+import { write } from './hands'
 
 export const password = 'walk-Through-1'
 
@@ -81,6 +82,8 @@ export class TestServer {
 }
 
 const options = {
+  // People's browsers have it.
+  ignoreDefaultArgs: ['--disable-popup-blocking'],
   executablePath: findChromium() ?? '/usr/bin/chromium',
   args: [
     '--disable-gpu',
@@ -115,14 +118,14 @@ export function startProfile(): Promise<BrowserContext> {
 
 /** Fills in the sign-in form and sends it. */
 export async function signIn(page: Page, user: string, typed = password): Promise<void> {
-  await page.fill('[name=username]', user)
-  await page.fill('[name=password]', typed)
+  await write(page.locator('[name=username]'), user)
+  await write(page.locator('[name=password]'), typed)
   await page.keyboard.press('Enter')
 }
 
 /** Over a page that has lost its session: nobody but the user whose work it holds can do so. */
 export async function signInAgain(page: Page): Promise<void> {
-  await page.fill('[name=password]', password)
+  await write(page.locator('[name=password]'), password)
   await page.keyboard.press('Enter')
 }
 

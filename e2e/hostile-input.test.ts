@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { shortened } from '../common/shortened'
+import { write } from './hands'
 import { button, exportedRows, field, prepareWalks, recordRoute } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -17,7 +18,7 @@ const rows = (page: Page) => page.locator('tbody tr:not(.gap)')
 
 async function enterCustomer(page: Page): Promise<void> {
   await button(page, '新增').click()
-  for (const [name, value] of Object.entries(customer)) await field(page, name).fill(value)
+  for (const [name, value] of Object.entries(customer)) await write(field(page, name), value)
   await button(page, '保存').click()
 }
 
@@ -43,8 +44,8 @@ test('long and odd texts come back as they were typed, wherever they go, and kee
 
   await enterCustomer(page)
   await page.getByText(/<img src=x onerror=ran=1>.*…”已经存在/).waitFor()
-  await field(page, '信用额度').fill('1,5')
-  await page.getByLabel('合作日期').fill('2026/02/30')
+  await write(field(page, '信用额度'), '1,5')
+  await write(page.getByLabel('合作日期'), '2026/02/30')
   await page.keyboard.press('Tab')
   await page.getByText('“1,5” 不是有效的数字').waitFor()
   await page.getByText('“2026/02/30” 不是有效的日期').waitFor()
@@ -54,7 +55,7 @@ test('long and odd texts come back as they were typed, wherever they go, and kee
   const list = await page.context().newPage()
   await list.goto(server.page('/show?formid=customer_list'))
   await rows(list).nth(1).waitFor()
-  for (const [name, value] of Object.entries(stored)) await field(list, name).fill(value)
+  for (const [name, value] of Object.entries(stored)) await write(field(list, name), value)
   await list.keyboard.press('Enter')
   await expect.poll(() => rows(list).count()).toBe(1)
   const values = Object.values(stored)
@@ -69,7 +70,7 @@ test('long and odd texts come back as they were typed, wherever they go, and kee
   const order = await page.context().newPage()
   await order.goto(server.page('/show?formid=order'))
   await button(order, '新增').click()
-  await field(order, '客户编码').fill(odd)
+  await write(field(order, '客户编码'), odd)
   await order.keyboard.press('Tab')
   await expect.poll(() => field(order, '客户名称').inputValue()).toBe(word)
 })
@@ -80,7 +81,7 @@ test('a column with a long title leaves the list in sight', async () => {
   await button(page, '筛选 客户名称').click()
   await button(page.getByRole('form', { name: '筛选 客户名称' }), '设置列').click()
   await button(page, '添加列').click()
-  await field(page, '列标题').fill(words)
+  await write(field(page, '列标题'), words)
   await page.getByText('行序号').click()
   await button(page, '确定').click()
   await button(page, '保存格式').click()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { compose } from './hands'
+import { pressBack, write } from './hands'
 import { signIn } from './harness'
 import { button, field, prepareWalks, sign } from './walks'
 
@@ -25,12 +25,10 @@ test('a reason that somebody has written stays when they choose to reject, and w
   const choose = (decision: string) => window.getByRole('radio', { name: decision }).tap()
   await choose('驳回')
   expect(await opinion.inputValue()).toBe('驳回')
-  await opinion.tap()
-  await page.keyboard.press('Control+a')
-  await compose(page, 'taigui', '价格太贵')
+  await write(opinion, '价格太贵')
   await choose('同意')
   await choose('驳回')
-  await page.evaluate(() => history.back())
+  await pressBack(page)
   await button(dialog(page, '提示'), '取消').tap()
   expect(await opinion.inputValue()).toBe('价格太贵')
 })
@@ -54,7 +52,7 @@ test('the manager reads an order, goes back, signs it in its form and finds it a
   const record = dialog(page, '销售订单')
   await button(first, '详情查看').tap()
   await button(record, '审批').waitFor()
-  await page.evaluate(() => history.back())
+  await pressBack(page)
   await record.waitFor({ state: 'hidden' })
 
   await button(first, '详情查看').tap()

@@ -1,5 +1,6 @@
 import type { Frame, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { signIn } from './harness'
 import { button, field, openFunction, prepareWalks } from './walks'
 
@@ -114,12 +115,12 @@ test('number and date boxes show what the record holds, whichever keys were pres
   }
   const held = (name: string) => page.evaluate<unknown>(`activehost.data.${name}`)
   const discount = field(page, '折扣率')
-  await discount.fill('0.9')
+  await write(discount, '0.9')
   await press('ArrowUp', 'Tab')
   expect([await discount.inputValue(), await held('idiscount')]).toEqual(['0.95', 0.95])
 
   const delivery = page.getByRole('combobox', { name: '要求交货日期' })
-  await delivery.fill('2027/1/5')
+  await write(delivery, '2027/1/5')
   await press('Tab')
   await delivery.focus()
   await press('End', '1', 'Backspace', 'Tab')
@@ -128,7 +129,7 @@ test('number and date boxes show what the record holds, whichever keys were pres
   await expect.poll(() => delivery.inputValue()).toBe('2027-02-06')
 
   // A key may save before the box is left.
-  await discount.fill('0.8')
+  await write(discount, '0.8')
   await page.evaluate('activehost.pending.settled()')
   expect(await held('idiscount')).toBe(0.8)
 })

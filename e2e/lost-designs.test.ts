@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { button, field, prepareWalks } from './walks'
 
 const { openAs } = prepareWalks()
@@ -40,8 +41,8 @@ test('what designers make while answers get lost is there once, as they left it'
   await button(list, '新建业务流程图').click()
   const naming = dialog(list, '新建业务流程图')
   const name = async (text: string) => {
-    await field(naming, '编号').fill(text)
-    await field(naming, '名称').fill(text)
+    await write(field(naming, '编号'), text)
+    await write(field(naming, '名称'), text)
   }
   await name('lost-a')
   await pressTwice(
@@ -55,24 +56,24 @@ test('what designers make while answers get lost is there once, as they left it'
   const form = await openAs('sheji', '/formdesign?formid=customer')
   const copying = dialog(form, '提示')
   await button(form, '拷贝').click()
-  await field(copying, '请输入窗体名称').fill('lost-c')
+  await write(field(copying, '请输入窗体名称'), 'lost-c')
   await pressTwice(
     form,
     'sysrun_copyform',
     () => button(copying, '确定').click(),
-    () => field(copying, '请输入窗体名称').fill('lost-d'),
+    () => write(field(copying, '请输入窗体名称'), 'lost-d'),
   )
   await form.getByText('已拷贝为“lost-d”').waitFor()
   await button(form, '取消').last().click()
 
   await loseAnswer(form, 'vue_savedesignmodel')
   await button(form, 'Form属性').click()
-  await field(form, '标题').fill('lost-e')
+  await write(field(form, '标题'), 'lost-e')
   await button(form, '保存').first().click()
   await form.getByText('保存成功').waitFor()
 
   await list.reload()
-  await field(list, '搜索名称或编号').fill('lost-')
+  await write(field(list, '搜索名称或编号'), 'lost-')
   const titles = async () => (await list.locator('td.title').allInnerTexts()).sort()
   await expect.poll(titles).toEqual(['lost-b', 'lost-d', 'lost-e'])
 })

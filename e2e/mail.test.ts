@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { pressBack, write } from './hands'
 import { signIn } from './harness'
 import { button, field, prepareWalks } from './walks'
 
@@ -17,7 +18,7 @@ const list = {
 
 async function address(place: Page | Locator, person: string): Promise<void> {
   const people = place.getByRole('combobox', { name: '收件人' })
-  await people.fill(person)
+  await write(people, person)
   await place.getByRole('option').first().waitFor()
   await people.press('Enter')
 }
@@ -37,8 +38,8 @@ test('a mail is drafted, sent, read, answered and forwarded', async () => {
   const writer = await openAs('sunyue', '/mailbox/mailwrite')
   await writer.getByText('内部邮件').click()
   await address(writer, 'zhangwei')
-  await writer.getByLabel('主题').fill('新样品')
-  await field(writer, '正文').fill('请看图片：')
+  await write(writer.getByLabel('主题'), '新样品')
+  await write(field(writer, '正文'), '请看图片：')
   const chooser = writer.waitForEvent('filechooser')
   await button(writer, '图片').click()
   await (await chooser).setFiles(picture)
@@ -46,7 +47,7 @@ test('a mail is drafted, sent, read, answered and forwarded', async () => {
   await writer.getByLabel('附件').locator('input').setInputFiles(list)
   await button(writer, '打包下载').waitFor()
   // A key saves also what is being typed.
-  await writer.getByRole('combobox', { name: '抄送' }).fill('lina')
+  await write(writer.getByRole('combobox', { name: '抄送' }), 'lina')
   await writer.keyboard.press('Control+s')
   await writer.getByText('保存成功').waitFor()
 
@@ -82,7 +83,7 @@ test('a mail is drafted, sent, read, answered and forwarded', async () => {
     .click()
   const forward = reader.getByRole('dialog', { name: '邮件发送' })
   await address(forward, 'sunyue')
-  await forward.getByLabel('主题').fill('转给你')
+  await write(forward.getByLabel('主题'), '转给你')
   await forward.getByRole('button', { name: '删除 清单.bin' }).click()
   await button(reader, '确定').click()
   await reader.getByText('删除成功').waitFor()
@@ -103,13 +104,13 @@ test('on a phone a file of an unsent mail opens, and Back leads to the mail agai
   await signIn(page, 'sunyue')
   await page.waitForURL(/#\/index$/)
   await page.goto(server.page('/mailbox/mailwrite'))
-  await page.getByLabel('主题').fill('价格')
+  await write(page.getByLabel('主题'), '价格')
   const prices = { name: '价格.txt', mimeType: 'text/plain', buffer: Buffer.from('三元一件') }
   await page.getByLabel('附件').locator('input').setInputFiles(prices)
   await page.getByText('价格.txt').tap()
   const viewer = page.getByRole('dialog', { name: '文档查看' })
   await viewer.frameLocator('iframe').getByText('三元一件').waitFor()
-  await page.evaluate(() => history.back())
+  await pressBack(page)
   await viewer.waitFor({ state: 'hidden' })
   expect(await page.getByLabel('主题').inputValue()).toBe('价格')
 })
@@ -143,7 +144,7 @@ test('keys do with a selected picture what they do with text', async () => {
   const text = field(page, '正文')
   const image = text.locator('img')
   const frame = page.locator('#editor-resizer')
-  await text.fill('前后')
+  await write(text, '前后')
   await text.press('ArrowLeft')
   const chooser = page.waitForEvent('filechooser')
   await button(page, '图片').click()

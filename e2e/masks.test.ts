@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { signIn } from './harness'
 import { button, field, prepareWalks } from './walks'
 
@@ -14,9 +15,9 @@ const uncover = (page: Page) =>
 
 test('nothing is entered while a save is under way', async () => {
   const page = await openAs('sunyue', newCustomer)
-  await field(page, '客户编码').fill('C0062')
+  await write(field(page, '客户编码'), 'C0062')
   const name = field(page, '客户名称')
-  await name.fill('甲')
+  await write(name, '甲')
   let answer: () => void = () => undefined
   const isAnswered = new Promise<void>((resolve) => (answer = resolve))
   await page.route(/savevodata/, async (route) => (await isAnswered, route.continue()))
@@ -38,7 +39,7 @@ test('masks that overlap lend the cursor once, from a dialog too, and a question
     `activehost.showDialog({ id: 'd', name: 'customer', title: '客户', formpara: { isnew: 1 } })`,
   )
   const name = field(page.getByRole('dialog'), '客户名称')
-  await name.fill('甲丙')
+  await write(name, '甲丙')
   await name.press('ArrowLeft')
   await cover(page)
   await cover(page)

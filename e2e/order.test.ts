@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { button, field, prepareWalks, recordRoute } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -45,7 +46,7 @@ test('an order is written by keyboard, goes on from a spreadsheet, and others do
   const order = await recordRoute(page, 'order')
   const other = await openAs('sunyue', order)
   await button(other, '修改').click()
-  await field(other, '联系人').fill('王经理')
+  await write(field(other, '联系人'), '王经理')
 
   await page.goto(server.page(order))
   await button(page, '修改').click()
@@ -94,7 +95,7 @@ test('a copy is put aside, given up, taken up again and saved as an order of its
 
   await button(page, '复制').click()
   await expect.poll(() => total(page)).toBe(amount)
-  await contact.fill('副本联系人')
+  await write(contact, '副本联系人')
   await tool('暂存数据')
   await page.getByText('暂存完成').waitFor()
   await button(page, '放弃').click()

@@ -1,6 +1,7 @@
 import Database from 'libsql'
 import type { FrameLocator, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { pressBack, write } from './hands'
 import { password, signIn as signInAtDesk } from './harness'
 import { button, field, prepareWalks } from './walks'
 
@@ -19,15 +20,15 @@ const tapTab = (name: string) => phone.locator('.tab-bar').getByText(name).tap()
 const task = () => top().locator('.work-row', { hasText: request })
 
 async function signIn(user: string, on = phone): Promise<void> {
-  await on.fill('[name=username]', user)
-  await on.fill('[name=password]', password)
+  await write(on.locator('[name=username]'), user)
+  await write(on.locator('[name=password]'), password)
   await tap(on, '登录')
 }
 
 /** With the phone's back key. */
 async function goBack(): Promise<void> {
   const page = await top().elementHandle()
-  await phone.evaluate(() => history.back())
+  await pressBack(phone)
   await page?.waitForElementState('hidden')
 }
 
@@ -61,7 +62,7 @@ test('she requests what she scans, with a photo of it', async () => {
   await tap(phone, '采购申请列表')
   await tap(shown(), '新增采购申请')
   await tap(shown(), '扫码添加商品')
-  await field(phone, '编码').fill('P0201')
+  await write(field(phone, '编码'), 'P0201')
   await tap(phone, '确定')
   await button(shown(), '商品编码 P0201').waitFor()
 
@@ -69,7 +70,7 @@ test('she requests what she scans, with a photo of it', async () => {
   await tap(phone, '拍照')
   await tap(phone, '使用照片')
 
-  await field(shown(), '申请原因').fill('旧柜子锁不上')
+  await write(field(shown(), '申请原因'), '旧柜子锁不上')
   await shown().getByRole('combobox', { name: '需要日期' }).tap()
   await shown().locator('td[aria-current]').tap()
   endSessions()
@@ -86,7 +87,7 @@ test('she requests what she scans, with a photo of it', async () => {
 test('a password that she has changed on another phone is asked for once, over what she has entered', async () => {
   await tap(phone, '采购申请列表')
   await tap(shown(), '新增采购申请')
-  await field(shown(), '申请原因').fill('再要一个')
+  await write(field(shown(), '申请原因'), '再要一个')
 
   const newPassword = 'another-River-2'
   const other = await openPhone()
@@ -95,18 +96,18 @@ test('a password that she has changed on another phone is asked for once, over w
   await signIn('wufang', other)
   await other.locator('.tab-bar').getByText('我的').tap()
   await other.getByText('修改密码').tap()
-  await other.getByPlaceholder('原始密码').fill(password)
-  for (const name of ['新密码', '确认密码']) await other.getByPlaceholder(name).fill(newPassword)
+  await write(other.getByPlaceholder('原始密码'), password)
+  for (const name of ['新密码', '确认密码']) await write(other.getByPlaceholder(name), newPassword)
   await tap(other, '确定')
   await other.getByText('修改成功').waitFor()
 
   await tap(shown(), '扫码添加商品')
-  await field(phone, '编码').fill('P0201')
+  await write(field(phone, '编码'), 'P0201')
   await tap(phone, '确定')
-  await shown().locator('[name=password]').fill(newPassword)
+  await write(shown().locator('[name=password]'), newPassword)
   await tap(shown(), '登录')
   await button(shown(), '商品编码 P0201').waitFor()
-  await phone.evaluate(() => history.back())
+  await pressBack(phone)
   await phone.getByText('单据未保存，是否关闭?').waitFor()
   await tap(phone, '确定')
   await button(shown(), '新增采购申请').waitFor()
@@ -139,9 +140,9 @@ test('she checks in where she is, and signs out', async () => {
   await phone.getByText('31.22846, 121.47822').waitFor()
   await phone.getByRole('combobox', { name: '考勤分组' }).selectOption('外勤打卡')
   await phone.getByRole('button', { name: /^打卡/ }).first().tap()
-  await field(phone, '请输入签到说明').fill('拜访客户')
+  await write(field(phone, '请输入签到说明'), '拜访客户')
   // The page asks before it drops the remark.
-  await phone.evaluate(() => history.back())
+  await pressBack(phone)
   await tap(phone, '取消')
   await tap(phone, '打 卡')
   await tap(phone, '打卡记录')

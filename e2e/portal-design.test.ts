@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { button, dragTo, field, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -19,7 +20,7 @@ async function addList(page: Page, list: string): Promise<void> {
   await button(page.getByRole('toolbar', { name: '数据集' }), '数据集管理').click()
   await button(dialog(page, '数据集管理'), '添加').click()
   const editor = dialog(page, '添加数据集')
-  await field(editor, '数据集编号').fill('orders')
+  await write(field(editor, '数据集编号'), 'orders')
   await editor.getByText('数据列表', { exact: true }).click()
   await button(editor, '选择数据列表编号').click()
   await dialog(page, '数据列表选择').getByRole('gridcell', { name: list, exact: true }).click()
@@ -52,12 +53,12 @@ test('a page is drawn on an empty canvas, and shows live figures that follow its
   await dropTool(page, '双列布局', canvas)
   await dropTool(page, '统计数据', column(1))
   await choose(page, '数据源', /销售订单/)
-  await field(properties(page), '*标题字段').fill('ccustomername')
-  await field(properties(page), '*数字值字段').fill('itotal')
+  await write(field(properties(page), '*标题字段'), 'ccustomername')
+  await write(field(properties(page), '*数字值字段'), 'itotal')
   await dropTool(page, '饼图', column(0))
   await choose(page, '数据源', /销售订单/)
-  await field(properties(page), '横坐标字段').fill('ccustomername')
-  await field(properties(page), '值字段').fill('itotal')
+  await write(field(properties(page), '横坐标字段'), 'ccustomername')
+  await write(field(properties(page), '值字段'), 'itotal')
 
   await page.getByRole('tab', { name: '数据集' }).click()
   const data = page.getByRole('tabpanel', { name: '数据集' })
@@ -71,7 +72,7 @@ test('a page is drawn on an empty canvas, and shows live figures that follow its
   const rows = reader.getByRole('group', { name: '销售订单列表' }).locator('tbody tr:not(.gap)')
   await rows.nth(3).waitFor()
   const [number = '', , , , customer = ''] = await rows.nth(2).locator('td').allInnerTexts()
-  await field(reader, '订单号').fill(number)
+  await write(field(reader, '订单号'), number)
   await field(reader, '订单号').press('Enter')
   await expect.poll(() => rows.count()).toBe(1)
   expect(await reader.locator('.card .title').allInnerTexts()).toEqual([customer])

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { serveDesign } from './own-design'
 import { button, field, prepareWalks } from './walks'
 
@@ -18,7 +19,7 @@ async function saveOrder(page: Page): Promise<void> {
   await page.goto(server.page('/show?formid=order'))
   await button(page, '新增').click()
   await button(page, '修改').waitFor({ state: 'hidden' })
-  await field(page, '客户编码').fill('C0003')
+  await write(field(page, '客户编码'), 'C0003')
   await page.keyboard.press('Tab')
   const line = page.getByRole('group', { name: '订单明细' }).locator('tbody tr:not(.gap)').first()
   await line.locator('td').nth(2).click()

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { prepareWalks } from './walks'
 
 const { openAs } = prepareWalks()
@@ -10,12 +11,12 @@ test('references are typed, searched and picked by keyboard alone', async () => 
   const list = page.getByRole('dialog')
   const valueOf = (name: string) => field(name).inputValue()
 
-  await field('客户编码').fill('C0003')
+  await write(field('客户编码'), 'C0003')
   await page.keyboard.press('Enter')
   await expect.poll(() => valueOf('客户名称')).toContain('远帆')
 
   // What is no code opens the list, searched by it.
-  await field('客户编码').fill('三叶草')
+  await write(field('客户编码'), '三叶草')
   await page.keyboard.press('Enter')
   await list.getByText('C0002').waitFor()
   await page.keyboard.press('ArrowDown')

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { button, dragTo, field, prepareWalks } from './walks'
 
 const { openAs } = prepareWalks()
@@ -13,9 +14,9 @@ async function addQuery(page: Page, code: string, query: string): Promise<void> 
   await button(page.getByRole('toolbar', { name: '数据集' }), '数据集管理').click()
   await button(dialog(page, '数据集管理'), '添加').click()
   const editor = dialog(page, '添加数据集')
-  await field(editor, '数据集编号').fill(code)
+  await write(field(editor, '数据集编号'), code)
   await editor.getByText('自定义查询', { exact: true }).click()
-  await field(editor, '查询SQL').fill(query)
+  await write(field(editor, '查询SQL'), query)
   await button(editor, '确 定').click()
   await dialog(page, '数据集管理').getByRole('cell', { name: code, exact: true }).waitFor()
   await button(dialog(page, '数据集管理'), '确 定').click()
@@ -30,14 +31,14 @@ async function bind(page: Page, fields: Record<string, string>): Promise<void> {
   const panel = properties(page)
   await panel.getByRole('combobox', { name: '数据源', exact: true }).click()
   await page.getByRole('option', { name: '自定义查询:sales' }).click()
-  for (const [name, value] of Object.entries(fields)) await field(panel, name).fill(value)
+  for (const [name, value] of Object.entries(fields)) await write(field(panel, name), value)
   await panel.getByRole('switch', { name: '自动刷新' }).click()
-  await panel.getByRole('textbox', { name: '刷新频率(秒)' }).fill('1')
+  await write(panel.getByRole('textbox', { name: '刷新频率(秒)' }), '1')
 }
 
 async function writeOrder(page: Page): Promise<void> {
   await button(page, '新增').click()
-  await field(page, '客户编码').fill('C0003')
+  await write(field(page, '客户编码'), 'C0003')
   await page.keyboard.press('Tab')
   const lines = page.getByRole('group', { name: '订单明细' })
   await lines.locator('tbody tr:not(.gap)').first().locator('td').nth(2).click()

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { randomFrom, Walker } from './entries/walker'
+import { write } from './hands'
 import { button, prepareWalks } from './walks'
 
 const { openAs } = prepareWalks({ COMPANY_DIR: 'server/odd-company' })
@@ -77,7 +78,7 @@ function answers(shown: string, { title, comparison, typed }: Asked): boolean {
 async function choose(place: Page | Locator, name: string, choice: string): Promise<void> {
   const box = place.getByRole('combobox', { name, exact: true })
   if ((await box.inputValue()) === choice) return
-  await box.fill(choice)
+  await write(box, choice)
   await box.press('Enter')
 }
 
@@ -139,11 +140,11 @@ it('whatever cells show is found by it, and nothing else', async () => {
   for (const asked of [...always, ...Array.from({ length: 25 }, () => question())]) {
     await choose(quick, '字段选择', asked.title)
     await choose(quick, '比较方式', asked.comparison)
-    await text.fill(asked.typed)
+    await write(text, asked.typed)
     await load(() => text.press('Enter'))
     await found((row) => answers(cellOf(row, asked.title), asked), asked)
   }
-  await text.fill('')
+  await write(text, '')
   await load(() => text.press('Enter'))
 
   const dialog = page.getByRole('dialog', { name: '高级查询' })
@@ -155,7 +156,7 @@ it('whatever cells show is found by it, and nothing else', async () => {
     await choose(dialog, '字段选择', asked.title)
     await choose(dialog, '比较方式', asked.comparison)
     const value = dialog.getByLabel('过滤内容')
-    await value.fill(asked.typed)
+    await write(value, asked.typed)
     await value.press(kinds[asked.title] === 'names' ? 'Enter' : 'Tab')
     await load(() => button(dialog, '确定').click())
     await found((row) => answers(cellOf(row, asked.title), asked), asked)
@@ -173,8 +174,8 @@ it('whatever cells show is found by it, and nothing else', async () => {
     await button(page, `筛选 ${title}`).click()
     const filter = page.getByRole('form', { name: `筛选 ${title}` })
     if (isRange) {
-      for (const bound of ['>=', '<=']) await filter.getByLabel(bound).fill(kind === 'time' ? day : shown)
-    } else await filter.getByRole('searchbox').fill(typed)
+      for (const bound of ['>=', '<=']) await write(filter.getByLabel(bound), kind === 'time' ? day : shown)
+    } else await write(filter.getByRole('searchbox'), typed)
     await button(filter, '搜索').click()
     await found(
       (row) => {

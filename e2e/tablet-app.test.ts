@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
+import { pressBack, write } from './hands'
 import { password } from './harness'
 import { button, field, prepareWalks } from './walks'
 
@@ -17,8 +18,8 @@ beforeAll(async () => {
   await tablet.setViewportSize({ width: 1024, height: 768 })
   await tablet.goto(`${server.origin}/shell/`)
   await button(tablet, '确定').tap()
-  await tablet.fill('[name=username]', 'zhaolei')
-  await tablet.fill('[name=password]', password)
+  await write(tablet.locator('[name=username]'), 'zhaolei')
+  await write(tablet.locator('[name=password]'), password)
   await button(tablet, '登录').tap()
   await tapTab('工作')
 })
@@ -56,7 +57,7 @@ test('keys lead into a sheet, and Escape back to its button', async () => {
 test('Back closes the entry, and on a narrow screen it covers the list', async () => {
   await tablet.setViewportSize({ width: 768, height: 1024 })
   await tablet.locator('.page.is-under[inert] .work-row').first().waitFor({ state: 'hidden' })
-  await tablet.evaluate(() => history.back())
+  await pressBack(tablet)
   await tablet.locator('.page:not([inert]) .work-row').first().waitFor()
 })
 
@@ -65,6 +66,6 @@ test('Back leads out of a page that has the layout of the desktop', async () => 
   await tapTab('应用')
   await button(tablet, '待办审批').tap()
   await tablet.locator('iframe').contentFrame().getByText('采购申请').first().waitFor()
-  await tablet.evaluate(() => history.back())
+  await pressBack(tablet)
   await tablet.locator('iframe').waitFor({ state: 'detached' })
 })

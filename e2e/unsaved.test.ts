@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { pressBack, write } from './hands'
 import { signIn } from './harness'
 import { button, prepareWalks } from './walks'
 
@@ -11,14 +12,14 @@ test('a phone asks before it leaves a record that is being filled in', async () 
     await click(name)
     await page.getByText('数据未保存').waitFor({ state: 'hidden' })
   }
-  const back = () => page.evaluate(() => history.back())
+  const back = () => pressBack(page)
   await page.goto(server.page('/app'))
   await signIn(page, 'zhangwei')
   await click('客户档案')
 
   await click('新增客户')
   const inDialog = page.getByRole('dialog').getByRole('textbox', { name: '客户编码' })
-  await inDialog.fill('C1')
+  await write(inDialog, 'C1')
   await back()
   await answer('取消')
   expect(await inDialog.inputValue()).toBe('C1')
@@ -28,7 +29,7 @@ test('a phone asks before it leaves a record that is being filled in', async () 
   // The browser asks by itself only when it loads another page.
   await page.goto(server.page('/show?formid=customer&isnew=1'))
   const field = page.getByRole('textbox', { name: '客户编码' })
-  await field.fill('C2')
+  await write(field, 'C2')
   await page.goto(server.page('/app'))
   await answer('取消')
   expect(await field.inputValue()).toBe('C2')
@@ -88,8 +89,8 @@ test('whoever leaves during a save is asked when it fails, and only then', async
   const page = await openAs('sunyue', '/show?formid=customer&isnew=1')
   const question = page.getByText('数据未保存')
   const leave = async (code: string) => {
-    await page.getByRole('textbox', { name: '客户编码' }).fill(code)
-    await page.getByRole('textbox', { name: '客户名称' }).fill('迟来客户')
+    await write(page.getByRole('textbox', { name: '客户编码' }), code)
+    await write(page.getByRole('textbox', { name: '客户名称' }), '迟来客户')
     let goOn = () => {}
     await page.route(/savevodata/, (route) => void (goOn = () => void route.continue()), { times: 1 })
     const sent = page.waitForRequest(/savevodata/)
@@ -111,7 +112,7 @@ test('whoever leaves during a save is asked when it fails, and only then', async
 test('a written mail that Back may not leave stays where it is', async () => {
   const page = await openAs('sunyue', '/mailbox/myrec')
   await page.getByRole('link', { name: '写信' }).click()
-  await page.getByLabel('主题').fill('未完')
+  await write(page.getByLabel('主题'), '未完')
   for (const answer of ['取消', '取消', '确定']) {
     expect(page.url()).toContain('/mailwrite')
     // Impatience asks once, and each step is taken back.

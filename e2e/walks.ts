@@ -9,6 +9,7 @@ import {
   type Page,
 } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
+import { moveInClicks, write } from './hands'
 import { sharedBrowser, signIn, TestServer } from './harness'
 
 /** For a file of walks: a server of these settings, and pages that stay from the first walk to the last. */
@@ -29,6 +30,7 @@ export function prepareWalks(settings?: NodeJS.ProcessEnv) {
   async function openContext(options: BrowserContextOptions): Promise<Page> {
     const context = await browser.newContext(options)
     contexts.push(context)
+    context.on('page', moveInClicks)
     context.setDefaultTimeout(60_000)
     return context.newPage()
   }
@@ -70,7 +72,7 @@ export const approvalState = (place: Page | Locator | FrameLocator) =>
 
 /** Opens a function of the main frame in its tab. */
 export async function openFunction(page: Page, name: string): Promise<void> {
-  await page.getByRole('combobox', { name: '功能搜索' }).fill(name)
+  await write(page.getByRole('combobox', { name: '功能搜索' }), name)
   await page.getByRole('option', { name, exact: true }).click()
   await page.getByRole('tab', { name, selected: true }).waitFor()
 }
@@ -132,7 +134,7 @@ export async function submitOrder(
 ): Promise<string> {
   await page.goto(server.page('/show?formid=order&new=' + price))
   await button(page, '新增').click()
-  await field(page, '客户编码').fill('C0003')
+  await write(field(page, '客户编码'), 'C0003')
   await page.keyboard.press('Tab')
   const lines = page.getByRole('group', { name: '订单明细' })
   await lines.locator('tbody tr:not(.gap)').first().locator('td').nth(2).click()

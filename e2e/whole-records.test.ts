@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { serveDesign, type StoredDesign } from './own-design'
 import { button, field, prepareWalks } from './walks'
 
@@ -28,7 +29,7 @@ async function openOrder(design: StoredDesign): Promise<Page> {
   await page.goto(page.url().replace(/#.*/, '#/show?formid=order'))
   await page.reload()
   await button(page, '新增').click()
-  await field(page, '客户编码').fill('C0003')
+  await write(field(page, '客户编码'), 'C0003')
   await page.keyboard.press('Tab')
   await expect.poll(() => field(page, '客户名称').inputValue()).toContain('远帆')
   return page
@@ -72,7 +73,7 @@ test('what scripts write into lines is saved, whichever event they follow', asyn
     ),
   )
   await button(page, '填入').click()
-  await field(page, '备注').first().fill('急')
+  await write(field(page, '备注').first(), '急')
   await save(page)
   expect(await lines(page)).toEqual([
     ['P0101', 3, '急'],
@@ -93,14 +94,14 @@ test('a late script reaches its own record alone, and what was typed goes only w
       再新增: 'await this.form.addVoucher(); this.form.data.ccontact = "新"',
     }),
   )
-  await field(page, '送货地址').fill('旧地址')
+  await write(field(page, '送货地址'), '旧地址')
   await button(page, '再新增').click()
   await page.getByText('当前数据未保存').waitFor()
   await button(page, '取消').click()
   expect(await field(page, '送货地址').inputValue()).toBe('旧地址')
   await expect.poll(() => field(page, '电话').inputValue()).toBe('旧地址')
 
-  await field(page, '送货地址').fill('另一个')
+  await write(field(page, '送货地址'), '另一个')
   await button(page, '再新增').click()
   await button(page, '确定').click()
   await page.waitForTimeout(2 * slow)
@@ -122,10 +123,10 @@ test('a draft waits for a look-up, and a save by a timer for the paste that it m
     await route.continue()
   })
 
-  await field(page, '客户编码').fill('C0002')
+  await write(field(page, '客户编码'), 'C0002')
   await button(page, '暂存').click()
   await page.getByText('暂存完成').waitFor()
-  await field(page, '联系人').fill('别人')
+  await write(field(page, '联系人'), '别人')
   await button(page, '取回').click()
   await button(page, '确定').click()
   await expect.poll(() => field(page, '客户名称').inputValue()).toContain('三叶草')
@@ -180,7 +181,7 @@ test('a question of a script can be answered under any mask, and the save waits 
     await page.waitForTimeout(300)
     await page.keyboard.press('Escape')
   }
-  await field(page, '送货地址').fill('东街 1 号')
+  await write(field(page, '送货地址'), '东街 1 号')
   // No button can be pressed once the question stands.
   await page.evaluate('void activehost.saveVoucher()')
   await page.getByText('真的?').waitFor()

@@ -1,4 +1,5 @@
 import type { Page, Route } from 'playwright-core'
+import { write } from '../hands'
 import { button, field } from '../walks'
 
 /**
@@ -33,7 +34,7 @@ async function tool(page: Page, name: string): Promise<void> {
 
 async function writeOrder(page: Page, lose: Lose): Promise<void> {
   await button(page, '新增').click()
-  await field(page, '客户编码').fill('C0003')
+  await write(field(page, '客户编码'), 'C0003')
   await page.keyboard.press('Enter')
   const lines = page.getByRole('group', { name: '订单明细' })
   await lines.locator('tbody tr:not(.gap)').first().locator('td').nth(2).click()
@@ -58,7 +59,7 @@ async function writeOrder(page: Page, lose: Lose): Promise<void> {
 /** What people leave with a record. */
 async function markOrder(page: Page, lose: Lose): Promise<void> {
   await page.getByRole('textbox', { name: '请输入评论内容' }).click()
-  await page.locator('.ql-editor[contenteditable=true]').fill('请尽快发货')
+  await write(page.locator('.ql-editor[contenteditable=true]'), '请尽快发货')
   await lose('sysrun_savecomment', () => button(page, '发送').click(), null)
   await lose('sysrun_savemystore', () => page.getByTitle('收藏').click(), null)
   const tag = async () => {
@@ -71,7 +72,7 @@ async function markOrder(page: Page, lose: Lose): Promise<void> {
   await button(page, '内容转发').click()
   const forwarding = dialog(page, '转发')
   await forwarding.getByRole('checkbox').nth(1).check()
-  await field(forwarding, '转发说明').fill('请看')
+  await write(field(forwarding, '转发说明'), '请看')
   await lose('sysrun_savecirculate', () => button(forwarding, '确 定').click())
   await forwarding.waitFor({ state: 'hidden' })
 }
@@ -106,15 +107,15 @@ export const courses: Course[] = [
     route: '/formdesign?formid=customer_list',
     async walk(page, lose, time) {
       await button(page, '拷贝').click()
-      await field(page, '请输入窗体名称').fill(`拷贝${time}`)
+      await write(field(page, '请输入窗体名称'), `拷贝${time}`)
       await lose('sysrun_copyform', () => field(page, '请输入窗体名称').press('Enter'))
       await page.getByText('现在打开拷贝吗').waitFor()
       await page.keyboard.press('Escape')
       await button(page.getByRole('toolbar', { name: '数据集' }), '数据集管理').click()
       await button(dialog(page, '数据集管理'), '添加').click()
       const editor = dialog(page, '添加数据集')
-      await field(editor, '数据集编号').fill(`set${time}`)
-      await field(editor, '请求地址(标准版)').fill('prices')
+      await write(field(editor, '数据集编号'), `set${time}`)
+      await write(field(editor, '请求地址(标准版)'), 'prices')
       await editor.locator('.monaco-editor').click()
       await page.keyboard.insertText('return obj')
       await lose('sysrun_savedatacollection', () => button(editor, '确 定').click(), null)
@@ -128,8 +129,8 @@ export const courses: Course[] = [
     async walk(page, lose, time) {
       await button(page, '新建窗体 更多').click()
       await page.getByRole('menuitem', { name: '业务流程图' }).click()
-      await field(page, '编号').fill(`new${time}`)
-      await field(page, '名称').fill('新图')
+      await write(field(page, '编号'), `new${time}`)
+      await write(field(page, '名称'), '新图')
       await lose('sysrun_newdesign', () => button(page, '确 定').click())
     },
   },
@@ -148,7 +149,7 @@ export const courses: Course[] = [
     async walk(page, lose, time) {
       await button(page, '查询 更多').click()
       await page.getByRole('menuitem', { name: '条件另存' }).click()
-      await page.getByPlaceholder('名称').fill(`条件${time}`)
+      await write(page.getByPlaceholder('名称'), `条件${time}`)
       await lose('saveuserdeffilter', () => page.keyboard.press('Enter'))
     },
   },
@@ -159,11 +160,11 @@ export const courses: Course[] = [
       await page.getByRole('link', { name: '写信' }).click()
       await page.getByText('内部邮件').click()
       const people = page.getByRole('combobox', { name: '收件人' })
-      await people.fill('zhangwei')
+      await write(people, 'zhangwei')
       await page.getByRole('option').first().waitFor()
       await people.press('Enter')
-      await page.getByLabel('主题').fill('新样品')
-      await field(page, '正文').fill('请看图片')
+      await write(page.getByLabel('主题'), '新样品')
+      await write(field(page, '正文'), '请看图片')
       await lose('savemail', () => page.keyboard.press('Control+s'))
       await lose('sendmail', () => button(page, '发送').first().click())
     },

@@ -1,5 +1,6 @@
-/** Hands move as far while they click. */
-const slack = 4
+/** Hands move a little while they click. */
+export const isDragged = (press: MouseEvent, now: MouseEvent) =>
+  Math.hypot(now.clientX - press.clientX, now.clientY - press.clientY) > 4
 
 interface Drag {
   move?(event: MouseEvent): void
@@ -13,11 +14,11 @@ interface Drag {
  * Follows what began a drag, the mouse or any pointer, until it is let go or the drag is given up: by Escape, which does
  * nothing else then, or because the system takes the pointer or the window.
  */
-export function followDrag({ type, clientX, clientY }: MouseEvent, { move, drop, giveUp }: Drag): void {
+export function followDrag(press: MouseEvent, { move, drop, giveUp }: Drag): void {
   const following = new AbortController()
   const { signal } = following
   let hasMoved = false
-  const kind = type === 'mousedown' ? 'mouse' : 'pointer'
+  const kind = press.type === 'mousedown' ? 'mouse' : 'pointer'
   const end = (event?: MouseEvent) => {
     following.abort()
     if (event) return drop?.(event)
@@ -25,7 +26,7 @@ export function followDrag({ type, clientX, clientY }: MouseEvent, { move, drop,
     giveUp()
   }
   const follow = (event: MouseEvent) => {
-    hasMoved ||= Math.hypot(event.clientX - clientX, event.clientY - clientY) > slack
+    hasMoved ||= isDragged(press, event)
     if (!event.buttons) end(event)
     else if (hasMoved) move?.(event)
   }
