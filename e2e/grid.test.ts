@@ -74,7 +74,7 @@ test('a quick search that is emptied shows the whole list again, also when it is
   const rows = () => page.locator('tbody tr:not(.gap)').count()
   const text = page.getByRole('search').getByRole('searchbox')
   await expect.poll(rows).toBeGreaterThan(5)
-  await text.fill('P01')
+  await write(text, 'P01')
   await text.press('Enter')
   await expect.poll(rows).toBe(5)
   await page.getByRole('search').getByRole('button', { name: '清空' }).click()

@@ -238,3 +238,27 @@ test('columns and dialogs whose drag is given up stay as they were', async () =>
   await dragBy(dialog.locator('header'), [60, 20], escape)
   expect([await columns(), await dialog.locator('header').boundingBox()]).toEqual([order, place])
 })
+
+test('keys that end a word belong to the input method', async () => {
+  const page = await openNew('order')
+  const boxes = [
+    field(page, '送货地址'),
+    page.getByRole('combobox', { name: '业务员' }),
+    field(page, '客户编码'),
+    page.getByRole('group', { name: '订单明细' }).locator('tbody tr:not(.gap)').first().locator('td').nth(10),
+  ]
+  const written: unknown[] = []
+  for (const browser of ['Windows', 'Mac', 'Safari'] as const) {
+    for (const box of boxes) {
+      await box.click({ force: true })
+      await page.keyboard.press('Control+a')
+      await page.keyboard.type('ab')
+      for (const key of ['Escape', 'Enter', 'ArrowDown', 'Tab'])
+        await compose(page, 'lian', key === 'Escape' ? '' : 'c', { key, browser })
+      written.push(await page.evaluate('document.activeElement.value'))
+      // What stands for nothing would be asked about.
+      for (const key of ['Control+a', 'Delete']) await page.keyboard.press(key)
+    }
+  }
+  expect(written).toEqual(Array(12).fill('abccc'))
+})

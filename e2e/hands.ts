@@ -3,9 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 /** What people's hands do, and `fill` and `click` don't. */
 
 /** Numbers, codes, dates and choices are selected by the click into them. */
-const typedAnew =
-  '[type=number], [inputmode=decimal], [inputmode=numeric], [role=combobox], [data-typed-anew]'
-const clickSelects = false as boolean
+const typedAnew = 'input:is([inputmode=decimal], [inputmode=numeric], [data-typed-anew])'
 
 /** Writes into a box in place of what stands there. */
 export async function write(box: Locator, text: string): Promise<void> {
@@ -17,7 +15,7 @@ export async function write(box: Locator, text: string): Promise<void> {
     typedAnew,
   )
   await (isTouched ? ready.tap() : ready.click())
-  if (!clickSelects || !isTypedAnew) await page.keyboard.press('Control+a')
+  if (!isTypedAnew) await page.keyboard.press('Control+a')
   if (!text) await page.keyboard.press('Delete')
   // Nobody types these.
   if (text.length > 200) return page.keyboard.insertText(text)

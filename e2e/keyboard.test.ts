@@ -192,8 +192,8 @@ test('each Escape closes one thing alone, and a note only when its writer lets i
   await button(order, '转审').click()
   const people = dialog(/^人员选择$/)
   const [search, note] = [people.getByRole('searchbox'), field(people, '转发说明')]
-  await note.fill('请看价格')
-  await search.fill('陈')
+  await write(note, '请看价格')
+  await write(search, '陈')
   await press()
   await dialog(/^提示$/).waitFor()
   await press()
