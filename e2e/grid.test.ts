@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { prepareWalks } from './walks'
 
 const { openAs } = prepareWalks()

@@ -1,16 +1,17 @@
 // @vitest-environment happy-dom
-import { createApp, defineComponent, h, nextTick, reactive } from 'vue'
+import { createApp, defineComponent, h, nextTick, reactive, type Component } from 'vue'
 import { expect, test } from 'vitest'
 import NumberField from './NumberField.vue'
 
-function draw(given: Partial<InstanceType<typeof NumberField>['$props']>) {
+function draw(given: Record<string, unknown>) {
   const state = reactive({ value: 50 as number | undefined })
   const told: unknown[] = []
   const change = (value: number | undefined) => void told.push((state.value = value))
   const page = document.createElement('div')
-  createApp(
-    defineComponent(() => () => h(NumberField, { ...given, value: state.value, onChange: change })),
-  ).mount(page)
+  const owner = defineComponent(
+    () => () => h(NumberField as Component, { ...given, value: state.value, onChange: change }),
+  )
+  createApp(owner).mount(page)
   const box = page.querySelector('input') as HTMLInputElement
   async function type(text: string, ends = true): Promise<void> {
     box.value = text
