@@ -233,6 +233,8 @@ test('columns and dialogs whose drag is given up stay as they were', async () =>
   const dialog = page.getByRole('dialog', { name: '设置列' })
   const columns = () => dialog.getByRole('listitem').allInnerTexts()
   await dialog.getByRole('listitem').first().waitFor()
+  // It opens slowly.
+  await dialog.locator('header').hover()
   const [order, place] = [await columns(), await dialog.locator('header').boundingBox()]
   await dragBy(button(dialog, '拖动排序 订单号'), [0, 90], escape)
   await dragBy(dialog.locator('header'), [60, 20], escape)

@@ -34,13 +34,8 @@ export function watchHands(area: HTMLElement) {
       const part = document
         .elementsFromPoint(clientX, clientY)
         .find((element) => element.matches('.ec-day, .ec-header, .ec-sidebar'))
-      const isAbove = part?.closest('.ec-all-day') !== null
-      return (
-        !isGivenUp &&
-        area.contains(part ?? null) &&
-        part?.matches('.ec-day') === true &&
-        (!view.type.startsWith('timeGrid') || isAbove === isAllDay)
-      )
+      if (isGivenUp || !part?.matches('.ec-day') || !area.contains(part)) return false
+      return !view.type.startsWith('timeGrid') || Boolean(part.closest('.ec-all-day')) === isAllDay
     },
 
     /** Presses a day as a mouse does: swipes scroll, and so the library leaves a tap to others. */
