@@ -116,10 +116,10 @@ export function startProfile(): Promise<BrowserContext> {
   return chromium.launchPersistentContext('', { ...options, args, viewport: { width: 1366, height: 768 } })
 }
 
-/** Fills in the sign-in form and sends it. */
+/** Sends the sign-in form, which the browser has filled in. By keys it would take each walk some time. */
 export async function signIn(page: Page, user: string, typed = password): Promise<void> {
-  await write(page.locator('[name=username]'), user)
-  await write(page.locator('[name=password]'), typed)
+  await page.fill('[name=username]', user)
+  await page.fill('[name=password]', typed)
   await page.keyboard.press('Enter')
 }
 
