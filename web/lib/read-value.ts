@@ -120,7 +120,8 @@ function choiceIn(entered: unknown, form: ValueForm): ReadValue {
     : { value: parts.map((part) => textOf(part?.value)).join(',') }
 }
 
-const commas = /[,，、;；]/
+/** What people put between names. */
+export const commas = /[,，、;；]/
 const atEnd = /^\s*(?:[,，、;；]|$)/
 
 /** The texts between commas. Some names hold commas themselves, as "Acme, Inc." does. */

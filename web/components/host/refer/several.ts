@@ -1,6 +1,7 @@
 import { isBlank } from '@common/blank'
 import { valuesIn } from '@common/values-in'
 import { textOf } from '@/lib/format/text'
+import { commas } from '@/lib/read-value'
 import type { Row } from '../host'
 import { distinctRows, findRow, type LookUp } from './ask'
 import { listed, type ReferPair } from './fill'
@@ -55,14 +56,13 @@ export async function findSeveral(
   question: LookUp,
   { column, pairs, held, isFree }: Several,
 ): Promise<{ row: Row; unknown: string[] }> {
-  // People separate names by either comma.
-  const parts = textOf(question.value).split(/([,，])/)
+  const parts = textOf(question.value).split(new RegExp(`(${commas.source})`))
   const places = Array.from({ length: (parts.length + 1) / 2 }, (_, place) => place)
   function textAt(place: number, length = 1): string {
     const text = parts.slice(2 * place, 2 * (place + length) - 1)
     return text.join('').trim()
   }
-  const found = new Map<number, { row: Row; length: number }>()
+  const found = new Map<number, { rows: Row[]; length: number }>()
   const next = (place: number) => place + (found.get(place)?.length ?? 1)
 
   const left = [...held]
@@ -70,17 +70,21 @@ export async function findSeveral(
   for (let place = 0; place < places.length; place = next(place)) {
     for (let length = places.length - place; length > 0 && !found.has(place); length--) {
       const at = left.findIndex((row) => textOf(row[column]).trim() === textAt(place, length))
-      if (at >= 0) found.set(place, { row: left.splice(at, 1)[0] ?? {}, length })
+      if (at >= 0) found.set(place, { rows: left.splice(at, 1), length })
     }
     if (!found.has(place)) open.add(place)
   }
 
-  async function look(place: number, length: number): Promise<void> {
-    const value = textAt(place, length)
+  async function rowNamed(value: string): Promise<Row | undefined> {
     for (const by of value ? new Set([question.column, column]) : []) {
       const row = await findRow({ ...question, column: by, value })
-      if (row && !Array.isArray(row)) return void found.set(place, { row, length })
+      if (row && !Array.isArray(row)) return row
     }
+    return undefined
+  }
+  async function look(place: number, length: number, names = [textAt(place, length)]): Promise<void> {
+    const rows = (await Promise.all(names.map(rowNamed))).filter((row) => row !== undefined)
+    if (rows.length === names.length) found.set(place, { rows, length })
   }
   await Promise.all([...open].map((place) => look(place, 1)))
   // What is unknown by itself may be part of a name with a comma.
@@ -94,12 +98,17 @@ export async function findSeveral(
     }
   }
 
+  // The browser puts blanks between cells that are pasted.
+  const pasted = [...open].filter((place) => !found.has(place) && /\s/.test(textAt(place)))
+  await Promise.all(pasted.map((place) => look(place, 1, textAt(place).split(/\s+/))))
+
   const rows: Row[] = []
   const unknown: string[] = []
   for (let place = 0; place < places.length; place = next(place)) {
-    const [row, name] = [found.get(place)?.row, textAt(place)]
-    if (!row && name) unknown.push(name)
-    if (row || (name && isFree)) rows.push(row ?? { [column]: name })
+    const [known, name] = [found.get(place)?.rows, textAt(place)]
+    if (!known && name) unknown.push(name)
+    if (known) rows.push(...known)
+    else if (name && isFree) rows.push({ [column]: name })
   }
   const taken = distinctRows(rows, pairs)
   const lists = pairs.map((pair) => [pair.column, taken.map((row) => textOf(row[pair.column])).join()])

@@ -154,6 +154,8 @@ test.each<[string, string, string, number]>([
   ['North,Acme', 'North,Acme', 'S1,A2', 0],
   ['S1,A2', 'North,Acme', 'S1,A2', 0],
   ['North,free', 'North,free', 'S1,', 1],
+  ['Acme, Inc.、North', 'Acme, Inc.,North', 'A1,S1', 0],
+  ['S1 A2', 'North,Acme', 'S1,A2', 0],
   // Nobody can tell which of the two is meant.
   ['South,South', 'South,South', 'S2,', 1],
 ])('in a list of names that reads %j now', async (typed, names, codes, warnings) => {
