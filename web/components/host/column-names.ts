@@ -74,10 +74,17 @@ export function choiceRows(column: GridColumn, dataSets: Row | undefined): Row[]
 export function columnChoices(column: GridColumn, dataSets: Row | undefined): Choice[] {
   const { bremote, labelname = '', valuename = '', options = [] } = editorOptions(column)
   if (!isOn(bremote)) return options.map(({ label, value }) => ({ label: textOf(label), value }))
-  return choiceRows(column, dataSets).map((row) => ({
-    label: textOf(row[labelname]),
-    value: row[valuename],
-  }))
+  return choicesIn(choiceRows(column, dataSets), { labelname, valuename })
+}
+
+/** The choices that rows stand for. Queries may give one again and again. */
+export function choicesIn(
+  rows: readonly Row[],
+  { labelname, valuename }: { labelname?: unknown; valuename?: unknown },
+): Choice[] {
+  const [name, code] = [textOf(labelname), textOf(valuename)]
+  const choices = rows.map((row) => ({ value: row[code], label: textOf(row[name]) }))
+  return [...new Map(choices.map((choice) => [JSON.stringify(choice), choice])).values()]
 }
 
 /** A value with the name that the design gives it, which may hold markup. */

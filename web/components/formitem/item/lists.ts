@@ -2,6 +2,7 @@ import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '@/components/host'
+import { choicesIn } from '@/components/host/column-names'
 import { dataSetNear, rowsIn } from '@/components/host/data-set-at'
 import { reloadOf } from '@/components/host/load-again'
 import { isUnanswered } from '@/lib/awaited-data'
@@ -23,10 +24,6 @@ function readRows(value: unknown, field = ''): Row[] {
 const dataSetRows = (item: FormItem, code: unknown): Row[] =>
   readRows(dataSetNear(item, code) ?? item.remotedata?.[textOf(code)])
 
-function toChoices(rows: Row[], { valuename, labelname }: Record<string, unknown>): Choice[] {
-  return rows.map((row) => ({ value: row[textOf(valuename)], label: textOf(row[textOf(labelname)]) }))
-}
-
 const searches = new WeakMap<object, ReturnType<typeof latest>>()
 
 export const lists: ItemLists & ThisType<FormItem> = {
@@ -39,7 +36,7 @@ export const lists: ItemLists & ThisType<FormItem> = {
   get groupItems() {
     const options = optionsOf(this.config)
     if (!options.browdata) return Array.isArray(options.options) ? (options.options as Choice[]) : []
-    return this.parentrow ? toChoices(this.itemdata, options) : []
+    return this.parentrow ? choicesIn(this.itemdata, options) : []
   },
   get transferdata() {
     const { datasource = '', ckey, clabel, cdisabled } = this.config
@@ -53,7 +50,7 @@ export const lists: ItemLists & ThisType<FormItem> = {
   get choices() {
     const options = optionsOf(this.config)
     if (!options.bremote) return this.groupItems
-    return toChoices(options.remotesearch ? this.searchoptions : this.itemdata, options)
+    return choicesIn(options.remotesearch ? this.searchoptions : this.itemdata, options)
   },
 
   get reload() {
