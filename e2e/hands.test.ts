@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { compose, dragBy, write } from './hands'
+import { compose, doubleClick, dragBy, write } from './hands'
 import { serveDesign } from './own-design'
 import { button, dragTo, field, prepareWalks } from './walks'
 
@@ -48,9 +48,10 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
   await keyboard.press('Escape')
   await keyboard.type('季结')
   await keyboard.press('Tab')
-  await services.click()
-  await keyboard.type('上门安装')
-  await keyboard.press('Tab')
+  await doubleClick(services)
+  for (const name of ['上门安装', '旧物回收']) await page.getByRole('option', { name }).click()
+  // Only the last one was a slip.
+  for (const key of ['Backspace', 'Tab']) await keyboard.press(key)
   for (const choice of [payment, services]) {
     await choice.click()
     await compose(page, 'yue')

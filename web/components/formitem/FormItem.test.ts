@@ -457,6 +457,27 @@ test.each<[string, string, string, string, string?]>([
   await vi.waitFor(() => expect(host.data.f).toBe(expected))
 })
 
+test.each([
+  ['丙', 'Tab', '3'],
+  ['乙', 'Enter', '1'],
+  ['丁', 'Tab', ''],
+])('%s and %s wait for the choices of a data set, and take %j', async (text, key, expected) => {
+  const options = { bremote: 1, datasource: 'd', valuename: 'v', labelname: 'l' }
+  const { host, page, find } = draw({ type: 'select', field: 'f', options })
+  const load = { name: 'd', isAwaited: true }
+  host.dataRules.underWay?.add(load)
+  host.remotedata.d = [{ v: '9', l: '乙' }]
+  type(find('input'), text, false)
+  await vi.waitFor(() => expect(page.querySelector('ul')?.textContent.trim()).toBe('加载中'))
+  press(find('input'), key)
+  await nextTick()
+  expect(find('input')?.value).toBe(text)
+  host.remotedata.d = ['甲乙', '乙丙', '丙'].map((l, place) => ({ v: String(place + 1), l }))
+  host.dataRules.underWay?.clear()
+  await host.pending.settled()
+  await vi.waitFor(() => expect(host.data.f).toBe(expected))
+})
+
 test('what was typed into a select is not for the next record', async () => {
   const config = {
     type: 'select',

@@ -251,6 +251,8 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       return (
         isUnanswered(host) ||
         isHeadChanged(headitems, data, headbefore) ||
+        // What was typed may still be looked up.
+        host.pending.isOpen([data, ...host.voucherinfo.bodys.flatMap(linesOf)]) ||
         // No field of the model: it goes with the submission.
         isUrgent(data) !== isUrgent(headbefore) ||
         // They don't tell what was typed into them.

@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { untimed } from '@/lib/actions/data-sets'
 import { textOf } from '@/lib/format/text'
@@ -54,6 +55,12 @@ function loadsOf(hosts: readonly (Host | null)[], control: ControlDescriptor) {
 /** Whether a control draws other rows than its user has asked for. */
 export const awaitsAnswer = (...drawn: Parameters<typeof loadsOf>): boolean =>
   loadsOf(...drawn).some(({ isAwaited }) => isAwaited)
+
+/** Ends when it draws what was asked for, or when that has failed. */
+export async function answerOf(...drawn: Parameters<typeof loadsOf>): Promise<void> {
+  const isAwaited = () => awaitsAnswer(...drawn)
+  if (isAwaited()) await new Promise<unknown>((done) => watch(isAwaited, done, { once: true }))
+}
 
 /** Whether its rows are on their way, be they the same ones. Scripts that bring their own rows say so by `loading`. */
 export const isBeingLoaded = (...drawn: Parameters<typeof loadsOf>): boolean =>

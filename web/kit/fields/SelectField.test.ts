@@ -3,7 +3,10 @@ import { createApp, h, nextTick, ref, type Component } from 'vue'
 import { expect, test, vi } from 'vitest'
 import SelectField from './SelectField.vue'
 
-test('what was picked keeps its name when the next search leaves it out', async () => {
+test.each([
+  ['keeps its name when the next search leaves it out', true, '一号、二号'],
+  ['has no name among other choices', false, '1、二号'],
+])('what was picked %s', async (_case, isSearched, text) => {
   const page = document.createElement('div')
   const value = ref<unknown>([])
   const choices = ref([{ value: '1', label: '一号' }])
@@ -11,7 +14,7 @@ test('what was picked keeps its name when the next search leaves it out', async 
     h(SelectField as Component, {
       choices: choices.value,
       isMultiple: true,
-      isSearched: true,
+      isSearched,
       words: { clear: '', nothing: '' },
       modelValue: value.value,
       'onUpdate:modelValue': (picked: unknown) => (value.value = picked),
@@ -27,7 +30,21 @@ test('what was picked keeps its name when the next search leaves it out', async 
     choices.value = [{ value: '2', label: '二号' }]
     await nextTick()
   }
-  expect([value.value, input?.value]).toEqual([['1', '2'], '一号、二号'])
+  expect([value.value, input?.value]).toEqual([['1', '2'], text])
+})
+
+test('choices that share a code go with what they fit', async () => {
+  const page = document.createElement('div')
+  const choices = ['上海', '上饶', '北京'].map((label) => ({ value: '1', label }))
+  createApp(SelectField as Component, { choices }).mount(page)
+  const input = page.querySelector('input') as HTMLInputElement
+  for (const text of ['上', '', '北']) {
+    input.value = text
+    input.dispatchEvent(new Event('input'))
+    await nextTick()
+    await nextTick()
+  }
+  expect([...page.querySelectorAll('li')].map((choice) => choice.textContent.trim())).toEqual(['北京'])
 })
 
 test('the first letter of a word leaves the box alone, in which it may be composed', async () => {
@@ -58,7 +75,7 @@ test.each([
     const page = document.createElement('div')
     const take = vi.fn()
     const given = ref(isSearched ? [] : choices)
-    const props = { isSearched, isCreating: isSearched, words: { clear: '', nothing: '' } }
+    const props = { isSearched, isCreating: true, words: { clear: '', nothing: '' } }
     createApp(() =>
       h(SelectField as Component, { ...props, choices: given.value, 'onUpdate:modelValue': take }),
     ).mount(page)
@@ -90,7 +107,7 @@ test.each<[string, object, string[], string, unknown]>([
   ['deleted where it is needed', { isNeeded: true }, [''], 'Tab', 'a'],
   ['deleted where others are looked up', { isSearched: true }, [''], 'Tab', ''],
   ['replaced by what is still looked up', { isSearched: true, isSearching: true }, ['x'], 'Tab', 'a'],
-  ['deleted with others', { isMultiple: true, modelValue: ['a', 'b'] }, [''], 'Tab', []],
+  ['deleted, and others stay', { isMultiple: true, modelValue: ['a', 'b'] }, [''], 'Tab', ['a']],
   [
     'one of several, and a search is given up',
     { isMultiple: true, modelValue: ['a'] },

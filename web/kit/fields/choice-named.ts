@@ -24,3 +24,23 @@ export function placeMeant(text: string, choices: readonly { label: string; note
     choices.findIndex(({ note = '' }) => foldSearch(note).split(' ').includes(name)),
   )
 }
+
+/** What somebody means who has typed the text and gone on: a name in full, or after Enter the first that fits. */
+export function choiceMeant<Choice extends { value: unknown; label: string; note?: string }>(
+  text: string,
+  choices: readonly Choice[],
+  isFirstMeant: boolean,
+): Choice | undefined {
+  const found = isFirstMeant ? choicesFor(text, choices) : []
+  return choiceNamed(text, choices) ?? found[placeMeant(text, found)]
+}
+
+/** Those that a text fits, be it in the name or beside it. */
+export function choicesFor<Choice extends { label: string; note?: string }>(
+  text: string,
+  choices: readonly Choice[],
+): readonly Choice[] {
+  const query = foldSearch(text.trim())
+  if (!query) return choices
+  return choices.filter(({ label, note = '' }) => foldSearch(`${label} ${note}`).includes(query))
+}
