@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, shallowReactive } from 'vue'
 import { resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import type { HostFeature } from '@/components/host'
@@ -41,6 +41,8 @@ export interface People {
   isRecipient(entry: string): boolean
   /** Everybody whom a mail of this kind can go to; absent until the list has loaded. */
   everybody: Suggestion[] | undefined
+  /** They are on their way. */
+  isLoadingPeople: boolean
   suggest(typed: string): Suggestion[]
   /** The people whose name this is. */
   named(typed: string): Suggestion[]
@@ -70,12 +72,13 @@ export const people: HostFeature<People, DraftState> = (host) => {
     person: () => load<Person>('person', (rows) => (host.persondata = rows)),
     mycontact: () => load<Contact>('mycontact', (rows) => (host.mycontactdata = rows)),
   }
-  const loading: Partial<Record<keyof typeof lists, Promise<void>>> = {}
+  const loading = shallowReactive<Partial<Record<keyof typeof lists, Promise<void>>>>({})
   /** Once at a time, and again after a failure. */
   const loadList = (name: keyof typeof lists) =>
     (loading[name] ??= lists[name]().finally(() => delete loading[name]))
 
   const isInternal = () => host.mailinfo.innermail === '1'
+  const listName = () => (isInternal() ? 'person' : 'mycontact')
 
   function takeKnown(field: PeopleField): void {
     const typed = host.typed[field]
@@ -117,7 +120,7 @@ export const people: HostFeature<People, DraftState> = (host) => {
       takeKnown(field)
       const typed = host.typed[field]
       if (!typed || host.everybody) return
-      await host.pending.during(() => loadList(isInternal() ? 'person' : 'mycontact'))
+      await host.pending.during(() => loadList(listName()))
       // Somebody may be typing on.
       if (host.typed[field] === typed) takeKnown(field)
     },
@@ -132,6 +135,7 @@ export const people: HostFeature<People, DraftState> = (host) => {
     everybody: computed(() =>
       isInternal() ? host.persondata?.map(suggestPerson) : host.mycontactdata?.map(suggestContact),
     ),
+    isLoadingPeople: computed(() => !host.everybody && Boolean(loading[listName()])),
     suggest: (typed) => meantBy(typed, host.everybody ?? []).slice(0, mostSuggestions),
     named: (typed) => (host.everybody ?? []).filter((one) => isNamed(one, typed)),
 
