@@ -12,7 +12,7 @@ test('Enter never opens what an earlier text has found, and waits for what it fi
     found: [] as Frame['found'],
     openMenu,
     funSearch(text: string) {
-      frame.found = [{ label: text, value: text }]
+      frame.found = [text, `${text}统计`].map((name) => ({ label: name, value: name }))
       return Promise.resolve(true)
     },
   })

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { createApp, h, nextTick, reactive, type Component } from 'vue'
+import { createApp, h, nextTick, reactive, ref, type Component } from 'vue'
 import { expect, test } from 'vitest'
 import { meantBy, suggestPerson } from './entries'
 import EntryField from './EntryField.vue'
@@ -37,7 +37,13 @@ async function play(input: HTMLInputElement, step: Step): Promise<void> {
   }
 }
 
-test.each<[string, Step[], { entries?: string[]; typed: string; offered?: number; ended?: number }]>([
+test.each<
+  [
+    string,
+    (Step | 'loading' | 'loaded')[],
+    { entries?: string[]; typed: string; offered?: number; ended?: number },
+  ]
+>([
   ['Enter takes who is offered', [{ type: '王' }, 'Enter'], { entries: ['[c]王芳'], typed: '' }],
   ['also for a composed name', [{ compose: '奥斯' }, 'Enter'], { entries: ['[d]奥斯卡'], typed: '' }],
   ['but nobody of two', [{ compose: '李' }, 'Enter'], { typed: '李', offered: 2, ended: 1 }],
@@ -57,8 +63,14 @@ test.each<[string, Step[], { entries?: string[]; typed: string; offered?: number
   ['a composed one, too', [{ compose: '王，' }], { typed: '王，', offered: 1, ended: 1 }],
   ['deleting ends none', [{ type: 'z,王芳x' }, 'Backspace'], { typed: 'z,王芳', offered: 1, ended: 1 }],
   ['nor a comma in a name', [{ type: 'z,"Li, An' }], { typed: 'z,"Li, An', ended: 1 }],
+  [
+    'Enter waits for those who are still to come',
+    ['loading', { type: '王' }, 'Enter', 'loaded'],
+    { entries: ['[c]王芳'], typed: '', ended: 1 },
+  ],
 ])('%s', async (_, steps, { entries = [], typed, offered = 0, ended = 0 }) => {
   const state = reactive({ entries: [] as readonly string[], typed: '' })
+  const isLoading = ref(false)
   let takes = 0
   const place = document.createElement('div')
   const app = createApp(() =>
@@ -70,12 +82,17 @@ test.each<[string, Step[], { entries?: string[]; typed: string; offered?: number
       'onUpdate:typed': (text: string) => (state.typed = text),
       onTake: () => takes++,
       accepts: () => false,
-      suggest: (text: string) => meantBy(text, people),
+      isLoading: isLoading.value,
+      suggest: (text: string) => meantBy(text, isLoading.value ? [] : people),
     }),
   )
   app.mount(place)
   const input = place.querySelector('input')
-  if (input) for (const step of steps) await play(input, step)
+  for (const step of steps) {
+    if (step === 'loading' || step === 'loaded') isLoading.value = step === 'loading'
+    else if (input) await play(input, step)
+    await nextTick()
+  }
   expect({ ...state, takes }).toEqual({ entries, typed, takes: ended })
   expect(place.querySelectorAll('li')).toHaveLength(offered)
   app.unmount()
