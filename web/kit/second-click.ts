@@ -44,6 +44,10 @@ function keep(event: Event): void {
   event.stopImmediatePropagation()
 }
 
+/** Also of the same element: the first click may have opened or closed what belongs to it. */
+export const isSecondClick = ({ detail }: MouseEvent): boolean =>
+  detail > 1 && press.element === before.element
+
 function isElsewhere({ element, layer, x, y, time, isFinger }: Press, first: Press): boolean {
   if (element?.closest('[data-each-click]')) return false
   // Fingers tap through choices that take each other's place. What opens or closes over the page is another matter, and so

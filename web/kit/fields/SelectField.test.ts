@@ -36,7 +36,7 @@ test.each([
 test('choices that share a code go with what they fit', async () => {
   const page = document.createElement('div')
   const choices = ['上海', '上饶', '北京'].map((label) => ({ value: '1', label }))
-  createApp(SelectField as Component, { choices }).mount(page)
+  createApp(() => h(SelectField as Component, { choices })).mount(page)
   const input = page.querySelector('input') as HTMLInputElement
   for (const text of ['上', '', '北']) {
     input.value = text
