@@ -422,6 +422,7 @@ test.each([
 
 test.each<[string, string, string, string, string?]>([
   ['b', 'Enter', 'the first that is found', '2'],
+  ['b', 'Enter Tab', 'the first that is found', '2'],
   ['乙', 'Tab', 'the one that is named', '3'],
   ['乙', 'Tab', 'the one that is named, also when a customer brings another along', '3', '1'],
   ['c', 'Tab', 'the value that was there', '0'],
@@ -446,7 +447,7 @@ test.each<[string, string, string, string, string?]>([
   type(find('input'), text, false)
   await nextTick()
   await nextTick()
-  press(find('input'), key)
+  for (const one of key.split(' ')) press(find('input'), one)
   const isSaved = host.pending.settled()
   if (brought) {
     host.data.f = brought

@@ -30,9 +30,11 @@ export function choiceMeant<Choice extends { value: unknown; label: string; note
   text: string,
   choices: readonly Choice[],
   isFirstMeant: boolean,
+  isSearched = false,
 ): Choice | undefined {
-  const found = isFirstMeant ? choicesFor(text, choices) : []
-  return choiceNamed(text, choices) ?? found[placeMeant(text, found)]
+  // A search may find them by something else than their names.
+  const found = isSearched ? choices : choicesFor(text, choices)
+  return choiceNamed(text, choices) ?? (isFirstMeant ? found[placeMeant(text, found)] : undefined)
 }
 
 /** Those that a text fits, be it in the name or beside it. */
