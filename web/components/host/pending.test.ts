@@ -128,6 +128,18 @@ test('a save waits for a lost look-up that another one repeats', async () => {
   expect(order).toEqual(['found', 'save: whole', 'save: whole'])
 })
 
+test('a save waits for long work as long as that gets on', async () => {
+  const host = formOf()
+  void host.pending.during(async () => {
+    for (let step = 0; step < 5; step++) {
+      await pause(6000)
+      host.pending.stepDone()
+    }
+  })
+  await Promise.all([host.saveVoucher(), vi.runAllTimersAsync()])
+  expect(order).toEqual(['save: whole'])
+})
+
 test('a script that saves during a paste lets the paste go on, and gets all of it saved', async () => {
   const host = formOf()
   void host.pending.during(async () => {

@@ -38,6 +38,8 @@ export interface Pending {
   quieted(): Promise<void>
   /** For a script that asks for what is already waiting for it: gives the end of that. Nothing for anybody else. */
   joining<Answer>(work: Promise<Answer>): Promise<Answer> | undefined
+  /** For long work of many steps: whoever waits for it is patient with each. */
+  stepDone(): void
   /** An entry was not taken. A save that was clicked in the same moment doesn't go on; the next one does. */
   stopClicked(): Promise<void>
   /** Takes over what is being typed right now. */
@@ -100,6 +102,7 @@ export function createPending(host?: Host): Pending {
   const files = new Map<Run, string>()
   const lensOf = host && lenses(host, later)
   let shown: ShownRecord = { host }
+  let steps = 0
   /** Asked whenever something has ended. */
   const waiting = new Set<() => void>()
 
@@ -194,8 +197,11 @@ export function createPending(host?: Host): Pending {
         else if (isHopeless()) end(false)
       }
       let rest = time
+      let known = steps
       const timer = setInterval(() => {
-        if (!isUserAsked()) rest -= step
+        if (known !== steps) rest = time
+        else if (!isUserAsked()) rest -= step
+        known = steps
         if (rest <= 0) end(false)
         else check()
       }, step)
@@ -290,6 +296,7 @@ export function createPending(host?: Host): Pending {
       const run = runNow()
       return run && waiting.size && runs.has(run) && isAwaited(run) ? asking(() => work) : undefined
     },
+    stepDone: () => void steps++,
     stopClicked: () =>
       ledger.during(async () => {
         await new Promise((later) => setTimeout(later, clickTime))

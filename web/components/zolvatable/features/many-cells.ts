@@ -1,13 +1,14 @@
 import { toRaw } from 'vue'
+import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
-import type { ValueForm } from '@/lib/read-value'
+import { readValue, type ValueForm } from '@/lib/read-value'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { isWrittenSince, newMoment } from '@/components/host/record/untouched'
-import { askOnce, findRow } from '@/components/host/refer'
+import { askOnce, findRow, type LookUp } from '@/components/host/refer'
 import type { CellFaults } from '../cell-faults'
 import type { Grid } from '../grid'
 import { editorOf } from './editing'
@@ -22,8 +23,11 @@ export interface ManyCells {
   moment: number
   /** Whether somebody has entered something into a cell since the work began, or is about to: that stays. */
   isOvertaken(row: Row, field: string): boolean
-  /** Looks a value up, once for all rows that have it. Without a connection the others can't be looked up either. */
-  find: typeof findRow
+  /**
+   * Looks a value of this column up, once for all rows that have it, and those of the next rows beside it. Without a
+   * connection the others can't be looked up either.
+   */
+  find(question: LookUp, column: GridColumn): ReturnType<typeof findRow>
   tellFailure(error: unknown): void
   /** The scripts of earlier cells, where later ones don't wait for them. */
   scripts?: Promise<void>[] | undefined
@@ -35,10 +39,15 @@ export interface ManyCells {
   faulty: Set<GridColumn>
 }
 
+/** How many values are looked up beside the one whose row is being written. */
+const ahead = 6
+
+/** `entered` gives all that is written into a column, in its order. */
 export function manyCells(
   grid: Grid,
   formOf: (column: GridColumn) => ValueForm,
   { runsOn, keepsKnown }: Manner,
+  entered: (column: GridColumn) => readonly unknown[],
 ): ManyCells {
   const moment = newMoment()
   const before = grid.openEditor?.typedText()
@@ -55,22 +64,41 @@ export function manyCells(
   const ask = askOnce(findRow)
   const told = new Set<string>()
   const followed = new WeakMap<Row, GridColumn[]>()
+  /** The values of each column, and the words in which it was asked for the last one. */
+  const lookUps = new Map<GridColumn, { values: unknown[]; words: string }>()
   let lost: unknown
 
+  function formFor(column: GridColumn): ValueForm {
+    const form = forms.get(column) ?? formOf(column)
+    forms.set(column, form)
+    return form
+  }
+
+  function askAhead(question: LookUp, column: GridColumn): void {
+    const words = JSON.stringify({ ...question, value: '' })
+    const read = (value: unknown) => readValue(value, formFor(column)).value
+    const known = lookUps.get(column) ?? { values: [...new Set(entered(column).map(read))], words }
+    // Where a script asks for each row in other words, nobody knows those of the next.
+    const isSame = known.words === words
+    lookUps.set(column, { ...known, words })
+    const next = known.values.indexOf(question.value) + 1
+    for (const value of isSame ? known.values.slice(next, next + ahead) : [])
+      if (!isBlank(value)) ask({ ...question, value }).catch(() => undefined)
+  }
+
   return {
-    formOf(column) {
-      const form = forms.get(column) ?? formOf(column)
-      forms.set(column, form)
-      return form
-    },
+    formOf: formFor,
     faults,
     moment,
     isOvertaken(row, field) {
       const typed = editorOf(grid, row, field)?.typedText()
       return isWrittenSince(row, field, moment) || (typed !== undefined && typed !== before)
     },
-    find(question) {
-      return lost ? Promise.reject(lost) : ask(question)
+    find(question, column) {
+      if (lost) return Promise.reject(lost)
+      const answer = ask(question)
+      askAhead(question, column)
+      return answer
     },
     tellFailure(error) {
       const isLost = error instanceof TransportError

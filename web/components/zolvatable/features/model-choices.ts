@@ -1,3 +1,4 @@
+import type { GridColumn } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
@@ -34,7 +35,7 @@ export const modelChoices: GridFeature<ModelChoices> = (grid) => ({
     const columns = grid.config.cols.filter(
       ({ edittype, target }) => edittype === 'select' && target === 'vo',
     )
-    for (const column of columns) {
+    const load = async (column: GridColumn) => {
       const { modelcode } = column.options ?? {}
       try {
         const params = { vo: modelcode, field: column.field }
@@ -52,5 +53,6 @@ export const modelChoices: GridFeature<ModelChoices> = (grid) => ({
         toast.warning(asMarkup(`${column.label ?? column.field}: ${failureText(error)}`))
       }
     }
+    await Promise.all(columns.map(load))
   },
 })

@@ -75,7 +75,10 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
       if (rows.length > manyRows) toast.warning('数据超过2000条，建议分次导入')
       grid.commitCell()
       const way = isChecked() ? 'imported' : 'unchecked'
-      await grid.writeMany(way, (write) => fill(rows, write), '数据导入中...')
+      // Dates have been read together with their columns.
+      const entered = ({ edittype, field = '' }: GridColumn) =>
+        edittype === 'refer' ? rows.map((row) => row[field]) : []
+      await grid.writeMany(way, (write) => fill(rows, write), '数据导入中...', entered)
       grid.refreshPivot()
     },
   }

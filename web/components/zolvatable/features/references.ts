@@ -172,7 +172,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       settings: place === 'row' || among ? { ...settings, keyfield: ownColumn } : settings,
       condition,
       start,
-      find: among?.find,
+      find: among && ((question) => among.find(question, column)),
       tell: among?.tellFailure,
       writable(found) {
         if (!among) for (const { target } of found) hasField(grid, row, target)
@@ -243,7 +243,8 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const isTaken = (found: Found) =>
         found ? !Array.isArray(found) : !isOn(referSettings(column).autocheck)
       try {
-        const found = condition.refused || (await among.find({ ...question, condition: condition.filter }))
+        const found =
+          condition.refused || (await among.find({ ...question, condition: condition.filter }, column))
         if (found !== true && isTaken(found)) return { condition }
       } catch (error) {
         among.tellFailure(error)
@@ -258,7 +259,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
       if (!question || foldCase(held) !== foldCase(textOf(value).trim())) return false
       const { refused, filter } = await grid.referConditionOf(row, column)
       // The look-up that follows tells of a failure.
-      const found = refused ? null : await among.find({ ...question, condition: filter }).catch(() => null)
+      const found = refused
+        ? null
+        : await among.find({ ...question, condition: filter }, column).catch(() => null)
       return !!found && !Array.isArray(found) && textOf(found[question.column]).trim() === held
     },
 

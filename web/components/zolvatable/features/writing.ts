@@ -182,22 +182,26 @@ export const writing: GridFeature<Writing> = (grid) => {
       else await grid.cellChanged(written, column, option ?? found.value, { ...entry, ...asked })
     },
 
-    async writeMany(way, work, text, entered) {
+    async writeMany(way, work, text, entered = () => []) {
       const { parent } = grid
       massWrites++
       if (parent) parent.massWrites++
       lastDrawn = performance.now()
       const among = manyCells(
         grid,
-        (column) => formOfColumn(formOf(column, way), entered?.(column) ?? []),
+        (column) => formOfColumn(formOf(column, way), entered(column)),
         ways[way],
+        entered,
       )
       const entry: Entry = { among }
       const faults = await withBusy(
         text ?? '数据处理中',
         () =>
           grid.pending.during(async () => {
-            await work((row, column, value) => grid.write(row, toRaw(column), value, way, entry))
+            await work(async (row, column, value) => {
+              await grid.write(row, toRaw(column), value, way, entry)
+              grid.pending.stepDone()
+            })
             await Promise.all(among.scripts ?? [])
             return among.faults
           }),
