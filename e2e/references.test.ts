@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { write } from './hands'
-import { prepareWalks } from './walks'
+import { button, prepareWalks } from './walks'
 
 const { openAs } = prepareWalks()
 
@@ -33,4 +33,16 @@ test('references are typed, searched and picked by keyboard alone', async () => 
   for (const key of ['ArrowDown', 'Space', 'ArrowDown', 'Space', 'Enter']) await page.keyboard.press(key)
   await expect.poll(() => cell(1, 2).textContent()).toBe('P0102')
   expect(await cell(0, 2).textContent()).toBe('P0101')
+
+  // What was picked and given up is not taken the next time.
+  for (const end of ['取消', '确定']) {
+    await cell(2, 2).click()
+    await page.keyboard.press('ArrowDown')
+    const tick = (code: string) => list.getByRole('row', { name: code }).getByRole('checkbox').click()
+    await tick(end === '取消' ? 'P0103' : 'P0104')
+    await button(list, end).click()
+    await list.waitFor({ state: 'hidden' })
+  }
+  await expect.poll(() => cell(2, 2).textContent()).toBe('P0104')
+  expect(await lines.getByText('P0103').count()).toBe(0)
 })

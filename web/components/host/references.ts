@@ -53,7 +53,6 @@ export const references: FormFeature<References> = (host) => ({
 
     if (isLocked(request)) toast.warning('浏览状态,不能操作')
     else if (host.parent) await takeOver(host.parent, request, rows)
-    host.refergrid?.clearSelection()
     host.close()
   },
 
@@ -147,6 +146,7 @@ async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promi
     callerOf(request)?.referWritten?.(target, before, written)
     target.sys_zolvaflag = '1'
     await callerOf(request)?.afterRefer?.(reftype, target, fieldname, fromtmp)
+    opener.pending.stepDone()
   }
 }
 

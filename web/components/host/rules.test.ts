@@ -130,7 +130,7 @@ test('the hidden fields of a user are stored and applied', async () => {
   const headHiddenItems = { memo: true, zip: false, name: true }
   Object.assign(host, { formid: 'f', headHiddenItems, headFieldVisible: true })
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '没有权限' })
-  await host.saveHeadHiddenItems()
+  await host.saveHeadHiddenItems({ zip: true })
   expect([host.headFieldVisible, vi.mocked(alertBox).mock.lastCall]).toEqual([true, ['没有权限']])
 
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true })

@@ -37,7 +37,7 @@ export interface Rules {
   setHeadReadonly(fields: string[], readonly: boolean): void
   setCustomHidden(): void
   setHeadFieldVisible(): Promise<void>
-  saveHeadHiddenItems(): Promise<void>
+  saveHeadHiddenItems(items?: Record<string, boolean>): Promise<void>
 }
 
 /** Nobody hides these for themselves: an input demands them, though others of the same field may not. */
@@ -205,10 +205,11 @@ export const rules: HostFeature<Rules> = (host) => {
       }
       host.headFieldVisible = true
     },
-    async saveHeadHiddenItems() {
-      const data = JSON.stringify(hiddenOnes(host.headHiddenItems))
+    async saveHeadHiddenItems(items = host.headHiddenItems) {
+      const data = JSON.stringify(hiddenOnes(items))
       const request = { formid: host.formid, data }
       if (!(await orAlert(callOperation('sysrun_saveheadhiddenfield', request)))) return
+      host.headHiddenItems = { ...items }
       host.headFieldVisible = false
       host.setCustomHidden()
     },

@@ -240,6 +240,8 @@ export function createApprovalCard(
       if (!host.data.keyid) return toast.failure('无可转发数据')
       if (host.vostate !== 'browse') return toast.failure('编辑状态，不能转发')
       card.redirectvisible = true
+      // Those of other pages and of a choice that was given up are not among the ticks.
+      card.copyPicker.multipleSelection = [...card.personsel]
       card.copyPicker.setSelPerson(card.personsel)
     },
     saveRedirect() {
@@ -258,9 +260,7 @@ export function createApprovalCard(
     subClick(kind) {
       if (!isSaved()) return
       card.ck_memo = ''
-      // Signers of before must not take the task over, nor the other way round.
-      if (kind === card.optype) card.personPicker.setSelPerson([])
-      else card.personPicker.doResel()
+      card.personPicker.doResel()
       card.optype = kind
       card.personVisible = true
     },

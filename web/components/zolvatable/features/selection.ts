@@ -149,6 +149,13 @@ export const selection: GridFeature<Selecting> = (grid) => {
     if (now !== before) setTicks(now)
   })
 
+  // A reference window that opens again serves another field or row, or one that its user has given up before.
+  watch(
+    () => isOn(grid.config.isrefer) && grid.parent?.options.around?.isOpen(),
+    (isOpen) => isOpen && grid.clearSelection(),
+    { flush: 'sync' },
+  )
+
   // A tablet that is turned shows the same rows with the same ticks.
   watch(
     () => grid.isPhoneList,
@@ -205,7 +212,6 @@ export const selection: GridFeature<Selecting> = (grid) => {
       report()
     },
     clearSelection() {
-      // A reference window stays as it is for its next use, on phones too.
       if (isOn(grid.config.isrefer) && grid.mobileSelection.length) setTicks([])
       if (!selected.value.size) return
       change([])
