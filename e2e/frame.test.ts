@@ -39,6 +39,15 @@ test('tabs keep their pages while others open and close', async () => {
   expect(await oldPassword(page).inputValue()).toBe('typed')
 })
 
+test('a click on the modules opens their tab, and the list of them stays open', async () => {
+  const page = await openFrame()
+  const modules = page.getByRole('button', { name: /^模块选择/ })
+  await modules.click()
+  await page.getByRole('tab', { name: '功能导航', selected: true }).waitFor()
+  await page.waitForFunction('!framehost.isloading')
+  expect(await modules.getAttribute('aria-expanded')).toBe('true')
+})
+
 test('a tab starts in the page that stood by, as things are by then', async () => {
   const page = await openPage()
   await page.goto(server.page('/login'))

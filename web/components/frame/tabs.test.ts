@@ -51,7 +51,10 @@ test.each([
 test('one tab loads at a time, and closing it frees the frame', async () => {
   const onLoaded = vi.fn()
   open('a')
-  frame.openTab({ ccode: 'b', cname: '', cpage: 'b' }, 0, onLoaded)
+  const click = () => frame.openTab({ ccode: 'b', cname: '', cpage: 'b' }, 0, onLoaded)
+  click()
+  click()
+  expect(alertBox).not.toHaveBeenCalled()
   frame.openTab({ ccode: 'c', cname: '', cpage: 'c' })
   frame.openTab({ ccode: 'a', cname: '', cpage: 'a' })
   expect(alertBox).toHaveBeenCalledTimes(2)

@@ -85,12 +85,14 @@ export function tabs(frame: Frame): TabOperations {
     else frame.activate(next)
   }
 
+  const isShown = (tab: Tab, entry: TabEntry) =>
+    !entry.cpage || isOwnNavigation(frame, tab.ccode) || shows(tab, tabOf(entry).cpage)
+
   /** Scripts open several records under one code: the tab goes on to the one that is asked for, if its user lets it. */
   async function showAgain(tab: Tab, entry: TabEntry): Promise<void> {
     frame.activate(tab.ccode)
     const { cname, cpage } = tabOf(entry)
-    const isShown = !entry.cpage || shows(tab, cpage) || isOwnNavigation(frame, tab.ccode)
-    if (isShown || !(await frame.mayDrop([tab.ccode])) || !frame.tabs.includes(tab)) return
+    if (isShown(tab, entry) || !(await frame.mayDrop([tab.ccode])) || !frame.tabs.includes(tab)) return
     Object.assign(tab, { cname, cpage })
     tab.key++
     startLoading(tab)
@@ -110,7 +112,9 @@ export function tabs(frame: Frame): TabOperations {
       const known = find(entry.ccode)
       const closed = known && closing.get(known)
       if (closed) return void closed.then(() => frame.openTab(entry, position, onLoaded))
-      if (frame.isloading) return void alertBox(getLang('请等待页面加载完毕'))
+      // The second click of two asks for what loads already.
+      const isAwaited = known && known === frame.loading && isShown(known, entry)
+      if (frame.isloading && !isAwaited) return void alertBox(getLang('请等待页面加载完毕'))
       if (known) return void showAgain(known, entry)
       // The page goes first: nobody waits for the record of its use.
       if (position === 'log') void nextTick(() => menuLog(entry.ccode))
