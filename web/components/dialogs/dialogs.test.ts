@@ -140,6 +140,24 @@ test('hooks and question belong to the dialog that closes', async () => {
   expect(window.activehost).toBe(host)
 })
 
+test('a dialog that is closed twice closes once, and not what has opened in it meanwhile', async () => {
+  const host = hostWith(frame)
+  const beforeClose = vi.fn(() => new Promise((answer) => setTimeout(answer)))
+  const open = (name: string) => host.showDialog({ id: 'a', name, beforeClose })
+  open('order')
+  const [entry] = host.dialogitems
+  if (!entry) throw new Error('no dialog')
+  await Promise.all([host.leaveDialog(entry), host.leaveDialog(entry)])
+  expect([entry.visible, beforeClose.mock.calls.length]).toEqual([false, 1])
+
+  open('order')
+  const left = host.leaveDialog(entry)
+  host.closeDialog('a')
+  open('customer')
+  await left
+  expect(entry).toMatchObject({ visible: true, name: 'customer' })
+})
+
 test('scripts ask the guard of the newest dialog themselves', async () => {
   const host = hostWith(frame)
   const done = vi.fn()

@@ -58,6 +58,8 @@ export function createOverlays(host: object, rules: OverlayRules) {
   return function overlays<Entry extends Overlay>(kind: OverlayKind<Entry>) {
     /** Those whose user has let go what was entered there. */
     const givenUp = new WeakSet<OverlayView>()
+    /** Those of the open ones that their users are about to close. */
+    const leaving = new WeakSet<() => unknown>()
 
     function show(entry: Entry): void {
       const wasOpen = entry.visible
@@ -132,9 +134,17 @@ export function createOverlays(host: object, rules: OverlayRules) {
       }
     }
 
-    /** Calls `done` when one may close as its user wants. */
+    /** Calls `done` when one may close as its user wants. Until that is known, further tries are the same one. */
     async function guard(entry: Entry | undefined, done?: () => void): Promise<void> {
-      if (!entry || (await mayLeave(entry))) done?.()
+      if (!entry) return done?.()
+      const opening = open.get(entry)
+      if (opening && leaving.has(opening)) return
+      if (opening) leaving.add(opening)
+      const isFree = await mayLeave(entry)
+      if (opening) leaving.delete(opening)
+      // It may have opened again for something else meanwhile.
+      const isSame = !open.has(entry) || open.get(entry) === opening
+      if (isFree && isSame) done?.()
     }
 
     /** Builds the content afresh. */
