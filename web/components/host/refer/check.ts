@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
+import { endOfWord } from '@/kit/typed-keys'
 import { TransportError } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '../host'
@@ -147,9 +148,24 @@ export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly R
   return cleared
 }
 
-/** Opens the list for a text of which only the user can tell the row. A save that was clicked meanwhile doesn't go on. */
-export async function letChoose(pending: Pending, openList: () => Promise<void>): Promise<void> {
-  await openList()
+/**
+ * Opens the list for a text that it doesn't know, or of which only the user can tell the row. Nobody has asked for it:
+ * whoever has gone on to another field finishes the word there first. What was entered anew by then needs no list.
+ */
+export async function openForTyped(
+  { target, field, value }: Pick<EnteredValue, 'target' | 'field' | 'value'>,
+  isInBox: boolean,
+  openList: () => Promise<void>,
+): Promise<void> {
+  const word = isInBox ? undefined : endOfWord()
+  if (!word) return openList()
+  const isStillMeant = () => isBlank(target[field]) || String(target[field]) === String(value)
+  word.then(() => (isStillMeant() ? openList() : undefined)).catch(tellFailure)
+}
+
+/** The same where a save that was clicked meanwhile doesn't go on. */
+export async function letChoose(pending: Pending, ...typed: Parameters<typeof openForTyped>): Promise<void> {
+  await openForTyped(...typed)
   await pending.stopClicked()
 }
 

@@ -158,6 +158,32 @@ test.each([
   expect(callOperation).toHaveBeenCalledOnce()
 })
 
+test('pasted codes are looked up side by side, and written one after the other', async () => {
+  const asked: unknown[] = []
+  const { grid } = setUp({}, { beforrefer: 'return "bactive=1"', valuechanged: 'this.heard.push(value)' })
+  Object.assign(grid, { heard: [] })
+  vi.mocked(callOperation).mockImplementation(async (_name, { val: code } = {}) => {
+    asked.push(code)
+    await vi.waitUntil(() => asked.length === 3)
+    return { bsuc: true, result: [{ ...product, code }] }
+  })
+  await grid.pasteBlock(grid.tableData[0] ?? {}, 'product', [['P3'], ['P1'], ['P2']])
+  expect([...new Set(Reflect.get(grid, 'heard') as string[])]).toEqual(['P3', 'P1', 'P2'])
+  expect(grid.tableData.map((row) => row.product)).toEqual(['P3', 'P1', 'P2'])
+})
+
+test('the list for an unknown code opens when nobody is typing elsewhere', async () => {
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
+  const { type, opened } = setUp({ autocheck: 1 })
+  const other = document.body.appendChild(document.createElement('input'))
+  other.focus()
+  await type('x')
+  await new Promise((later) => setTimeout(later))
+  expect(opened()).toEqual([])
+  await vi.waitFor(() => expect(opened()).toHaveLength(1))
+  other.remove()
+})
+
 test('an unknown code leaves the list alone that is open for another row, and is told', async () => {
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
   const { host, type, opened } = setUp({ autocheck: 1 })

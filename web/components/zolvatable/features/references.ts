@@ -19,6 +19,7 @@ import {
   isReferOption,
   isStale,
   keyColumn,
+  openForTyped,
   openRefer,
   referCondition,
   referPairs,
@@ -222,7 +223,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
         const isRefused = outcome === 'several' || (outcome === 'unknown' && isOn(autocheck))
         if (isRefused && !isBlank(value)) {
           among?.faults[outcome].push(textOf(value))
-          if (!among) void grid.openCellRefer(row, column, textOf(value), place)
+          const open = () => grid.openCellRefer(row, column, textOf(value), place)
+          const isInBox = editorOf(grid, row, field)?.hasFocus() === true
+          if (!among) void openForTyped({ target: row, field, value }, isInBox, open)
         }
         // `afterRefer` runs the script of the value change too, which a row's form must not get twice.
         if (place === 'row') await runAfterScript(refertype, followed, field)
@@ -276,9 +279,11 @@ export const references: GridFeature<CellReferences> = (grid) => {
     },
 
     async openCellRefer(row, column, typed, place = 'cell') {
+      const { field = '', key = '', label = '' } = column
+      // Its user is correcting it already.
+      if (typed && editorOf(grid, row, field)?.typedText()) return
       const settings = start(column)
       const { parent, config } = grid
-      const { field = '', key = '', label = '' } = column
       const { refertype = '' } = settings
       if (!isOn(settings.autorefer)) {
         await clickScript(column)?.(column.options)
