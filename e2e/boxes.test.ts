@@ -113,7 +113,7 @@ test('every kind of box answers hands in the same way', async () => {
   await page.waitForFunction("entries.lines('cells')")
 
   const faults: string[] = []
-  const tried: string[] = []
+  let tried = 0
   for (const place of ['head', 'cells'] as const)
     for (const field of fieldsIn(place)) await tryBox(place, field)
 
@@ -144,7 +144,7 @@ test('every kind of box answers hands in the same way', async () => {
     await click()
     // Lists to choose from have a box to search in, which holds nothing.
     if (!(await page.evaluate(takesText)) || (await find())?.shown.ticked) return leave()
-    tried.push(`${place}.${field}`)
+    tried++
     for (const [name, { act, anew, text }] of Object.entries(courses)) {
       if (isSeveral) await page.evaluate("activehost.data.select2 = ''")
       await click()
@@ -163,6 +163,6 @@ test('every kind of box answers hands in the same way', async () => {
         faults.push(`${field} in ${place}, ${name}: ${JSON.stringify(await read())}, not ${meaning}`)
     }
   }
-  console.log(tried.join(' '))
+  expect(tried).toBeGreaterThan(15)
   expect(faults.join('\n')).toBe('')
 }, 600_000)
