@@ -71,7 +71,7 @@ test('typed dates and numbers are read, and what is none changes nothing', () =>
   const date = draw({ type: 'date', field: 'f' })
   type(date.find('input'), '2024-3-5')
   type(date.find('input'), 'soon')
-  const number = draw({ type: 'number', field: 'f', options: { precision: 1, max: 2000 } })
+  const number = draw({ type: 'number', field: 'f', options: { precision: 1, max: 2000, controls: true } })
   type(number.find('input'), '１，234.56')
   type(number.find('input'), 'many')
   type(number.find('input'), '1,5')
@@ -142,7 +142,7 @@ test.each(Object.keys(stored) as (keyof typeof stored)[])(
 )
 
 test('a number that is typed and then moved by an arrow key is no entry of its own any more', async () => {
-  const { host, find } = draw({ type: 'number', field: 'f' })
+  const { host, find } = draw({ type: 'number', field: 'f', options: { controls: true } })
   const input = find('input') as HTMLInputElement
   type(input, '9', false)
   press(input, 'ArrowUp')

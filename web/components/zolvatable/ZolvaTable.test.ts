@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
+import { followHands } from '@/kit/fields/hands'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
@@ -142,7 +143,8 @@ function type(input: HTMLInputElement | null, value: string): void {
   input.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
-test('typed values reach their row and flag it; Enter walks on, Escape gives up', async () => {
+test('typed values reach their row and flag it; Enter walks on, Escape takes a number back and then leaves the cell', async () => {
+  followHands()
   const number = { edittype: 'number' as const, options: { options: { precision: 2 } } }
   const { cells, input, lines, grid } = await show({ cols: [text('a'), text('b', number)] }, twoRows())
   cells()[0]?.[0]?.click()
@@ -157,7 +159,7 @@ test('typed values reach their row and flag it; Enter walks on, Escape gives up'
   expect(lines[0]?.b).toBe(1234.57)
   expect(grid.editedCell?.field).toBe('b')
   type(input(), '')
-  await press(input(), 'Escape')
+  for (let count = 0; count < 2; count++) await press(input(), 'Escape')
   expect(lines[1]).not.toHaveProperty('sys_zolvaflag')
   expect(lines[1]?.b).toBe(2)
   expect(input()).toBeNull()

@@ -351,7 +351,7 @@ test('a header filters what is here by values or bounds, and shows what holds', 
   const form = await open(1)
   const [low] = form.querySelectorAll('input')
   if (low) low.value = '6'
-  low?.dispatchEvent(new Event('input'))
+  for (const type of ['input', 'change']) low?.dispatchEvent(new Event(type))
   form.dispatchEvent(new Event('submit'))
   await nextTick()
   expect(texts()).toEqual(['y|7', 'x|6'])
