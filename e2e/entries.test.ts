@@ -153,8 +153,8 @@ test('boxes show what is stored, whatever was done to them', async () => {
     const isChecked = ['number', 'date', 'datetime'].includes(meant.field.type) || isTime
     if (!isChecked || !before || before.startsWith('?') || exit === 'paste') return
     if (isTime && meant.field.type === 'text' && !/^([01]?\d|2[0-3]):[0-5]\d(:[0-5]\d)?$/.test(before)) return
-    // There it gives up what was typed.
-    if (place === 'cells' && (exit === 'Escape' || (await ask(`entries.typed('${field}')`)) !== null)) return
+    // It gives up what was typed, and cells may keep their editor.
+    if (exit === 'Escape' || (place === 'cells' && (await ask(`entries.typed('${field}')`)) !== null)) return
     let after = await look()
     for (let tries = 0; place === 'cells' && after !== before && tries < 10; tries++) {
       await page.waitForTimeout(50)

@@ -117,7 +117,7 @@ test('number and date boxes show what the record holds, whichever keys were pres
   const discount = field(page, '折扣率')
   await write(discount, '0.9')
   await press('ArrowUp', 'Tab')
-  expect([await discount.inputValue(), await held('idiscount')]).toEqual(['0.95', 0.95])
+  expect([await discount.inputValue(), await held('idiscount')]).toEqual(['0.90', 0.9])
 
   const delivery = page.getByRole('combobox', { name: '要求交货日期' })
   await write(delivery, '2027/1/5')

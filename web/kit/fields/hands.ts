@@ -6,7 +6,7 @@ import { giveBackMarked, keepUndoInField } from './own-undo'
 
 /** Numbers, codes, dates and choices are typed anew. In texts people go on. */
 const typedAnew = 'input:is([inputmode=decimal], [inputmode=numeric], [data-typed-anew])'
-const isTypedAnew = (box: unknown): box is HTMLInputElement =>
+export const isTypedAnew = (box: unknown): box is HTMLInputElement =>
   box instanceof HTMLInputElement && box.matches(typedAnew)
 
 /** While the keyboard is in a box whose value is typed anew. */
@@ -95,25 +95,12 @@ function pressKey(event: KeyboardEvent): void {
   if (!isTypedAnew(target)) return
   // The same value may have been typed once more.
   if (key === 'Enter' && !isTyped(target)) target.select()
-  if (key === 'Escape' && isTyped(target) && target.ariaExpanded !== 'true') {
-    event.stopImmediatePropagation()
-    event.preventDefault()
-    takeBack()
-  }
-}
-
-function takeBack(): void {
-  if (!visit) return
-  const { box, before } = visit
-  box.value = before
-  box.dispatchEvent(new InputEvent('input', { bubbles: true }))
-  box.select()
 }
 
 /**
  * What hands do in every box of the page, by what the box says of itself:
  * - As long as nothing was typed, a click or the key that leads there selects a value that is typed anew, unless the mouse
- *   marks a part of it. From the first key on, clicks place the cursor, and Escape takes back what was typed.
+ *   marks a part of it. From the first key on, clicks place the cursor.
  * - The keys that choose a word amid its letters belong to the input method alone.
  */
 export function followHands(): void {

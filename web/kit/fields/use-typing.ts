@@ -1,6 +1,6 @@
 import { nextTick, onBeforeUnmount, onBeforeUpdate, onUpdated, shallowRef } from 'vue'
 import { isWindowLeft } from './drop'
-import { isUntouched, settle } from './hands'
+import { isTypedAnew, isUntouched, settle } from './hands'
 
 type Box = HTMLInputElement | HTMLTextAreaElement
 
@@ -19,7 +19,10 @@ export interface Typing {
   /** Ends it, and the record takes over what was typed. False when that is no other text than before. */
   finish(): boolean
   /** For the element that is typed into. */
-  listeners: Record<'focus' | 'input' | 'compositionend' | 'change' | 'blur', (event: Event) => void>
+  listeners: Record<
+    'focus' | 'input' | 'compositionend' | 'change' | 'blur' | 'keydown',
+    (event: Event) => void
+  >
 }
 
 interface TypingOptions {
@@ -111,6 +114,15 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     })
   }
 
+  /** Escape takes back what is typed anew, and nothing that the record has got meanwhile. Texts stay. */
+  function giveUp(event: Event): void {
+    const { before = '', typed } = current() ?? {}
+    if ((event as KeyboardEvent).key !== 'Escape' || !isTypedAnew(box) || end() === undefined) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (text() === typed) write?.(before)
+  }
+
   onBeforeUnmount(finish)
   keepCursor(() => box)
   return {
@@ -119,7 +131,14 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
     type: (typed) => void note(typed),
     end,
     finish,
-    listeners: { focus: enter, input: onInput, compositionend: onInput, change: leave, blur: leave },
+    listeners: {
+      focus: enter,
+      input: onInput,
+      compositionend: onInput,
+      change: leave,
+      blur: leave,
+      keydown: giveUp,
+    },
   }
 }
 

@@ -1,3 +1,4 @@
+import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
 
 /**
@@ -13,8 +14,10 @@ export function cellEntry(row: Row, field: string) {
   return {
     startValue,
     lend(text: string): void {
-      lent = { text, covered: startValue() }
-      row[field] = text
+      const covered = startValue()
+      const isBack = text === textOf(covered)
+      lent = isBack ? undefined : { text, covered }
+      row[field] = isBack ? covered : text
     },
     takeBack(): void {
       if (lent) row[field] = startValue()
