@@ -99,70 +99,90 @@ const takesText = `document.activeElement.matches('input:not([type=checkbox], [t
 
 const isText = (field: string) => !/^(number|date|time|select|refer)/.test(field)
 
-test('every kind of box answers hands in the same way', async () => {
+/** Gives what is wrong with the box of a field, or nothing where it has none for texts. */
+async function faultsOf(page: Page, place: Place, field: string): Promise<string[] | undefined> {
+  const { keyboard, mouse } = page
+  const meant = fieldOf(place, field)
+  // What is chosen there comes to what was chosen before.
+  const isSeveral = field === 'select2'
+  const [, ...texts] = values.find(([name]) => name.test(field)) ?? []
+  const [first = '', next = ''] = texts as string[]
+  async function click(): Promise<void> {
+    const [handle] = await page.evaluate<Handle[]>(`entries.handles('${place}', 0, '${field}')`)
+    if (handle) await mouse.click(handle.x, handle.y)
+    if (isText(field)) await keyboard.press('End')
+  }
+  async function leave(): Promise<void> {
+    await mouse.click(1790, 10)
+    await page.evaluate('activehost.pending.settled()')
+  }
+  async function find(): Promise<Box | undefined> {
+    const boxes = await page.evaluate<Box[]>('entries.boxes()')
+    return boxes.find((one) => one.place === place && !one.line && one.field === field)
+  }
+  const read = async () => {
+    const box = await find()
+    return box && [meaningOf(box.shown, meant), plainValue(box.held, meant)]
+  }
+  await click()
+  // Lists to choose from have a box to search in, which holds nothing.
+  if (!(await page.evaluate(takesText)) || (await find())?.shown.ticked) {
+    await leave()
+    return undefined
+  }
+  const faults: string[] = []
+  for (const [name, { act, anew, text }] of Object.entries(courses)) {
+    if (isSeveral)
+      await page.evaluate(
+        "Object.assign(activehost.data, { select2: '' }), Object.assign(activehost.filterdata, { select2: '' })",
+      )
+    await click()
+    await keyboard.press('Control+a')
+    await keyboard.type(first)
+    await leave()
+    await click()
+    await act(page, next, click)
+    await leave()
+    const parts = isText(field) ? text : isSeveral ? new Set([0, ...anew]) : anew
+    const wanted = [...parts].map((index) => [first, next][index]).join(isSeveral ? '、' : '')
+    const meaning = meaningOf({ text: wanted }, meant)
+    const isRight = async () => (await read())?.every((one) => one === meaning)
+    for (let tries = 0; tries < 20 && !(await isRight()); tries++) await page.waitForTimeout(50)
+    if (!(await isRight()))
+      faults.push(`${field} in ${place}, ${name}: ${JSON.stringify(await read())}, not ${meaning}`)
+  }
+  return faults
+}
+
+/** All fields are to be seen at once. */
+async function open(route: string): Promise<Page> {
   const page = await openAs('bo', '/index')
-  // All fields are to be seen at once.
   await page.setViewportSize({ width: 1800, height: 2600 })
   await addEntries(page, fieldsIn('cells'))
-  await page.goto(server.page(`/show?formid=entry&key=${firstKey}`))
+  await page.goto(server.page(route))
   await page.reload()
+  await page.waitForFunction("window.activehost?.pending && document.querySelector('.entry')")
+  return page
+}
+
+async function tryBoxes(page: Page, place: Place): Promise<void> {
+  const found: string[][] = []
+  for (const field of fieldsIn(place))
+    found.push(...[await faultsOf(page, place, field)].filter((faults) => !!faults))
+  expect(found.length).toBeGreaterThan(5)
+  expect(found.flat().join('\n')).toBe('')
+}
+
+test('every kind of box in a record answers hands in the same way', async () => {
+  const page = await open(`/show?formid=entry&key=${firstKey}`)
   await button(page, '修改').click()
   await page.waitForFunction("activehost.vostate === 'edit'")
   await page.evaluate('activehost.whenReady()')
   await button(page, 'Line').click()
   await page.waitForFunction("entries.lines('cells')")
+  for (const place of ['head', 'cells'] as const) await tryBoxes(page, place)
+}, 600_000)
 
-  const faults: string[] = []
-  let tried = 0
-  for (const place of ['head', 'cells'] as const)
-    for (const field of fieldsIn(place)) await tryBox(place, field)
-
-  async function tryBox(place: Place, field: string): Promise<void> {
-    const { keyboard, mouse } = page
-    const meant = fieldOf(place, field)
-    // What is chosen there comes to what was chosen before.
-    const isSeveral = field === 'select2'
-    const [, ...texts] = values.find(([name]) => name.test(field)) ?? []
-    const [first = '', next = ''] = texts as string[]
-    async function click(): Promise<void> {
-      const [handle] = await page.evaluate<Handle[]>(`entries.handles('${place}', 0, '${field}')`)
-      if (handle) await mouse.click(handle.x, handle.y)
-      if (isText(field)) await keyboard.press('End')
-    }
-    async function leave(): Promise<void> {
-      await mouse.click(1790, 10)
-      await page.evaluate('activehost.pending.settled()')
-    }
-    async function find(): Promise<Box | undefined> {
-      const boxes = await page.evaluate<Box[]>('entries.boxes()')
-      return boxes.find((one) => one.place === place && !one.line && one.field === field)
-    }
-    const read = async () => {
-      const box = await find()
-      return box && [meaningOf(box.shown, meant), plainValue(box.held, meant)]
-    }
-    await click()
-    // Lists to choose from have a box to search in, which holds nothing.
-    if (!(await page.evaluate(takesText)) || (await find())?.shown.ticked) return leave()
-    tried++
-    for (const [name, { act, anew, text }] of Object.entries(courses)) {
-      if (isSeveral) await page.evaluate("activehost.data.select2 = ''")
-      await click()
-      await keyboard.press('Control+a')
-      await keyboard.type(first)
-      await leave()
-      await click()
-      await act(page, next, click)
-      await leave()
-      const parts = isText(field) ? text : isSeveral ? new Set([0, ...anew]) : anew
-      const wanted = [...parts].map((index) => [first, next][index]).join(isSeveral ? '、' : '')
-      const meaning = meaningOf({ text: wanted }, meant)
-      const isRight = async () => (await read())?.every((one) => one === meaning)
-      for (let tries = 0; tries < 20 && !(await isRight()); tries++) await page.waitForTimeout(50)
-      if (!(await isRight()))
-        faults.push(`${field} in ${place}, ${name}: ${JSON.stringify(await read())}, not ${meaning}`)
-    }
-  }
-  expect(tried).toBeGreaterThan(15)
-  expect(faults.join('\n')).toBe('')
+test('lists are searched for what their filters show, whatever hands did there', async () => {
+  await tryBoxes(await open('/show?formid=entry_list'), 'head')
 }, 600_000)

@@ -119,10 +119,12 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
     type Record = Readonly<{ [name: string]: unknown }>
     interface Host {
       data: Record
+      /** What a list is searched for. */
+      filterdata: Record
       tbrefs: { cells: { editedCell?: { row: Record; field: string } } }
     }
     const host = () => Reflect.get(window, 'activehost') as Host
-    const record = () => host().data
+    const record = () => ({ ...host().data, ...host().filterdata })
     const editedCell = () => host().tbrefs.cells.editedCell
 
     const told: string[] = []

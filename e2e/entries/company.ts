@@ -88,7 +88,7 @@ function entriesFor(offered: ControlDescriptor): Entry[] {
 }
 
 /** All inputs side by side, each marked by its field so that it is found. */
-const inputsIn = (place: string): ControlDescriptor => ({
+const inputsIn = (place: string, more?: Partial<ControlDescriptor>): ControlDescriptor => ({
   type: 'layout',
   key: place,
   gutter: 8,
@@ -98,7 +98,7 @@ const inputsIn = (place: string): ControlDescriptor => ({
       .filter((_input, index) => index % 4 === column)
       .map(({ control }) => {
         const name = `${place}_${control.field ?? ''}`
-        return { ...control, key: name, name, usercssname: `entry ${control.field ?? ''}` }
+        return { ...control, key: name, name, usercssname: `entry ${control.field ?? ''}`, ...more }
       }),
   })),
 })
@@ -198,6 +198,11 @@ const files = {
       { name: 'cards', title: 'Cards', fields: inputs.map(({ field }) => field) },
       { name: 'cells', title: 'Cells', fields: cells },
     ],
+  },
+  'forms/entry_list.json': {
+    title: 'All entries',
+    datasets: [{ kind: 'script', code: 'regions', script: `return ${JSON.stringify(regions)}` }],
+    design: { form: { checklogin: 1 }, list: [inputsIn('filters', { isfilter: 1 })] },
   },
   'forms/entry.json': {
     title: 'Entries',

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { compose } from '../hands'
 import type { Handle, Place } from './boxes'
 
 /** Numbers from 0 to 1 that are the same again for the same seed. */
@@ -170,7 +171,21 @@ export class Walker {
       await keyboard.type(text)
     }
 
+    const giveUpWord = async (by?: 'Mac' | 'Safari') => {
+      done.push(`give up a word${by ? ` by Escape on ${by}` : ''}`)
+      await compose(this.page, 'li', '', by && { key: 'Escape', browser: by })
+    }
+    /** What hands do beside the keys that are meant. */
+    const slips: (() => Promise<unknown>)[] = [
+      () => giveUpWord(),
+      () => giveUpWord('Mac'),
+      () => giveUpWord('Safari'),
+      () => mouse.wheel(0, 50),
+      () => click(handles),
+    ]
+
     await click(handles)
+    if (!this.below(3)) await this.pick(slips)()
     if (place === 'cells' && !this.below(12)) {
       const pasted = await this.pasteBlock()
       // It belongs to all of them.

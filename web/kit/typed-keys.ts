@@ -28,9 +28,3 @@ export function betweenWords(act: () => void, patience: number): () => void {
   addEventListener('keydown', note, true)
   return end
 }
-
-/** For what takes the keyboard by itself: the end of the word that is being typed, unless the keyboard is in no text. */
-export function endOfWord(): Promise<void> | undefined {
-  if (!document.activeElement?.matches('input, textarea, [contenteditable=true]')) return undefined
-  return new Promise((goOn) => betweenWords(goOn, longestGap))
-}

@@ -82,7 +82,15 @@ function noteBefore({ target }: Event): void {
   if (visit?.box === target && !isTyped(target)) visit.before = visit.box.value
 }
 
+/** Where somebody has begun to write, and not ended it by a key or by going on. */
+let writtenIn: EventTarget | null = null
+const endWriting = () => (writtenIn = null)
+
+/** For what would take the keyboard by itself. */
+export const isWriting = (): boolean => writtenIn !== null && writtenIn === document.activeElement
+
 function noteTyped({ target }: Event): void {
+  writtenIn = target
   if (visit?.box !== target || !visit) return
   const now = visit
   now.typed = true
@@ -92,6 +100,7 @@ function noteTyped({ target }: Event): void {
 function pressKey(event: KeyboardEvent): void {
   const { key, target } = event
   if (isWordKey(event)) return event.stopImmediatePropagation()
+  if (key === 'Enter') endWriting()
   if (!isTypedAnew(target)) return
   // The same value may have been typed once more.
   if (key === 'Enter' && !isTyped(target)) target.select()
@@ -115,5 +124,6 @@ export function followHands(): void {
   // After the box: some write their value otherwise as soon as somebody types.
   addEventListener('beforeinput', noteBefore)
   addEventListener('input', noteTyped, true)
+  for (const type of ['change', 'focusin']) addEventListener(type, endWriting, true)
   giveBackMarked()
 }

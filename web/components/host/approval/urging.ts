@@ -16,7 +16,7 @@ export const urging: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
   urginfo: { memo: '', urgtype: 'm' },
 
   sendUrging(record) {
-    host.urginfo.data = record
+    host.urginfo = { memo: '', urgtype: 'm', data: record }
     host.urgingshow = true
   },
 

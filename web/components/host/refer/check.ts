@@ -1,9 +1,10 @@
 import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
-import { endOfWord } from '@/kit/typed-keys'
+import { isWriting } from '@/kit/fields/hands'
 import { TransportError } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
+import { tellMistyped } from '@/lib/typing'
 import type { Row } from '../host'
 import type { Pending } from '../pending'
 import { entriesFromNow, isWrittenSince } from '../record/untouched'
@@ -150,17 +151,11 @@ export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly R
 
 /**
  * Opens the list for a text that it doesn't know, or of which only the user can tell the row. Nobody has asked for it:
- * whoever has gone on to another field finishes the word there first. What was entered anew by then needs no list.
+ * whoever is writing in another field by then is told instead.
  */
-export async function openForTyped(
-  { target, field, value }: Pick<EnteredValue, 'target' | 'field' | 'value'>,
-  isInBox: boolean,
-  openList: () => Promise<void>,
-): Promise<void> {
-  const word = isInBox ? undefined : endOfWord()
-  if (!word) return openList()
-  const isStillMeant = () => isBlank(target[field]) || String(target[field]) === String(value)
-  word.then(() => (isStillMeant() ? openList() : undefined)).catch(tellFailure)
+export async function openForTyped(text: string, openList: () => Promise<void>): Promise<void> {
+  if (isWriting()) tellMistyped(text, 'choice')
+  else await openList()
 }
 
 /** The same where a save that was clicked meanwhile doesn't go on. */

@@ -249,6 +249,7 @@ export function createApprovalCard(
       if (!card.redirectmemo) return toast.warning('请输入转发说明')
       if (!persons.length) return toast.failure('请选择转发人')
       card.personsel = persons
+      copyMemo = card.redirectmemo
       card.redirectvisible = false
     },
     async removePer(person) {
@@ -259,7 +260,7 @@ export function createApprovalCard(
 
     subClick(kind) {
       if (!isSaved()) return
-      card.ck_memo = ''
+      Object.assign(card, { ck_memo: '', op_cktype: 'next', op_verytype: 'all' })
       card.personPicker.doResel()
       card.optype = kind
       card.personVisible = true
@@ -321,6 +322,13 @@ export function createApprovalCard(
     },
   })
 
+  /** As it was confirmed with the people: what was written and given up is not sent. */
+  let copyMemo = ''
+  watch(
+    () => card.redirectvisible,
+    (isOpen) => isOpen || (card.redirectmemo = copyMemo),
+    { flush: 'sync' },
+  )
   watch(
     () => [card.approvememo, card.approvetype] as const,
     ([memo, decision]) => keep(memo, decision),

@@ -4,8 +4,10 @@ import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { GridColumn } from '@common/design'
 import { isLine } from '@/lib/lines'
+import { followHands } from '@/kit/fields/hands'
 import { alertBox, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { toasts } from '@/lib/testing'
 import type { DialogEntry } from '@/components/dialogs/dialogs'
 import type { ReferRequest, Row } from '@/components/host'
 import { beginLines } from '@/components/host/record/changes'
@@ -172,15 +174,17 @@ test('pasted codes are looked up side by side, and written one after the other',
   expect(grid.tableData.map((row) => row.product)).toEqual(['P3', 'P1', 'P2'])
 })
 
-test('the list for an unknown code opens when nobody is typing elsewhere', async () => {
+test('the list for an unknown code leaves the keyboard to whoever is writing elsewhere, and says so', async () => {
+  followHands()
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
   const { type, opened } = setUp({ autocheck: 1 })
   const other = document.body.appendChild(document.createElement('input'))
   other.focus()
   await type('x')
-  await new Promise((later) => setTimeout(later))
-  expect(opened()).toEqual([])
-  await vi.waitFor(() => expect(opened()).toHaveLength(1))
+  expect(opened()).toHaveLength(1)
+  other.dispatchEvent(new Event('input', { bubbles: true }))
+  await type('y')
+  expect([opened().length, toasts().at(-1)?.[1]]).toEqual([1, '“y” 不是可选的内容，请重新选择'])
   other.remove()
 })
 

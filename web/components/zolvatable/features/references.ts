@@ -224,8 +224,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
         if (isRefused && !isBlank(value)) {
           among?.faults[outcome].push(textOf(value))
           const open = () => grid.openCellRefer(row, column, textOf(value), place)
-          const isInBox = editorOf(grid, row, field)?.hasFocus() === true
-          if (!among) void openForTyped({ target: row, field, value }, isInBox, open)
+          if (!among) void openForTyped(textOf(value), open)
         }
         // `afterRefer` runs the script of the value change too, which a row's form must not get twice.
         if (place === 'row') await runAfterScript(refertype, followed, field)

@@ -214,7 +214,6 @@ export function referMembers(
       since = undefined
       const { form, target, config } = this
       const entered = { target, field: config.field ?? '', value, isOpen: openness(this) }
-      const box = document.activeElement
       const run = lookUps.start()
       const outcome = await form.pending.during(() => fill(this, value, entry), target)
       if (outcome === 'stale' && !run.isStale())
@@ -222,7 +221,7 @@ export function referMembers(
       if (outcome === 'stale' || outcome === 'refused') return false
       if (outcome === 'several' || (outcome === 'unknown' && this.opensForUnknown && !isBlank(value))) {
         const open = () => this.inputbtnClick(config, textOf(value), settingsOf(this).keyfield)
-        await openForTyped(entered, document.activeElement === box, open)
+        await openForTyped(textOf(value), open)
       }
       return true
     },
@@ -299,7 +298,6 @@ export function referMembers(
       const field = config.field ?? ''
       const entered = { target, field, value: text, isOpen: openness(this) }
       const start = entryStart(form.pending, entered)
-      const box = document.activeElement
       const mine = searching
       await mine
       if (searching !== mine || !entered.isOpen() || start.isOvertaken()) return
@@ -315,9 +313,7 @@ export function referMembers(
       const named = search.named(text)
       const option = named.length === 1 ? named[0] : isFirstMeant ? search.meant(text) : undefined
       if (!option && named.length)
-        return letChoose(form.pending, entered, document.activeElement === box, () =>
-          this.inputbtnClick(config, text, settings.keyfield),
-        )
+        return letChoose(form.pending, text, () => this.inputbtnClick(config, text, settings.keyfield))
       if (!option && isOn(settings.autocheck)) {
         refuse(this, text, 'choice')
         // A lost look-up has left it there.
