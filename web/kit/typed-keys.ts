@@ -10,6 +10,14 @@ export const isTypedKey = (event: Event): boolean =>
   !event.metaKey &&
   (event.key.length === 1 || /^(Tab|Enter|Backspace|Delete|Process)$/.test(event.key))
 
+/** Where a word is being composed: its user may look at what is offered for it as long as they like. */
+let composedIn: EventTarget | null = null
+
+export function followWords(): void {
+  addEventListener('compositionstart', ({ target }) => (composedIn = target), true)
+  addEventListener('compositionend', () => (composedIn = null), true)
+}
+
 /** Runs `act` after a time, but in the middle of no word. Gives what calls it off. */
 export function betweenWords(act: () => void, patience: number): () => void {
   let typedAt = -Infinity
@@ -19,7 +27,8 @@ export function betweenWords(act: () => void, patience: number): () => void {
     removeEventListener('keydown', note, true)
   }
   const tryToAct = () => {
-    const rest = typedAt + longestGap - performance.now()
+    const isAmidWord = composedIn !== null && composedIn === document.activeElement
+    const rest = isAmidWord ? longestGap : typedAt + longestGap - performance.now()
     if (rest > 0) return void (timer = setTimeout(tryToAct, rest))
     end()
     act()

@@ -1,6 +1,7 @@
 import { nextTick } from 'vue'
 import { isWordKey } from '@common/word-keys'
 import { isMovedByMask } from '../keyboard-hold'
+import { followWords } from '../typed-keys'
 import { isWindowLeft } from './drop'
 import { giveBackMarked, keepUndoInField } from './own-undo'
 
@@ -126,4 +127,5 @@ export function followHands(): void {
   addEventListener('input', noteTyped, true)
   for (const type of ['change', 'focusin']) addEventListener(type, endWriting, true)
   giveBackMarked()
+  followWords()
 }

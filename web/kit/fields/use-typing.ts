@@ -31,6 +31,8 @@ interface TypingOptions {
   /** For a record that follows every key. What scripts make of a text at once, such as capitals, counts as typed. */
   write?(typed: string): void
   take(typed: string, before: string): void
+  /** What stood there was typed once more: no answer that comes late may change it. */
+  confirm?(): void
 }
 
 interface Entry {
@@ -38,25 +40,25 @@ interface Entry {
   typed: string
   /** What is still being composed the record can't have, whatever stood there before: the box alone knows it. */
   isInRecord: boolean
-  /** Its user looks at another window: the record has what was typed, and had this to show for it. */
-  shownMeanwhile?: string
+  /** Nothing that was taken back. */
+  isWritten: boolean
 }
 
-export function useTyping({ text, write, take }: TypingOptions): Typing {
+export function useTyping({ text, write, take, confirm }: TypingOptions): Typing {
   const entry = shallowRef<Entry>()
   let box: Box | undefined
   /** How the box was when the word began that is being composed in it. */
   let composedIn: { text: string; entry: Entry | undefined } | undefined
 
   function shown(): string {
-    const now = current()
+    const now = entry.value
     return !now || now.isInRecord ? text() : now.typed
   }
 
-  function note(typed: string, isWhole = true): Entry {
-    const { before = text() } = current() ?? {}
+  function note(typed: string, isWhole = true, isWritten = true): Entry {
+    const { before = text() } = entry.value ?? {}
     const isInRecord = isWhole && (Boolean(write) || typed === before)
-    return (entry.value = { before, typed, isInRecord })
+    return (entry.value = { before, typed, isInRecord, isWritten })
   }
 
   function enter({ target }: Event): void {
@@ -67,7 +69,7 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
 
   function onInput(event: Event): void {
     box = event.target as Box
-    const { type, isComposing, data } = event as InputEvent
+    const { type, isComposing, data, inputType = '' } = event as InputEvent
     if (isComposing) composedIn ??= { text: shown(), entry: entry.value }
     if (type === 'compositionend') {
       const begun = composedIn
@@ -77,46 +79,34 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
       if (write && isGivenUp) return void (entry.value = begun?.entry)
     }
     // While a Chinese word is being composed, its letters are no text yet.
-    const written = note(box.value, !composedIn)
+    const written = note(box.value, !composedIn, Boolean(data) && !inputType.startsWith('history'))
     if (!write || composedIn) return
     write(box.value)
     // What the record gets from here on is not what the user types.
     void nextTick(() => Object.assign(written, { typed: text(), isInRecord: text() === written.before }))
   }
 
-  /** Whatever has changed the record since its user looked away counts. */
-  function current(): Entry | undefined {
-    const { shownMeanwhile } = entry.value ?? {}
-    return shownMeanwhile === undefined || shownMeanwhile === text() ? entry.value : undefined
-  }
-
   function end(): string | undefined {
-    const { before, typed } = current() ?? {}
+    const { before, typed } = entry.value ?? {}
     if (entry.value) settle(box)
     entry.value = undefined
     return typed === before ? undefined : typed
   }
 
   function finish(): boolean {
-    const { before = '' } = entry.value ?? {}
+    const { before = '', isWritten } = entry.value ?? {}
     const typed = end()
     if (typed !== undefined) take(typed, before)
+    else if (isWritten) confirm?.()
     return typed !== undefined
   }
 
-  function leave(event: Event): void {
-    const typed = current()?.typed
-    finish()
-    if (write || typed === undefined || !isWindowLeft(event)) return
-    // Whoever comes back types on behind it.
-    void nextTick(() => {
-      entry.value ??= { before: typed, typed, isInRecord: false, shownMeanwhile: text() }
-    })
-  }
+  /** Who comes back from another window types on. */
+  const leave = (event: Event) => void (isWindowLeft(event) || finish())
 
   /** Escape takes back what is typed anew, and nothing that the record has got meanwhile. Texts stay. */
   function giveUp(event: Event): void {
-    const { before = '', typed } = current() ?? {}
+    const { before = '', typed } = entry.value ?? {}
     if ((event as KeyboardEvent).key !== 'Escape' || !isTypedAnew(box) || end() === undefined) return
     event.preventDefault()
     event.stopPropagation()
@@ -127,7 +117,7 @@ export function useTyping({ text, write, take }: TypingOptions): Typing {
   keepCursor(() => box)
   return {
     shown,
-    typed: () => current()?.typed,
+    typed: () => entry.value?.typed,
     type: (typed) => void note(typed),
     end,
     finish,

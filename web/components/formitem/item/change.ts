@@ -40,12 +40,16 @@ export const changes: ItemChange & ThisType<FormItem> = {
     const kept = this.isOpen ? readEntered(this, entered, corrected) : undefined
     if (!kept) return
     const { value } = kept
-    noteEntry(this.target, this.config.field ?? '')
+    this.keepEntered()
     this.write(value)
     // An error goes as soon as it is mended; new ones wait until the user is done.
     if (this.fault) this.form.validateField?.(this.config.field ?? '')
     const followed = this.valueChanged(value).catch((error: unknown) => tellFailure(error))
     void followed.then(() => this.loadFiltered())
+  },
+
+  keepEntered() {
+    noteEntry(this.target, this.config.field ?? '')
   },
 
   async loadFiltered() {

@@ -145,6 +145,8 @@ export interface ItemChange {
   write(value: unknown): void
   /** The way of every value that the user has entered: it is read, stored and told to the form. `corrected` is the text that a typed one began with. */
   change(entered: unknown, corrected?: string): void
+  /** The user has entered what stood there: answers that come late leave it. */
+  keepEntered(): void
   /** The user has left the control: its rule is applied. */
   leave(): void
   /** The user has entered the input. */
