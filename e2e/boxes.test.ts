@@ -5,6 +5,7 @@ import '@/components/host/testing'
 import { rmSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import { formRenderers } from '@/components/formitem/form-renderers'
 import { addEntries, type Box, type Handle, type Place } from './entries/boxes'
 import { fieldOf, fieldsIn, firstKey, makeCompany } from './entries/company'
 import { meaningOf, plainValue } from './entries/meaning'
@@ -97,7 +98,7 @@ const courses: Record<string, Course> = {
 const takesText = `document.activeElement.matches('input:not([type=checkbox], [type=radio], [type=color], [type=range]), textarea')
   && !document.activeElement.readOnly`
 
-const isText = (field: string) => !/^(number|date|time|select|refer)/.test(field)
+const isText = (field: string) => !/^(number|color|date|time|select|refer)/.test(field)
 
 /** Gives what is wrong with the box of a field, or nothing where it has none for texts. */
 async function faultsOf(page: Page, place: Place, field: string): Promise<string[] | undefined> {
@@ -134,7 +135,7 @@ async function faultsOf(page: Page, place: Place, field: string): Promise<string
   for (const [name, { act, anew, text }] of Object.entries(courses)) {
     if (isSeveral)
       await page.evaluate(
-        "Object.assign(activehost.data, { select2: '' }), Object.assign(activehost.filterdata, { select2: '' })",
+        "(activehost.formid === 'entry' ? activehost.data : activehost.filterdata).select2 = ''",
       )
     await click()
     await keyboard.press('Control+a')
@@ -154,6 +155,8 @@ async function faultsOf(page: Page, place: Place, field: string): Promise<string
   return faults
 }
 
+const isFilter = (type = '') => formRenderers.find(type).value?.filter !== undefined
+
 /** All fields are to be seen at once. */
 async function open(route: string): Promise<Page> {
   const page = await openAs('bo', '/index')
@@ -165,10 +168,9 @@ async function open(route: string): Promise<Page> {
   return page
 }
 
-async function tryBoxes(page: Page, place: Place): Promise<void> {
+async function tryBoxes(page: Page, place: Place, fields = fieldsIn(place)): Promise<void> {
   const found: string[][] = []
-  for (const field of fieldsIn(place))
-    found.push(...[await faultsOf(page, place, field)].filter((faults) => !!faults))
+  for (const field of fields) found.push(...[await faultsOf(page, place, field)].filter((faults) => !!faults))
   expect(found.length).toBeGreaterThan(5)
   expect(found.flat().join('\n')).toBe('')
 }
@@ -184,5 +186,10 @@ test('every kind of box in a record answers hands in the same way', async () => 
 }, 600_000)
 
 test('lists are searched for what their filters show, whatever hands did there', async () => {
-  await tryBoxes(await open('/show?formid=entry_list'), 'head')
+  const page = await open('/show?formid=entry_list')
+  // Of a path, Enter takes the first one that fits.
+  const filters = fieldsIn('head').filter(
+    (field) => isFilter(fieldOf('head', field).type) && field !== 'cascader',
+  )
+  await tryBoxes(page, 'head', filters)
 }, 600_000)

@@ -118,13 +118,14 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
 
     type Record = Readonly<{ [name: string]: unknown }>
     interface Host {
+      formid: string
       data: Record
       /** What a list is searched for. */
       filterdata: Record
       tbrefs: { cells: { editedCell?: { row: Record; field: string } } }
     }
     const host = () => Reflect.get(window, 'activehost') as Host
-    const record = () => ({ ...host().data, ...host().filterdata })
+    const record = () => (host().formid === 'entry_list' ? host().filterdata : host().data)
     const editedCell = () => host().tbrefs.cells.editedCell
 
     const told: string[] = []

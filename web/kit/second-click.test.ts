@@ -2,17 +2,17 @@
 import { expect, test, vi } from 'vitest'
 import { keepSecondClicks } from './second-click'
 
-/** A button on the page, three in a dialog, one of which others lead on to, and one in a dialog that lies over both. */
+/** A button on the page, two and a choice in a dialog, and a button in one that lies over both. */
 function draw(): Record<string, HTMLElement> {
   const button = () => document.createElement('button')
-  const [list, first, next, inner, opened] = [button(), button(), button(), button(), button()]
+  const [list, first, next, opened] = [button(), button(), button(), button()]
+  const choice = document.createElement('li')
   const [dialog, later] = [document.createElement('div'), document.createElement('div')]
   for (const layer of [dialog, later]) layer.role = 'dialog'
-  inner.dataset.leadsOn = ''
-  dialog.append(first, next, inner)
+  dialog.append(first, next, choice)
   later.append(opened)
   document.body.replaceChildren(list, dialog, later)
-  return { list, first, next, inner, opened }
+  return { list, first, next, choice, opened }
 }
 
 keepSecondClicks()
@@ -20,9 +20,9 @@ keepSecondClicks()
 test.each([
   ['mouse', 'first', 'first', true],
   ['mouse', 'first', 'next', false],
-  ['touch', 'first', 'next', true],
-  ['touch', 'first', 'inner', false],
-  ['touch', 'inner', 'inner', true],
+  ['touch', 'first', 'next', false],
+  ['touch', 'first', 'choice', true],
+  ['touch', 'next', 'next', true],
   ['touch', 'first', 'list', false],
   ['touch', 'list', 'opened', false],
   ['touch', 'first', 'opened', false],

@@ -5,13 +5,15 @@ interface Press {
   element: Element | null
   /** What lay over the page there. The element itself may be gone with the next press. */
   layer: Element | null
+  /** Of a button that opens something. */
+  isOpen: string | null
   x: number
   y: number
   time: number
   isFinger: boolean
 }
 
-let press: Press = { element: null, layer: null, x: 0, y: 0, time: -Infinity, isFinger: false }
+let press: Press = { element: null, layer: null, isOpen: null, x: 0, y: 0, time: -Infinity, isFinger: false }
 let before = press
 /** The last one that has met something. */
 let heard = press
@@ -33,9 +35,12 @@ function keep(event: Event): void {
     before = press
     const element = target instanceof Element ? (target.closest(controls) ?? target) : null
     const layer = element?.closest(layers) ?? null
-    press = { element, layer, x, y, time, isFinger: pointerType === 'touch' }
+    const isOpen = element?.matches('button') ? element.ariaExpanded : null
+    press = { element, layer, isOpen, x, y, time, isFinger: pointerType === 'touch' }
   } else if (type === 'mousedown') {
-    isStray = detail > 1 && press.element !== heard.element && isElsewhere(press, before)
+    // The first one has opened or closed something.
+    const isTurned = press.element === before.element && press.isOpen !== before.isOpen
+    isStray = detail > 1 && (isTurned || (press.element !== heard.element && isElsewhere(press, before)))
     if (!isStray) heard = press
   }
   // Keys and scripts click, too.
@@ -50,9 +55,9 @@ export const isSecondClick = ({ detail }: MouseEvent): boolean =>
 
 function isElsewhere({ element, layer, x, y, time, isFinger }: Press, first: Press): boolean {
   if (element?.closest('[data-each-click]')) return false
-  // Fingers tap through choices that take each other's place. What opens or closes over the page is another matter, and so
-  // is what a choice leads on to.
-  if (isFinger && layer === first.layer && !element?.closest('[data-leads-on]')) return false
+  // Fingers tap through choices that take each other's place. Buttons do something, and what opens or closes over the page
+  // is another matter, too, as is what a choice leads on to.
+  if (isFinger && layer === first.layer && !element?.closest('button, [data-leads-on]')) return false
   // The first one has met another frame.
   if (time - first.time > 1000) return true
   if (element === document.activeElement && element?.matches('input, textarea')) return false

@@ -31,6 +31,8 @@ interface TypingOptions {
   /** For a record that follows every key. What scripts make of a text at once, such as capitals, counts as typed. */
   write?(typed: string): void
   take(typed: string, before: string): void
+  /** For an owner that follows the keys by itself: gives it back what stood there. */
+  restore?(before: string): void
   /** What stood there was typed once more: no answer that comes late may change it. */
   confirm?(): void
 }
@@ -44,7 +46,7 @@ interface Entry {
   isWritten: boolean
 }
 
-export function useTyping({ text, write, take, confirm }: TypingOptions): Typing {
+export function useTyping({ text, write, take, restore, confirm }: TypingOptions): Typing {
   const entry = shallowRef<Entry>()
   let box: Box | undefined
   /** How the box was when the word began that is being composed in it. */
@@ -110,7 +112,8 @@ export function useTyping({ text, write, take, confirm }: TypingOptions): Typing
     if ((event as KeyboardEvent).key !== 'Escape' || !isTypedAnew(box) || end() === undefined) return
     event.preventDefault()
     event.stopPropagation()
-    if (text() === typed) write?.(before)
+    if (restore) restore(before)
+    else if (text() === typed) write?.(before)
   }
 
   onBeforeUnmount(finish)
