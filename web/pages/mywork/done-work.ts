@@ -27,7 +27,7 @@ export interface DoneWork {
     /** Why the last search has brought nothing. */
     fault: string
   }
-  doSearch3(): Promise<void>
+  doSearch3(by?: 'enter' | 'emptying'): Promise<void>
   loadMoreData(): Promise<void>
   /** Loads what the last search has found again whenever something has been decided. */
   followDecisions(): void
@@ -88,6 +88,21 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
     }
   }
 
+  async function loadNext(run: (load: () => Promise<void>) => Promise<unknown>): Promise<void> {
+    const info = host.pageinfo3
+    if (underWay || info.page >= info.pagecount) return
+    const mine = (underWay = Symbol())
+    const page = info.page + 1
+    if (page === 1) asked = { bdate: info.bdate, edate: info.edate, memo: info.memo }
+    info.fault = ''
+    await run(() => loadPage(page))
+    if (underWay === mine) underWay = undefined
+  }
+
+  const masked = (load: () => Promise<void>) => withBusy('数据加载...', load)
+  /** Whoever has emptied the box types on, and reads in the list what failed. */
+  const unmasked = (load: () => Promise<void>) => load().catch(console.warn)
+
   return {
     pageinfo3: {
       page: 0,
@@ -100,11 +115,11 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
       fault: '',
     },
 
-    async doSearch3() {
+    async doSearch3(by) {
       Object.assign(host.pageinfo3, { page: 0, pagecount: 1, arrdata: [] })
       underWay = undefined
       refreshes.cancel()
-      await host.loadMoreData()
+      await loadNext(by === 'emptying' ? unmasked : masked)
     },
 
     followDecisions() {
@@ -112,16 +127,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
       host.scope.run(() => onScopeDispose(followWaiting('tasks', load)))
     },
 
-    async loadMoreData() {
-      const info = host.pageinfo3
-      if (underWay || info.page >= info.pagecount) return
-      const mine = (underWay = Symbol())
-      const page = info.page + 1
-      if (page === 1) asked = { bdate: info.bdate, edate: info.edate, memo: info.memo }
-      info.fault = ''
-      await withBusy('数据加载...', () => loadPage(page))
-      if (underWay === mine) underWay = undefined
-    },
+    loadMoreData: () => loadNext(masked),
 
     async getBack(item) {
       if (!(await confirm('确定要取回吗', '取回'))) return

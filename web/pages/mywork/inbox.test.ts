@@ -5,7 +5,7 @@ import { hear } from '@common/heard'
 import { say, typed } from '@common/sentence'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation, Refusal } from '@/lib/request/operation'
-import { alertBox } from '@/lib/messages'
+import { alertBox, loading } from '@/lib/messages'
 import { mobiletype } from '@/lib/environment'
 import { bindingAddress, ddconfig } from '@/lib/platforms'
 import { getLoginInfo } from '@/lib/session'
@@ -231,7 +231,10 @@ test('a page of decisions that did not come is asked for again, and an earlier s
   expect(sent('sysrun_jwspdata').map((values) => values?.page)).toEqual([1, 1, 2, 2])
 
   answers.sysrun_jwspdata = () => ({ bsuc: false, msg: '出错' })
-  await inbox.doSearch3()
+  vi.mocked(loading).mockClear()
+  // Whoever has emptied the box goes on typing.
+  await inbox.doSearch3('emptying')
+  expect(loading).not.toHaveBeenCalled()
   expect([titles(), inbox.pageinfo3.fault]).toEqual([[], '出错'])
   answers.sysrun_jwspdata = () => rows('more')
   await inbox.loadMoreData()
