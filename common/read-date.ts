@@ -37,6 +37,10 @@ export const dateIn = (value: unknown): Date | number | undefined =>
       ? readDate(value)
       : undefined
 
+/** The same of a field for dates, which takes a year alone for its first day: "@@year" gives no more. */
+export const dateOfField = (value: unknown): Date | number | undefined =>
+  dateIn(/^\d{4}$/.test(String(value)) ? `${String(value)}/01/01` : value)
+
 const isZoned = (text: string) => zonedPattern.test(text.trim())
 
 /** The moment of a text that names its time zone, as `Date` objects are written in JSON; nothing for other texts. */

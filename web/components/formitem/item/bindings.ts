@@ -1,5 +1,5 @@
 import { limitsOf } from '@common/input-limits'
-import { dateIn } from '@common/read-date'
+import { dateOfField } from '@common/read-date'
 import { valuesIn } from '@common/values-in'
 import { getDate, getDateTime, type DateValue } from '@/lib/format/dates'
 import { formatNumber, patternDigits } from '@/lib/format/numbers'
@@ -26,7 +26,7 @@ const split = (stored: unknown) =>
 const joined = (value: unknown) => (Array.isArray(value) ? value.join(',') : value)
 /** What is no date, such as a macro in a design, is shown as it is. Browsers would read "to do 5" as the first of May. */
 const asDate = (format: (value: DateValue) => string) => (value: unknown) => {
-  const date = dateIn(value)
+  const date = dateOfField(value)
   return value && Number.isNaN(Number(date ?? NaN)) ? value : format(date)
 }
 const date = asDate(getDate)

@@ -18,6 +18,7 @@ test.each<[string, unknown, unknown, object?]>([
   ['date', '2024-05-17', '2024/05/01', { viewtype: 'month' }],
   ['date', '2024-05-17', '2024/01/01', { viewtype: 'year' }],
   ['date', '2024-05-17', '2024/05/13', { viewtype: 'week' }],
+  ['date', '2026', '2026/01/01', { viewtype: 'year' }],
   ['time', '08:30', '08:30:00'],
   ['time', '2024-05-01 08:30', '08:30:00'],
   ['time', '@@curdate', ''],

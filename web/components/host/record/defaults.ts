@@ -3,7 +3,7 @@ import { awaitsNumber } from '@common/awaits-number'
 import { isBlank } from '@common/blank'
 import { firstChoice, isOn, type ControlDescriptor } from '@common/design'
 import { limitsOf } from '@common/input-limits'
-import { dateIn, readTime } from '@common/read-date'
+import { dateOfField, readTime } from '@common/read-date'
 import { readNumber } from '@common/read-number'
 import { textOf } from '@/lib/format/text'
 import { readValue, storedDate } from '@/lib/read-value'
@@ -64,7 +64,7 @@ export function defaultOf(host: Host, control: ControlDescriptor): unknown {
 type Read = (value: unknown, control: ControlDescriptor) => unknown
 
 const readDay: Read = (value, control) => {
-  const date = dateIn(value)
+  const date = dateOfField(value)
   return date === undefined ? value : storedDate(new Date(date), { kind: dateKindOf(control) })
 }
 
