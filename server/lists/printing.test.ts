@@ -76,6 +76,8 @@ it('prints values as forms show them', async () => {
     cascader_readonly: '["32","3205"]',
     checkboxgroup_filled: 'east,新区',
     text_readonly: '6222-0212',
+    rate_filled: 4.6,
+    slider_filled: 33.5,
   }
   const names = Object.keys(values)
   server.db.run(
@@ -97,6 +99,8 @@ it('prints values as forms show them', async () => {
     '>江苏 / 苏州<',
     '>新区<',
     '>••••••<',
+    '>4.6<',
+    '>33.5<',
     '>1 &#60; 2\n<img src="data:image/png;base64,AA==" alt="">',
     '>7 |  | 8<',
     `<img src="/plat/storedfile?name=${stored}" alt="a.png">`,

@@ -209,7 +209,7 @@ function inputOf(control: ControlDescriptor): DesignInput[] {
       isRequired: isOn(options.required) && isBlank(options.defaultValue),
       isOpen: ![options.disabled, options.breadonly, options.locked].some(isOn),
       limits: limitsOf(control),
-      precision: digitsOf(type, options),
+      precision: type === 'number' ? decimalsOf(options) : undefined,
       datePattern: writingOf(type, options),
       reference: type === 'refer' ? referenceOf(options) : undefined,
       isSeveral: takesSeveral({ type, options }),
@@ -242,7 +242,7 @@ function columnInputOf({ datasource, column }: { datasource: string; column: Gri
       isRequired: allownull !== true,
       isOpen: isOn(editable),
       limits: columnLimits(column),
-      precision: digitsOf(edittype, options),
+      precision: edittype === 'number' ? decimalsOf(options) : undefined,
       datePattern: writingOf(edittype, options),
       reference: edittype === 'refer' ? referenceOf(options) : undefined,
       isSeveral: takesSeveral({ type: edittype, options }),
@@ -297,13 +297,6 @@ function choicesOf(
   )
   const isListed = choices.length > 0 && type !== 'checkboxgroup' && ![bcreate, multiple].some(isOn)
   return { choices, isListed }
-}
-
-/** The decimals that a control gives its numbers. */
-function digitsOf(type: unknown, options: Record<string, unknown>): number | undefined {
-  if (type === 'rate') return isOn(options.allowHalf) ? 1 : 0
-  if (type === 'slider') return String(options.step ?? 1).split('.')[1]?.length ?? 0
-  return type === 'number' ? decimalsOf(options) : undefined
 }
 
 /** "any" stands for all that there are. */
