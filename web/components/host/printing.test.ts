@@ -83,6 +83,9 @@ test('a printed record has the names that only scripts of its page know', async 
     town: { choices: [{ code: '["32","3205"]', name: '江苏 / 苏州' }] },
     region: { choices: [{ code: '32,own', name: '江苏、own' }] },
   })
+  await host.showPrintModal('', 'customer', '', 't1')
+  await host.showPrintModal('', '', 'SO2', 't1')
+  for (const [, request] of sent().slice(1)) expect(request).not.toHaveProperty('columnwords')
 })
 
 test('a picked template prints as it was asked for', async () => {

@@ -87,7 +87,8 @@ export const printing: FormFeature<Printing> = (host) => {
   async function handOver(): Promise<boolean> {
     if (host.printtype === 'list') return Boolean((await loadAgain(host, host.gridname))?.bsuc)
     const printkey = host.batchkey || host.data.keyid
-    const words = heldWords(host)
+    const isOwn = printkey === host.data.keyid && host.printvoucherno === host.voucherinfo.voucherno
+    const words = isOwn ? heldWords(host) : {}
     await callOperation('sysrun_saveprintvoucherkey', {
       listkey: host.printlistkey,
       printkey,
