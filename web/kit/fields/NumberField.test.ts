@@ -28,6 +28,7 @@ test.each([
   ['60。6', [61], '61'],
   ['5', [40], '40'],
   ['abc', [], '50'],
+  ['100%', [], '50'],
   ['', [undefined], ''],
 ])('%j is read as %j', async (text, expected, shown) => {
   const { box, told, type } = draw({ min: 40, max: 100, digits: 0 })
@@ -39,6 +40,8 @@ test('an owner that follows hears of no number on its way into the bounds', asyn
   const { box, told, type } = draw({ min: 40, isFollowed: true })
   for (const text of ['7', '70', '70.']) await type(text, false)
   expect([told, box.value]).toEqual([[70], '70.'])
+  await type('70%')
+  expect([told, box.value]).toEqual([[70, 50], '50'])
 })
 
 test.each([
