@@ -82,4 +82,16 @@ test('the manager reads an order, goes back, signs it in its form and finds it a
   await button(page, '已办').tap()
   await button(page, '检索').tap()
   await tasks(page).filter({ hasText: order }).waitFor()
+
+  // The list follows an emptied box late, and takes no key of the next word.
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(/sysrun_jwspdata/, (route) => held.then(() => route.continue()))
+  const search = page.getByRole('searchbox', { name: '单据信息' })
+  await write(search, 'x')
+  await search.press('Backspace')
+  await page.keyboard.type(order)
+  expect(await search.inputValue()).toBe(order)
+  answer()
+  await tasks(page).filter({ hasText: order }).waitFor()
 })
