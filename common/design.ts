@@ -92,6 +92,8 @@ export interface GridColumn extends ControlDescriptor {
   editable?: unknown
   /** The editor of its cells. */
   edittype?: EditType
+  /** Its field holds one choice alone, and a comma in it is part of a text. */
+  isSingle?: boolean
   /** Anything but true: a cell must be filled. */
   allownull?: unknown
   autosum?: unknown

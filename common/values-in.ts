@@ -11,9 +11,12 @@ export function takesSeveral({ type, options = {} }: Pick<ControlDescriptor, 'ty
 /** The values of a field that holds several, joined by commas. The comma in "Acme, Inc." belongs to the name. */
 export const valuesIn = (text: string): string[] => text.split(/,(?! )/)
 
-/** The codes that a value holds. A text of the user's own may stand among them; any other text may hold commas itself. */
-export function codesIn(text: string, isCode: (text: string) => boolean): string[] {
-  const values = isCode(text) ? [text] : valuesIn(text).filter(Boolean)
+/**
+ * The codes that a value holds. A text of the user's own may stand among them; any other text may hold commas itself, and
+ * so may one in a field for a single choice. Searches in lists go by the same rule, in SQL.
+ */
+export function codesIn(text: string, isCode: (text: string) => boolean, isSeveral = true): string[] {
+  const values = !isSeveral || isCode(text) ? [text] : valuesIn(text).filter(Boolean)
   return values.some(isCode) ? values : [text]
 }
 

@@ -4,6 +4,8 @@ export interface DataSetEntry {
   DsCode: string
   /** The form's parameters whose values the server needs with each query. */
   LimitParams?: string[]
+  /** The fields of a list for which forms let people choose one value alone. */
+  single?: string[]
   [setting: string]: unknown
 }
 

@@ -46,7 +46,10 @@ export interface ModelField {
   choices?: { code: string; name: string }[]
   /** Whether the model itself has choices for it, where a list has named them otherwise. */
   isCoded?: boolean
-  /** Whether people can choose several values for a text: it holds them joined by ",", as a "list" does. */
+  /**
+   * Whether people can choose several values for a text, which holds them joined by ",", as a "list" does, or one alone.
+   * Absent where nobody says.
+   */
   isSeveral?: boolean
   /** How its dates and times are written, where forms ask for less than they hold: "yyyy/MM", "HH:mm". */
   datePattern?: string

@@ -50,9 +50,10 @@ function showingNames(field: ModelField, choices: Choices, text: string, stored?
   const named = choices.filter(({ name }) => caseless(name).includes(part))
   const tests = named.length ? [among(named)] : []
   if (stored) {
-    const [near, ...more] = holdsText(field)
-      ? showingSeveral(field, { choices, named }, text, stored)
-      : [stored]
+    const [near, ...more] =
+      holdsText(field) && field.isSeveral !== false
+        ? showingSeveral(field, { choices, named }, text, stored)
+        : [stored]
     tests.push(joined([near, among(choices, 'not'), ...more], 'and'))
   }
   return tests.length ? joined(tests, 'or') : undefined
@@ -89,13 +90,18 @@ function showingSeveral(
 const withCommas = (text: string) => text.replace(/, |[，、]/g, ',')
 
 /**
- * The names of all choices that are stored in a column, joined by ",", or what is stored if there are others. It takes the
- * choices, as pairs of code and name. The columns of "json_each" would hide fields called "key", "value" or "type".
+ * What cells show for the codes in a column, joined by ",": the rule of `codesIn`. It takes the choices, as pairs of code
+ * and name. The columns of "json_each" would hide fields called "key", "value" or "type".
  */
 const namesIn = (column: string): string =>
-  `select iif(count(_name) = count(*), group_concat(_name, ','), _stored) as _shown
-    from (select ${column} as _stored), json_each(replace(json_array(_stored), ',', '","'))
-    left join (select value ->> 0 as _code, value ->> 1 as _name from json_each(?)) on _code = value`
+  `select iif(count(_name), group_concat(coalesce(_name, value)), _stored) as _shown
+    from (select ${column} as _stored), json_each(${partsOf('_stored')})
+    left join (select value ->> 0 as _code, value ->> 1 as _name from json_each(?)) on _code = value
+    where value <> ''`
+
+/** The comma in "Acme, Inc." belongs to the name. */
+const partsOf = (text: string): string =>
+  `replace(replace(replace(json_array(${text}), ', ', char(1)), ',', '","'), char(1), ', ')`
 
 /** Rows whose field has this text in it, letter for letter. */
 export function holdingOf(field: ModelField, text: string): Sql {

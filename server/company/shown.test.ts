@@ -9,6 +9,7 @@ test.each<[Partial<ModelField>, string, unknown[]]>([
   [{ datePattern: 'HH:mm' }, '下午，见通知', [{ typed: '下午，见通知' }]],
   [region, '1,新区', ['华东', { typed: '新区' }]],
   [region, '北区,新区', [{ typed: '北区,新区' }]],
+  [{ ...region, isSeveral: false }, '1,5 mm', [{ typed: '1,5 mm' }]],
   [{ drawnAs: 'secret' }, '6222', [{ typed: '••••••' }]],
 ])('a field with %j shows %s as %j', (field, value, shown) => {
   expect(shownParts({ name: 'f', title: '', type: 'text', ...field }, value)).toEqual(shown)

@@ -31,7 +31,7 @@ export function shownParts(field: ModelField, value: SqlValue): (string | Typed)
   // Without the seconds, as everywhere.
   const length = type === 'datetime' ? writtenDates.datetime.length : datePattern?.length
   if (!choices) return [typed(type !== 'text' || figures.test(text) ? text.slice(0, length) : text)]
-  const codes = type === 'list' ? valuesIn(text) : codesIn(text, (code) => names.has(code))
+  const codes = type === 'list' ? valuesIn(text) : codesIn(text, (code) => names.has(code), field.isSeveral)
   return codes.map((code) => names.get(code) ?? typed(code))
 }
 

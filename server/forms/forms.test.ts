@@ -107,6 +107,7 @@ it('tells with a list what forms call the codes in it, also where they find the 
         },
         ctrade: { names: expect.arrayContaining([{ code: 'toys', name: '玩具' }]) as unknown },
       },
+      single: ['clevel'],
     },
   ])
 })

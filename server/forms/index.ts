@@ -19,6 +19,7 @@ import { mayUse } from '../core/rights'
 import { mayPress } from '../rights/button-rights'
 import { allowedForm, checkInUse, opensRecords, type Caller } from '../rights/forms'
 import { guestFields } from '../rights/guest-fields'
+import { withSeveral } from '../rights/field-inputs'
 import { namesFromForms } from '../rights/shown-fields'
 import type { Form } from '../rights/stored-forms'
 import { actionOperations } from './actions'
@@ -56,7 +57,7 @@ function buttonsOf(form: Form, { db, user }: Caller<User | undefined>): { cbtnid
   return [...allowed].map(([cbtnid, isAllowed]) => ({ cbtnid, bauth: isAllowed ? '1' : '0' }))
 }
 
-/** Lists also tell what the forms of their records call the codes in them. */
+/** Lists also tell what the forms of their records call the codes in them, and where there is one alone. */
 async function withNames(entry: DataSetEntry, caller: Caller): Promise<DataSetEntry> {
   const { lists, refers } = companyOf(caller.db)
   const { DataType, TargetCode, ReferType } = entry
@@ -69,7 +70,14 @@ async function withNames(entry: DataSetEntry, caller: Caller): Promise<DataSetEn
   if (!source) return entry
   const readable = caller.user.code ? source : { ...source, fields: guestFields(caller.db, source) }
   const names = await namesFromForms(caller, readable)
-  return Object.keys(names).length ? { ...entry, names } : entry
+  const single = [...withSeveral(caller.db, readable).fields.values()].flatMap(({ name, isSeveral }) =>
+    isSeveral === false ? name : [],
+  )
+  return {
+    ...entry,
+    ...(Object.keys(names).length && { names }),
+    ...(single.length && { single }),
+  }
 }
 
 export const formOperations = [

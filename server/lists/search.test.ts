@@ -1,7 +1,9 @@
 import { afterAll, expect, it } from 'vitest'
+import { codesIn } from '../../common/values-in'
 import { companyOf } from '../company/company'
 import { flagChoices, type ModelField } from '../company/model'
 import type { SqlValue } from '../core/database'
+import { withSeveral } from '../rights/field-inputs'
 import { startOddServer } from '../testing'
 
 const server = startOddServer()
@@ -130,13 +132,15 @@ function randomValue({ type, choices, precision = 0 }: ModelField): SqlValue {
 
 /** What a cell shows, and the other ways in which people write that. */
 function shownTexts(
-  { type, precision = 0, choices = type === 'flag' ? flagChoices : [] }: ModelField,
+  { type, precision = 0, isSeveral, choices = type === 'flag' ? flagChoices : [] }: ModelField,
   value: SqlValue,
 ): string[] {
   if (value === null) return []
   const nameOf = (code: string) => choices.find((choice) => choice.code === code)?.name
-  const names = String(value).split(',').map(nameOf)
-  if (choices.length) return [names.includes(undefined) ? String(value) : names.join()]
+  if (choices.length) {
+    const codes = codesIn(String(value), (code) => nameOf(code) !== undefined, isSeveral)
+    return [codes.map((code) => nameOf(code) ?? code).join()]
+  }
   if (typeof value === 'number') {
     const digits = { minimumFractionDigits: precision, maximumFractionDigits: precision }
     return [true, false].map((useGrouping) => value.toLocaleString('en-US', { ...digits, useGrouping }))
@@ -147,7 +151,8 @@ function shownTexts(
 it.each(['trip', 'guide'])(
   'finds what the cells of a %s show or other texts of it would, and nothing else',
   async (code) => {
-    const source = companyOf(db).lists.get(`${code}_list`)
+    const list = companyOf(db).lists.get(`${code}_list`)
+    const source = list && withSeveral(db, list)
     const fields = [...(source?.fields.values() ?? [])].filter(({ name }) => name !== 'keyid')
     for (let row = 0; row < 60; row++) {
       const values = fields.map((field) => (field.name === source?.key ? `N-${row}` : randomValue(field)))

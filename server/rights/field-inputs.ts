@@ -28,16 +28,25 @@ export function inputsOf(db: Db, model: DataModel, first = ''): Map<string, Fiel
   return found
 }
 
-/** The rows with word of the fields for which some form lets people choose several values. */
+/** Whether people can choose several values for a field or one alone; nothing where some input takes any text. */
+export function severalIn(inputs: readonly DesignInput[]): boolean | undefined {
+  if (inputs.some(({ isSeveral }) => isSeveral)) return true
+  const isChosen =
+    inputs.length > 0 && inputs.every(({ choices, choiceRows }) => choices?.length || choiceRows)
+  return isChosen ? false : undefined
+}
+
+/** The rows with word of the texts for which forms let people choose several values, or one alone. */
 export function withSeveral(db: Db, source: Source): Source {
-  const forms = source.origins.flatMap(({ code }) => formsWithModel(db, code))
-  const inputs = forms.flatMap(({ uses }) => [...uses.inputs, ...uses.columns])
-  const several = new Set(inputs.flatMap(({ field, isSeveral }) => (isSeveral ? field : [])))
-  const marked = [...source.fields].map(([name, field]): [string, ModelField] => [
-    name,
-    several.has(name) ? { isSeveral: true, ...field } : field,
-  ])
-  return several.size ? { ...source, fields: new Map(marked) } : source
+  const inputs = new Map<string, DesignInput[]>()
+  for (const { uses } of source.origins.flatMap(({ code }) => formsWithModel(db, code)))
+    for (const input of [...uses.inputs, ...uses.columns])
+      inputs.set(input.field, [...(inputs.get(input.field) ?? []), input])
+  const marked = [...source.fields].map(([name, field]): [string, ModelField] => {
+    const isSeveral = field.type === 'text' ? severalIn(inputs.get(name) ?? []) : undefined
+    return [name, isSeveral === undefined ? field : { isSeveral, ...field }]
+  })
+  return { ...source, fields: new Map(marked) }
 }
 
 /** What forms call the codes that can stand in a field. The first name counts. */

@@ -3,7 +3,7 @@ import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { NamedCodes } from '../../common/wire/form'
 import type { Db, Row } from '../core/database'
-import { inputsOf, writtenChoices, type FieldInput } from './field-inputs'
+import { inputsOf, severalIn, writtenChoices, type FieldInput } from './field-inputs'
 import { formsWithModel, type Caller } from './forms'
 import { foundChoices, listedChoices } from './queried-choices'
 
@@ -61,8 +61,10 @@ function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
     const isPeriod =
       ['date', 'text'].includes(field.type) && own.every((input) => input.datePattern === datePattern)
     const drawnAs = field.type === 'text' && !body ? drawn.get(field.name) : undefined
+    const isSeveral = field.type === 'text' ? severalIn(own) : undefined
     return {
       ...field,
+      ...(isSeveral !== undefined && { isSeveral }),
       ...(choices.length && { choices }),
       ...(drawnAs && { drawnAs }),
       ...(isPeriod && datePattern && { datePattern }),

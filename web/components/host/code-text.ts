@@ -2,7 +2,7 @@ import type { GridColumn } from '@common/design'
 import { codesIn, pathTexts } from '@common/values-in'
 import { shownNumber } from '@/lib/format/numbers'
 import { getStr, textOf } from '@/lib/format/text'
-import { codeNames, type NamedValue } from './column-names'
+import { codeNames, isSingle, type NamedValue } from './column-names'
 
 /** What is shown for a value: design texts may hold markup, the value itself comes back as it is. */
 export type CellText = (value: unknown) => unknown
@@ -35,7 +35,7 @@ export function codeText(column: GridColumn, translate = asWritten): CellText {
   const known = new Set(names.map(([code]) => textOf(code)))
   return (value) => {
     const code = getStr(value)
-    const codes = codesIn(textOf(code), (text) => known.has(text))
+    const codes = codesIn(textOf(code), (text) => known.has(text), !isSingle(column))
     if (codes.length > 1) return codes.map(nameOf).join(translate('、'))
     const name = nameOf(codes[0])
     return name === codes[0] ? value : name

@@ -110,6 +110,11 @@ export const codeNames = ({ enumarr }: GridColumn): NamedValue[] =>
     ? (enumarr as { code: unknown; name: unknown }[]).map(({ code, name }) => [code, name])
     : []
 
+/** Whether a comma in a cell is part of a text, because its field holds one choice alone. */
+export const isSingle = (column: GridColumn): boolean =>
+  column.isSingle ??
+  (isOn(column.editable) && column.edittype === 'select' && !isOn(editorOptions(column).multiple))
+
 /** Columns that write their values as numbers or dates, whatever names there are. */
 export const isFormatted = ({ viewtype }: GridColumn): boolean =>
   ['number', 'date', 'time', 'datetime'].includes(textOf(viewtype))

@@ -178,6 +178,8 @@ export interface RowSource {
   refertype?: string
   /** What forms call the codes in fields that the list itself has no names for. */
   names?: Record<string, NamedCodes>
+  /** Fields that hold one choice alone. */
+  single?: string[]
 }
 
 export interface HostState {

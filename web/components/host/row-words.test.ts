@@ -15,7 +15,8 @@ const list: RowSource = {
   dscode: 'ds',
   items: { open: { field: 'open', type: 'flag' }, from: { field: 'from' }, kind: { field: 'kind' } },
   items1: { kind: '枚举${"code":"1","name":"New"}' },
-  names: { from: { names: towns, isFound: true }, via: { names: towns } },
+  names: { from: { names: towns, isFound: true }, via: { names: towns }, size: { names: towns } },
+  single: ['size'],
 }
 
 function hostWith(grid: Partial<TableDescriptor>) {
@@ -46,6 +47,7 @@ test('columns get the names that nobody could write into them, and keep their ow
 test.each([
   ['from', '2', 'Rom'],
   ['via', '1,2', 'Berlin、Rom'],
+  ['size', '1,5 mm', '1,5 mm'],
   ['open', 1, '是'],
   ['kind', 1, 'Neu'],
   ['from', 'elsewhere', 'elsewhere'],

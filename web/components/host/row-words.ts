@@ -19,9 +19,10 @@ const isBareNumber = ({ viewtype, ungrouped, viewformatter, autosum }: GridColum
  */
 export function nameCodes(host: Host): void {
   for (const grid of host.gridControls) {
-    const { names = {} } = host.bodyitems[sourceOf(grid)] ?? {}
+    const { names = {}, single = [] } = host.bodyitems[sourceOf(grid)] ?? {}
     for (const column of grid.cols ?? []) {
       const { field = '', coltype, editable } = column
+      if (single.includes(field)) column.isSingle = true
       const found = Object.hasOwn(names, field) ? names[field] : undefined
       const isNamed = codeNames(column).length > 0 || editorNames(column, host.remotedata).length > 0
       if (!found?.isFound || coltype || isOn(editable) || isNamed) continue
@@ -56,7 +57,9 @@ function wordsIn(host: Host, code: string, source: RowSource): RowWords {
       .filter((column) => column.field === field && !column.coltype)
       .map((column) => choicesIn(column, host.remotedata))
     const enumarr = ofColumns.find(({ length }) => length) ?? fieldWords({}, source, field).choices
-    return enumarr.length ? codeText({ enumarr }, getLang) : same
+    return enumarr.length
+      ? codeText({ enumarr, isSingle: source.single?.includes(field) ?? false }, getLang)
+      : same
   }
   return (field, value) => {
     const name = textOf(field)

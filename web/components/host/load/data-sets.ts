@@ -75,18 +75,20 @@ export const builders = {
         fields: definition.Items,
         precisionitems: body.precisionitem ?? {},
         names: definition.names,
+        ...(definition.single && { single: definition.single }),
       })
     }
     return undefined
   },
 
   refer(host, definition) {
-    const { ReferType = '', bodyitems = [], names } = definition
+    const { ReferType = '', bodyitems = [], names, single } = definition
     for (const body of bodyitems) {
       addRows(host, definition, body, {
         type: 'refer',
         refertype: ReferType,
         names,
+        ...(single && { single }),
         ...(body.fields !== undefined && { items1: body.fields }),
       })
     }

@@ -1,5 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
-import { codesIn } from '@common/values-in'
+import { codesIn, takesSeveral } from '@common/values-in'
 import type { ColumnWords } from '@common/wire/column-words'
 import { textOf } from '@/lib/format/text'
 import type { Choice } from '@/lib/read-value'
@@ -16,16 +16,19 @@ export function heldWords(host: FormHost): ColumnWords {
     const code = textOf(host.data[field])
     const offered = code && takesRows(control) ? offeredBy(host, control) : undefined
     if (!offered) continue
-    const names = type === 'cascader' ? pathNames(code, offered, control) : choiceNames(code, offered)
+    const names =
+      type === 'cascader'
+        ? pathNames(code, offered, control)
+        : choiceNames(code, offered, takesSeveral(control))
     const name = names.join(getLang('、'))
     if (name && name !== code) words[field] = { choices: [{ code, name }] }
   }
   return words
 }
 
-function choiceNames(code: string, choices: readonly unknown[]): string[] {
+function choiceNames(code: string, choices: readonly unknown[], isSeveral: boolean): string[] {
   const names = new Map((choices as Choice[]).map(({ value, label }) => [textOf(value), textOf(label)]))
-  return codesIn(code, (one) => names.has(one)).map((one) => getLang(names.get(one) || one))
+  return codesIn(code, (one) => names.has(one), isSeveral).map((one) => getLang(names.get(one) || one))
 }
 
 function pathNames(code: string, tree: readonly unknown[], { options = {} }: ControlDescriptor): string[] {

@@ -69,6 +69,7 @@ test.each<[GridColumn, unknown, unknown, number?]>([
   ],
   [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a, or not', 'a, or not'],
   [{ enumarr: [{ code: 'a', name: 'Alpha' }] }, 'a,own', 'Alpha、own'],
+  [{ isSingle: true, enumarr: [{ code: '10', name: 'Ten' }] }, '10,5 mm', '10,5 mm'],
   [{}, '[["east","town"],["west"]]', 'east / town、west'],
   [
     { edittype: 'select', editable: true, options: { options: { options: [{ value: 1, label: 'One' }] } } },
