@@ -59,7 +59,7 @@ const courses: Record<string, Course> = {
   'type, go elsewhere, come back, type': {
     async act({ keyboard, mouse }, next, click) {
       await keyboard.type(next)
-      await mouse.click(1790, 10)
+      await mouse.click(...beside)
       await click()
       await keyboard.type(next)
     },
@@ -98,6 +98,9 @@ const courses: Record<string, Course> = {
 const takesText = `document.activeElement.matches('input:not([type=checkbox], [type=radio], [type=color], [type=range]), textarea')
   && !document.activeElement.readOnly`
 
+/** Where nothing is. */
+const beside = [1795, 2595] as const
+
 const isText = (field: string) => !/^(number|color|date|time|select|refer)/.test(field)
 
 /** Gives what is wrong with the box of a field, or nothing where it has none for texts. */
@@ -114,7 +117,7 @@ async function faultsOf(page: Page, place: Place, field: string): Promise<string
     if (isText(field)) await keyboard.press('End')
   }
   async function leave(): Promise<void> {
-    await mouse.click(1790, 10)
+    await mouse.click(...beside)
     await page.evaluate('activehost.pending.settled()')
   }
   async function find(): Promise<Box | undefined> {
