@@ -13,6 +13,8 @@ export interface View {
   context: BrowserContext
   address: string
   width: number
+  /** By default, all is seen at once. */
+  height?: number
   /** Those of the whole page. */
   settings: object
   /** Controls stand in rows alone. */
@@ -27,13 +29,13 @@ declare global {
   }
 }
 
-/** Draws the controls on one page, and gives what that told and those with nothing to be seen. */
-export async function draw(
+/** Opens a page that shows the controls, marked by `case-` and their place, and keeps what is told there. */
+export async function openCases(
   cases: readonly Case[],
-  view: View,
-): Promise<{ told: string[]; blank: Set<string> }> {
+  view: Omit<View, 'unseen'>,
+): Promise<{ page: Page; logged: string[] }> {
   const page = await view.context.newPage()
-  await page.setViewportSize({ width: view.width, height: 12_000 })
+  await page.setViewportSize({ width: view.width, height: view.height ?? 12_000 })
   const logged: string[] = []
   page.on('pageerror', ({ message, stack }) => logged.push(stack ?? message))
   page.on('console', (message) => {
@@ -55,7 +57,15 @@ export async function draw(
   )
   await page.addInitScript(keepMessages)
   await page.goto(view.address)
+  return { page, logged }
+}
 
+/** Draws the controls on one page, and gives what that told and those with nothing to be seen. */
+export async function draw(
+  cases: readonly Case[],
+  view: View,
+): Promise<{ told: string[]; blank: Set<string> }> {
+  const { page, logged } = await openCases(cases, view)
   const nameOf = ({ control, changes = '' }: Case) => {
     const type = textOf(control.type)
     const known = view.unseen.find((one) => {

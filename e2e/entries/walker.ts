@@ -46,7 +46,7 @@ export class Walker {
   readonly acts: { field: string; text: string }[] = []
 
   constructor(
-    private readonly page: Page,
+    protected readonly page: Page,
     private readonly random: () => number,
   ) {}
 
