@@ -9,7 +9,15 @@ const { server, openPhone } = prepareWalks()
 
 type Place = Page | Locator | FrameLocator
 
-const tap = (place: Place, name: string) => button(place, name).tap()
+let tappedAt = 0
+/** What follows sooner would be the second tap of two. */
+async function tapOn(target: Locator): Promise<void> {
+  await target.page().waitForTimeout(Math.max(0, tappedAt + 550 - Date.now()))
+  await target.tap()
+  tappedAt = Date.now()
+}
+
+const tap = (place: Place, name: string) => tapOn(button(place, name))
 const dialog = (place: Place, name: string) => place.getByRole('dialog', { name })
 const cards = (place: Place) => place.locator('.zolvamobile_row_card')
 
@@ -35,7 +43,7 @@ async function tapInMore(place: Place, name: string): Promise<void> {
 }
 
 async function typeQuantity(line: Locator, quantity: string): Promise<void> {
-  await line.getByRole('button', { name: /^数量/ }).tap()
+  await tapOn(line.getByRole('button', { name: /^数量/ }))
   await write(field(line, '数量'), quantity)
 }
 
@@ -88,7 +96,7 @@ test('she writes an order of thirty lines, attaches a file and submits it', asyn
   await tap(clerk, '销售订单列表')
   await tap(clerk, '新增销售订单')
   const order = dialog(clerk, '销售订单')
-  await button(order, '选取').first().tap()
+  await tapOn(button(order, '选取').first())
   await tap(dialog(clerk, '客户编码'), '青禾书店')
 
   await tapInMore(order, '导入明细')
@@ -101,9 +109,9 @@ test('she writes an order of thirty lines, attaches a file and submits it', asyn
   await tap(cards(order).nth(25), '增行')
   await tap(cards(order).nth(26), '选取')
   const products = dialog(clerk, '商品编码')
-  await products.getByRole('checkbox').first().tap()
-  await products.getByText('P0102').tap()
-  await products.getByText('P0103').tap()
+  await tapOn(products.getByRole('checkbox').first())
+  await tapOn(products.getByText('P0102'))
+  await tapOn(products.getByText('P0103'))
   await tap(products, '确定')
   for (const place of [26, 27, 28]) await typeQuantity(cards(order).nth(place), '5')
   await tap(cards(order).nth(28), '复制行')
@@ -125,13 +133,13 @@ test('she writes an order of thirty lines, attaches a file and submits it', asyn
 test('the manager finds it among his messages, reads its lines and sends it back', async () => {
   manager = await signIn('zhangwei')
   await tap(manager, '消息')
-  await cards(manager).getByText(number).tap()
+  await tapOn(cards(manager).getByText(number))
   const order = manager.getByRole('dialog').first()
   await expect.poll(() => cards(order).count()).toBe(30)
   expect(await field(order, '订单金额').inputValue()).toBe('6,864.00')
   await button(order, '下载 合同.txt').waitFor()
   // Its text, because a card that is jumped to is empty for a frame.
-  await cards(order).nth(26).getByText('办公椅').tap()
+  await tapOn(cards(order).nth(26).getByText('办公椅'))
   await dialog(manager, '明细信息').getByText('P0101').waitFor()
   await backFrom(dialog(manager, '明细信息'))
 
@@ -141,7 +149,7 @@ test('the manager finds it among his messages, reads its lines and sends it back
   expect(choices?.y).toBeGreaterThan(100)
   expect(choices?.y).toBeLessThan(400)
   expect(opinion?.width).toBeLessThan(390)
-  await order.getByRole('radio', { name: '驳回' }).tap()
+  await tapOn(order.getByRole('radio', { name: '驳回' }))
   await write(field(order, '审批意见'), comment)
   await signWithFinger(manager)
   await tap(order, '提交')
@@ -151,7 +159,7 @@ test('the manager finds it among his messages, reads its lines and sends it back
 
 test('the clerk reads why, corrects it and submits again', async () => {
   await tap(clerk, '消息')
-  await cards(clerk).getByText(number).tap()
+  await tapOn(cards(clerk).getByText(number))
   const order = clerk.getByRole('dialog').first()
   await order.getByText(comment).first().waitFor()
   await tap(order, '修改')
@@ -166,7 +174,7 @@ test('the manager approves it with his finger', async () => {
   await pressBack(manager)
   await tap(manager, '待办审批')
   const task = cards(manager).getByText(number)
-  await task.tap()
+  await tapOn(task)
   await tap(manager, '审批')
   await tap(manager, '签名')
   await backFrom(manager.locator('.sign-dialog'))
@@ -184,11 +192,11 @@ test('the owner filters the month, sorts it, reads its sum and exports it', asyn
   await tap(owner, '筛选')
   await backFrom(dialog(owner, '筛选'))
   await tap(owner, '筛选')
-  await owner.getByRole('combobox', { name: '月份' }).tap()
-  await owner.locator('.date-panel td[aria-current]').tap()
+  await tapOn(owner.getByRole('combobox', { name: '月份' }))
+  await tapOn(owner.locator('.date-panel td[aria-current]'))
   await tap(dialog(owner, '筛选'), '查询')
   await tap(owner, '排序')
-  await owner.getByRole('menuitem', { name: '金额从高到低' }).tap()
+  await tapOn(owner.getByRole('menuitem', { name: '金额从高到低' }))
 
   const [titles = [], ...rows] = await exportedRows(owner, () => tapInMore(owner, '导出'))
   const orders = rows.filter((row) => String(row[titles.indexOf('订单号')]).startsWith('SO'))
@@ -213,7 +221,7 @@ test('in the main frame, Back closes the menu and costs no tab', async () => {
   // Until the first tab stands, no other opens.
   await page.getByRole('tab', { name: '首页' }).waitFor()
   await expect.poll(() => page.evaluate<unknown>('activehost.isloading')).toBe(false)
-  await page.getByRole('button', { name: /^消息/ }).tap()
+  await tapOn(page.getByRole('button', { name: /^消息/ }))
   await tap(page, '功能菜单')
   await backFrom(page.getByRole('navigation', { name: '功能菜单' }))
   // One step back to the sign-in page, and the frame's own step forward again.

@@ -37,6 +37,7 @@ export const isUntouched = (box: unknown) => isTypedAnew(box) && !isTyped(box)
 
 /** What was typed has become the box's value, or was given up: the next key replaces that, unless the window was left. */
 export function settle(box: unknown): void {
+  if (writtenIn === box) endWriting()
   if (!visit || visit.box !== box || !document.hasFocus()) return
   visit.typed = undefined
   const { box: settled } = visit

@@ -17,13 +17,18 @@ export interface EditorProps<Kind extends Editor['kind']> {
  * The text of an input as its user sees it. It stays as typed until the input is left, whatever the stored value makes
  * of it: "1.50" is on its way to "1.505".
  */
-export function useTyped(stored: () => string): {
+export function useTyped(
+  stored: () => string,
+  restore: (before: string) => void,
+): {
   shown(): string
   /** For `input` and `compositionend`; calls back with what is typed, but not with half a Chinese word. */
   onTyped(event: Event, take: (text: string) => void): void
   onLeft(): unknown
+  /** For `keydown`: Escape gives back what stood there. */
+  onKey(event: Event): void
 } {
-  const { shown, end, listeners } = useTyping({ text: stored, take: () => undefined })
+  const { shown, end, listeners } = useTyping({ text: stored, take: () => undefined, restore })
   return {
     shown,
     onTyped(event, take) {
@@ -31,5 +36,6 @@ export function useTyped(stored: () => string): {
       if (!(event instanceof InputEvent && event.isComposing)) take((event.target as HTMLInputElement).value)
     },
     onLeft: end,
+    onKey: listeners.keydown,
   }
 }
