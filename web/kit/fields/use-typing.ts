@@ -13,7 +13,6 @@ export interface Typing {
   shown(): string
   /** What was typed; nothing before the first key. */
   typed(): string | undefined
-  type(text: string): void
   /** Ends it, and gives what was typed if that is another text than before. */
   end(): string | undefined
   /** Ends it, and the record takes over what was typed. False when that is no other text than before. */
@@ -121,7 +120,6 @@ export function useTyping({ text, write, take, restore, confirm }: TypingOptions
   return {
     shown,
     typed: () => entry.value?.typed,
-    type: (typed) => void note(typed),
     end,
     finish,
     listeners: {
