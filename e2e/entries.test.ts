@@ -44,8 +44,8 @@ const wrongBoxes = (boxes: readonly Box[], stored?: Stored) =>
   })
 
 const places = ['head', 'cards', 'cells'] as const
-const isEdited = "activehost.vostate !== 'browse'"
-const isShown = "activehost.vostate === 'browse' && !activehost.saving && !activehost.outdated"
+const isEdited = "entries.host().vostate !== 'browse'"
+const isShown = "entries.host().vostate === 'browse' && !entries.host().saving && !entries.host().outdated"
 
 test('boxes show what is stored, whatever was done to them', async () => {
   let page!: Page
@@ -57,8 +57,8 @@ test('boxes show what is stored, whatever was done to them', async () => {
   async function openFresh(key = ''): Promise<void> {
     await page.goto(server.page(`/show?formid=entry&key=${key}`))
     await page.reload()
-    await page.waitForFunction(`window.activehost?.data.keyid == '${key}'`)
-    await ask('activehost.whenReady()')
+    await page.waitForFunction(`window.activehost && entries.host().data.keyid == '${key}'`)
+    await ask('entries.host().whenReady()')
     // Its box comes when nobody waits for it.
     await page.waitForFunction(
       "document.querySelectorAll('.entry.coder .view-lines').length >= entries.lines('cards') + 1",
@@ -120,7 +120,7 @@ test('boxes show what is stored, whatever was done to them', async () => {
   async function begin(): Promise<boolean> {
     const key = walker.pick(keys)
     walker.note(`open ${key}`)
-    await ask(`activehost.loadVoucherData('${key}')`)
+    await ask(`entries.host().loadVoucherData('${key}')`)
     const isShownRight = await isRight(storedRows(key))
     const way = walker.pick(['新增', '修改', '修改', '复制', '放弃'])
     if (way === '放弃') {
@@ -132,7 +132,7 @@ test('boxes show what is stored, whatever was done to them', async () => {
     await ask('entries.touched.clear()')
     source = way === '新增' ? undefined : storedRows(key)
     await walker.press(way === '放弃' ? '修改' : way, isEdited)
-    await ask('activehost.whenReady()')
+    await ask('entries.host().whenReady()')
     return (await isRight(way === '复制' ? source : undefined)) && isShownRight
   }
 
@@ -201,7 +201,7 @@ test('boxes show what is stored, whatever was done to them', async () => {
     const isBegun = await begin()
     await change()
     await walker.press('保存', isShown)
-    const key = await ask<string>('activehost.data.keyid')
+    const key = await ask<string>('entries.host().data.keyid')
     if (!keys.includes(key)) keys.push(key)
     const isSaved = await isRight(storedRows(key))
     await findStrays(storedRows(key))
@@ -217,7 +217,7 @@ test('boxes show what is stored, whatever was done to them', async () => {
     } catch (error) {
       // A longer hunt goes on.
       if (!WALK_LOG) throw error
-      tell([String(error)])
+      tell([String(error), ...walker.acts.slice(-5).map(({ text }) => text)])
       await page.close()
       await start()
     }

@@ -28,6 +28,8 @@ export interface Handle {
 }
 
 interface Entries {
+  /** The form itself, also while a dialog lies over it. */
+  host(): unknown
   boxes(): Box[]
   handles(place: Place, line: number, field: string): Handle[]
   /** What open panels offer. */
@@ -123,8 +125,14 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
       /** What a list is searched for. */
       filterdata: Record
       tbrefs: { cells: { editedCell?: { row: Record; field: string } } }
+      parent: Host | null
     }
-    const host = () => Reflect.get(window, 'activehost') as Host
+    /** The list of a look-up may open at any time, and is the active one then. */
+    function host(): Host {
+      let found = Reflect.get(window, 'activehost') as Host
+      while (found.parent) found = found.parent
+      return found
+    }
     const record = () => (host().formid === 'entry_list' ? host().filterdata : host().data)
     const editedCell = () => host().tbrefs.cells.editedCell
 
@@ -164,6 +172,7 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
       addEventListener(type, touch, true)
 
     window.entries = {
+      host,
       told,
       touched,
       boxes() {

@@ -94,7 +94,7 @@ export class Walker {
     if (process.env.WALK_LOG) await this.page.screenshot({ path: process.env.WALK_LOG + '.png' })
     const told = await this.page.evaluate<string[]>('entries.told')
     throw new Error(
-      `“${name}” leads nowhere: ${[await this.page.evaluate<string>('JSON.stringify([activehost.vostate, activehost.saving, activehost.outdated, activehost.savtimer, activehost.pending.rejections, activehost.pending.lost.map(({target, field}) => [field, target[field]]), document.activeElement.outerHTML.slice(0, 300), performance.now()])'), ...told, ...this.acts.map(({ text }) => text)].join('\n    ')}`,
+      `“${name}” leads nowhere: ${[await this.page.evaluate<string>('const host = entries.host(); JSON.stringify([host.vostate, host.saving, host.outdated, host.savtimer, host.pending.rejections, host.pending.lost.map(({target, field}) => [field, target[field]]), document.activeElement.outerHTML.slice(0, 300), performance.now()])'), ...told, ...this.acts.map(({ text }) => text)].join('\n    ')}`,
     )
   }
 
