@@ -479,6 +479,34 @@ test.each([
   await vi.waitFor(() => expect(host.data.f).toBe(expected))
 })
 
+test.each([
+  [0, ['丙', '丁'], '4'],
+  [0, ['丙', ''], ''],
+  [1, ['丙', '丁'], '3,4'],
+  [1, ['丙', ''], ''],
+])(
+  'a select (of several: %s) takes what stood there last when its choices come late, of %j %j',
+  async (...given) => {
+    const [multiple, texts, expected] = given
+    const options = { bremote: 1, datasource: 'd', valuename: 'v', labelname: 'l', multiple }
+    const { host, find } = draw({ type: 'select', field: 'f', options })
+    host.dataRules.underWay?.add({ name: 'd', isAwaited: true })
+    await nextTick()
+    for (const text of texts) {
+      type(find('input'), text, false)
+      await nextTick()
+      press(find('input'), 'Tab')
+      await nextTick()
+      await nextTick()
+    }
+    host.remotedata.d = ['甲', '乙', '丙', '丁'].map((l, place) => ({ v: String(place + 1), l }))
+    host.dataRules.underWay?.clear()
+    await host.pending.settled()
+    await nextTick()
+    expect(host.data.f).toBe(expected)
+  },
+)
+
 test('what was typed into a select is not for the next record', async () => {
   const config = {
     type: 'select',

@@ -614,6 +614,27 @@ test('a cell whose choices did not come asks for them again', async () => {
   expect(page.ownerDocument.body.textContent).toContain('加载失败')
 })
 
+test('of two names that wait for the choices of a cell, the later one counts', async () => {
+  const options = { options: { bremote: 1, datasource: 'units', labelname: 'name', valuename: 'code' } }
+  const remotedata = reactive<Row>({ units: [] })
+  const config = { cols: [text('unit', { edittype: 'select', options })] }
+  const { grid, host, cells, input } = await show(config, [{ unit: 'kg' }], {}, { remotedata })
+  host.dataRules.underWay?.add({ name: 'units', isAwaited: true })
+  for (const name of ['米', '吨']) {
+    cells()[0]?.[0]?.click()
+    await nextTick()
+    type(input(), name)
+    await nextTick()
+    await press(input(), 'Tab')
+    grid.editedCell = undefined
+    await nextTick()
+  }
+  remotedata.units = ['米', '吨'].map((name) => ({ code: `code of ${name}`, name }))
+  host.dataRules.underWay?.clear()
+  await host.pending.settled()
+  expect(grid.pageData).toMatchObject([{ unit: 'code of 吨' }])
+})
+
 test('a reference window that takes several rows keeps those of other pages, in the order of picking', async () => {
   // They have no key, and what nobody sees of them may change.
   const rowsOf = (...codes: string[]) => codes.map((a) => ({ a, place: Math.random() }))
