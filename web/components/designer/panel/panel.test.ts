@@ -10,7 +10,7 @@ import { createPanel } from './create-panel'
 import PanelDialogs from './dialogs/PanelDialogs.vue'
 import PanelRows from './PanelRows.vue'
 import { modelSettings } from './refer-pairs/pairs'
-import { buttonsOf, number, numeric, select, text, type Editor, type Target } from './rows'
+import { area, buttonsOf, colour, number, numeric, select, text, type Editor, type Target } from './rows'
 
 vi.mock('@/lib/messages')
 // The code editor is still on its way.
@@ -72,6 +72,19 @@ test.each<[editor: Editor, stored: unknown, typed: string | undefined, then: unk
   await nextTick()
   expect((target.options as Target).value).toBe(then)
   expect(touch.mock.calls.length > 0).toBe(typed !== undefined)
+})
+
+test.each([text(), area(), colour()])('%j takes what an input method has written', async (editor) => {
+  const target = reactive<Target>({ options: { value: '' } })
+  open(target, editor)
+  const input = document.querySelector('input, textarea') as HTMLInputElement
+  input.value = 'red'
+  input.dispatchEvent(new InputEvent('input', { isComposing: true }))
+  await nextTick()
+  expect(target).toEqual({ options: { value: '' } })
+  input.dispatchEvent(new CompositionEvent('compositionend', { data: 'red' }))
+  input.dispatchEvent(new FocusEvent('blur'))
+  expect(target).toEqual({ options: { value: 'red' } })
 })
 
 test('the empty text can be chosen where a missing key acts as something else', async () => {

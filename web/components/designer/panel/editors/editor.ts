@@ -1,4 +1,4 @@
-import { useTyping } from '@/kit/fields/use-typing'
+import { useTyping, type Typing } from '@/kit/fields/use-typing'
 import type { Panel } from '../panel'
 import type { Editor, PanelRow, Target } from '../rows'
 
@@ -15,27 +15,17 @@ export interface EditorProps<Kind extends Editor['kind']> {
 
 /**
  * The text of an input as its user sees it. It stays as typed until the input is left, whatever the stored value makes
- * of it: "1.50" is on its way to "1.505".
+ * of it: "1.50" is on its way to "1.505". `edit` hears of each key, but not of half a Chinese word, and Escape gives it back
+ * what stood there.
  */
 export function useTyped(
   stored: () => string,
-  restore: (before: string) => void,
-): {
-  shown(): string
-  /** For `input` and `compositionend`; calls back with what is typed, but not with half a Chinese word. */
-  onTyped(event: Event, take: (text: string) => void): void
-  onLeft(): unknown
-  /** For `keydown`: Escape gives back what stood there. */
-  onKey(event: Event): void
-} {
-  const { shown, end, listeners } = useTyping({ text: stored, take: () => undefined, restore })
-  return {
-    shown,
-    onTyped(event, take) {
-      listeners.input(event)
-      if (!(event instanceof InputEvent && event.isComposing)) take((event.target as HTMLInputElement).value)
-    },
-    onLeft: end,
-    onKey: listeners.keydown,
+  edit: (text: string) => void,
+): Pick<Typing, 'shown' | 'listeners'> {
+  const { shown, listeners } = useTyping({ text: stored, take: () => undefined, restore: edit })
+  function type(event: Event): void {
+    listeners.input(event)
+    if (!(event instanceof InputEvent && event.isComposing)) edit((event.target as HTMLInputElement).value)
   }
+  return { shown, listeners: { ...listeners, input: type, compositionend: type } }
 }
