@@ -25,6 +25,7 @@ const values: readonly (readonly [RegExp, string, string])[] = [
   [/^time/, '09:05:00', '10:15:00'],
   [/^select/, '合格', 'Day, short'],
   [/^refer/, '10', 'D1'],
+  [/^color/, '#102030', 'red'],
   [/./, 'abc', 'xy'],
 ]
 

@@ -19,6 +19,7 @@ const words: readonly (readonly [RegExp, readonly string[]])[] = [
   [/^date/, ['2027-01-05', '2026/2/30', '20270105', '1', 'x', '2027-3-4 9:05']],
   [/^time/, ['9:05', '0905', '25:00', '1', '12:30:45']],
   [/^refer/, ['1', '10', 'D1', 'x']],
+  [/^color/, ['#a1b2c3', 'red', 'x', ' ']],
   [/^transfer/, ['North', 'So', 'x', ' ']],
   [/./, ['abc', 'Day, short', '合格', '0012', '<b>&amp; "x"', '#a1b2c3', ' ']],
 ]

@@ -24,7 +24,7 @@ export interface Typing {
   >
 }
 
-interface TypingOptions {
+export interface TypingOptions {
   /** The record's value as the box writes it. */
   text(): string
   /** For a record that follows every key. What scripts make of a text at once, such as capitals, counts as typed. */

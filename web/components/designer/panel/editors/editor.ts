@@ -1,4 +1,4 @@
-import { useTyping, type Typing } from '@/kit/fields/use-typing'
+import { useTyping, type Typing, type TypingOptions } from '@/kit/fields/use-typing'
 import type { Panel } from '../panel'
 import type { Editor, PanelRow, Target } from '../rows'
 
@@ -21,8 +21,9 @@ export interface EditorProps<Kind extends Editor['kind']> {
 export function useTyped(
   stored: () => string,
   edit: (text: string) => void,
+  ending: Partial<Pick<TypingOptions, 'take' | 'restore'>> = {},
 ): Pick<Typing, 'shown' | 'listeners'> {
-  const { shown, listeners } = useTyping({ text: stored, take: () => undefined, restore: edit })
+  const { shown, listeners } = useTyping({ text: stored, take: () => undefined, restore: edit, ...ending })
   function type(event: Event): void {
     listeners.input(event)
     if (!(event instanceof InputEvent && event.isComposing)) edit((event.target as HTMLInputElement).value)
