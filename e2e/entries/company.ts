@@ -18,7 +18,7 @@ export interface Entry {
 
 const choices = [
   { code: '1', name: 'Day, short' },
-  { code: '10', name: '合格' },
+  { code: '10,5', name: '合格' },
   { code: 'Acme, Inc.', name: 'Überland' },
 ]
 const choiceOptions = choices.map(({ code, name }) => ({ value: code, label: name }))
@@ -159,7 +159,7 @@ const firstValues: Partial<Record<string, string | number>> = {
   ...{ number: 8, slider: 40, rate: 3, progress: 40, checkbox: 1, switch: 0, color: '#a1b2c3', refer: '10' },
   ...{ date: '2027-01-01', datetime: '2027-01-05 09:05:00', time: '09:05:00', richtext: '<p>abc</p>' },
   ...{
-    select: '10',
+    select: '10,5',
     radiogroup: 'Acme, Inc.',
     checkboxgroup: '1,Acme, Inc.',
     transfer: 's',

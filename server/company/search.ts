@@ -2,7 +2,16 @@ import type { Sql } from '../core/database'
 import { isNumber, type ModelField } from './model'
 import { caseless, fitting, hasOtherLetters, holding } from './patterns'
 import { choicesOf } from './shown'
-import { columnOf, fittingNumber, holdsText, numberText, sharingOf } from './where'
+import {
+  codesOf,
+  columnOf,
+  fittingNumber,
+  holdsText,
+  innerComma,
+  numberText,
+  separated,
+  sharingOf,
+} from './where'
 
 /** Rows of which one of these fields shows the text in its cells. */
 export function searchOf(search: string, fields: readonly ModelField[]): Sql {
@@ -76,12 +85,17 @@ function showingSeveral(
     'or',
   )
   const isSeveral = joinedText.includes(',')
+  const own = separated('_stored', codesOf({ ...field, choices }))
   return [
     // Tells quickly of most rows that they show something else.
     text.includes(',') ? hasSeveral : joined([stored, ...(isSeveral ? [hasSeveral] : hasNamed)], 'or'),
     {
-      text: `exists (select 1 from (${namesIn(columnOf(field))}) where ${shown.text})`,
-      values: [JSON.stringify(choices.map(({ code, name }) => [code, withCommas(name)])), ...shown.values],
+      text: `exists (select 1 from (${namesIn(columnOf(field), own.text)}) where ${shown.text})`,
+      values: [
+        ...own.values,
+        JSON.stringify(choices.map(({ code, name }) => [code, withCommas(name)])),
+        ...shown.values,
+      ],
     },
   ]
 }
@@ -93,15 +107,15 @@ const withCommas = (text: string) => text.replace(/, |[，、]/g, ',')
  * What cells show for the codes in a column, joined by ",": the rule of `codesIn`. It takes the choices, as pairs of code
  * and name. The columns of "json_each" would hide fields called "key", "value" or "type".
  */
-const namesIn = (column: string): string =>
+const namesIn = (column: string, held: string): string =>
   `select iif(count(_name), group_concat(coalesce(_name, value)), _stored) as _shown
-    from (select ${column} as _stored), json_each(${partsOf('_stored')})
+    from (select ${column} as _stored), json_each(${partsOf(held)})
     left join (select value ->> 0 as _code, value ->> 1 as _name from json_each(?)) on _code = value
     where value <> ''`
 
 /** The comma in "Acme, Inc." belongs to the name. */
 const partsOf = (text: string): string =>
-  `replace(replace(replace(json_array(${text}), ', ', char(1)), ',', '","'), char(1), ', ')`
+  `replace(replace(replace(replace(json_array(${text}), ', ', char(1)), ',', '","'), char(1), ', '), '${innerComma}', ',')`
 
 /** Rows whose field has this text in it, letter for letter. */
 export function holdingOf(field: ModelField, text: string): Sql {

@@ -1,6 +1,6 @@
 import { typed, type Typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
-import { codesIn, pathTexts, valuesIn } from '../../common/values-in'
+import { codesIn, knownCodes, pathTexts, valuesIn } from '../../common/values-in'
 import { writtenDates, writtenNumber } from '../../common/written'
 import type { SqlValue } from '../core/database'
 import { linesOf } from './formatted-text'
@@ -31,7 +31,7 @@ export function shownParts(field: ModelField, value: SqlValue): (string | Typed)
   // Without the seconds, as everywhere.
   const length = type === 'datetime' ? writtenDates.datetime.length : datePattern?.length
   if (!choices) return [typed(type !== 'text' || figures.test(text) ? text.slice(0, length) : text)]
-  const codes = type === 'list' ? valuesIn(text) : codesIn(text, (code) => names.has(code), field.isSeveral)
+  const codes = type === 'list' ? valuesIn(text) : codesIn(text, knownCodes(names.keys()), field.isSeveral)
   return codes.map((code) => names.get(code) ?? typed(code))
 }
 

@@ -5,6 +5,7 @@ import { readNumber } from '../../common/read-number'
 import { writtenAlike } from '../../common/rounding'
 import { say, typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
+import { knownCodes, valuesIn, type KnownCodes } from '../../common/values-in'
 import type { Sql, SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { refuse } from '../core/operation'
@@ -216,11 +217,39 @@ function codesIn({ type, choices = [] }: ModelField, value: string): string[] {
 const sharingTest = (held: string, text: string) =>
   `(instr(',' || ${held} || ',', ',' || ${text} || ',') > 0)`
 
+/** Stands for the commas within codes. */
+export const innerComma = '\uE000'
+
+/** A column of several values in which "," stands only between them, also where codes hold commas. */
+export function separated(column: string, { withCommas }: KnownCodes): Sql {
+  if (!withCommas.length) return { text: column, values: [] }
+  // Each value gets commas of its own, since neighbours can't share one.
+  const doubled = `replace(',' || ${column} || ',', ',', ',,')`
+  const marked = withCommas.reduce((text) => `replace(${text}, ?, ?)`, doubled)
+  return {
+    text: `trim(replace(${marked}, ',,', ','), ',')`,
+    values: withCommas.flatMap((code) => [
+      `,${code.replaceAll(',', ',,')},`,
+      `,${code.replaceAll(',', innerComma)},`,
+    ]),
+  }
+}
+
+export const codesOf = ({ choices = [] }: ModelField): KnownCodes =>
+  knownCodes(choices.map(({ code }) => code))
+
 /** Rows whose field has one of these texts among its own, which are joined by ",", as they are `held`. */
 export function sharingOf(field: ModelField, texts: string[], held = columnOf(field)): Sql {
+  const codes = codesOf(field)
+  const own = separated(held, codes)
+  const asked = texts.map((text) =>
+    valuesIn(text, codes)
+      .map((value) => (codes.has(value) ? value.replaceAll(',', innerComma) : value))
+      .join(),
+  )
   // The columns of "json_each" would hide fields called "key", "value" or "type".
   return {
-    text: `exists (select 1 from (select value as _chosen from json_each(?)) where ${sharingTest(held, '_chosen')})`,
-    values: [JSON.stringify(texts)],
+    text: `exists (select 1 from (select value as _chosen from json_each(?)) where ${sharingTest(own.text, '_chosen')})`,
+    values: [JSON.stringify(asked), ...own.values],
   }
 }

@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
-import { codesIn } from '../../common/values-in'
+import { codesIn, knownCodes } from '../../common/values-in'
 import { companyOf } from '../company/company'
 import { flagChoices, type ModelField } from '../company/model'
 import type { SqlValue } from '../core/database'
@@ -40,9 +40,12 @@ it('takes typed texts for what people read', async () => {
       ('a', 'a', 'Ärger', '1', 1137.3, '2026-01-10 08:05:00', 1), ('b', 'b', 'ТЕСТ *', '11', 11371.3, '', 0),
       ('c', 'c', 'Тест', '2', 37.9 * 3, '', 0);
     insert into vo_guide (keyid, cno, langs, name) values
-      ('d', 'd', '10,1', 'red,blue'), ('e', 'e', '10,11', '[["c"],["a","b"]]')`)
+      ('d', 'd', '10,1', 'red,blue'), ('e', 'e', '10,11', '[["c"],["a","b"]]'),
+      ('f', 'f', '', 'sky,sand,sea')`)
   const own = { name: { choices: [{ code: 'Ärger', name: 'Trouble' }] } }
   const colours = { name: { choices: [{ code: 'red', name: 'Rouge' }] } }
+  const names = { 'sand,sea': 'Beach', sand: 'Desert', sky: 'Air' }
+  const places = { name: { choices: Object.entries(names).map(([code, name]) => ({ code, name })) } }
   const levels = { limit: { choices: [{ code: '113.7', name: 'Level 2' }] } }
   for (const [list, asked, rows] of [
     ['trip', where("limit like '%1,137.30%' and limit = '1,137.30'"), 'a'],
@@ -58,6 +61,10 @@ it('takes typed texts for what people read', async () => {
     ['trip', chosen('limit', '113.7'), 'c'],
     ['guide', { ...chosen('name', 'red'), columnwords: JSON.stringify(colours) }, 'd'],
     ['guide', chosen('name', 'red'), ''],
+    ['guide', { ...chosen('name', 'sand,sea'), columnwords: JSON.stringify(places) }, 'f'],
+    ['guide', { ...chosen('name', 'sand'), columnwords: JSON.stringify(places) }, ''],
+    ['guide', { filterval: 'air、beach', columnwords: JSON.stringify(places) }, 'f'],
+    ['guide', { filterval: 'desert', columnwords: JSON.stringify(places) }, ''],
     ['guide', chosen('name', '["a","b"]'), 'e'],
     ['trip', typed('ctypecode', 'überl'), 'b'],
     ['trip', typed('ctypecode', '1'), 'a'],
@@ -138,7 +145,7 @@ function shownTexts(
   if (value === null) return []
   const nameOf = (code: string) => choices.find((choice) => choice.code === code)?.name
   if (choices.length) {
-    const codes = codesIn(String(value), (code) => nameOf(code) !== undefined, isSeveral)
+    const codes = codesIn(String(value), knownCodes(choices.map(({ code }) => code)), isSeveral)
     return [codes.map((code) => nameOf(code) ?? code).join()]
   }
   if (typeof value === 'number') {

@@ -1,6 +1,6 @@
 import { setTimeout as after } from 'node:timers/promises'
 import type { Words } from '../../common/sentence'
-import { valuesIn } from '../../common/values-in'
+import { possibleCodes } from '../../common/values-in'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import { companyOf } from '../company/company'
 import { isQuery } from '../company/data-sets'
@@ -147,7 +147,7 @@ async function choicesFrom(
   { values, until = Infinity }: Wanted = {},
 ): Promise<Choice[]> {
   if (performance.now() >= until) return []
-  const codes = values && new Set(values.flatMap((value) => [value, ...valuesIn(value)]))
+  const codes = values && new Set(values.flatMap(possibleCodes))
   const within = () =>
     until < Infinity ? { ...limits, mostTime: Math.max(until - performance.now(), 0) } : limits
   return firstOf(

@@ -10,7 +10,7 @@ import {
   readTime,
   type DateKind,
 } from '@common/read-date'
-import { valuesIn } from '@common/values-in'
+import { joinedValues, knownCodes, valuesIn, type KnownCodes } from '@common/values-in'
 import { today } from '@/kit/today'
 import { getDate, getDateTime } from './format/dates'
 import { formatNumber } from './format/numbers'
@@ -70,7 +70,8 @@ export function readValue(entered: unknown, form: ValueForm, corrected?: unknown
  * now.
  */
 export function readPicked(picked: readonly unknown[], held: unknown, form: ValueForm): ReadValue {
-  const before = valuesIn(textOf(held))
+  const { codes } = finderOf(form.choices ?? [])
+  const before = valuesIn(textOf(held), codes)
   const isHeld = (value: unknown) => before.includes(textOf(value))
   const isChoice = (value: unknown) => form.choices?.some((choice) => choice.value === value)
   const read = picked.map((value) => (isHeld(value) ? { value } : readValue(value, form)))
@@ -84,7 +85,7 @@ export function readPicked(picked: readonly unknown[], held: unknown, form: Valu
           .split(',')
           .map((part) => part.trim()),
   )
-  return { value: [...new Set(values)].join(',') }
+  return { value: joinedValues([...new Set(values)], codes) }
 }
 
 function numberIn(entered: unknown, { digits, min, max }: ValueForm): ReadValue {
@@ -112,7 +113,7 @@ function choiceIn(entered: unknown, form: ValueForm): ReadValue {
   const text = textOf(entered).trim()
   const choice = choiceOf(text)
   if (choice) return { value: choice.value }
-  if (form.isSeveral) return severalIn(partsIn(text, finder.withCommas), form, choiceOf)
+  if (form.isSeveral) return severalIn(partsIn(text, finder.withCommas), form, finder)
   if (!takesOthers && choices.length) return { value: '', fault: 'unknown' }
   const parts = text.split(/[,，、]/).map((part) => choiceOf(part.trim()))
   return parts.includes(undefined)
@@ -140,9 +141,10 @@ function partsIn(text: string, withCommas: readonly string[]): string[] {
 /** People join names by commas or blanks, and a name may hold a blank itself, be it a new one. */
 function severalIn(
   parts: readonly string[],
-  { choices = [], takesOthers }: ValueForm,
-  choiceOf: Find,
+  { choices = [], takesOthers, isShown }: ValueForm,
+  { codes, ...finder }: Finders,
 ): ReadValue {
+  const choiceOf = finder[isShown ? 'shown' : 'stored']
   const namesIn = (part: string) => {
     const words = part.split(/\s+/)
     return choiceOf(part) || !words.every(choiceOf) ? part : words
@@ -150,13 +152,14 @@ function severalIn(
   const names = parts.flatMap(namesIn).filter(Boolean)
   const isKnown = takesOthers || !choices.length || names.every(choiceOf)
   const values = names.map((name) => textOf(choiceOf(name)?.value ?? name))
-  return isKnown ? { value: [...new Set(values)].join(',') } : { value: '', fault: 'unknown' }
+  return isKnown ? { value: joinedValues([...new Set(values)], codes) } : { value: '', fault: 'unknown' }
 }
 
 type Find = (text: string) => Choice | undefined
 interface Finders extends Record<'shown' | 'stored', Find> {
   /** The values and texts that hold a comma, the longest first. */
   withCommas: readonly string[]
+  codes: KnownCodes
 }
 const finders = new WeakMap<readonly Choice[], Finders>()
 
@@ -177,6 +180,7 @@ function finderOf(choices: readonly Choice[]): Finders {
     withCommas: [...byValue.keys(), ...byLabel.keys()]
       .filter((name) => commas.test(name))
       .sort((one, other) => other.length - one.length),
+    codes: knownCodes(byValue.keys()),
   }
   finders.set(choices, find)
   return find

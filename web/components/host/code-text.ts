@@ -1,5 +1,5 @@
 import type { GridColumn } from '@common/design'
-import { codesIn, pathTexts } from '@common/values-in'
+import { codesIn, knownCodes, pathTexts } from '@common/values-in'
 import { shownNumber } from '@/lib/format/numbers'
 import { getStr, textOf } from '@/lib/format/text'
 import { codeNames, isSingle, type NamedValue } from './column-names'
@@ -32,10 +32,10 @@ export function codeText(column: GridColumn, translate = asWritten): CellText {
   const names = codeNames(column)
   if (!names.length) return (value) => pathText(value, translate) ?? shownNumber(value)
   const nameOf = named(names, translate)
-  const known = new Set(names.map(([code]) => textOf(code)))
+  const known = knownCodes(names.map(([code]) => textOf(code)))
   return (value) => {
     const code = getStr(value)
-    const codes = codesIn(textOf(code), (text) => known.has(text), !isSingle(column))
+    const codes = codesIn(textOf(code), known, !isSingle(column))
     if (codes.length > 1) return codes.map(nameOf).join(translate('、'))
     const name = nameOf(codes[0])
     return name === codes[0] ? value : name

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
+import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import { filterMeaning } from './filter-meaning'
+import { fakeHost } from './testing'
 
 test.each<[type: string, options: Record<string, unknown>, value: string, meaning: object]>([
   ['text', {}, 'a,b', { kind: 'text' }],
@@ -11,6 +13,12 @@ test.each<[type: string, options: Record<string, unknown>, value: string, meanin
     { multiple: true },
     'Acme, Inc.,b',
     { kind: 'any', values: ['Acme, Inc.', 'b', 'Acme', ' Inc.'] },
+  ],
+  [
+    'checkboxgroup',
+    { options: [{ value: 'a,b' }, { value: 'c' }] },
+    'a,b,c',
+    { kind: 'any', values: ['a,b', 'c'] },
   ],
   ['cascader', {}, '["a","b"]', { kind: 'any', values: ['["a","b"]'] }],
   ['cascader', { multisel: true }, '[["a","b"],["c"]]', { kind: 'any', values: ['["a","b"]', '["c"]'] }],
@@ -34,5 +42,5 @@ test.each<[type: string, options: Record<string, unknown>, value: string, meanin
   ],
   ['time', {}, '09:05:00', { kind: 'days', from: '09:05:00', to: '09:05:59' }],
 ])('a filter of the type %s with %j and the value %s', (type, options, value, meaning) => {
-  expect(filterMeaning({ type, options }, value)).toEqual(meaning)
+  expect(filterMeaning({ type, options }, value, fakeHost([]))).toEqual(meaning)
 })

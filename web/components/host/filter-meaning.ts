@@ -1,24 +1,29 @@
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { DateKind } from '@common/read-date'
 import { readDate } from '@common/read-date'
-import { takesSeveral, valuesIn } from '@common/values-in'
+import { knownCodes, takesSeveral, valuesIn } from '@common/values-in'
 import type { FilterMeaning } from '@common/wire/filter-values'
 import { getDate, getDateTime, getTime } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
-import { storedDate } from '@/lib/read-value'
+import { storedDate, type Choice } from '@/lib/read-value'
 import { dateKindOf } from './record/field-values'
-import { pathsIn } from './record/offered'
+import { offeredBy, pathsIn } from './record/offered'
 
-type Meaning = (control: ControlDescriptor, value: string) => FilterMeaning
+type Places = Parameters<typeof offeredBy>[0]
+type Meaning = (control: ControlDescriptor, value: string, host: Places) => FilterMeaning
 
 const text: Meaning = () => ({ kind: 'text' })
 const whole: Meaning = (_control, value) => ({ kind: 'any', values: [value] })
 /** Scripts and addresses also write "a, b". */
-const several: Meaning = (_control, value) => ({
-  kind: 'any',
-  values: [...new Set([...valuesIn(value), ...value.split(',')])].filter(Boolean),
-})
-const chosen: Meaning = (control, value) => (takesSeveral(control) ? several : whole)(control, value)
+function several(control: ControlDescriptor, value: string, host: Places): FilterMeaning {
+  const choices = (offeredBy(host, control) ?? []) as readonly Choice[]
+  const codes = knownCodes(choices.map((choice) => choice.value))
+  const values = valuesIn(value, codes)
+  const pieces = values.flatMap((one) => (codes.has(one) ? one : one.split(',')))
+  return { kind: 'any', values: [...new Set([...values, ...pieces])].filter(Boolean) }
+}
+const chosen: Meaning = (control, value, host) =>
+  (takesSeveral(control) ? several : whole)(control, value, host)
 
 /** Each path as records hold it. */
 const paths: Meaning = (control, value) =>
@@ -45,8 +50,8 @@ const meanings: Partial<Record<string, Meaning>> = {
 }
 
 /** What the value of a filter input stands for, as the server is told. */
-export const filterMeaning = (control: ControlDescriptor, value: unknown): FilterMeaning =>
-  (meanings[control.type ?? ''] ?? text)(control, textOf(value))
+export const filterMeaning = (control: ControlDescriptor, value: unknown, host: Places): FilterMeaning =>
+  (meanings[control.type ?? ''] ?? text)(control, textOf(value), host)
 
 /** A filter's value as it is asked for. Portal pages keep a time of day as a date. */
 export function askedValue(value: unknown, input?: ControlDescriptor): unknown {

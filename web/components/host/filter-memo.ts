@@ -5,7 +5,7 @@ import { withoutBrackets } from '@common/condition/print'
 import { constantsOf, testsOf } from '@common/condition/tests'
 import { writtenFor } from '@common/rounding'
 import { shortened } from '@common/shortened'
-import { valuesIn } from '@common/values-in'
+import { knownCodes, valuesIn } from '@common/values-in'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { FieldWords } from './column-words'
@@ -92,8 +92,10 @@ function pathText({ options = {} }: ControlDescriptor, tree: readonly unknown[],
 /** Gives values by their names, also several codes in one. */
 function namer({ choices }: Pick<FieldWords, 'choices'>): (value: string) => string {
   const names = new Map(choices.map(({ code, name }) => [textOf(code), getLang(name)]))
+  const codes = knownCodes(names.keys())
   const nameOf = (code: string) => names.get(code) ?? code
-  return (value) => (!names.size || names.has(value) ? nameOf(value) : valuesIn(value).map(nameOf).join(', '))
+  return (value) =>
+    !names.size || names.has(value) ? nameOf(value) : valuesIn(value, codes).map(nameOf).join(', ')
 }
 
 /** An empty text stands for a condition that has no words. */

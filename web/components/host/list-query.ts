@@ -99,7 +99,7 @@ export function listQuery(
   return {
     // First, so that no filter takes the place of a field of the query.
     ...plainValues(filters),
-    filtervalues: valuesText(filters),
+    filtervalues: valuesText(host, filters),
     typeid: listName(dataSource),
     bsearch: filter.bsearch,
     binit: filter.binit,
@@ -143,7 +143,7 @@ export function referQuery(host: ListState, { control, dataSource, source, filte
     where: encode(condition(filter, lock)),
     cvalue: decode(filter.cvalue),
     formid: host.formid,
-    filtervalues: valuesText(referFilters(host, source)),
+    filtervalues: valuesText(host, referFilters(host, source)),
     columnwords: wordsText(wordsFor(host, { control, dataSource, source })),
   }
 }
@@ -247,10 +247,10 @@ const plainValues = (filters: Filter[]): Params =>
   Object.fromEntries(filters.map(({ name, value }) => [name, textOf(value)]))
 
 /** Nothing where no filter has a value. */
-function valuesText(filters: Filter[]): string | undefined {
+function valuesText(host: ListState, filters: Filter[]): string | undefined {
   const given = filters.flatMap(({ name, value, input }): [string, FilterValue][] => {
     const text = textOf(value)
-    return text ? [[name, { value: text, ...(input && { meaning: filterMeaning(input, value) }) }]] : []
+    return text ? [[name, { value: text, ...(input && { meaning: filterMeaning(input, value, host) }) }]] : []
   })
   return given.length ? JSON.stringify(Object.fromEntries(given) satisfies FilterValues) : undefined
 }

@@ -1,6 +1,6 @@
 import { limitsOf } from '@common/input-limits'
 import { dateOfField } from '@common/read-date'
-import { valuesIn } from '@common/values-in'
+import { joinedValues, knownCodes, valuesIn } from '@common/values-in'
 import { getDate, getDateTime, type DateValue } from '@/lib/format/dates'
 import { formatNumber, patternDigits } from '@/lib/format/numbers'
 import { isNumberItem } from '@/components/host/record/field-values'
@@ -17,13 +17,17 @@ interface Binding {
 }
 
 const same = (value: unknown) => value
-const split = (stored: unknown) =>
-  Array.isArray(stored)
-    ? (stored as unknown[])
-    : isBlank(stored)
-      ? []
-      : valuesIn(String(stored)).filter(Boolean)
-const joined = (value: unknown) => (Array.isArray(value) ? value.join(',') : value)
+/** Several values in one text. What can be chosen is asked for only where there is a comma. */
+const several = (choicesOf: (item: FormItem) => unknown[]): Binding => ({
+  read(stored, item) {
+    const text = String(stored ?? '')
+    const codes = knownCodes(text.includes(',') ? choicesOf(item) : [])
+    return Array.isArray(stored) && !codes.withCommas.length ? stored : valuesIn(text, codes).filter(Boolean)
+  },
+  write: (value, item) => (Array.isArray(value) ? joinedValues(value, knownCodes(choicesOf(item))) : value),
+  emptyText: true,
+})
+const chosen = several((item) => item.choices.map(({ value }) => value))
 /** What is no date, such as a macro in a design, is shown as it is. Browsers would read "to do 5" as the first of May. */
 const asDate = (format: (value: DateValue) => string) => (value: unknown) => {
   const date = dateOfField(value)
@@ -58,13 +62,9 @@ export const bindings: Record<BindingName, Binding> = {
   formDateTimeValue: { read: dateTime, write: dateTime },
   filterValue: { read: date, write: date },
   filterValue1: { read: dateTime, write: dateTime },
-  selectModel: {
-    read: (stored, item) => (isMultiple(item) ? split(stored) : stored),
-    write: joined,
-    emptyText: true,
-  },
-  checkGroupModel: { read: split, write: joined, emptyText: true },
-  transfermodel: { read: split, write: joined, emptyText: true },
+  selectModel: { ...chosen, read: (stored, item) => (isMultiple(item) ? chosen.read(stored, item) : stored) },
+  checkGroupModel: chosen,
+  transfermodel: several((item) => item.transferdata.map(({ key }) => key)),
   /** Paths travel as JSON text; what is no such text shows no choice and stays until the user picks one. */
   cascaderData: {
     read: pathsIn,

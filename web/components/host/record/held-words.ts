@@ -1,5 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
-import { codesIn, takesSeveral } from '@common/values-in'
+import { codesIn, knownCodes, takesSeveral } from '@common/values-in'
 import type { ColumnWords } from '@common/wire/column-words'
 import { textOf } from '@/lib/format/text'
 import type { Choice } from '@/lib/read-value'
@@ -28,7 +28,7 @@ export function heldWords(host: FormHost): ColumnWords {
 
 function choiceNames(code: string, choices: readonly unknown[], isSeveral: boolean): string[] {
   const names = new Map((choices as Choice[]).map(({ value, label }) => [textOf(value), textOf(label)]))
-  return codesIn(code, (one) => names.has(one), isSeveral).map((one) => getLang(names.get(one) || one))
+  return codesIn(code, knownCodes(names.keys()), isSeveral).map((one) => getLang(names.get(one) || one))
 }
 
 function pathNames(code: string, tree: readonly unknown[], { options = {} }: ControlDescriptor): string[] {

@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { joinedValues, knownCodes, valuesIn } from '@common/values-in'
 import { textOf } from '@/lib/format/text'
 import { readValue, type Choice, type ValueForm } from '@/lib/read-value'
 import { isUnanswered } from '@/lib/awaited-data'
@@ -50,9 +51,13 @@ export function amongChoices(
     choices: choices as readonly Choice[],
     takesOthers: Boolean(options.bcreate),
   }
-  const read = (isMany ? textOf(value).split(/[,，]/) : [value]).map((one) => readValue(one, form))
-  const known = read.filter(({ fault }) => !fault).map((one) => one.value)
-  return isMany ? known.join() : (known[0] ?? '')
+  const codes = knownCodes((form.choices ?? []).map((choice) => choice.value))
+  const given = isMany
+    ? valuesIn(textOf(value), codes).flatMap((one) => (codes.has(one) ? one : one.split(/[,，]/)))
+    : [value]
+  const known = given.map((one) => readValue(one, form)).filter(({ fault }) => !fault)
+  const values = known.map((one) => one.value)
+  return isMany ? joinedValues(values, codes) : (values[0] ?? '')
 }
 
 /** The paths of a cascader that lead through its tree to an end, as the text that records hold. */

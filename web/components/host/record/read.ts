@@ -1,6 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
-import { valuesIn } from '@common/values-in'
+import { valuesIn, type KnownCodes } from '@common/values-in'
 import { gridsOf, lineInputsOf } from '../bodies'
 import type { BodyItem, HeadItem, Host, Row } from '../host'
 import { headInputsOf } from '../parts'
@@ -71,7 +71,8 @@ export function headValues(items: Record<string, HeadItem>, row: Row): Row {
 }
 
 /** The values of a field that holds several, as servers and designs write them. */
-export const listOf = (value: unknown): string[] => (isBlank(value) ? [] : valuesIn(String(value)))
+export const listOf = (value: unknown, codes?: KnownCodes): string[] =>
+  isBlank(value) ? [] : valuesIn(String(value), codes)
 
 function emptyHead(items: Record<string, HeadItem>): Row {
   return mapItems(items, (item) => (holdsList(item) ? [] : ''))

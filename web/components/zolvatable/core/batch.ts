@@ -2,7 +2,7 @@ import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { dateIn, unitIn, type TimeUnit } from '@common/read-date'
 import { writtenAlike } from '@common/rounding'
-import { valuesIn } from '@common/values-in'
+import { knownCodes, valuesIn } from '@common/values-in'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { readPicked, readValue, type ValueForm } from '@/lib/read-value'
@@ -63,9 +63,10 @@ export function conditionTest(
   const { value: wanted, fault } = Array.isArray(value) ? readPicked(value, '', form) : readValue(value, form)
   if (fault) return undefined
   if (form.isSeveral && !isBlank(wanted) && (compare === '=' || compare === '!=')) {
-    const names = valuesIn(textOf(wanted))
+    const codes = knownCodes((form.choices ?? []).map((choice) => choice.value))
+    const names = valuesIn(textOf(wanted), codes)
     return (row) => {
-      const own = valuesIn(textOf(row[field]))
+      const own = valuesIn(textOf(row[field]), codes)
       // As in lists, one choice asks for the rows that have it among others.
       const isMet = names.every((name) => own.includes(name)) && [1, own.length].includes(names.length)
       return isMet === (compare === '=')

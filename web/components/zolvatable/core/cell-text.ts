@@ -1,6 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { valuesIn } from '@common/values-in'
+import { knownCodes, valuesIn } from '@common/values-in'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { asWritten, codeText, named, same, type CellText, type Translate } from '@/components/host/code-text'
@@ -27,12 +27,14 @@ export function isTicked(column: GridColumn, value: unknown): boolean {
 }
 
 function choiceText(column: GridColumn, dataSets: Row | undefined, translate: Translate): CellText {
-  const nameOf = named(editorNames(column, dataSets), translate)
+  const names = editorNames(column, dataSets)
+  const nameOf = named(names, translate)
   const isSeveral = column.edittype !== 'checkbox' && isOn(editorOptions(column).multiple)
   if (!isSeveral || nameOf === same) return nameOf
   // Some may be the user's own.
+  const codes = knownCodes(names.map(([code]) => code))
   return (value) =>
-    isBlank(value) ? nameOf(value) : valuesIn(textOf(value)).map(nameOf).join(translate('、'))
+    isBlank(value) ? nameOf(value) : valuesIn(textOf(value), codes).map(nameOf).join(translate('、'))
 }
 
 function numberText({ viewformatter, zeroshow, ungrouped }: GridColumn, precision?: number): CellText {
