@@ -54,6 +54,43 @@ test('masks that overlap lend the cursor once, from a dialog too, and a question
   expect(await name.inputValue()).toBe('甲乙丙')
 })
 
+test('what was begun before a mask goes on behind it, and Escape takes back all of it', async () => {
+  const page = await openAs('sunyue', '/show?formid=order&isnew=1')
+  const typeAroundMask = async (begun: string, rest: string) => {
+    await page.keyboard.type(begun)
+    await cover(page)
+    await uncover(page)
+    await page.keyboard.type(rest)
+  }
+  const shown = () => page.evaluate<string>('document.activeElement.value')
+  for (const [name, begun, rest] of [
+    ['折扣率', '0.', '85'],
+    ['要求交货日期', '2026-1', '1-05'],
+    ['付款方式', '款到', '发'],
+  ] as const) {
+    const box = page.getByLabel(name, { exact: true })
+    const before = await box.inputValue()
+    await box.click()
+    await typeAroundMask(begun, rest)
+    expect(await shown()).toBe(begun + rest)
+    await page.keyboard.press('Escape')
+    expect(await shown()).toBe(before)
+    await typeAroundMask(begun, rest)
+  }
+  const line = page.getByRole('group', { name: '订单明细' }).locator('tbody tr:not(.gap)').first()
+  await line.locator('td').nth(7).click()
+  await typeAroundMask('0.', '85')
+  // Who goes elsewhere meanwhile has left it.
+  await cover(page)
+  await page.mouse.click(5, 5)
+  await uncover(page)
+  await expect.poll(() => line.locator('td').nth(7).innerText()).toBe('0.85')
+  expect(await page.evaluate('[activehost.data.idiscount, activehost.data.ddelivery]')).toEqual([
+    0.85,
+    '2026/11/05',
+  ])
+})
+
 test("a phone's keyboard goes and stays away, and nobody has left the field", async () => {
   const page = await openPhone()
   await page.goto(server.page('/login'))

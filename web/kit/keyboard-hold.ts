@@ -4,7 +4,8 @@ import { isSameWord, isTypedKey } from './typed-keys'
 let cover: HTMLElement | undefined
 /** What had the keyboard, or asked for it, under a mask; the last one gets it first. */
 let lenders: HTMLElement[] = []
-let isMoving = false
+/** Why the keyboard moves by itself. */
+let move: 'lent' | 'finished' | undefined
 /** A mask has gone, and no field has the keyboard back: keys that were pressed while the page was busy come first. */
 let isOnItsWay = false
 /** When a typed key was refused last. */
@@ -13,7 +14,11 @@ let refusedAt = -Infinity
 const heirs = new WeakMap<HTMLElement, () => HTMLElement | null | undefined>()
 
 /** The keyboard moves because a mask comes or goes: its user has neither left a field nor entered one. */
-export const isMovedByMask = () => isMoving
+export const isMovedByMask = () => move !== undefined
+/** The same, and what is being typed goes on afterwards. */
+export const isLent = () => move === 'lent'
+/** Whether its user types on there when the mask has gone. */
+export const isLender = (box: EventTarget | null) => lenders.some((lender) => lender === box)
 
 /**
  * Keeps keys, pastes and drops from all that lies under a mask; dialogs that open later lie above it. Without a mask the
@@ -25,6 +30,8 @@ export function holdKeyboard(mask: HTMLElement | undefined): void {
   follow('focusin', takeBack, true)
   follow('mousedown', goElsewhere, true)
   for (const type of ['keydown', 'paste', 'dragover', 'drop']) follow(type, refuse, true)
+  // Open lists lie above every mask.
+  for (const list of document.querySelectorAll<HTMLElement>('.pop-panel')) list.inert = isCovered(list)
   isOnItsWay = !mask
   if (mask) lend(document.activeElement)
   else followRest()
@@ -51,10 +58,12 @@ function followRest(): void {
 
 /** Some fields tell what was typed only when the keyboard leaves them. */
 export function finishTyping(page: HTMLElement | null): void {
-  const { activeElement: field } = document
-  const isTyped = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
-  if (!isTyped || !page?.contains(field)) return
-  takeFrom(field)
+  const { activeElement } = document
+  const isTyped = (field: Element | null) =>
+    (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) && page?.contains(field)
+  moveKeyboard('finished', () => lenders.filter(isTyped).forEach(tellLeft))
+  if (!(activeElement instanceof HTMLElement) || !isTyped(activeElement)) return
+  takeFrom(activeElement, 'finished')
   returnSoon()
 }
 
@@ -84,21 +93,44 @@ function isCovered(element: Element): boolean {
 }
 
 function lend(element: EventTarget | null): void {
-  if (element instanceof HTMLElement && element !== document.body && isCovered(element)) takeFrom(element)
+  if (element instanceof HTMLElement && element !== document.body && isCovered(element))
+    takeFrom(element, 'lent')
 }
 
-function takeFrom(element: HTMLElement): void {
+/** A phone's keyboard goes away, too. */
+function takeFrom(element: HTMLElement, reason: 'lent' | 'finished'): void {
   lenders = [...lenders.filter((lender) => lender !== element), element]
-  // Fields take over what was typed, and a phone's keyboard goes away.
-  moveKeyboard(() => element.blur())
+  moveKeyboard(reason, () => element.blur())
+}
+
+function tellLeft(element: HTMLElement): void {
+  for (const type of ['blur', 'focusout'])
+    element.dispatchEvent(new FocusEvent(type, { bubbles: type === 'focusout' }))
+}
+
+/** The user has gone on from there, and what was typed counts. */
+function endLoans(isLeft: (lender: HTMLElement) => boolean = () => true): void {
+  const left = lenders.filter(isLeft)
+  lenders = lenders.filter((lender) => !left.includes(lender))
+  left.forEach(tellLeft)
+}
+
+/** Who has not got the keyboard back, as on a phone, may still go on there, or elsewhere. */
+function followNext({ target, defaultPrevented }: Event): void {
+  if (cover || defaultPrevented) return
+  for (const type of ['focusin', 'mousedown']) removeEventListener(type, followNext)
+  lenders = lenders.filter((lender) => lender !== target)
+  endLoans()
 }
 
 /** One mask often follows the other at once. */
 function returnSoon(): void {
   setTimeout(() => {
     if (document.activeElement === document.body && hasKeyboard(window)) giveBack()
-    if (!cover) lenders = []
     isOnItsWay = false
+    if (cover || !lenders.length) return
+    if (document.activeElement !== document.body) endLoans()
+    else for (const type of ['focusin', 'mousedown']) addEventListener(type, followNext)
   })
 }
 
@@ -111,13 +143,13 @@ function giveBack(): void {
   // On a phone it would bring the keyboard back.
   if (!last || matchMedia('(pointer: coarse)').matches) return
   lenders = lenders.filter((element) => element !== last.lender)
-  moveKeyboard(() => last.taker.focus({ preventScroll: true }))
+  moveKeyboard('lent', () => last.taker.focus({ preventScroll: true }))
 }
 
-function moveKeyboard(move: () => void): void {
-  isMoving = true
-  move()
-  isMoving = false
+function moveKeyboard(reason: 'lent' | 'finished', act: () => void): void {
+  move = reason
+  act()
+  move = undefined
 }
 
 /** False when the user has gone on in the page around this one. */
@@ -136,7 +168,7 @@ const takeBack = ({ target }: Event) => lend(target)
 function goElsewhere({ target, clientX, clientY }: MouseEvent): void {
   if (!(target instanceof Element) || !isCovered(target)) return
   const clicked = document.elementsFromPoint(clientX, clientY).find((element) => !cover?.contains(element))
-  lenders = lenders.filter((lender) => clicked && lender.contains(clicked))
+  endLoans((lender) => !lender.contains(clicked ?? null))
 }
 
 /** To what a message over the mask offers, such as to wait no longer. */

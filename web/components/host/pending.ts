@@ -242,9 +242,9 @@ export function createPending(host?: Host): Pending {
     const hasLeft = followLeaving()
     const { rejections } = ledger
     let repeated: LostEntry[] = []
+    ledger.takeTyped()
+    await nextTick()
     do {
-      ledger.takeTyped()
-      await nextTick()
       if (!(await haveArrived()) || !(await hasQuieted())) return 'stuck'
       const lost = ledger.lost.filter((entry) => !entry.isStale() && !repeated.includes(entry))
       if (lost.length && repeated.length) return 'lost'
@@ -252,8 +252,10 @@ export function createPending(host?: Host): Pending {
       // Whoever else needs the record whole waits for them, too.
       await Promise.all(lost.map((entry) => ledger.during(() => entry.again(), entry.target)))
       await host?.whenReady()
-      // A slow answer leaves the user time to type into another cell.
-    } while (isBusy() || grids().some((grid) => grid?.editedCell))
+      // A slow answer leaves the user time to type on.
+      ledger.takeTyped()
+      await nextTick()
+    } while (isBusy())
     if (hasLeft()) return 'left'
     if (ledger.rejections !== rejections) return 'rejected'
     return ledger.lost.every((entry) => entry.isStale() || repeated.includes(entry)) ? 'whole' : 'lost'

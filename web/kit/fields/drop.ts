@@ -1,4 +1,5 @@
 import { ref, watch, type Ref } from 'vue'
+import { isLent } from '../keyboard-hold'
 
 export interface Drop {
   open: Ref<boolean>
@@ -15,8 +16,9 @@ export function hasLeft({ currentTarget, relatedTarget }: FocusEvent): boolean {
   return !isInside
 }
 
-/** The window has lost the keyboard, not the box: its user comes back and types on. */
-export const isWindowLeft = ({ target }: Event) => target === document.activeElement && !document.hasFocus()
+/** Another window or a mask has taken the keyboard from the box: its user comes back and types on. */
+export const isInterrupted = ({ target }: Event) =>
+  isLent() || (target === document.activeElement && !document.hasFocus())
 
 /** The state of a panel that belongs to a field: it closes when the keyboard leaves both. */
 export function useDrop(): Drop {

@@ -1,8 +1,8 @@
 import { nextTick } from 'vue'
 import { isWordKey } from '@common/word-keys'
-import { isMovedByMask } from '../keyboard-hold'
+import { isLender, isLent, isMovedByMask } from '../keyboard-hold'
 import { followWords } from '../typed-keys'
-import { isWindowLeft } from './drop'
+import { isInterrupted } from './drop'
 import { giveBackMarked, keepUndoInField } from './own-undo'
 
 /** Numbers, codes, dates and choices are typed anew. In texts people go on. */
@@ -46,11 +46,12 @@ export function settle(box: unknown): void {
   })
 }
 
+const interrupter = () => (isMovedByMask() ? 'mask' : 'window')
+
 /** By key or script. A mouse that is down places the cursor yet. */
 function enter({ target }: FocusEvent): void {
-  const interruption = isMovedByMask() ? 'mask' : 'window'
   const isBack =
-    visit?.box === target && visit.interruption === interruption && visit.before === visit.box.value
+    visit?.box === target && visit.interruption === interrupter() && visit.before === visit.box.value
   if (isBack || isTyped(target)) return
   visit = isTypedAnew(target) ? { box: target, before: target.value } : undefined
   if (visit && !visit.box.matches(':active')) visit.box.select()
@@ -58,8 +59,7 @@ function enter({ target }: FocusEvent): void {
 
 function leave(event: FocusEvent): void {
   if (visit?.box !== event.target || !visit) return
-  if (isWindowLeft(event)) visit.interruption = 'window'
-  else if (isMovedByMask() && !isTyped(visit.box)) visit.interruption = 'mask'
+  if (isInterrupted(event) || isMovedByMask()) visit.interruption = interrupter()
   else visit = undefined
 }
 
@@ -86,10 +86,11 @@ function noteBefore({ target }: Event): void {
 
 /** Where somebody has begun to write, and not ended it by a key or by going on. */
 let writtenIn: EventTarget | null = null
-const endWriting = () => (writtenIn = null)
+const endWriting = () => void (isLent() || (writtenIn = null))
 
 /** For what would take the keyboard by itself. */
-export const isWriting = (): boolean => writtenIn !== null && writtenIn === document.activeElement
+export const isWriting = (): boolean =>
+  writtenIn !== null && (writtenIn === document.activeElement || isLender(writtenIn))
 
 function noteTyped({ target }: Event): void {
   writtenIn = target

@@ -1,5 +1,5 @@
 import { nextTick, onBeforeUnmount, onBeforeUpdate, onUpdated, shallowRef } from 'vue'
-import { isWindowLeft } from './drop'
+import { isInterrupted } from './drop'
 import { isTypedAnew, isUntouched, settle } from './hands'
 
 type Box = HTMLInputElement | HTMLTextAreaElement
@@ -102,11 +102,15 @@ export function useTyping({ text, write, take, restore, confirm }: TypingOptions
     return typed !== undefined
   }
 
-  /** Who comes back from another window types on. */
-  const leave = (event: Event) => void (isWindowLeft(event) || finish())
+  /** Who comes back types on. */
+  const leave = (event: Event) => void (isInterrupted(event) || finish())
 
-  /** Escape takes back what is typed anew, and nothing that the record has got meanwhile. Texts stay. */
-  function giveUp(event: Event): void {
+  /**
+   * Enter ends it, also where browsers have told of the change when the box was interrupted. Escape takes back what is typed
+   * anew, and nothing that the record has got meanwhile. Texts stay.
+   */
+  function pressKey(event: Event): void {
+    if ((event as KeyboardEvent).key === 'Enter' && box instanceof HTMLInputElement) finish()
     const { before = '', typed } = entry.value ?? {}
     if ((event as KeyboardEvent).key !== 'Escape' || !isTypedAnew(box) || end() === undefined) return
     event.preventDefault()
@@ -128,7 +132,7 @@ export function useTyping({ text, write, take, restore, confirm }: TypingOptions
       compositionend: onInput,
       change: leave,
       blur: leave,
-      keydown: giveUp,
+      keydown: pressKey,
     },
   }
 }
