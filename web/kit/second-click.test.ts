@@ -44,3 +44,17 @@ test.each([
     expect(heard).toHaveBeenCalledTimes(hears ? 2 : 1)
   },
 )
+
+test('where a press hears no `mousedown`, no earlier one makes its click a second one', () => {
+  const { first, next, list } = draw()
+  const heard = vi.fn()
+  document.body.onclick = heard
+  const press = (button: HTMLElement | undefined, detail: number, ...types: string[]) => {
+    for (const type of types) button?.dispatchEvent(new PointerEvent(type, { detail, bubbles: true }))
+  }
+  press(first, 1, 'pointerdown', 'mousedown', 'click')
+  first?.remove()
+  press(next, 2, 'pointerdown', 'mousedown', 'click')
+  press(list, 1, 'pointerdown', 'click')
+  expect(heard).toHaveBeenCalledTimes(2)
+})

@@ -32,6 +32,8 @@ export function keepSecondClicks(): void {
 function keep(event: Event): void {
   const { type, target, detail, clientX: x, clientY: y, timeStamp: time, pointerType } = event as PointerEvent
   if (type === 'pointerdown') {
+    // A list that keeps the keyboard where it is hears no `mousedown`.
+    isStray = false
     before = press
     const element = target instanceof Element ? (target.closest(controls) ?? target) : null
     const layer = element?.closest(layers) ?? null
