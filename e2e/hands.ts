@@ -25,6 +25,14 @@ export async function write(box: Locator, text: string): Promise<void> {
   }
 }
 
+/** Opens another tab in front of the page, which would believe otherwise that it still has the keyboard. */
+export async function openInFront(page: Page): Promise<void> {
+  const input = await page.context().newCDPSession(page)
+  await input.send('Emulation.setFocusEmulationEnabled', { enabled: false })
+  await (await page.context().newPage()).bringToFront()
+  await page.waitForFunction(() => !document.hasFocus())
+}
+
 /** A key that belongs to the input method, and who tells the page of it. */
 interface MethodKey {
   key: string

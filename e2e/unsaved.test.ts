@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pressBack, write } from './hands'
+import { openInFront, pressBack, write } from './hands'
 import { signIn } from './harness'
 import { button, prepareWalks } from './walks'
 
@@ -36,6 +36,15 @@ test('a phone asks before it leaves a record that is being filled in', async () 
   await back()
   await answer('取消')
   await page.waitForURL(/formid=customer/)
+})
+
+test('a number typed last is asked about, also when its tab is closed from another one', async () => {
+  const page = await openAs('sunyue', '/show?formid=product&isnew=1')
+  await write(page.locator('input[inputmode=decimal]:read-write').first(), '125')
+  await openInFront(page)
+  const question = page.waitForEvent('dialog')
+  await page.close({ runBeforeUnload: true })
+  await (await question).accept()
 })
 
 test('a comment keeps each letter, and stays with its record until its writer lets it go', async () => {

@@ -100,7 +100,11 @@ function lend(element: EventTarget | null): void {
 /** A phone's keyboard goes away, too. */
 function takeFrom(element: HTMLElement, reason: 'lent' | 'finished'): void {
   lenders = [...lenders.filter((lender) => lender !== element), element]
-  moveKeyboard(reason, () => element.blur())
+  moveKeyboard(reason, () => {
+    element.blur()
+    // A window in the background takes the keyboard away without a word.
+    if (!document.hasFocus()) tellLeft(element)
+  })
 }
 
 function tellLeft(element: HTMLElement): void {
