@@ -23,8 +23,21 @@ test('a phone asks before it leaves a record that is being filled in', async () 
   await back()
   await answer('取消')
   expect(await inDialog.inputValue()).toBe('C1')
+  // As Escape does, it closes one thing at a time.
+  await back()
+  await page.getByText('数据未保存').waitFor()
+  await back()
+  await page.getByText('数据未保存').waitFor({ state: 'hidden' })
+  expect(await inDialog.inputValue()).toBe('C1')
   await back()
   await answer('确定')
+
+  await page.goto(server.page('/show?formid=order&isnew=1'))
+  await page.getByRole('combobox', { name: '订单日期' }).click()
+  await page.locator('.pop-panel').waitFor()
+  await back()
+  await page.locator('.pop-panel').waitFor({ state: 'detached' })
+  expect(page.url()).toContain('formid=order')
 
   // The browser asks by itself only when it loads another page.
   await page.goto(server.page('/show?formid=customer&isnew=1'))

@@ -1,3 +1,7 @@
+/** For a question, which lies over all else. */
+export const pressEscape = (): boolean =>
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', code: 'Escape' }))
+
 /**
  * Each Escape closes one thing alone. Whatever has used one prevents its default, and what is open as a `dialog` lies over
  * all else and closes by the browser. The kit's dialogs below would close with every Escape that gets to the document.

@@ -1,5 +1,8 @@
 import { isRef, watch, type Ref } from 'vue'
+import { pressEscape } from '@/kit/escape-key'
+import { isUserAsked } from '@/kit/mask'
 import { bMobile } from './environment'
+import { nextTask } from './next-task'
 import { phoneAround } from './phone-around'
 import { statusControl } from './status-control'
 
@@ -12,13 +15,35 @@ export interface BackEntry {
   remove: () => void
 }
 
+type MayClose = () => boolean | Promise<boolean>
+
 /** What the Back button can close, the newest last. */
 const open: { onBack(): void }[] = []
 let count = 0
 /** Browsers walk through their history step by step, and tell only afterwards. */
 let lastStep: Promise<unknown> = Promise.resolve()
 
-export function backEntry(onBack: () => void): BackEntry {
+/** Each Back closes one thing alone, as Escape does: a question that is open lies over all else. */
+export function backEntry(close: () => void, mayClose: MayClose = () => true): BackEntry {
+  let hasEnded = false
+  let entry = historyEntry(onBack)
+  async function onBack(): Promise<void> {
+    const isAsked = isUserAsked()
+    const answer = !isAsked && mayClose()
+    if (isAsked) pressEscape()
+    // The button has taken the entry already, so it comes back when the user stays, or is being asked.
+    if (!(await Promise.race([answer, nextTask()])) && !hasEnded) entry = historyEntry(onBack)
+    if (await answer) close()
+  }
+  return {
+    remove() {
+      hasEnded = true
+      entry.remove()
+    },
+  }
+}
+
+function historyEntry(onBack: () => void): BackEntry {
   const control = statusControl()
   const id = `dialog_${++count}`
   const mine = { onBack }
@@ -48,26 +73,14 @@ export function backEntry(onBack: () => void): BackEntry {
  * Has a phone's Back button close what a component lays over the page, instead of what lies below it. It takes the
  * flag that says whether that is open, or what closes a component that is only there while it is.
  */
-export function useBackButton(
-  overlay: Ref<boolean> | (() => void),
-  mayClose?: () => boolean | Promise<boolean>,
-): void {
+export function useBackButton(overlay: Ref<boolean> | (() => void), mayClose?: MayClose): void {
   const close = isRef(overlay) ? () => void (overlay.value = false) : overlay
   watch(
     () => !isRef(overlay) || overlay.value,
     (isShown, _before, onEnd) => {
       if (!isShown || !hasBackButton()) return
-      let hasEnded = false
-      // The button has taken the history entry already, so it comes back when the user stays.
-      const onBack = async () => {
-        if (!mayClose || (await mayClose())) close()
-        else if (!hasEnded) entry = backEntry(onBack)
-      }
-      let entry = backEntry(onBack)
-      onEnd(() => {
-        hasEnded = true
-        entry.remove()
-      })
+      const entry = backEntry(close, mayClose)
+      onEnd(() => entry.remove())
     },
     { immediate: true },
   )

@@ -1,4 +1,6 @@
 import { appCalls, appMessageKinds, phonePageObject, type PhonePage } from '@common/bridge'
+import { pressEscape } from '@/kit/escape-key'
+import { isUserAsked } from '@/kit/mask'
 import { postAppMessage } from './bridge'
 import { answerPhone } from './phone-around'
 import { doubtSession, signInOver } from './session-doubt'
@@ -14,7 +16,7 @@ export function standInPhone(backButton: Pick<PhonePage, 'closeNewest'>): void {
   const page: PhonePage = {
     holdsUnsaved: () =>
       holdsEntries(window, true) && (isAtWork(window) && !signInOver.isShown ? 'saving' : true),
-    closeNewest: () => !signInOver.isShown && backButton.closeNewest(),
+    closeNewest: () => !signInOver.isShown && (isUserAsked() ? pressEscape() : backButton.closeNewest()),
     // The browser itself tells only of a network that was off, not of one without a way to the server.
     reconnected: () => window.dispatchEvent(new Event('online')),
     sessionLost: () => void doubtSession(),

@@ -3,8 +3,10 @@ import { createApp } from 'vue'
 import { isOutdated } from '@common/late-code'
 import { dialogDrag } from '@/kit/directives'
 import { keepEscapes } from '@/kit/escape-key'
+import { panels } from '@/kit/fields/drop'
 import { followHands } from '@/kit/fields/hands'
 import { keepSecondClicks } from '@/kit/second-click'
+import { useBackButton } from '@/lib/back-entry'
 import { documentTitle } from '@/lib/brand'
 import { installNumberRule } from '@/lib/format/numbers'
 import { installTextOperations } from '@/lib/format/text'
@@ -28,6 +30,7 @@ import { loadCommonSheets } from './theme'
 keepSecondClicks()
 followHands()
 keepEscapes()
+panels.useBackButton = useBackButton
 installNumberRule()
 installTextOperations()
 addEventListener('beforeinput', tellCut)

@@ -69,14 +69,13 @@ export function createOverlays(host: object, rules: OverlayRules) {
       const view = kind.views.get(entry.id)
       // A form that loads does it by itself.
       if (view && !isFrame(view)) window.activehost = view
-      if (!wasOpen) awaitBackButton(entry)
-    }
-
-    /** The phone's Back button closes the newest one, of whatever host. */
-    function awaitBackButton(entry: Entry): void {
-      // The button has taken the history entry already, so it comes back when the user stays.
-      const onBack = async () => ((await mayDrop(entry)) ? hide(entry) : awaitBackButton(entry))
-      backEntries.set(entry, backEntry(onBack))
+      if (wasOpen) return
+      // The phone's Back button closes the newest one, of whatever host.
+      const closer = backEntry(
+        () => hide(entry),
+        () => mayDrop(entry),
+      )
+      backEntries.set(entry, closer)
     }
 
     function hide(entry: Entry): void {
