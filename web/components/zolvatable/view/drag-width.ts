@@ -14,14 +14,18 @@ export function dragWidth(
   const { clientX: start, pointerId, currentTarget } = event
   if (!(currentTarget instanceof HTMLElement)) return
   const { width: before } = column
+  const head = currentTarget.parentElement
+  const headWidth = head?.offsetWidth
   let last = shown
+  const giveUp = () => (column.width = before)
   currentTarget.setPointerCapture(pointerId)
   followDrag(event, {
     move({ clientX }) {
       last = Math.max(least, Math.round(shown + clientX - start))
       column.width = last
     },
-    drop: () => last !== shown && done(last),
-    giveUp: () => (column.width = before),
+    // Figures keep the room that they need, however far the edge was dragged.
+    drop: () => (head?.offsetWidth === headWidth ? giveUp() : done(last)),
+    giveUp,
   })
 }
