@@ -98,6 +98,19 @@ export function removeRows<Line extends Row>(list: Line[], gone: ReadonlySet<Lin
   return all.filter((row) => gone.has(row))
 }
 
+/** Rows in the order of their list, however they were chosen, and the place behind the last one, where their copies go. */
+export function toCopy<Line extends Row>(
+  list: readonly Line[],
+  chosen: readonly Line[],
+): { originals: Line[]; behind: number } {
+  const all = toRaw(list).map(toRaw)
+  const wanted = new Set(chosen.map(toRaw))
+  const found = all.filter((row) => wanted.delete(row))
+  const last = found.at(-1)
+  // Those of a tree may stand below others.
+  return { originals: [...found, ...wanted], behind: last ? all.lastIndexOf(last) + 1 : all.length }
+}
+
 /** On a larger screen a pivoted grid keeps rows of its own; on phones it is like any other. */
 export function keepsRows(host: Pick<Host, 'ismobile'>, grid: TableDescriptor): boolean {
   return isOn(grid.bpivot) && !host.ismobile

@@ -97,26 +97,27 @@ test('on phones rows that nobody has entered stay none when others come before t
   expect(linesOf(host).map(isLine)).toEqual([true, true, false, false, false])
 })
 
-test('copies stand before the last row that was chosen', async () => {
+test('copies stand behind the last row that was chosen, in the order of the lines', async () => {
   const host = formOf([
     { id: '1', l_sortno: 10 },
     { id: '2', l_sortno: 15, sys_zolvaflag: '', vofileid: 'its files' },
+    { id: '3', l_sortno: 20 },
   ])
-  await host.copyRow('grid', [...linesOf(host)])
-  expect(linesOf(host).map(({ vofileid }) => vofileid)).toEqual([undefined, undefined, '', 'its files'])
-  expect(linesOf(host).map((row) => [row.id, row.l_sortno, row.sys_zolvaflag])).toEqual([
-    ['1', 10, undefined],
-    [null, 20, '1'],
-    [null, 25, ''],
-    ['2', 15, ''],
+  await host.copyRow('grid', linesOf(host).slice(0, 2).reverse())
+  expect(linesOf(host).map((row) => [row.id, row.l_sortno, row.sys_zolvaflag, row.vofileid])).toEqual([
+    ['1', 10, undefined, undefined],
+    ['2', 15, '', 'its files'],
+    [null, 25, '1', undefined],
+    [null, 30, '', ''],
+    ['3', 20, undefined, undefined],
   ])
 })
 
 test.each<[string, (number | undefined)[], number[], (number | null | undefined)[]]>([
-  ['between others, which keep their numbers', [10, 15, 20], [1], [10, 11, 15, 20]],
-  ['before all others', [5, 10], [0], [1, 5, 10]],
-  ['where others have to move on', [5, 6], [0, 1], [5, 6, 7, 11]],
-  ['among lines that the server will number', [undefined, undefined], [1], [undefined, null, undefined]],
+  ['between others, which keep their numbers', [10, 15, 20], [1], [10, 15, 16, 20]],
+  ['behind all others', [5, 10], [1], [5, 10, 15]],
+  ['where others have to move on', [5, 6, 7], [0, 1], [5, 6, 7, 8, 12]],
+  ['among lines that the server will number', [undefined, undefined], [0], [undefined, null, undefined]],
 ])('a save leaves copies where they are: %s', async (_, before, chosen, after) => {
   const host = formOf(before.map((l_sortno) => ({ l_sortno })))
   await host.copyRow(
@@ -127,31 +128,39 @@ test.each<[string, (number | undefined)[], number[], (number | null | undefined)
   expect(numbers(host)).toEqual(after)
 })
 
+test('a copy stays before all others when its original has gone', async () => {
+  const host = formOf(numbered(5, 10))
+  await host.copyRow('grid', linesOf(host).slice(0, 1))
+  host.delRow('grid', linesOf(host).slice(0, 1))
+  keepCopiesInPlace(linesOf(host), 'l_sortno')
+  expect(numbers(host)).toEqual([1, 10])
+})
+
 test.each<[string, number[], number, (number | undefined)[]]>([
-  ['before its original, whose number others have too', [10, 10, 10], 1, [10, 11, 15, 15]],
-  ['before a new line that belongs further up', [10, 20, 11], 2, [10, 25, 11, 16]],
-])('on a phone a copy stays %s', async (_, before, place, after) => {
+  ['its original, whose number others have too', [10, 10, 10], 1, [10, 10, 11, 15]],
+  ['a new line that belongs further up', [10, 20, 11], 2, [10, 20, 11, 12]],
+])('on a phone a copy stays behind %s', async (_, before, place, after) => {
   const host = formOf(numbered(...before), { ismobile: true })
   await host.copyRow('grid', linesOf(host).slice(place, place + 1))
   keepCopiesInPlace(linesOf(host), 'l_sortno', true)
   expect(numbers(host)).toEqual(after)
 })
 
-test('on a phone a copy stays before its original when a line is added after it', async () => {
-  const host = formOf(numbered(10, 10, 10), { ismobile: true })
-  await host.copyRow('grid', linesOf(host).slice(2))
+test('on a phone a copy stays behind its original when a line is added after that', async () => {
+  const host = formOf(numbered(10, 20), { ismobile: true })
+  await host.copyRow('grid', linesOf(host).slice(0, 1))
   await host.addRow('grid', 1, 0)
   Object.assign(linesOf(host).at(-1) ?? {}, { qty: 1, sys_zolvaflag: '1' })
   keepCopiesInPlace(linesOf(host), 'l_sortno', true)
-  expect(numbers(host)).toEqual([10, 15, 16, 20, 11])
+  expect(numbers(host)).toEqual([10, 11, 25, 16])
 })
 
 test('a number that somebody gives to a copy stays', async () => {
   const host = formOf(numbered(10, 15, 20))
   await host.copyRow('grid', linesOf(host).slice(0, 1))
-  Object.assign(linesOf(host)[0] ?? {}, { l_sortno: 17 })
+  Object.assign(linesOf(host)[1] ?? {}, { l_sortno: 17 })
   keepCopiesInPlace(linesOf(host), 'l_sortno')
-  expect(numbers(host)).toEqual([17, 10, 15, 20])
+  expect(numbers(host)).toEqual([10, 17, 15, 20])
 })
 
 test('deleted rows are kept for the save, and only rows that were there', () => {

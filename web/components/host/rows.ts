@@ -6,7 +6,7 @@ import { uuid } from '@/lib/format/keys'
 import { copyObject, textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
 import { alertBox, toast } from '@/lib/messages'
-import { bodyOf, gridsOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf } from './bodies'
+import { bodyOf, gridsOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf, toCopy } from './bodies'
 import { tellCallbackError } from './callbacks'
 import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
 import type { GridHandle } from './registries'
@@ -107,15 +107,15 @@ export const rows: FormFeature<Rows> = (host) => {
 
   function copy(gridName: string, chosen: BodyRow[]): boolean {
     const place = editablePlace(gridName)
-    const last = chosen.at(-1)
-    if (!place || !last || isOn(place.grid.bpivot)) return false
+    if (!place || !chosen.length || isOn(place.grid.bpivot)) return false
     const { items, rows } = place
     if (!takeFromOthers(place.grid)) return false
+    const { originals, behind } = toCopy(rows, chosen)
     const keyField = keyFieldOf(items)
     const sortField = sortFieldOf(items)
     const highest = highestNumber(toRaw(rows), sortField)
-    const copies = chosen.map((row, at) => {
-      const values = copyObject(toRaw(row))
+    const copies = originals.map((row, at) => {
+      const values = copyObject(row)
       if (isOn(place.grid.istree)) renewChildren(values, textOf(place.grid.childrenfield))
       if (keyField) values[keyField] = null
       // What is filed under the key of its original's files would be in both lines.
@@ -126,8 +126,7 @@ export const rows: FormFeature<Rows> = (host) => {
       return made
     })
     noteCopies(copies, sortField)
-    const before = toRaw(rows).findIndex((row) => toRaw(row) === toRaw(last))
-    rows.splice(before < 0 ? rows.length : before, 0, ...copies)
+    rows.splice(behind, 0, ...copies)
     host.tbrefs[place.grid.name]?.showAdded(copies)
     return true
   }

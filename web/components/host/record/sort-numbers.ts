@@ -84,16 +84,14 @@ export function keepCopiesInPlace(rows: readonly BodyRow[], field: string, isPho
   }
 }
 
-/** On phones new lines stand at the end, and their numbers say where they belong. Copies belong before the next line. */
+/** On phones new lines stand at the end, and their numbers say where they belong. Copies belong behind the line before. */
 function asNumbered(lines: readonly BodyRow[], open: ReadonlySet<BodyRow>, field: string): BodyRow[] {
   const groups: BodyRow[][] = []
-  let group: BodyRow[] = []
   for (const row of lines) {
-    group.push(row)
-    if (open.has(row)) continue
-    groups.push(group)
-    group = []
+    const group = groups.at(-1)
+    if (group && open.has(row)) group.push(row)
+    else groups.push([row])
   }
-  const numberOf = (one: BodyRow[]) => numberIn(one.at(-1) ?? {}, field)
-  return [...groups.sort((one, other) => numberOf(one) - numberOf(other)), group].flat()
+  const numberOf = ([first = {}]: BodyRow[]) => numberIn(first, field)
+  return groups.sort((one, other) => numberOf(one) - numberOf(other)).flat()
 }

@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import type { TableDescriptor } from '@common/design'
 import type { BodyRow } from '@/components/host'
-import { removeRows } from '@/components/host/bodies'
+import { removeRows, toCopy } from '@/components/host/bodies'
 import type { Widget } from '@/components/widgets/widget'
 import { uuid } from '@/lib/format/keys'
 import { copyObject } from '@/lib/format/text'
@@ -27,15 +27,14 @@ export function dataSetRows(widget: Widget): Required<RowKeeper> {
 
     copyRow(_grid, chosen) {
       const rows = list()
-      const last = toRaw(chosen.at(-1))
-      if (!rows || !last) return false
-      const place = toRaw(rows).findIndex((row) => toRaw(row) === last)
-      const copies = chosen.map((row) => ({
-        ...copyObject(toRaw(row)),
+      if (!rows || !chosen.length) return false
+      const { originals, behind } = toCopy(rows, chosen)
+      const copies = originals.map((row) => ({
+        ...copyObject(row),
         sys_zolvaflag: '1',
         sys_zolvaguid: uuid(),
       }))
-      rows.splice(place < 0 ? rows.length : place, 0, ...copies)
+      rows.splice(behind, 0, ...copies)
       return true
     },
 
