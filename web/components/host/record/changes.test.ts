@@ -1,7 +1,17 @@
 import { reactive } from 'vue'
 import { expect, test } from 'vitest'
 import type { BodyRow } from '../host'
-import { beginRows, changedRows, goneRows, isChanged, countUnchanged } from './changes'
+import { isLine } from '@/lib/lines'
+import {
+  beginLines,
+  beginRows,
+  changedRows,
+  goneRows,
+  isChanged,
+  countUnchanged,
+  giveUpEmptied,
+} from './changes'
+import { noteEntry } from './untouched'
 
 const items = { id: { field: 'id', iskey: 1 }, qty: { field: 'qty' }, line_sortno: { field: 'line_sortno' } }
 const ids = (rows: BodyRow[]) => rows.map(({ id }) => id)
@@ -44,6 +54,20 @@ test('rows count as changed when they differ from their start, whoever has writt
   }
   expect(ids(goneRows(items, [{ id: '1', below: [{ id: '2' }] }], before, 'below'))).toEqual(['3', '4'])
   expect([first, second, blank].map((row) => isChanged(items, row))).toEqual([false, true, false])
+})
+
+test.each<[string, BodyRow, string[], boolean]>([
+  ['emptied again, with a sum of nothing', { qty: undefined, sum: 0 }, ['qty'], false],
+  ['with a 0 that somebody has typed', { qty: 0, sum: 0 }, ['qty'], true],
+  ['with something else left', { qty: undefined, sum: 5 }, ['qty'], true],
+])('a new line %s', (_, values, entered, isLeft) => {
+  const own = { ...items, sum: { field: 'sum' } }
+  const row: BodyRow = { id: '', line_sortno: 10, sys_zolvaflag: '' }
+  beginLines(own, [row])
+  for (const field of entered) noteEntry(row, field)
+  Object.assign(row, values, { sys_zolvaflag: '1' })
+  giveUpEmptied(own, row)
+  expect([isLine(row), changedRows(own, [row], []).length]).toEqual([isLeft, Number(isLeft)])
 })
 
 test('a new row starts with what its own script puts there, and not with what the user enters meanwhile', async () => {

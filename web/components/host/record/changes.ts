@@ -6,6 +6,7 @@ import { keyFieldOf, sortFieldOf } from '../bodies'
 import type { BodyRow, HeadItem, Row, RowSource } from '../host'
 import { emptiedIn, inModelTerms, isNumberItem } from './field-values'
 import { storedRow } from './row-texts'
+import { isWrittenSince } from './untouched'
 
 /** What rows held when the form loaded or made them. */
 const starts = new WeakMap<Row, Row>()
@@ -138,12 +139,25 @@ export function goneRows(
 export const isChanged = (items: Items, row: BodyRow): boolean =>
   isFlagged(row) || differs(items, row, starts.get(toRaw(row)))
 
-function differs(items: Items, shown: BodyRow, start: Row | undefined): boolean {
+/** A new line that was emptied again is none. */
+export function giveUpEmptied(items: Items, row: BodyRow): void {
+  const start = starts.get(toRaw(row))
+  if (start && isBlank(row[keyFieldOf(items)]) && !differs(items, row, start, true)) row.sys_zolvaflag = ''
+}
+
+function differs(
+  items: Items,
+  shown: BodyRow,
+  start: Row | undefined,
+  isPrepared = shown.sys_zolvaflag === '',
+): boolean {
   const row = storedRow(shown)
   // Its number alone makes no row.
   const ignored = start ? '' : sortFieldOf(items)
+  const isNothing = (field: string) =>
+    isPrepared && isEmptySum(items[field], row[field], start?.[field]) && !isWrittenSince(shown, field, 0)
   for (const field in items) {
-    if (field !== ignored && !isSame(row[field], start?.[field])) return true
+    if (field !== ignored && !isSame(row[field], start?.[field]) && !isNothing(field)) return true
   }
   return false
 }
@@ -157,11 +171,11 @@ function isSame(value: unknown, before: unknown): boolean {
     : textOf(value) === textOf(before)
 }
 
-/** Sums that a new record's own scripts have set to 0 are nothing that somebody has entered. */
-export function isHeadChanged(items: Record<string, HeadItem>, head: Row, before: Row): boolean {
-  const isSum = (field: string) =>
-    head[field] === 0 || (isNumberItem(items[field]) && Number(head[field]) === 0)
-  return Object.keys(items).some(
-    (field) => !isSame(head[field], before[field]) && !(isSum(field) && isBlank(before[field])),
+/** What formulas and scripts make of nothing is nothing that somebody has entered. */
+const isEmptySum = (item: Items[string] | HeadItem | undefined, value: unknown, before: unknown): boolean =>
+  isBlank(before) && (value === 0 || (isNumberItem(item) && Number(value) === 0))
+
+export const isHeadChanged = (items: Record<string, HeadItem>, head: Row, before: Row): boolean =>
+  Object.keys(items).some(
+    (field) => !isSame(head[field], before[field]) && !isEmptySum(items[field], head[field], before[field]),
   )
-}

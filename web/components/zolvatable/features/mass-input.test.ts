@@ -313,7 +313,7 @@ test('a batch edit that fits no row says so', async () => {
   expect(toasts()).toEqual([['warning', '没有符合条件的行']])
 })
 
-test('lines count once something was entered, also when it was deleted again', async () => {
+test('lines count once something was entered, until all of it is deleted again', async () => {
   const cols = [editable('a'), editable('n', { edittype: 'number', viewtype: 'number', autosum: 1 })]
   const items = { a: { field: 'a' }, n: { field: 'n', dbtype: '数字', value: '1' } }
   const bodyitems = { lines: { type: 'datamodel' as const, dscode: 'order', items } }
@@ -327,12 +327,12 @@ test('lines count once something was entered, also when it was deleted again', a
   await grid.write(row(1), cols[0] as GridColumn, '', 'typed')
   // What the cell doesn't take is no entry.
   await grid.pasteBlock(row(2), 'n', [['abc']])
-  expect(sums()).toEqual(['4', 4])
+  expect(sums()).toEqual(['3', 3])
   Object.assign(grid.batcheditinfo, { field: 'a', value: 'all' })
   await grid.batchEdit()
   expect(lines.map(({ a, n }) => [a, n])).toEqual([
     ['all', 3],
-    ['all', 1],
+    ['', 1],
     [undefined, 1],
     [undefined, 1],
   ])

@@ -10,6 +10,7 @@ import { formOfColumn, readPicked, readValue, type ValueForm } from '@/lib/read-
 import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
+import { giveUpEmptied } from '@/components/host/record/changes'
 import { noteEntry } from '@/components/host/record/untouched'
 import type { EntryStart, ReferCondition } from '@/components/host/refer'
 import { tellFaults, type CellFaults } from '../cell-faults'
@@ -218,10 +219,11 @@ export const writing: GridFeature<Writing> = (grid) => {
     cellChanged(row, column, value, entry = {}) {
       const { field = '' } = column
       const isReference = column.edittype === 'refer'
-      const follow = () =>
-        isReference
-          ? grid.referChanged(row, column, value, entry)
-          : grid.valuechanged(row, field, entry.heard ?? value)
+      const follow = async () => {
+        if (isReference) await grid.referChanged(row, column, value, entry)
+        else await grid.valuechanged(row, field, entry.heard ?? value)
+        if (grid.isRecordBody && isBlank(row[field])) giveUpEmptied(grid.rowSource?.items ?? {}, row)
+      }
       const { among } = entry
       if (!among) return grid.pending.during(follow, row)
       const done = follow()
