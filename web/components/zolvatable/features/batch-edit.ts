@@ -19,10 +19,12 @@ export interface BatchEditing {
   /** The columns that conditions can name, and those of them that may be changed now. */
   readonly batchColumns: GridColumn[]
   readonly batchEditableColumns: GridColumn[]
+  /** The rows that are meant: what the user has selected, entered or not, else all lines that no filter hides. */
+  batchRows(): readonly Row[]
   openBatch(): void
   setSelCol(field: string): void
   setSelCol1(condition: BatchCondition): void
-  /** Writes the value into the selected rows, or into all, as far as they satisfy the conditions. */
+  /** Writes the value into the rows that are meant, as far as they satisfy the conditions. */
   batchEdit(): Promise<void>
 }
 
@@ -36,6 +38,8 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
   batchEditableColumns: computed(() =>
     grid.batchColumns.filter((column) => isEditable(column) && grid.canWriteCell({}, column.field ?? '')),
   ),
+  batchRows: () =>
+    grid.rowselection.length ? grid.rowselection : grid.withChildren(grid.keptRows).filter(isLine),
   openBatch() {
     if (isRecordLocked(grid)) return
     grid.commitCell()
@@ -70,11 +74,8 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
     for (const condition of filter) {
       condition.coltype = textOf(grid.columnsByField[condition.field]?.viewtype) || 'text'
     }
-    // What the user has selected he means, entered or not.
-    const candidates = grid.rowselection.length
-      ? grid.rowselection
-      : grid.withChildren(grid.pivotedRows).filter(isLine)
-    const rows = candidates
+    const rows = grid
+      .batchRows()
       .filter((row) => grid.canWriteCell(row, field) && tests.every((passes) => passes?.(row)))
       .map((row): Row => reactive(row))
     if (!rows.length) return toast.warning('没有符合条件的行')
