@@ -3,6 +3,7 @@ import { columnsByField, isOn, type GridColumn } from '@common/design'
 import type { Row } from '@/components/host/host'
 import { dateTexts } from '../core/dates'
 import { buildGroups, groupSums } from '../core/group'
+import { sortedRows } from '../core/order'
 import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
 
@@ -72,9 +73,10 @@ export const groups: GridFeature<Groups> = (grid) => {
       if (!grid.isGrouped) return grid.pageRows
       // An edited row may belong to another group.
       void grid.rowsVersion
-      made = buildGroups(grid.pageRows, grouped.value, textIn, summed.value, known)
+      const sorted = (rows: readonly Row[]) => sortedRows(rows, grid.sortlist, grid.columnsByField)
+      made = buildGroups(sorted(grid.pageRows), grouped.value, textIn, summed.value, known)
       for (const [group, rows] of made) members.set(group, rows)
-      return [...made.keys()]
+      return sorted([...made.keys()])
     }),
     membersOf: (row) => members.get(toRaw(row)),
     setGroup() {

@@ -132,12 +132,18 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     if (grid.userdefcolsaved.length && grid.loadFormat()) completeRows()
   }
 
-  /** A filter goes with its column: nothing would show it, and nobody could reset it. */
-  function dropHiddenFilters(): void {
+  /** Filters, sorts and groups go with their column: nothing would show them, and nobody could reset them. */
+  function dropHidden(): void {
     const shownFields = new Set(grid.visibleColumns.map(({ column }) => column.field))
     for (const [type, filter] of Object.entries(grid.headerFilters)) {
       if (filter && !shownFields.has(type)) grid.resetChange({ type })
     }
+    const hidden = grid.groupableColumns.filter(
+      ({ field, isgroupcheck }) => isgroupcheck && !shownFields.has(field),
+    )
+    for (const column of hidden) column.isgroupcheck = false
+    if (hidden.length) grid.setGroup()
+    grid.keepSorts((field) => shownFields.has(field))
   }
 
   function take(list: ColumnRecord[]): void {
@@ -201,7 +207,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       grid.commitCell()
       take(changes)
       grid.loadFormat()
-      dropHiddenFilters()
+      dropHidden()
       toast.done('设置成功')
       if (addedFields().some((field) => !before.includes(field))) reload()
       done?.()
@@ -211,6 +217,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       grid.commitCell()
       take([])
       grid.loadFormat()
+      dropHidden()
       toast.done('设置成功')
       grid.fieldVisible = false
     },

@@ -111,8 +111,8 @@ export const rows: GridFeature<GridRows> = (grid) => {
   const passHeaders = (list: readonly Row[]) => filteredRows(list, grid.headerFilters, grid.cellWords, spared)
 
   function sortAndPassScript(list: readonly Row[]): readonly Row[] {
-    const { localSort, sortlist, columnsByField } = grid
-    const sorted = localSort ? sortedRows(list, sortlist, columnsByField) : list
+    const { localSort, rowSorts, columnsByField } = grid
+    const sorted = localSort ? sortedRows(list, rowSorts, columnsByField) : list
     return grid.scriptFilterKey && !grid.isPivoted ? rawRows(grid.userrowfilter([...sorted])) : sorted
   }
 

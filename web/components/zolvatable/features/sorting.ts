@@ -1,4 +1,4 @@
-import { computed, nextTick, reactive, ref } from 'vue'
+import { computed, nextTick, reactive, ref, watch } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
 import { isSortedByDesign, sortsItself } from '@common/designed-sort'
 import { sourceOf } from '@/components/host/bodies'
@@ -10,8 +10,10 @@ import type { GridFeature } from '../grid'
 export type SortOrder = 'ascending' | 'descending'
 
 export interface Sorting {
-  /** The sorted columns, in the order in which they were first sorted. */
+  /** The sorted columns, in the order in which they were first sorted. Where there are groups, these are sorted. */
   sortlist: SortEntry[]
+  /** The same for the rows, which stay as they are while their groups are sorted. */
+  readonly rowSorts: SortEntry[]
   /** For scripts: the last header sort of a grid that sorts by itself. */
   sortinfo: { field: string; sorttype: string }
   /** The user has sorted: the designer's order holds no more. */
@@ -23,6 +25,8 @@ export interface Sorting {
   colSortable(column: GridColumn): boolean
   tableSortChange(sort: { prop: string; order?: SortOrder | null }): void
   clearSort(): void
+  /** A sort goes with its column: nothing would show it, and nobody could reset it. */
+  keepSorts(isShown: (field: string) => boolean): void
 }
 
 export const sorting: GridFeature<Sorting> = (grid) => {
@@ -58,15 +62,22 @@ export const sorting: GridFeature<Sorting> = (grid) => {
     },
   })
 
+  /** Until somebody sorts them, groups stand in the order in which their rows come. */
+  const groupSort = ref<SortEntry[]>([])
+  watch(
+    () => grid.isGrouped,
+    () => (groupSort.value = []),
+  )
+
   /** Rows that came in an order can't go back to that of their query by themselves. */
   function needsServer(): boolean {
     const host = sharingHost()
-    return !grid.localSort || (!grid.sortlist.length && !!host && keptPage(host, grid.config) !== undefined)
+    return !grid.localSort || (!grid.rowSorts.length && !!host && keptPage(host, grid.config) !== undefined)
   }
 
   async function sortByServer(): Promise<void> {
     const { currentPage } = grid
-    const sort = grid.sortlist.map((entry) => ({ ...entry }))
+    const sort = grid.rowSorts.map((entry) => ({ ...entry }))
     grid.listHost?.loadListData(grid.config.name, { sort, bsearch: '1', start: currentPage })
     if (grid.props.pagetype !== 'inner') return
     // With each load a grid that pages by itself goes to its first page.
@@ -75,16 +86,20 @@ export const sorting: GridFeature<Sorting> = (grid) => {
   }
 
   return {
-    sortlist: computed({ get: () => sort.value ?? unsorted, set: (entries) => (sort.value = entries) }),
+    sortlist: computed({
+      get: () => (grid.isGrouped ? groupSort.value : grid.rowSorts),
+      set: (entries) => ((grid.isGrouped ? groupSort : sort).value = entries),
+    }),
+    rowSorts: computed(() => sort.value ?? unsorted),
     sortinfo: { field: '', sorttype: '' },
     isUserSorted: computed({
       get: () => sort.value !== undefined,
-      set: (isSorted) => (sort.value = isSorted ? grid.sortlist : undefined),
+      set: (isSorted) => (sort.value = isSorted ? grid.rowSorts : undefined),
     }),
     localSort: computed(() => isLeftToGrid() || !isSortedByServer()),
     isSortedHere: computed(() => {
-      const { localSort, isUserSorted, sortlist, config } = grid
-      return localSort && (isUserSorted ? sortlist : config.cols.filter(isSortedByDesign)).length > 0
+      const { localSort, isUserSorted, rowSorts, config } = grid
+      return localSort && (isUserSorted ? rowSorts : config.cols.filter(isSortedByDesign)).length > 0
     }),
     colSortable: ({ sortable }) => !isOn(grid.config.disablesortcol) && isOn(sortable),
     tableSortChange({ prop, order }) {
@@ -94,11 +109,16 @@ export const sorting: GridFeature<Sorting> = (grid) => {
       else entries.delete(prop)
       grid.sortlist = [...entries.values()]
       if (grid.localSort) grid.sortinfo = { field: prop, sorttype: direction }
-      if (needsServer()) void sortByServer()
+      if (!grid.isGrouped && needsServer()) void sortByServer()
     },
-    clearSort() {
-      if (!grid.sortlist.length) return
-      grid.sortlist = []
+    clearSort: () => grid.keepSorts(() => false),
+    keepSorts(isShown) {
+      const kept = (entries: SortEntry[]) => entries.filter(({ property }) => isShown(property))
+      groupSort.value = kept(groupSort.value)
+      const { rowSorts } = grid
+      const left = kept(rowSorts)
+      if (left.length === rowSorts.length) return
+      sort.value = left
       if (needsServer()) void sortByServer()
     },
   }
