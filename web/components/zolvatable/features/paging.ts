@@ -1,7 +1,9 @@
 import { computed, ref, toRaw, watch } from 'vue'
 import { pageSize } from '@common/page-size'
-import type { Row } from '@/components/host/host'
+import type { Host, Row } from '@/components/host/host'
 import { keepPage, keptPage } from '@/components/host/list-page'
+import { recordId } from '@/components/host/record-id'
+import { isLine } from '@/lib/lines'
 import { countText } from '../core/count-text'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
@@ -20,6 +22,8 @@ export interface Paging {
   readonly pagesizes: number[]
   readonly totalCount: number
   readonly pageCount: number
+  /** How many rows stand on the pages before this one. */
+  readonly rowsBefore: number
   /** The server has more rows of the list than the page that is here. */
   readonly isPartOfList: boolean
   /** Another one tells that other rows have taken the place of these: those of another page, search or header filter. */
@@ -57,12 +61,20 @@ export const paging: GridFeature<Paging> = (grid) => {
   /** A script of the design that turns the pages may load them from anywhere. */
   const isKeptByHost = () => !grid.pageclick1 && pageOfHost() !== undefined
 
-  // Another list, another record or a draft begins on its first page.
-  const record = () => (grid.isRecordBody ? grid.parent?.data : undefined)
-  watch(
-    [() => grid.config.resetpage, record, () => record()?.keyid],
-    () => (ownPage.value = pageOfHost() ?? 1),
-  )
+  const toFirstPage = () => (ownPage.value = pageOfHost() ?? 1)
+  watch(() => grid.config.resetpage, toFirstPage)
+  // Another record or a draft begins on its first page too, and with all its lines.
+  const host = () => (grid.isRecordBody ? grid.parent : undefined)
+  watch([() => host()?.data, () => host() && recordId(host() as Host)], () => {
+    toFirstPage()
+    grid.clearFilter()
+  })
+
+  /** The filters in the headers hide so many lines of those that are here. */
+  function hiddenLines(): number {
+    const { hiddenCount, pivotedRows, filteredRows } = grid
+    return hiddenCount && pivotedRows.filter(isLine).length - filteredRows.filter(isLine).length
+  }
 
   const ownSize = ref(firstSize)
 
@@ -88,6 +100,10 @@ export const paging: GridFeature<Paging> = (grid) => {
     }),
     totalCount: computed(() => (isLocal() ? grid.keptRows.length : Number(grid.config.totalcount) || 0)),
     pageCount: computed(() => Math.ceil(grid.totalCount / grid.pageSize)),
+    rowsBefore: computed(() => {
+      const page = isRemote() ? Number(grid.config.shownpage) : isLocal() && grid.localPage
+      return page ? (page - 1) * grid.pageSize : 0
+    }),
     isPartOfList: computed(() => {
       const total = Math.max(isLocal() ? 0 : grid.totalCount, grid.config.listcount ?? 0)
       return total > grid.boundRows.length
@@ -99,7 +115,9 @@ export const paging: GridFeature<Paging> = (grid) => {
         return countText('仅显示前 {0} 条，共 {1} 条', boundRows.length, config.listcount)
       if (isPartOfList && isFiltered) return grid.pageFilterNote
       if (isGrouped && totalCount > pageLength()) return countOfPage('仅分组本页的 {0} 条，共 {1} 条')
-      return isPartOfList && isSortedHere ? countOfPage('仅排序本页的 {0} 条，共 {1} 条') : ''
+      if (isPartOfList && isSortedHere) return countOfPage('仅排序本页的 {0} 条，共 {1} 条')
+      const hidden = grid.pageRows.length && hiddenLines()
+      return hidden ? countText('表头筛选隐藏了 {0} 条', hidden) : ''
     }),
     pageFilterNote: computed(() => countOfPage('仅筛选本页的 {0} 条，共 {1} 条')),
     toPage(page) {
