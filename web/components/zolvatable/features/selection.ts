@@ -1,11 +1,14 @@
 import { computed, reactive, shallowRef, toRaw, watch } from 'vue'
 import { isOn } from '@common/design'
+import { say } from '@common/sentence'
+import { toast } from '@/lib/messages'
 import { referPairs, type ReferRequest } from '@/components/host'
 import type { Row } from '@/components/host/host'
 import { takesSeveral } from '@/components/host/references'
 import { finderIn } from '../core/again'
 import { foundAgain } from '../core/picks'
 import type { GridFeature } from '../grid'
+import { allCellRows } from './all-cell-rows'
 
 export interface Selecting {
   /** The rows selected in the table. */
@@ -16,7 +19,7 @@ export interface Selecting {
   mobileSelection: Row[]
   /** In a reference window that takes several rows, they stay picked while others are in the list. */
   readonly keepsPicks: boolean
-  /** What is picked there, in that order; nothing in other lists. */
+  /** What is ticked, in that order, where some of it may be on other pages or the table has sums; else nothing. */
   readonly picked: readonly Row[]
   unpick(row: Row): void
   /** What is taken with a double click on a row: what was picked on other pages comes along. */
@@ -30,8 +33,8 @@ export interface Selecting {
   clearSelection(): void
   setSelection(rows: Row[]): void
   setCurrentRow(row?: Row): void
-  /** The user's clicks on check boxes. */
-  tickRow(row: Row): void
+  /** The user's clicks on check boxes. With the Shift key they are for all rows from the last one to here. */
+  tickRow(row: Row, isFromLast?: boolean): void
   tickAll(): void
   selectionchange(selection: Row[]): Promise<void>
   select(selection: Row[], row: Row): unknown
@@ -43,10 +46,17 @@ export interface Selecting {
 export const selection: GridFeature<Selecting> = (grid) => {
   /** Raw rows, in the order in which they were selected. */
   const selected = shallowRef(new Set<Row>())
+  let lastTicked: Row | undefined
+
+  const isLocal = () => grid.props.pagetype === 'inner'
+  /** Another one tells that the server has been asked for other rows. */
+  const askedFor = () => (isLocal() ? '' : JSON.stringify([grid.partKey, grid.sortlist]))
+  let tickedIn = ''
 
   function change(rows: Iterable<Row>): void {
     selected.value = new Set(Array.from(rows, toRaw))
     grid.selection = [...selected.value]
+    tickedIn = askedFor()
   }
 
   function report(): void {
@@ -74,6 +84,31 @@ export const selection: GridFeature<Selecting> = (grid) => {
     return [...new Set([...grid.config.cols.flatMap(({ field }) => field || []), ...taken])]
   }
 
+  /** The rows that can be ticked: of a list that is here as a whole those of all pages. */
+  const tickableRows = () => (isLocal() ? grid.withChildren(grid.keptRows) : grid.selectableRows)
+
+  /** Whoever turns the page or filters may count on the ticks. What was deleted is missed by nobody. */
+  function tellLost(before: readonly Row[], now: readonly Row[]): void {
+    const kept = new Set(now.map(({ sys_zolvaguid }) => sys_zolvaguid))
+    const here = new Set(tickedIn === askedFor() ? grid.boundRows : before)
+    const count = before.filter((row) => !kept.has(row.sys_zolvaguid) && here.has(row)).length
+    if (count) toast.hint(say`已取消勾选 ${count} 条，它们不在当前显示的记录中`)
+  }
+
+  /** From the row that was ticked last to this one, as they stand in the table. */
+  function rowsFromLast(row: Row): readonly Row[] {
+    const here = recordsOf(row)
+    const rows = grid.isGrouped ? grid.selectableRows : allCellRows(grid)
+    const places = [lastTicked, here[0], here.at(-1)].map((one) => (one ? rows.indexOf(one) : -1))
+    return places.includes(-1) ? here : rows.slice(Math.min(...places), Math.max(...places) + 1)
+  }
+
+  function tick(rows: readonly Row[], isOn: boolean): void {
+    const gone = new Set(rows)
+    change(isOn ? [...selected.value, ...rows] : [...selected.value].filter((other) => !gone.has(other)))
+    report()
+  }
+
   /** Rows that are gone can't stay selected: the next deletion would take them along unseen. */
   function remaining(chosen: readonly Row[], rows: readonly Row[]): readonly Row[] {
     if (grid.keepsPicks) return foundAgain(chosen, rows, knownBy(rows))
@@ -86,15 +121,13 @@ export const selection: GridFeature<Selecting> = (grid) => {
 
   watch(
     // Without a selection the closed branches of a tree need no watching.
-    [
-      () => (grid.isTree && !selected.value.size ? grid.pageRows : grid.selectableRows),
-      () => grid.keepsPicks,
-    ],
-    () => {
+    [() => (grid.isTree && !selected.value.size ? grid.pageRows : tickableRows()), () => grid.keepsPicks],
+    ([rows]) => {
       if (!selected.value.size) return
       const before = [...selected.value]
-      const now = remaining(before, grid.selectableRows)
+      const now = remaining(before, rows)
       if (now === before) return
+      if (now.length < before.length) tellLost(before, now)
       change(now)
       if (now.length < before.length || grid.keepsPicks) return report()
       // The same rows have been sent again: to the user nothing has happened.
@@ -177,8 +210,9 @@ export const selection: GridFeature<Selecting> = (grid) => {
       return isOn(config.isrefer) && !singlesel && !!parent && takesSeveral(parent.formpara as ReferRequest)
     }),
     picked: computed(() => {
-      if (!grid.keepsPicks) return []
-      return grid.isPhoneList ? grid.mobileSelection : grid.selection
+      if (grid.isPhoneList) return grid.keepsPicks ? grid.mobileSelection : []
+      const isCounted = grid.keepsPicks || (isLocal() && grid.pageCount > 1) || grid.showSummary
+      return isCounted && !grid.singlesel ? grid.selection : []
     }),
     unpick(row) {
       if (!grid.isPhoneList) return grid.toggleRowSelection(row, false)
@@ -186,6 +220,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
       void grid.mobileSelect(row)
     },
     takenWith(row) {
+      if (!grid.keepsPicks) return [row]
       const here = new Set(grid.selectableRows)
       const others = grid.picked.filter((pick) => toRaw(pick) !== toRaw(row))
       return others.every((pick) => here.has(toRaw(pick))) ? [row] : [...others, row]
@@ -199,16 +234,13 @@ export const selection: GridFeature<Selecting> = (grid) => {
       const rows = recordsOf(row)
       const isSelected = rows.every((record) => selected.value.has(record))
       const on = wanted ?? !isSelected
-      if (on === isSelected) return
-      const gone = new Set(rows)
-      change(on ? [...selected.value, ...rows] : [...selected.value].filter((other) => !gone.has(other)))
-      report()
+      if (on !== isSelected) tick(rows, on)
     },
     toggleAllSelection() {
       const rows = new Set(grid.selectableRows)
-      const kept = grid.keepsPicks ? [...selected.value] : []
+      const others = [...selected.value].filter((row) => !rows.has(row))
       const isWhole = grid.selectableRows.every((row) => selected.value.has(row))
-      change(isWhole ? kept.filter((row) => !rows.has(row)) : [...kept, ...rows])
+      change(isWhole ? others : [...others, ...rows])
       report()
     },
     clearSelection() {
@@ -231,9 +263,12 @@ export const selection: GridFeature<Selecting> = (grid) => {
       grid.highlightedRow = row
       grid.currentchange(row, previous)
     },
-    tickRow(row) {
-      grid.toggleRowSelection(row)
-      for (const record of recordsOf(row)) grid.select(grid.selection, reactive(record))
+    tickRow(row, isFromLast = false) {
+      const isTicked = !grid.isSelected(row)
+      const records = isFromLast && !grid.singlesel ? rowsFromLast(row) : recordsOf(row)
+      lastTicked = recordsOf(row)[0]
+      tick(records, isTicked)
+      for (const record of records) grid.select(grid.selection, reactive(record))
     },
     tickAll() {
       grid.toggleAllSelection()

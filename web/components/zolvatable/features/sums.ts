@@ -16,6 +16,8 @@ export interface Sums {
   /** Goes up when a value that may be summed has changed. */
   sumsVersion: number
   /** The texts of the sum row, one for each column. */
+  /** What the ticked rows come to, where the table has sums. */
+  readonly pickedSums: string
   getSummaries(asked: { columns: readonly EventColumn[] }): string[]
 }
 
@@ -59,22 +61,27 @@ export const sums: GridFeature<Sums> = (grid) => {
     return sumsOf(watched(grid.summedRows), fields)
   })
 
+  /** Each sum with the name of its column. */
+  function namedSums(rows: readonly Row[], more: (column: GridColumn) => string = () => ''): string[] {
+    void grid.sumsVersion
+    const summed = grid.config.cols.filter(isSummed)
+    const titleOf = columnTitles(summed)
+    return summed.flatMap((column) => {
+      const { field = '' } = column
+      const sum = sumOf(watched(rows), field)
+      if (sum === undefined) return []
+      return `${titleOf(column)}: ${customSum(field, rows, shownSum(column, sum) + more(column))}`
+    })
+  }
+
   /** Cards have no columns: one text names all sums. */
   function cardSums(): string {
-    void grid.sumsVersion
-    const rows = watched(grid.keptRows)
     // The sum of one page must not pass for that of the list.
     const { isPartOfList, config } = grid
     const hasWhole = config.summarytype === 'server'
-    const summed = grid.config.cols.filter(isSummed)
-    const titleOf = columnTitles(summed)
-    const parts = summed.flatMap((column) => {
-      const { field = '' } = column
-      const sum = sumOf(rows, field)
-      if (sum === undefined) return []
-      const text = shownSum(column, sum) + (isPartOfList && hasWhole ? `/${wholeSum(column)}` : '')
-      return `${titleOf(column)}: ${customSum(field, rows, text)}`
-    })
+    const parts = namedSums(grid.keptRows, (column) =>
+      isPartOfList && hasWhole ? `/${wholeSum(column)}` : '',
+    )
     return [isPartOfList && !hasWhole && parts.length ? getLang('本页合计') : '', ...parts].join(' ').trim()
   }
 
@@ -85,6 +92,7 @@ export const sums: GridFeature<Sums> = (grid) => {
         grid.config.cols.some((column) => isSummed(column) && column.viewtype === 'number'),
     ),
     sumsVersion: 0,
+    pickedSums: computed(() => (grid.showSummary ? namedSums(grid.picked).join(' ') : '')),
     getSummaries({ columns }) {
       if (grid.isPhoneList) return [cardSums()]
       const texts = columns.map((event) => {

@@ -6,6 +6,7 @@ import { shownNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { isFileColumn } from '../files/cell-file'
 import { fileCell } from '../files/file-cell'
+import type { Row } from '@/components/host/host'
 import type { Grid } from '../grid'
 import type { Fill, MakeCell } from './body'
 import { customCell } from './custom-cell'
@@ -15,13 +16,16 @@ import { expandCell, treeCell } from './tree-cells'
 /** Cells by the kind of their column; what isn't here shows its value. */
 const kinds: Record<string, (grid: Grid, column: GridColumn) => MakeCell> = {
   selection: selectionCell,
-  index: (grid) => (cell) => (row, index) =>
-    (cell.textContent = String(grid.linePlace(row)?.number ?? index + 1)),
+  index: (grid) => (cell) => (row, index) => (cell.textContent = numberOf(grid, row, index)),
   link: linkCell,
   custom: customCell,
   formula: formulaCell,
   expand: expandCell,
 }
+
+/** Counts through over the pages, as messages about lines do. Trees are numbered as they are open. */
+const numberOf = (grid: Grid, row: Row, index: number): string =>
+  String((grid.linePlace(row)?.number ?? index + 1) + (grid.isTree ? 0 : grid.rowsBefore))
 
 export function cellMaker(grid: Grid, { column }: LeafColumn): MakeCell {
   const make = grid.isGrouped ? groupedMaker(grid, column) : plainMaker(grid, column)
@@ -128,14 +132,16 @@ function selectionCell(grid: Grid): MakeCell {
     const box = cell.appendChild(element('input', { type: 'checkbox', tabIndex: -1 }))
     const setTick = tickSetter(box)
     let shown: Parameters<Fill>[0]
+    let isFromLast = false
+    box.addEventListener('click', ({ shiftKey }) => (isFromLast = shiftKey))
     box.onchange = () => {
-      grid.tickRow(shown)
+      grid.tickRow(shown, isFromLast)
       box.checked = grid.isSelected(shown)
     }
     return (row, index) => {
       shown = row
       setTick(grid.isSelected(row))
-      box.ariaLabel = String(index + 1)
+      box.ariaLabel = numberOf(grid, row, index)
     }
   }
 }
