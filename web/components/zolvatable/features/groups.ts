@@ -73,7 +73,7 @@ export const groups: GridFeature<Groups> = (grid) => {
       if (!grid.isGrouped) return grid.pageRows
       // An edited row may belong to another group.
       void grid.rowsVersion
-      const sorted = (rows: readonly Row[]) => sortedRows(rows, grid.sortlist, grid.columnsByField)
+      const sorted = (rows: readonly Row[]) => sortedRows(rows, grid.groupSorts, grid.columnsByField)
       made = buildGroups(sorted(grid.pageRows), grouped.value, textIn, summed.value, known)
       for (const [group, rows] of made) members.set(group, rows)
       return sorted([...made.keys()])

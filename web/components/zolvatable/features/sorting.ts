@@ -10,10 +10,12 @@ import type { GridFeature } from '../grid'
 export type SortOrder = 'ascending' | 'descending'
 
 export interface Sorting {
-  /** The sorted columns, in the order in which they were first sorted. Where there are groups, these are sorted. */
+  /** The sorted columns, in the order in which they were first sorted, as the headers show them. */
   sortlist: SortEntry[]
-  /** The same for the rows, which stay as they are while their groups are sorted. */
+  /** By what the rows stand in order. They stay as they are while somebody sorts their groups. */
   readonly rowSorts: SortEntry[]
+  /** By what the groups do, which else stand in the order in which their rows come. */
+  readonly groupSorts: readonly SortEntry[]
   /** For scripts: the last header sort of a grid that sorts by itself. */
   sortinfo: { field: string; sorttype: string }
   /** The user has sorted: the designer's order holds no more. */
@@ -62,11 +64,11 @@ export const sorting: GridFeature<Sorting> = (grid) => {
     },
   })
 
-  /** Until somebody sorts them, groups stand in the order in which their rows come. */
-  const groupSort = ref<SortEntry[]>([])
+  /** Nothing until the user sorts the groups. */
+  const groupSort = ref<SortEntry[]>()
   watch(
     () => grid.isGrouped,
-    () => (groupSort.value = []),
+    () => (groupSort.value = undefined),
   )
 
   /** Rows that came in an order can't go back to that of their query by themselves. */
@@ -87,10 +89,11 @@ export const sorting: GridFeature<Sorting> = (grid) => {
 
   return {
     sortlist: computed({
-      get: () => (grid.isGrouped ? groupSort.value : grid.rowSorts),
+      get: () => groupSort.value ?? grid.rowSorts,
       set: (entries) => ((grid.isGrouped ? groupSort : sort).value = entries),
     }),
     rowSorts: computed(() => sort.value ?? unsorted),
+    groupSorts: computed(() => groupSort.value ?? []),
     sortinfo: { field: '', sorttype: '' },
     isUserSorted: computed({
       get: () => sort.value !== undefined,
@@ -104,17 +107,17 @@ export const sorting: GridFeature<Sorting> = (grid) => {
     colSortable: ({ sortable }) => !isOn(grid.config.disablesortcol) && isOn(sortable),
     tableSortChange({ prop, order }) {
       const direction = order === 'ascending' ? 'asc' : 'desc'
-      const entries = new Map(grid.sortlist.map((entry) => [entry.property, entry]))
-      if (order) entries.set(prop, { property: prop, direction })
-      else entries.delete(prop)
-      grid.sortlist = [...entries.values()]
       if (grid.localSort) grid.sortinfo = { field: prop, sorttype: direction }
+      if (!order) return grid.keepSorts((field) => field !== prop)
+      const entries = new Map(grid.sortlist.map((entry) => [entry.property, entry]))
+      entries.set(prop, { property: prop, direction })
+      grid.sortlist = [...entries.values()]
       if (!grid.isGrouped && needsServer()) void sortByServer()
     },
     clearSort: () => grid.keepSorts(() => false),
     keepSorts(isShown) {
       const kept = (entries: SortEntry[]) => entries.filter(({ property }) => isShown(property))
-      groupSort.value = kept(groupSort.value)
+      groupSort.value &&= kept(groupSort.value)
       const { rowSorts } = grid
       const left = kept(rowSorts)
       if (left.length === rowSorts.length) return
