@@ -15,9 +15,9 @@ export interface Sums {
   readonly showSummary: boolean
   /** Goes up when a value that may be summed has changed. */
   sumsVersion: number
-  /** The texts of the sum row, one for each column. */
   /** What the ticked rows come to, where the table has sums. */
   readonly pickedSums: string
+  /** The texts of the sum row, one for each column. */
   getSummaries(asked: { columns: readonly EventColumn[] }): string[]
 }
 
