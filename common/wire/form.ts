@@ -6,6 +6,8 @@ export interface DataSetEntry {
   LimitParams?: string[]
   /** The fields of a list for which forms let people choose one value alone. */
   single?: string[]
+  /** How forms write the times of day in the texts of a list, by field, where that is without seconds. */
+  times?: Record<string, string>
   [setting: string]: unknown
 }
 

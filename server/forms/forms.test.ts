@@ -89,6 +89,7 @@ it('tells with a list what forms call the codes in it, also where they find the 
       list: [
         { type: 'select', field: 'ccity', options: choices },
         { type: 'select', field: 'ctrade', options: { options: [{ value: 'toys', label: '玩具' }] } },
+        { type: 'time', field: 'csales', options: { timeformat: 'HH:mm' } },
       ],
     },
   })
@@ -108,6 +109,7 @@ it('tells with a list what forms call the codes in it, also where they find the 
         ctrade: { names: expect.arrayContaining([{ code: 'toys', name: '玩具' }]) as unknown },
       },
       single: ['clevel'],
+      times: { csales: 'HH:mm' },
     },
   ])
 })

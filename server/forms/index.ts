@@ -19,7 +19,7 @@ import { mayUse } from '../core/rights'
 import { mayPress } from '../rights/button-rights'
 import { allowedForm, checkInUse, opensRecords, type Caller } from '../rights/forms'
 import { guestFields } from '../rights/guest-fields'
-import { withSeveral } from '../rights/field-inputs'
+import { withEntries } from '../rights/field-inputs'
 import { namesFromForms } from '../rights/shown-fields'
 import type { Form } from '../rights/stored-forms'
 import { actionOperations } from './actions'
@@ -70,12 +70,15 @@ async function withNames(entry: DataSetEntry, caller: Caller): Promise<DataSetEn
   if (!source) return entry
   const readable = caller.user.code ? source : { ...source, fields: guestFields(caller.db, source) }
   const names = await namesFromForms(caller, readable)
-  const single = [...withSeveral(caller.db, readable).fields.values()].flatMap(({ name, isSeveral }) =>
-    isSeveral === false ? name : [],
+  const fields = [...withEntries(caller.db, readable).fields.values()]
+  const single = fields.flatMap(({ name, isSeveral }) => (isSeveral === false ? name : []))
+  const times = fields.flatMap(({ name, type, datePattern }) =>
+    type === 'text' && datePattern ? [[name, datePattern] as const] : [],
   )
   return {
     ...entry,
     ...(Object.keys(names).length && { names }),
+    ...(times.length && { times: Object.fromEntries(times) }),
     ...(single.length && { single }),
   }
 }

@@ -5,7 +5,7 @@ import { dayOf } from '../core/dates'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
 import { takeSaid } from '../core/said'
-import { withSeveral } from '../rights/field-inputs'
+import { withEntries } from '../rights/field-inputs'
 import { allowedList, refuseFormerNames } from '../rights/forms'
 import { guestFields } from '../rights/guest-fields'
 import {
@@ -88,7 +88,7 @@ export const listOperations = [
     },
     async (asked, context) => {
       const { user, rest, now, requestSize } = context
-      const found = withSeveral(context.db, findSource('lists', asked.typeid, context))
+      const found = withEntries(context.db, findSource('lists', asked.typeid, context))
       const source = withWords(found, asked.columnwords)
       refuseLostFilters(context.db, source, asked.filtervalues)
       const filters = { ...plainFilters(rest), ...asked.filtervalues }

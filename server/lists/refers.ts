@@ -10,7 +10,7 @@ import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from 
 import { bare, longText, operation, rawText, refuseUnknown, required, text } from '../core/operation'
 import { quoteName } from '../core/quote-name'
 import type { Row } from '../core/database'
-import { withSeveral } from '../rights/field-inputs'
+import { withEntries } from '../rights/field-inputs'
 import type { Caller } from '../rights/forms'
 import { columnWords, withWords } from './column-words'
 import { pageAsText } from './page-as-text'
@@ -89,7 +89,7 @@ export const referOperations = [
     },
     async (asked, context) => {
       const { user, rest } = context
-      const found = withSeveral(context.db, findSource('refers', asked.typeid, context))
+      const found = withEntries(context.db, findSource('refers', asked.typeid, context))
       const source = withWords(found, asked.columnwords)
       const tree = decodeField(context, 'treewhere', decodeField(context, 'treewhere', asked.treewhere))
       const selection = selectionOf(source, user, {

@@ -3,7 +3,7 @@ import { codesIn, knownCodes } from '../../common/values-in'
 import { companyOf } from '../company/company'
 import { flagChoices, type ModelField } from '../company/model'
 import type { SqlValue } from '../core/database'
-import { withSeveral } from '../rights/field-inputs'
+import { withEntries } from '../rights/field-inputs'
 import { startOddServer } from '../testing'
 
 const server = startOddServer()
@@ -159,7 +159,7 @@ it.each(['trip', 'guide'])(
   'finds what the cells of a %s show or other texts of it would, and nothing else',
   async (code) => {
     const list = companyOf(db).lists.get(`${code}_list`)
-    const source = list && withSeveral(db, list)
+    const source = list && withEntries(db, list)
     const fields = [...(source?.fields.values() ?? [])].filter(({ name }) => name !== 'keyid')
     for (let row = 0; row < 60; row++) {
       const values = fields.map((field) => (field.name === source?.key ? `N-${row}` : randomValue(field)))

@@ -36,15 +36,28 @@ export function severalIn(inputs: readonly DesignInput[]): boolean | undefined {
   return isChosen ? false : undefined
 }
 
-/** The rows with word of the texts for which forms let people choose several values, or one alone. */
-export function withSeveral(db: Db, source: Source): Source {
+/** How forms write the times of day in a field, where all of them leave out the seconds. */
+function timePattern([first, ...others]: readonly DesignInput[]): string | undefined {
+  const pattern = first?.datePattern?.startsWith('H') ? first.datePattern : undefined
+  return others.every(({ datePattern }) => datePattern === pattern) ? pattern : undefined
+}
+
+/**
+ * The rows with word of what forms have people enter as texts: times of day, and choices, where they may take several or
+ * one alone.
+ */
+export function withEntries(db: Db, source: Source): Source {
   const inputs = new Map<string, DesignInput[]>()
   for (const { uses } of source.origins.flatMap(({ code }) => formsWithModel(db, code)))
     for (const input of [...uses.inputs, ...uses.columns])
       inputs.set(input.field, [...(inputs.get(input.field) ?? []), input])
   const marked = [...source.fields].map(([name, field]): [string, ModelField] => {
-    const isSeveral = field.type === 'text' ? severalIn(inputs.get(name) ?? []) : undefined
-    return [name, isSeveral === undefined ? field : { isSeveral, ...field }]
+    const own = field.type === 'text' ? (inputs.get(name) ?? []) : []
+    const [isSeveral, datePattern] = [severalIn(own), timePattern(own)]
+    return [
+      name,
+      { ...(isSeveral !== undefined && { isSeveral }), ...(datePattern && { datePattern }), ...field },
+    ]
   })
   return { ...source, fields: new Map(marked) }
 }

@@ -180,6 +180,8 @@ export interface RowSource {
   names?: Record<string, NamedCodes>
   /** Fields that hold one choice alone. */
   single?: string[]
+  /** How forms write the times of day in its texts, by field. */
+  times?: Record<string, string>
 }
 
 export interface HostState {

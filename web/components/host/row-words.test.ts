@@ -57,6 +57,14 @@ test.each([
   expect(rowWords([null, host], 'ORDERS')(field, value)).toBe(text)
 })
 
+test('columns write times of day as forms do, unless their design says how', () => {
+  const cols: GridColumn[] = [{ field: 'at' }, { field: 'at', viewtype: 'time', viewformatter: 'HH' }]
+  const host = hostWith({ cols })
+  host.bodyitems.orders = { ...list, times: { at: 'HH:mm' } }
+  nameCodes(host)
+  expect(cols.map(({ viewformatter }) => viewformatter)).toEqual(['HH:mm', 'HH'])
+})
+
 test('people read names that come after the rows', () => {
   const choices = { bremote: 1, datasource: 'people', valuename: 'id', labelname: 'name' }
   const column: GridColumn = { field: 'who', editable: 1, edittype: 'select', options: { options: choices } }

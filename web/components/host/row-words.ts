@@ -14,15 +14,18 @@ const isBareNumber = ({ viewtype, ungrouped, viewformatter, autosum }: GridColum
   viewtype === 'number' && isOn(ungrouped) && isBlank(viewformatter) && !isOn(autosum)
 
 /**
- * Gives columns the names that nobody could write into their design, because forms look them up in rows. From then on
- * cells, filters, searches and exports know them. Scripts that format such a field go on getting its codes.
+ * Gives columns the names that nobody could write into their design, because forms look them up in rows, and times of day
+ * as forms write them. From then on cells, filters, searches and exports know them. Scripts that format such a field go on getting its codes.
  */
 export function nameCodes(host: Host): void {
   for (const grid of host.gridControls) {
-    const { names = {}, single = [] } = host.bodyitems[sourceOf(grid)] ?? {}
+    const { names = {}, single = [], times = {} } = host.bodyitems[sourceOf(grid)] ?? {}
     for (const column of grid.cols ?? []) {
       const { field = '', coltype, editable } = column
       if (single.includes(field)) column.isSingle = true
+      const isWritten = isFormatted(column) || textOf(grid.formatter).includes(field)
+      if (times[field] && !coltype && !isWritten)
+        Object.assign(column, { viewtype: 'time', viewformatter: times[field] })
       const found = Object.hasOwn(names, field) ? names[field] : undefined
       const isNamed = codeNames(column).length > 0 || editorNames(column, host.remotedata).length > 0
       if (!found?.isFound || coltype || isOn(editable) || isNamed) continue

@@ -28,12 +28,13 @@ const columns: Record<string, GridColumn> = {
   minute: { field: 'f', viewtype: 'date', viewformatter: 'YYYY-MM-DD HH:mm' },
   rate: { field: 'f', viewtype: 'number', viewformatter: '#,###.00' },
   total: { field: 'total', viewtype: 'number', viewformatter: '#,###.00' },
+  opens: { field: 'opens', viewtype: 'time', viewformatter: 'HH:mm' },
   tagged: { field: 'tags', viewtype: 'number' },
 }
 
 const source = {
   fields: {},
-  items: { tags: { dbtype: '文本' }, total: { precision: 2 } },
+  items: { tags: { dbtype: '文本' }, opens: { dbtype: '文本' }, total: { precision: 2 } },
   items1: { codes: '枚举${"code":"1","name":"Berlin"}', guide: '参照$guide$code' },
 } as unknown as RowSource
 
@@ -106,6 +107,11 @@ test.each<[string, string, unknown, string, Partial<Question>?]>([
   ['at', "<=N'*'", '2026-05-03', "f <=N'2026/05/03'"],
   ['at', "=N'*'", '2026-05-03 00:00:00', "f =N'2026/05/03 00:00:00'"],
   ['at', "!=N'*'", '8:05', "not (f like N'% 08:05%')"],
+  // Times of day that are stored without one.
+  ['opens', "=N'*'", '8:05', "f between N'08:05:00' and N'08:05:59'"],
+  ['opens', ">N'*'", '8:05', "f >N'08:05:59'"],
+  ['opens', has, '08:05', "f like N'%08:05%:%'"],
+  ['opens', has, '下午3点', "f like N'%15:00%:%'"],
 ])('%s %s %j asks for %s', (name, compare, value, text, more) => {
   const question = ask(name, { compare, value, ...more })
   expect(askedText('f', question)).toBe(text)

@@ -107,18 +107,23 @@ function dateAnswer(
   return ends[0] ? spanAnswer(ends, comparison, column) : { fault: 'date' }
 }
 
-/** A time without a day is that of any day, and comes neither before nor after others. */
+/** A time without a day is that of any day, and comes neither before nor after others, unless the column has no days. */
 function timeAnswer(text: string, comparison: ComparisonChoice, column: FilterColumn): Answer {
   const time = readTime(text)
   const unit = shownUnit(unitIn(text), column)
-  if (!time || !isClockUnit(unit) || /[<>]/.test(comparison.comparison)) return { fault: 'date' }
-  const value = `% ${time.slice(0, storedEnds[unit] - storedEnds.day - 1)}%`
+  const isOrder = /[<>]/.test(comparison.comparison)
+  if (!time || !isClockUnit(unit) || (isOrder && !column.hasTimes)) return { fault: 'date' }
+  const clock = time.slice(0, storedEnds[unit] - storedEnds.day - 1)
+  const ends = ['00:00:00', '23:59:59'].map((end) => clock + end.slice(clock.length))
+  if (column.hasTimes) return spanAnswer(ends, comparison, column)
+  const value = `% ${clock}%`
   return conditionAnswer({ kind: 'compare', field: column.field, comparison: 'like', value }, comparison)
 }
 
 /** Where a column of moments ends with the minutes, the stored seconds answer to nothing: a ":" follows on what is shown. */
 function shownPart(part: Answer, comparison: ComparisonChoice, column: FilterColumn): Answer {
-  const endsWithMinutes = column.viewtype === 'datetime' && shownUnit('second', column) === 'minute'
+  const endsWithMinutes =
+    (column.viewtype === 'datetime' || column.hasTimes) && shownUnit('second', column) === 'minute'
   if (!endsWithMinutes || !('text' in part) || !/^[-\d: ]+$/.test(part.text)) return part
   const isEnd = comparison.pattern.endsWith('*')
   // Another one goes before the minutes.
@@ -141,7 +146,11 @@ function datePartAnswer(text: string, column: FilterColumn): Answer {
   const unit = shownUnit(unitIn(text, datePattern(column)), column)
   if (unit === 'week') return dateAnswer(text, date, equal, column)
   const hasYear = /\d{4}|\d\D+\d+\D+\d/.test(text)
-  const start = isTimeAlone(text) ? storedEnds.day : hasYear ? 0 : storedEnds.year
+  const start = isTimeAlone(text)
+    ? storedEnds.day + Number(column.hasTimes ?? false)
+    : hasYear
+      ? 0
+      : storedEnds.year
   // "-05" alone may be a day.
   const end = unit === 'month' && !hasYear ? storedEnds.month + 1 : storedEnds[unit]
   const pattern = storedPattern.slice(start, end)

@@ -21,6 +21,8 @@ export interface FilterColumn extends GridColumn {
   takesOthers?: boolean
   /** A value may be several of them, joined by ",". */
   hasSeveral?: boolean
+  /** Its texts are times of day, without the day. */
+  hasTimes?: boolean
   /** The decimals that cells show of numbers which are stored with others. */
   roundedTo?: number | undefined
 }
@@ -47,10 +49,12 @@ export function filterColumns(
     if (coltype || !field || (needsLabel && !label)) return []
     const kind = kindOf(known?.[field], column, dataSets)
     const found = source?.names?.[field]
+    const hasTimes = column.viewtype === 'time' && holdsText(source?.items[field])
     return {
       ...column,
       field,
       ...kind,
+      ...(hasTimes && { hasTimes, dbtype: 'text' }),
       takesOthers: found?.isFound && toRaw(column.enumarr) === toRaw(found.names),
       hasSeveral: kind.dbtype === 'enum' && holdsText(source?.items[field]),
       roundedTo: roundedTo(column, source?.items[field]),

@@ -55,8 +55,8 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
   function kindOf(field: string): Partial<ConditionRow> {
     const column = filter.gridcols.find((candidate) => candidate.field === field)
     if (!column) return {}
-    const { dbtype, viewtype, f_reftype: reftype, f_retfield: retfield, f_enumstr } = column
-    const isListed = dbtype === 'refer' || dbtype === 'enum'
+    const { dbtype, viewtype, hasTimes, f_reftype: reftype, f_retfield: retfield, f_enumstr } = column
+    const isListed = dbtype === 'refer' || dbtype === 'enum' || hasTimes
     return {
       dbtype: isListed ? dbtype : variant.kindOf(String(viewtype ?? '')),
       ...{ reftype, retfield, f_enumstr },

@@ -76,19 +76,21 @@ export const builders = {
         precisionitems: body.precisionitem ?? {},
         names: definition.names,
         ...(definition.single && { single: definition.single }),
+        ...(definition.times && { times: definition.times }),
       })
     }
     return undefined
   },
 
   refer(host, definition) {
-    const { ReferType = '', bodyitems = [], names, single } = definition
+    const { ReferType = '', bodyitems = [], names, single, times } = definition
     for (const body of bodyitems) {
       addRows(host, definition, body, {
         type: 'refer',
         refertype: ReferType,
         names,
         ...(single && { single }),
+        ...(times && { times }),
         ...(body.fields !== undefined && { items1: body.fields }),
       })
     }
