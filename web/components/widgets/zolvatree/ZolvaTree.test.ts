@@ -140,3 +140,14 @@ test('a node asks for its rows when it is opened, and again after a refusal', as
   expect(labels()).toEqual(['全部', '华东', '云砚市'])
   expect(tree.getNode('e1')).toMatchObject({ isLeaf: true, data: { leaf: true } })
 })
+
+test('the arrows lead from row to row, also where rows lack their value', () => {
+  const { page } = draw({}, {}, [{ label: '华东' }, { label: '华南' }, { label: '华北' }])
+  const [first] = page.querySelectorAll<HTMLElement>('[role=treeitem]')
+  first?.focus()
+  const labels = ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp'].map((key) => {
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, code: key, bubbles: true }))
+    return document.activeElement?.textContent
+  })
+  expect(labels).toEqual(['华南', '华北', '华东', '华北'])
+})
