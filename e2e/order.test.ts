@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { write } from './hands'
+import { doubleClick, write } from './hands'
 import { button, field, prepareWalks, recordRoute } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -114,4 +114,45 @@ test('a copy is put aside, given up, taken up again and saved as an order of its
   await page.reload()
   await expect.poll(() => contact.inputValue()).toBe('副本联系人')
   expect(await total(page)).toBe(amount)
+})
+
+test('what is done to filtered or ticked lines leaves the others alone, and the next order has all its lines', async () => {
+  const page = await openAs('sunyue', '/show?formid=order')
+  const rows = lines(page).locator('tbody tr:not(.gap)')
+  await button(page, '上一张').click()
+  await button(page, '复制').click()
+  await lines(page).getByRole('columnheader', { name: '单位' }).hover()
+  await button(page, '筛选 单位').click()
+  await page.getByRole('checkbox', { name: '把', exact: true }).check()
+  await page.keyboard.press('Enter')
+  await page.getByText('表头筛选隐藏了').waitFor()
+  const count = await rows.count()
+  expect(count).toBeGreaterThan(1)
+  const units = () =>
+    page.evaluate<string>(
+      `activehost.data.order_lines.filter((line) => line.cmemo === '急用').map((line) => line.cunit).join('')`,
+    )
+
+  await button(page, '批改').click()
+  const dialog = page.getByRole('dialog', { name: '批改' })
+  await dialog.getByText(`共 ${count} 条`).waitFor()
+  await write(dialog.getByRole('combobox', { name: '修改字段' }), '备注')
+  await page.keyboard.press('Enter')
+  await write(field(dialog, '值'), '急用')
+  await button(dialog, '确 定').click()
+  await expect.poll(units).toBe('把'.repeat(count))
+
+  await lines(page).getByRole('checkbox', { name: '1', exact: true }).click()
+  await lines(page)
+    .getByRole('checkbox', { name: String(count), exact: true })
+    .click({ modifiers: ['Shift'] })
+  await page.getByText(`已选 ${count} 条`).waitFor()
+  await doubleClick(button(page, '删行'))
+  await expect.poll(units).toBe('')
+  expect(await page.getByText('请选择需要删除的行').count()).toBe(0)
+
+  await button(page, '放弃').click()
+  await button(page, '确定').click()
+  await button(page, '上一张').click()
+  await expect.poll(() => page.getByText('表头筛选隐藏了').count()).toBe(0)
 })

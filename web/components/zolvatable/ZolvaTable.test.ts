@@ -454,7 +454,7 @@ test('pages: held rows are cut by the grid, others asked of the host', async () 
   expect([remote.grid.pagerdisabled, remote.grid.pageCount]).toEqual([false, 5])
 })
 
-test('a grid never stays behind its last page, and another record begins on the first', async () => {
+test('a grid never stays behind its last page, and another record begins on the first, with all its lines', async () => {
   const numbered = (length: number) => Array.from({ length }, (_, a) => ({ a }))
   const { grid, host, lines } = await show({ cols: [text('a')], pagesize: 2 }, numbered(5))
   const pages = () => [grid.page, grid.currentPage]
@@ -465,9 +465,11 @@ test('a grid never stays behind its last page, and another record begins on the 
   lines.push({ a: 9 })
   await nextTick()
   expect(pages()).toEqual([2, 2])
+  grid.selectChange({ type: 'a', value: '9' })
+  grid.toPage(2)
   Object.assign(host.data, { keyid: 'other', lines: numbered(6) })
   await nextTick()
-  expect(pages()).toEqual([1, 1])
+  expect([pages(), grid.totalCount]).toEqual([[1, 1], 6])
   grid.toPage(3)
   grid.doFilter((rows: Row[]) => rows.slice(0, 1))
   expect([pages(), grid.pageData.length]).toEqual([[1, 1], 1])

@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
+import { toast } from '@/lib/messages'
 import { writeSheetFile } from '@/lib/workbook/write-sheet'
 import { provideHost } from '@/components/host'
 import type { FormHost, Row } from '@/components/host/host'
@@ -91,6 +92,48 @@ test('groups stand for their rows: they open, sum up and select them, and are no
   await nextTick()
   expect(texts()).toHaveLength(3)
   expect(grid.linePlace(rows[1] ?? {})).toBeUndefined()
+})
+
+test('a sort of groups is by their sums, and leaves the rows of the page as they are', async () => {
+  const { grid, texts } = await show({ cols: [col('a'), amount], pagesize: 2 }, goods())
+  grid.displayByGroup(['a'], false)
+  grid.tableSortChange({ prop: 'n', order: 'descending' })
+  await nextTick()
+  expect(texts()).toEqual(['y|7', 'x|5'])
+  grid.displayByGroup([], false)
+  await nextTick()
+  expect([texts(), grid.sortlist]).toEqual([['x|5', 'y|7'], []])
+})
+
+test('ticks outlive a turned page, go on from the last one by Shift, and are told when a filter takes them', async () => {
+  const hint = vi.spyOn(toast, 'hint')
+  const rows = ['x', 'y', 'x', 'y', 'x'].map((a, n) => ({ a, n }))
+  const cols = [{ coltype: 'selection' }, { coltype: 'index' }, col('a'), col('n')]
+  const { grid, lines, page, texts } = await show({ cols, pagesize: 2 }, rows)
+  const click = (line: number, shiftKey = false) =>
+    lines()
+      [line]?.querySelector('input')
+      ?.dispatchEvent(new MouseEvent('click', { shiftKey, bubbles: true }))
+  click(1)
+  grid.toPage(2)
+  await nextTick()
+  expect(texts()).toEqual(['|3|x|2', '|4|y|3'])
+  click(1, true)
+  await nextTick()
+  expect([grid.batchRows(), page.querySelector('.picked')?.textContent]).toEqual([
+    rows.slice(1, 4),
+    expect.stringContaining('3'),
+  ])
+  expect(hint).not.toHaveBeenCalled()
+
+  grid.selectChange({ type: 'a', value: 'x' })
+  await nextTick()
+  expect([grid.batchRows(), String(hint.mock.lastCall?.[0])]).toEqual([
+    [rows[2]],
+    expect.stringContaining('2'),
+  ])
+  grid.clearSelection()
+  expect([grid.batchRows().length, grid.partNote]).toEqual([3, '表头筛选隐藏了 2 条'])
 })
 
 test('the moments of a day are one group where cells show the day', async () => {

@@ -266,11 +266,14 @@ test('columns of one’s own stand in the order that the dialog gives them, at o
   expect([shown(), open(stored()).shown()]).toEqual([expected, expected])
 })
 
-test('a column that its user hides filters no more', async () => {
+test('a column that its user hides filters, sorts and groups no more', async () => {
   const { grid } = open()
   grid.selectChange({ type: 'a', value: 'nothing' })
+  for (const prop of ['a', 'b']) grid.tableSortChange({ prop, order: 'ascending' })
+  grid.displayByGroup(['a'], false)
   grid.setFieldVisible()
   Object.assign(grid.colstoset?.[0] ?? {}, { visible: false })
   await grid.saveDefCols()
   expect(grid.tableData).toHaveLength(1)
+  expect([grid.isGrouped, grid.sortlist]).toEqual([false, [{ property: 'b', direction: 'asc' }]])
 })

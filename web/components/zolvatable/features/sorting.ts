@@ -69,6 +69,7 @@ export const sorting: GridFeature<Sorting> = (grid) => {
   watch(
     () => grid.isGrouped,
     () => (groupSort.value = undefined),
+    { flush: 'sync' },
   )
 
   /** Rows that came in an order can't go back to that of their query by themselves. */
