@@ -439,6 +439,21 @@ test('a single-select grid keeps the row selected last; rows that go leave the s
   expect(several.grid.selection).toEqual(several.lines)
 })
 
+test('ticks that go with a page of the server are told, and not those of rows that were deleted', async () => {
+  const rowsOf = (...codes: string[]) => codes.map((keyid) => ({ keyid, a: keyid }))
+  const props = reactive({ pagetype: 'remote', griddata: rowsOf('1', '2', '3') })
+  const cols = [{ coltype: 'selection' }, text('a')]
+  const { grid } = await show({ cols, pagesize: 3, totalcount: 9 }, [], { toPage: vi.fn() }, props)
+  for (const row of grid.selectableRows) grid.tickRow(row)
+  props.griddata = rowsOf('1', '2')
+  await nextTick()
+  expect([grid.selection.length, toasts()]).toEqual([2, []])
+  grid.toPage(2)
+  props.griddata = rowsOf('4', '5')
+  await nextTick()
+  expect([grid.selection, toasts()]).toEqual([[], [['hint', '已取消勾选 2 条，它们不在当前显示的记录中']]])
+})
+
 test('pages: held rows are cut by the grid, others asked of the host', async () => {
   const rows = Array.from({ length: 5 }, (_, a) => ({ a }))
   const { grid } = await show({ cols: [text('a')], pagesize: 2 }, rows)

@@ -19,7 +19,7 @@ import type { GridFeature } from '../grid'
  *        │  the filters in the headers
  *   filteredRows
  *        │  the sorts in the headers, then the filter of a script
- *   keptRows             what is counted, and summed for the whole list
+ *   keptRows             what is counted, summed for the whole list, changed by 批改, and keeps its ticks on all pages
  *        │  the order of the design, until the user sorts
  *   orderedRows          what is exported
  *        │  the page is cut out, and passes the filter of the embedding component

@@ -66,9 +66,13 @@ export const sums: GridFeature<Sums> = (grid) => {
     void grid.sumsVersion
     const summed = grid.config.cols.filter(isSummed)
     const titleOf = columnTitles(summed)
+    const sums = sumsOf(
+      watched(rows),
+      summed.map(({ field = '' }) => field),
+    )
     return summed.flatMap((column) => {
       const { field = '' } = column
-      const sum = sumOf(watched(rows), field)
+      const sum = sums.get(field)
       if (sum === undefined) return []
       return `${titleOf(column)}: ${customSum(field, rows, shownSum(column, sum) + more(column))}`
     })
