@@ -225,6 +225,33 @@ test('a drop-down keeps what was typed: a price before its slow answer, a code w
   ])
 })
 
+test('a code that is typed back counts, however late the answer for the one between them comes', async () => {
+  const { page, lines } = await openLines({ cols: [searched(), column('iprice', 'number')] })
+  await typeInto(page, 0, 0, 'P0101\n')
+  await page.evaluate('form.pending.settled()')
+  expect((await lines())[0]).toMatchObject({ iprice: 260 })
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(/referdata/, (route) => held.then(() => route.continue()))
+  const asked = page.waitForRequest(/referdata.*P0102/)
+  await typeInto(page, 0, 0, 'P0102')
+  await asked
+  await page.keyboard.press('Tab')
+  await typeInto(page, 0, 0, 'P0101\n')
+  answer()
+  await page.evaluate('form.pending.settled()')
+  expect((await lines())[0]).toMatchObject({ cproduct: 'P0101', iprice: 260 })
+
+  await page.goto(server.page('/show?formid=order&isnew=1'))
+  const person = page.getByLabel('业务员', { exact: true })
+  await write(person, '张伟')
+  await page.keyboard.press('Tab')
+  await write(person, '孙悦')
+  await page.keyboard.press('Tab')
+  await page.evaluate('activehost.pending.settled()')
+  expect(await person.inputValue()).toBe('孙悦')
+})
+
 test('a row is copied with what its look-up brings', async () => {
   const { page, lines } = await openLines({}, { delay: 500 })
   await typeInto(page, 0, 0, 'P0101\n')

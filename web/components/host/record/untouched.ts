@@ -57,6 +57,8 @@ export const isWrittenSince = (record: Row, field: string, moment: number): bool
   (entryInto(record, field)?.writtenAt ?? 0) > moment
 
 interface LaterEntries {
+  /** Whether somebody has written into the field itself since. */
+  isWritten(field: string): boolean
   /** Whether somebody has entered something there since, or what follows from a later entry has come. */
   has(field: string): boolean
   /** Whether a field still has what has followed from an earlier entry, however late that came. */
@@ -71,12 +73,16 @@ export function entriesFromNow(record: Row, repeated = ''): LaterEntries {
   const at = entryInto(record, repeated)?.at ?? newMoment()
   return {
     has: (field) => (entryInto(record, field)?.at ?? 0) > at,
+    isWritten: (field) => isWrittenSince(record, field, at),
     isBroughtEarlier(field) {
       const entry = entryInto(record, field)
       return !!entry?.brought && entry.brought.value === record[field] && entry.at < at
     },
     addBrought(fields) {
-      for (const field of fields) note(record, field, { at, brought: { value: record[field] } })
+      for (const field of fields) {
+        const { writtenAt = 0 } = entryInto(record, field) ?? {}
+        note(record, field, { at, writtenAt: Math.min(writtenAt, at), brought: { value: record[field] } })
+      }
     },
   }
 }

@@ -32,7 +32,7 @@ export interface EntryStart {
   wasLost: boolean
   /** False for a field that the user has filled or emptied since: that is newer than any answer. */
   isUntouched(pair: ReferPair): boolean
-  /** The field itself has got another value since, which no older entry has brought along. */
+  /** Somebody has written there since, or it has got another value that no older entry has brought along. */
   isOvertaken(): boolean
   /** Notes which fields have followed from the value, which is as old as they are, and gives them back. */
   followed(written: string[]): string[]
@@ -95,7 +95,7 @@ export function entryStart(pending: Pending, entered: EnteredValue, moment?: num
       const isAsBefore = isBlank(now) || (!wasLost && now === before[pair.target])
       return isAsBefore || later.isBroughtEarlier(pair.target)
     },
-    isOvertaken: () => target[field] !== held && !later.isBroughtEarlier(field),
+    isOvertaken: () => later.isWritten(field) || (target[field] !== held && !later.isBroughtEarlier(field)),
     followed(written) {
       later.addBrought([...written, field])
       return written
