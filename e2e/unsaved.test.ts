@@ -60,6 +60,15 @@ test('a number typed last is asked about, also when its tab is closed from anoth
   await (await question).accept()
 })
 
+test('a choice typed last into a design is asked about', async () => {
+  const page = await openAs('sheji', '/formdesign?formid=customer')
+  await page.getByText('客户名称').first().click()
+  await write(page.getByRole('combobox', { name: '绑定字段名' }), '行业(ctrade)')
+  const question = page.waitForEvent('dialog')
+  await page.close({ runBeforeUnload: true })
+  await (await question).accept()
+})
+
 test('a comment keeps each letter, and stays with its record until its writer lets it go', async () => {
   const page = await openAs('sunyue', '/show?formid=order&key=order-2000')
   const box = page.getByRole('textbox', { name: '请输入评论内容' })

@@ -1,5 +1,6 @@
-import { onScopeDispose, watch } from 'vue'
+import { onScopeDispose } from 'vue'
 import { onBeforeRouteLeave } from 'vue-router'
+import { finishTyping } from '@/kit/keyboard-hold'
 import { confirm } from './messages'
 import { askBeforeUnload, holdsUnsaved, isAtWork, standInside, type RecordHost } from './unsaved'
 
@@ -8,26 +9,11 @@ import { askBeforeUnload, holdsUnsaved, isAtWork, standInside, type RecordHost }
  * before it closes the page, and the main frame before it closes the page's tab.
  */
 export function guardUnsaved(isUnsaved: () => boolean): void {
-  const page: Window & { voucher?: RecordHost } = window
-  const mark: RecordHost = { vostate: 'edit' }
-  let release: (() => void) | undefined
-  const end = () => {
-    release?.()
-    release = undefined
-    if (page.voucher === mark) delete page.voucher
-  }
-  watch(
-    isUnsaved,
-    (unsaved) => {
-      end()
-      if (!unsaved) return
-      release = askBeforeUnload()
-      // A dialog may be unsaved on a page that is, too.
-      page.voucher ??= mark
-    },
-    { flush: 'sync', immediate: true },
-  )
-  onScopeDispose(end)
+  guardDraft(() => {
+    // Some fields tell what was typed only when they are left.
+    finishTyping(document.body)
+    return isUnsaved()
+  })
 }
 
 /** The same for a whole page, whose Back button asks too. */

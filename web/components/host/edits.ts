@@ -1,5 +1,6 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { isWriting } from '@/kit/fields/hands'
 import { uuid } from '@/lib/format/keys'
 import { TransportError } from '@/lib/request/failure'
 import { Refusal } from '@/lib/request/operation'
@@ -246,9 +247,11 @@ export const edits: FormFeature<Edits> = (host: FormHost & EditState) => {
       if (host.isgivenup) return false
       if (String(next) !== String(host.data.keyid) && hasNotes(host)) return true
       if (host.vostate === 'browse') return false
-      host.pending.takeTyped()
+      // The app asks while its user types: what is written isn't finished by that.
+      if (!isAppAsking) host.pending.takeTyped()
       const { headitems, data, headbefore, vostate } = host
       return (
+        (isAppAsking && isWriting()) ||
         isUnanswered(host) ||
         isHeadChanged(headitems, data, headbefore) ||
         // What was typed may still be looked up.
