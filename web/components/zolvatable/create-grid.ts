@@ -8,6 +8,7 @@ import { textOf } from '@/lib/format/text'
 import { showsCards } from './core/heights'
 import { actions } from './features/actions'
 import { batchEditing } from './features/batch-edit'
+import { cellBlocks } from './features/cell-block'
 import { columnSettings } from './features/column-settings'
 import { columns } from './features/columns'
 import { display } from './features/display'
@@ -37,6 +38,7 @@ import { selection } from './features/selection'
 import { sorting } from './features/sorting'
 import { sums } from './features/sums'
 import { tree } from './features/tree'
+import { undoing } from './features/undo'
 import { view } from './features/view'
 import { writing } from './features/writing'
 import type { Grid, GridFeature, GridProps, GridState } from './grid'
@@ -56,6 +58,8 @@ const features: readonly GridFeature<object>[] = [
   selection,
   permissions,
   editing,
+  cellBlocks,
+  undoing,
   pivotFollowing,
   writing,
   references,

@@ -6,6 +6,7 @@ import type { Pending } from '@/components/host/pending'
 import type { GridHandle } from '@/components/host/registries'
 import type { Actions } from './features/actions'
 import type { BatchEditing } from './features/batch-edit'
+import type { CellBlocks } from './features/cell-block'
 import type { ColumnSettings } from './features/column-settings'
 import type { Columns } from './features/columns'
 import type { Display } from './features/display'
@@ -34,6 +35,7 @@ import type { Selecting } from './features/selection'
 import type { Sorting } from './features/sorting'
 import type { Sums } from './features/sums'
 import type { Tree } from './features/tree'
+import type { Undoing } from './features/undo'
 import type { View } from './features/view'
 import type { Writing } from './features/writing'
 
@@ -122,6 +124,8 @@ export interface GridMembers
     Selecting,
     Permissions,
     Editing,
+    CellBlocks,
+    Undoing,
     Writing,
     CellReferences,
     RowCommands,

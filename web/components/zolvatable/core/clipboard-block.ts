@@ -1,3 +1,5 @@
+import { asMarkup } from '@/kit/escape'
+
 const cellPattern = /"([^"]*(?:""[^"]*)*)"(?=[\t\r\n]|$)|[^\t\r\n]*/y
 const separator = /\t|\r\n|\r|\n/y
 
@@ -41,3 +43,23 @@ export function copiedBlock(copied: DataTransfer | null, isLongText: boolean): s
 /** The same for whoever pastes into no text: a single value is a block, too. */
 export const copiedCells = (copied: DataTransfer | null): string[][] =>
   copiedBlock(copied, false) ?? [[withoutEnd(copied?.getData('text/plain') ?? '')]]
+
+/** A text is quoted where its own signs would end a cell, or be taken for quotes. */
+const quoted = (text: string) => (/^"|[\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
+
+/** Sheets would begin a new row at a line end, and make numbers of codes such as "0012". */
+function tableCell(cell: string | number): string {
+  const isCode = typeof cell === 'string' && /^\d[\d.e]*$/i.test(cell)
+  const text = asMarkup(cell).replace(/\r\n|\r|\n/g, '<br style="mso-data-placement:same-cell">')
+  return `<td${isCode ? ` style="mso-number-format:'\\@'"` : ''}>${text}</td>`
+}
+
+/** A block of cells as spreadsheets copy it. A plain value needs no table. */
+export function putBlock(copied: DataTransfer, lines: readonly (string | number)[][]): void {
+  const texts = lines.map((line) => line.map((cell) => quoted(String(cell))).join('\t'))
+  const text = texts.length > 1 ? texts.map((line) => `${line}\r\n`).join('') : (texts[0] ?? '')
+  copied.setData('text/plain', text)
+  if (text === String(lines[0]?.[0])) return
+  const rows = lines.map((line) => `<tr>${line.map(tableCell).join('')}</tr>`)
+  copied.setData('text/html', `<table>${rows.join('')}</table>`)
+}

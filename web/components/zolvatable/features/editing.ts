@@ -8,7 +8,7 @@ import { alertBox } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { isSameColumn } from '../core/columns'
 import { editableColumns, firstColumn, isEditable, nextColumn } from '../core/edit-walk'
-import { columnOf } from '../core/event-column'
+import { columnOf, eventColumn } from '../core/event-column'
 import { fromLeft } from '../core/header'
 import { refuses } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
@@ -21,6 +21,8 @@ export interface EditedCell {
   field: string
   /** Others may show the same field. */
   column: GridColumn
+  /** Somebody has begun to write on the cell: that takes the place of its value. */
+  isWrittenAnew?: boolean
 }
 
 /** Where an editor stands: in a table's cell, or in the form of a whole row, as on phones. */
@@ -54,6 +56,8 @@ export interface Editing {
   setCellEditable(row: Row, field: string, column?: GridColumn): void
   /** Brings a cell into sight, ready for typing. */
   leadTo(row: Row, field: string): void
+  /** Whether keys may write into a cell: the form, its column and the script that clicks ask let them. */
+  takesKeys(row: Row, column: GridColumn): boolean
   /** Ends the edit state; what was typed is kept. */
   commitCell(): void
   keyEnter(): void
@@ -98,6 +102,10 @@ export const editing: GridFeature<Editing> = (grid) => {
     if (!grid.colVisible(column)) return false
     return isRowForm() ? !grid.rowIputReadOly(field, row, column) : grid.canWriteCell(row, field)
   }
+
+  /** A click there would be refused. The script may do more than answer, so only the next cell is asked about. */
+  const isClosed = (row: Row, column: GridColumn) =>
+    !isRowForm() && refuses(grid.cellclick1?.(row, eventColumn(column), {}, {}, grid))
 
   /** In a row's form check boxes and files are controls of their own, which never get the editor. */
   const takesEditor = (column: GridColumn) =>
@@ -154,7 +162,8 @@ export const editing: GridFeature<Editing> = (grid) => {
       moveTo(row, clicked)
       grid.currentcell = cell
       const refuse = () => {
-        if (field && cell && !isOn(grid.config.autoselect)) selectRange(cell)
+        const isPartMarked = getSelection()?.isCollapsed === false
+        if (field && cell && !isPartMarked && !isOn(grid.config.autoselect)) selectRange(cell)
       }
       if (isRefused(row, field, clicked)) return refuse()
       if (refuses(grid.cellclick1?.(row, column, cell, event, grid))) return grid.commitCell()
@@ -180,6 +189,11 @@ export const editing: GridFeature<Editing> = (grid) => {
       if (!grid.isPhoneList) grid.setCellEditable(row, field)
     },
 
+    takesKeys(row, column) {
+      const isOpen = isEditable(column) && !isRefused(row, column.field ?? '', column)
+      return isOpen && isStop(row, column) && !isClosed(row, column)
+    },
+
     commitCell() {
       grid.openEditor?.commit()
       grid.editedCell = undefined
@@ -189,7 +203,8 @@ export const editing: GridFeature<Editing> = (grid) => {
       const { currow, currentColumn } = grid
       if (!currow) return
       const entries = walkedColumns()
-      const isOpenIn = (row: Row) => (column: GridColumn) => isStop(row, column) && takesEditor(column)
+      const isOpenIn = (row: Row) => (column: GridColumn) =>
+        isStop(row, column) && takesEditor(column) && !isClosed(row, column)
       const next = nextColumn(entries, currentColumn, isOpenIn(currow))
       if (next) return grid.setCellEditable(currow, next.field ?? '', next)
       const rows = walkedRows(currow)
@@ -203,11 +218,17 @@ export const editing: GridFeature<Editing> = (grid) => {
       const { currow, currentColumn } = grid
       if (!currow) return false
       const stopsIn = (row: Row) => editableColumns(walkedColumns()).filter((column) => isStop(row, column))
+      const nextIn = (row: Row, columns: readonly GridColumn[]) =>
+        (direction > 0 ? columns : [...columns].reverse()).find((column) => !isClosed(row, column))
       const stops = stopsIn(currow)
-      const beside = stops[stops.findIndex((column) => isSameColumn(column, currentColumn)) + direction]
+      const place = stops.findIndex((column) => isSameColumn(column, currentColumn))
+      const beside = nextIn(
+        currow,
+        direction > 0 ? stops.slice(place + 1) : stops.slice(0, Math.max(0, place)),
+      )
       const rows = walkedRows(currow)
       const row = beside ? currow : rows[rows.indexOf(toRaw(currow)) + direction]
-      const column = beside ?? (row && stopsIn(row).at(direction > 0 ? 0 : -1))
+      const column = beside ?? (row && nextIn(row, stopsIn(row)))
       if (!row || !column || !takesEditor(column)) return false
       grid.setCellEditable(row, column.field ?? '', column)
       return true
@@ -219,7 +240,7 @@ export const editing: GridFeature<Editing> = (grid) => {
       const all = allCellRows(grid)
       const place = all.indexOf(toRaw(currow))
       const rows = direction > 0 ? all.slice(place + 1) : all.slice(0, place).reverse()
-      const row = rows.find((row) => isStop(row, column))
+      const row = rows.find((row) => isStop(row, column) && !isClosed(row, column))
       if (!row) return direction > 0 && growsBelow(currow)
       if (placeOf(row) < 0) grid.toPageOf(row)
       grid.setCellEditable(row, column.field ?? '', column)

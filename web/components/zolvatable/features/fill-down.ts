@@ -1,8 +1,11 @@
 import { toRaw } from 'vue'
+import type { GridColumn } from '@common/design'
 import { shortcutKeyInText } from '@/kit/shortcut-key'
 import { textOf } from '@/lib/format/text'
+import { toast } from '@/lib/messages'
+import type { Row } from '@/components/host/host'
+import { isEditable } from '../core/edit-walk'
 import type { GridFeature } from '../grid'
-import type { EditedCell } from './editing'
 
 /** The cell whose value fills the rows below it. */
 interface FillStart {
@@ -13,36 +16,45 @@ interface FillStart {
 
 export interface FillDown {
   quickInfo: { start?: FillStart }
-  /** Alt and the start key mark the cell that is edited; Alt and the end key fill from there down to this one. */
+  /** Alt and the start key mark the cell under the cursor; Alt and the end key fill from there down to this one. */
   quickKey(event: KeyboardEvent): Promise<void>
 }
 
 export const fillDown: GridFeature<FillDown> = (grid) => {
-  async function fillTo({ row, column }: EditedCell, { rowid, field }: FillStart): Promise<void> {
-    const rows = grid.cellRows
+  async function fillTo(end: Row, column: GridColumn): Promise<void> {
+    const { cellRows: rows, quickInfo } = grid
+    const { rowid, field } = quickInfo.start ?? {}
     const from = rows.findIndex(({ sys_zolvaguid }) => sys_zolvaguid === rowid)
-    const value = rows[from]?.[field]
-    const below = from < 0 ? [] : rows.slice(from + 1, rows.findIndex((other) => other === toRaw(row)) + 1)
+    const to = rows.indexOf(toRaw(end))
+    if (field !== column.field || from < 0 || to <= from)
+      return toast.warning('没有填充：起点应在本页同一列的上方')
+    const value = rows[from]?.[field ?? '']
     await grid.writeMany('filledDown', async (write) => {
-      for (const target of below) await write(target, column, value)
+      for (const target of rows.slice(from + 1, to + 1)) await write(target, column, value)
     })
   }
 
   return {
     quickInfo: {},
     async quickKey(event) {
-      const { editedCell, config, quickInfo } = grid
+      const { config, quickInfo, editedCell } = grid
       // With both keys some keyboards write letters of their own.
-      if (!event.altKey || event.ctrlKey || !editedCell) return
-      const { row, field } = editedCell
+      if (!event.altKey || event.ctrlKey) return
+      const { rows, columns } = editedCell
+        ? { rows: [editedCell.row], columns: [editedCell.column] }
+        : (grid.cellsMeant() ?? { rows: [], columns: [] })
+      const [row] = rows
+      const end = rows.at(-1)
+      const [column] = columns
+      if (!row || !end || !column || !isEditable(column)) return
       const isPressed = (letter: string) => shortcutKeyInText(event) === letter.toLowerCase()
       if (isPressed(textOf(config.startkey) || 's')) {
         event.preventDefault()
+        const { field = '' } = column
         quickInfo.start = { rowindex: grid.cellRows.indexOf(toRaw(row)), field, rowid: row.sys_zolvaguid }
       } else if (isPressed(textOf(config.endkey) || 'e')) {
         event.preventDefault()
-        if (quickInfo.start?.field !== field) return
-        await fillTo(editedCell, quickInfo.start)
+        await fillTo(end, column)
       }
     },
   }

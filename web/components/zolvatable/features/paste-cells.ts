@@ -12,12 +12,15 @@ import { refuses } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
 import type { Grid, GridFeature } from '../grid'
 import { allCellRows } from './all-cell-rows'
+import type { CellBlock } from './cell-block'
 import type { WriteCell } from './writing'
 import { inWritingOrder } from './writing-order'
 
 export interface PastedCells {
   /** Spreads a copied block over the rows and columns that begin with this cell. */
   pasteBlock(row: Row, field: string, lines: readonly string[][], column?: GridColumn): Promise<void>
+  /** A tick and a file have no empty text. */
+  emptyCells(block: CellBlock): Promise<void>
 }
 
 /** A new line after its script, as start values are written into it, and the fields that the script has filled. */
@@ -103,6 +106,15 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       const work = (write: WriteCell) => spread(lines, columns, targets, write, begun)
       await grid.writeMany('pasted', work, undefined, entered)
       void grid.pending.during(() => completeLines(begun))
+    },
+    async emptyCells({ rows, columns }) {
+      const emptied = columns.filter((column) => takesText({ column }) && column.edittype !== 'checkbox')
+      await grid.writeMany('emptied', async (write) => {
+        for (const row of rows) {
+          for (const column of emptied)
+            if (!isBlank(row[column.field ?? '']) && grid.takesKeys(row, column)) await write(row, column, '')
+        }
+      })
     },
   }
 }

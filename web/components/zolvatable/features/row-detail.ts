@@ -2,7 +2,6 @@ import { computed, toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { say } from '@common/sentence'
-import { withBusy } from '@/lib/busy'
 import { copyObject, textOf } from '@/lib/format/text'
 import { confirm, toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
@@ -10,6 +9,7 @@ import type { Row } from '@/components/host/host'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
+import { putBack } from './put-back'
 
 /** Rows that are edited or read as forms: in their cards on phones, or alone on the whole screen. */
 export interface RowDetail {
@@ -43,9 +43,6 @@ export interface RowDetail {
   mobileRow(row: Row): Row
 }
 
-/** Milliseconds before a mask tells that scripts are still at work. */
-const maskDelay = 200
-
 export const rowDetail: GridFeature<RowDetail> = (grid) => {
   const isRequired = ({ coltype, field, allownull }: GridColumn) =>
     !coltype && !!field && grid.isDemanded(field, !isOn(allownull))
@@ -59,29 +56,6 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
     // Whoever opens a row may write into it at once.
     { flush: 'sync' },
   )
-
-  function restore(row: Row, before: Row): void {
-    for (const field of Object.keys(row)) if (!(field in before)) Reflect.deleteProperty(row, field)
-    Object.assign(row, before)
-  }
-
-  /** Scripts hear of it as of any change: they keep totals elsewhere. What they make of the row itself goes back too. */
-  async function putBack(row: Row, before: Row, changed: readonly string[]): Promise<void> {
-    const entered = changed.filter((field) =>
-      grid.config.cols.some((column) => column.field === field && isEditable(column)),
-    )
-    // What is still being looked up for the row isn't wanted any more, and scripts may still write into it.
-    restore(row, before)
-    await grid.pending.quieted()
-    const run = async () => {
-      for (const field of entered) {
-        restore(row, before)
-        await grid.valuechanged(row, field, before[field])
-      }
-      restore(row, before)
-    }
-    await withBusy('数据处理中', run, maskDelay)
-  }
 
   return {
     rowtable: [],
@@ -158,12 +132,12 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
         rowBefore: before,
       } = grid
       if (!row || !before || grid.rowdisabled) return true
-      const changed = Object.keys({ ...before, ...row }).filter(
+      const isChanged = Object.keys({ ...before, ...row }).some(
         (field) => field !== 'sys_zolvaflag' && textOf(row[field]) !== textOf(before[field]),
       )
-      if (!changed.length) return true
+      if (!isChanged) return true
       if (!(await confirm('确定要放弃当前操作吗', '放弃'))) return false
-      await putBack(row, before, changed)
+      await putBack(grid, new Map([[row, before]]))
       return true
     },
 

@@ -41,6 +41,7 @@ const ways = {
   picked: {},
   ticked: { isStored: true },
   pasted: {},
+  emptied: { isNewsOnly: true },
   imported: { isCodesOnly: true, runsOn: true },
   /** From a workbook whose rows are taken as they are. */
   unchecked: { isCodesOnly: true, isAlone: true },
@@ -178,9 +179,11 @@ export const writing: GridFeature<Writing> = (grid) => {
       const asked =
         keepsKnown && entry.among ? await grid.referTakes(row, column, found.value, entry.among) : {}
       if (!asked) return
+      const endEntry = grid.noteRow(row, field, entry.among)
       const written = putCell(grid, row, field, found.value)
       if (isAlone) grid.rowWritten(written)
       else await grid.cellChanged(written, column, option ?? found.value, { ...entry, ...asked })
+      endEntry()
     },
 
     async writeMany(way, work, text, entered = () => []) {

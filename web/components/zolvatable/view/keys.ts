@@ -1,8 +1,10 @@
-import { computed, nextTick, ref, toRaw, type Ref } from 'vue'
+import { nextTick, toRaw, type Ref } from 'vue'
 import { isOn } from '@common/design'
-import type { Row } from '@/components/host/host'
-import { copiedCells } from '../core/clipboard-block'
+import { isWriting } from '@/kit/fields/hands'
+import { shortcutKey } from '@/kit/shortcut-key'
+import { textOf } from '@/lib/format/text'
 import { isSameColumn, showsValues, type LeafColumn } from '../core/columns'
+import { isEditable } from '../core/edit-walk'
 import { eventColumn } from '../core/event-column'
 import type { Grid } from '../grid'
 import type { TableBody } from './body'
@@ -13,6 +15,12 @@ const steps: Record<string, [rows: number, columns: number]> = {
   ArrowLeft: [0, -1],
   ArrowRight: [0, 1],
 }
+
+/** Whoever has such an editor chooses with it. */
+const writtenOtherwise = ['checkbox', 'radio', 'image']
+
+const isLetter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+  key.length === 1 && !ctrlKey && !metaKey && !altKey
 
 const ends: Record<string, number> = { Home: -Infinity, End: Infinity }
 
@@ -26,50 +34,23 @@ export function cellKeys(
   const placeOf = (list: readonly LeafColumn[]) =>
     list.findIndex(({ column }) => isSameColumn(column, grid.currentColumn))
 
-  /** The identity of the group under the cursor. A group is no record, so scripts know of no current row then. */
-  const groupId = ref<unknown>()
-  const group = computed(() =>
-    grid.currow || !grid.isGrouped
-      ? undefined
-      : grid.groupedRows.find(({ sys_zolvaguid }) => sys_zolvaguid === groupId.value),
-  )
-  const rowHere = () => grid.currow ?? group.value
-
-  const lines = () =>
-    grid.isGrouped ? grid.visibleRows.filter((row) => !grid.detailOwner(row)) : grid.cellRows
-
-  function enterGroup(row: Row): void {
-    groupId.value = row.sys_zolvaguid
-    grid.currow = undefined
-  }
-
-  function enterRow(row: Row): void {
-    grid.currow = row
-    grid.currentrowindex = grid.cellRows.indexOf(row)
-    grid.setCurrentRow(grid.currow)
-  }
-
   function move(rows: number, places: number): void {
     const shown = columns.value.filter(showsValues)
-    const walked = lines()
-    const here = rowHere()
+    const { walkedRows: walked, cursorRow: here } = grid
     const at = here ? walked.indexOf(toRaw(here)) : -1
     const place = Math.max(0, placeOf(shown)) + (at < 0 ? 0 : places)
     const row = walked[Math.max(0, Math.min(at + rows, walked.length - 1))]
     const next = shown[Math.max(0, Math.min(place, shown.length - 1))]
     if (!row || !next) return
-    grid.currentColumn = next.column
-    if (grid.membersOf(row)) enterGroup(row)
-    else enterRow(row)
+    grid.enterCell({ row, column: next.column })
     body.value?.reveal(row)
   }
 
   /** As many rows as there is room for. */
   function movePage(direction: 1 | -1): void {
-    const here = rowHere()
+    const { walkedRows: walked, cursorRow: here } = grid
     const next = body.value?.pageFrom(here, direction)
     if (!next) return
-    const walked = lines()
     const at = here ? walked.indexOf(toRaw(here)) : -1
     const to = walked.indexOf(toRaw(grid.detailOwner(next) ?? next))
     move(to === at ? direction : to - at, 0)
@@ -77,8 +58,8 @@ export function cellKeys(
 
   /** What a key does to a group: arrows to the sides and Enter open and close it. */
   function turnGroup(key: string): boolean {
-    const { value: row } = group
-    if (!row || !['ArrowLeft', 'ArrowRight', 'Enter'].includes(key)) return false
+    const { cursorRow: row } = grid
+    if (!row || !grid.membersOf(row) || !['ArrowLeft', 'ArrowRight', 'Enter'].includes(key)) return false
     grid.toggleRowExpansion(row, key === 'Enter' ? undefined : key === 'ArrowRight')
     return true
   }
@@ -86,24 +67,24 @@ export function cellKeys(
   /** From the first cell of a record there is one more way to the left: to its group. */
   function leaveToGroup(): boolean {
     const row = grid.isGrouped && placeOf(columns.value.filter(showsValues)) <= 0 && grid.currow
-    const walked = lines()
+    const { walkedRows: walked } = grid
     const before = row ? walked.slice(0, walked.indexOf(toRaw(row))) : []
     const heading = before.filter((one) => grid.membersOf(one)).at(-1)
     if (!heading) return false
-    enterGroup(heading)
+    grid.enterCell({ row: heading, column: grid.currentColumn })
     body.value?.reveal(heading)
     return true
   }
 
-  function open(event: KeyboardEvent | ClipboardEvent): void {
+  function open(event: KeyboardEvent): void {
     const { currow } = grid
     const place = placeOf(columns.value)
     const current = columns.value[place]
     if (!currow || !current) return
     const column = eventColumn(current.column)
     // A list has nothing to type into: Enter does to its row what clicks do.
-    if ('key' in event && event.key === 'Enter' && !grid.canedit) openRow(currow, column, event)
-    else if ('key' in event && current.column.coltype === 'link') void grid.linkClick(currow, current.column)
+    if (event.key === 'Enter' && !grid.canedit) openRow(currow, column, event)
+    else if (current.column.coltype === 'link') void grid.linkClick(currow, current.column)
     else grid.cellClick(currow, column, body.value?.cellOf(currow, place), event)
     // Cells without a field of their own leave it open where the keyboard is.
     grid.currentColumn ??= current.column
@@ -122,17 +103,49 @@ export function cellKeys(
   }
 
   function tick(): void {
-    const row = rowHere()
+    const { cursorRow: row } = grid
     if (row && grid.isSelectable) grid.tickRow(row)
+  }
+
+  /** Letters on a cell take the place of its value: its editor is there before the browser writes them. */
+  function write(event: KeyboardEvent): void {
+    const { currow: row, currentColumn: column } = grid
+    const isWritten = column && isEditable(column) && !writtenOtherwise.includes(textOf(column.edittype))
+    if (!row || !isWritten || !grid.canWriteCell(row, column.field ?? '')) return
+    // A cell that a script keeps closed would leave the editor open where it was.
+    grid.commitCell()
+    open(event)
+    if (grid.editedCell) grid.editedCell.isWrittenAnew = true
+  }
+
+  /** Takes back the last entry, unless somebody is writing: then the browser takes back letters. */
+  function undo({ target }: KeyboardEvent): boolean {
+    const isAtCell = target === scroller.value || (target as Element).closest('.editor, td')
+    if (!isAtCell || isWriting()) return false
+    void grid.undoEntry().then(focusCell)
+    return true
+  }
+
+  function empty(): void {
+    const block = grid.cellsMeant()
+    if (block && grid.canedit) void grid.emptyCells(block)
+  }
+
+  /** Back from an editor to its cell. */
+  async function focusCell(): Promise<void> {
+    await nextTick()
+    scroller.value?.focus({ preventScroll: true })
   }
 
   return {
     move,
-    group,
-    enterGroup,
+    focusCell,
     onKey(event: KeyboardEvent): void {
+      const { key, ctrlKey, metaKey, altKey, shiftKey } = event
+      const command = (ctrlKey || metaKey) && !altKey && !shiftKey ? shortcutKey(event) : ''
+      if (command === 'z' && undo(event)) return event.preventDefault()
       if (event.target !== event.currentTarget) return
-      const { key, ctrlKey } = event
+      void grid.quickKey(event)
       const step = steps[key]
       const end = ends[key]
       if (turnGroup(key) || (key === 'ArrowLeft' && leaveToGroup())) return event.preventDefault()
@@ -142,25 +155,10 @@ export function cellKeys(
       else if (key === 'Enter' && isOn(grid.config.isrefer)) take()
       else if (key === 'Enter' || key === 'F2') open(event)
       else if (key === ' ') tick()
-      else return
+      else if (key === 'Delete' || key === 'Backspace') empty()
+      else if (command === 'a') grid.markAllCells()
+      else return isLetter(event) ? write(event) : undefined
       event.preventDefault()
-    },
-    /** Into the cell under the cursor, which opens as for typing. An open editor takes the text itself. */
-    onPaste(event: ClipboardEvent): void {
-      const isEmpty = !event.clipboardData?.getData('text/plain')
-      if (isEmpty || !grid.canedit || document.activeElement !== event.currentTarget) return
-      // A locked cell would leave the editor open where it was.
-      grid.commitCell()
-      open(event)
-      if (!grid.editedCell) return
-      event.preventDefault()
-      const { row, field, column } = grid.editedCell
-      void grid.pasteBlock(row, field, copiedCells(event.clipboardData), column)
-    },
-    /** Back from an editor to its cell. */
-    async focusCell(): Promise<void> {
-      await nextTick()
-      scroller.value?.focus({ preventScroll: true })
     },
   }
 }

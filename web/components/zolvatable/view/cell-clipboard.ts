@@ -1,0 +1,88 @@
+import { onBeforeUnmount, onMounted, type Ref } from 'vue'
+import { isBlank } from '@common/blank'
+import type { GridColumn } from '@common/design'
+import { wordsOf } from '@/kit/markup-text'
+import { textOf } from '@/lib/format/text'
+import type { Row } from '@/components/host/host'
+import { tickText } from '../core/captions'
+import { isNumberColumn } from '../core/cell-form'
+import { copiedCells, putBlock } from '../core/clipboard-block'
+import { dateFormOf, shownDate } from '../edit/cell-value'
+import { editorOf } from '../features/editing'
+import { isFileColumn } from '../files/cell-file'
+import type { Grid } from '../grid'
+
+/** What a copied cell says: all of its value, in words that cells of its kind take. */
+function copiedText(grid: Grid, row: Row, column: GridColumn): string | number {
+  const { field = '', coltype, edittype } = column
+  if (coltype === 'formula') return textOf(grid.formulaVal(grid.formulaKey(column), row))
+  const value = editorOf(grid, row, field)?.typedText() ?? row[field]
+  if (isBlank(value) || isFileColumn(column)) return ''
+  if (isNumberColumn(column) && Number.isFinite(Number(value))) return Number(value)
+  if (edittype === 'checkbox') return tickText(column, value)
+  const form = dateFormOf(column)
+  if (form) return shownDate(value, form.pattern)
+  const shown = grid.readableValue(row, column, value)
+  return shown === value ? textOf(value) : wordsOf(textOf(shown))
+}
+
+/** Whether the browser has marked a text where the keyboard is, in an editor or in a cell. */
+function isTextMarked(cell: Element | undefined): boolean {
+  const { activeElement: box } = document
+  if (box instanceof HTMLInputElement || box instanceof HTMLTextAreaElement)
+    return box.selectionStart !== box.selectionEnd
+  const marked = getSelection()
+  return !!cell && marked?.isCollapsed === false && cell.contains(marked.anchorNode)
+}
+
+/**
+ * Copying and pasting of cells. Browsers tell of both where a text was marked last, which may be anywhere by now, so the
+ * whole page is listened to.
+ */
+export function cellClipboard(
+  grid: Grid,
+  scroller: Ref<HTMLElement | null>,
+  cursorCell: () => Element | undefined,
+): void {
+  const leaving = new AbortController()
+
+  function copy(event: ClipboardEvent): void {
+    const { activeElement } = document
+    const isHere =
+      activeElement === scroller.value ||
+      activeElement?.closest('.scroller > .editor')?.parentElement === scroller.value
+    const block = isHere && (grid.markedCells || !isTextMarked(cursorCell())) ? grid.cellsMeant() : undefined
+    if (!block || !event.clipboardData) return
+    event.preventDefault()
+    const { rows, columns } = block
+    putBlock(
+      event.clipboardData,
+      rows.map((row) => columns.map((column) => copiedText(grid, row, column))),
+    )
+  }
+
+  /** A single value fills all cells that are marked. */
+  function paste(event: ClipboardEvent): void {
+    const isEmpty = !event.clipboardData?.getData('text/plain')
+    if (isEmpty || !grid.canedit || document.activeElement !== scroller.value) return
+    grid.commitCell()
+    const { rows = [], columns = [] } = grid.cellsMeant() ?? {}
+    const [row] = rows
+    const [column] = columns
+    const copied = copiedCells(event.clipboardData)
+    const [[value = ''] = []] = copied
+    const isOne = copied.length === 1 && copied[0]?.length === 1
+    // The others of a block may be open where the first one is not.
+    const asked = isOne ? columns : grid.visibleColumns.map((shown) => shown.column)
+    if (!row || !column || !asked.some((one) => grid.takesKeys(row, one))) return
+    event.preventDefault()
+    const lines = isOne ? rows.map(() => columns.map(() => value)) : copied
+    void grid.pasteBlock(row, column.field ?? '', lines, column)
+  }
+
+  onMounted(() => {
+    document.addEventListener('copy', copy, { signal: leaving.signal })
+    document.addEventListener('paste', paste, { signal: leaving.signal })
+  })
+  onBeforeUnmount(() => leaving.abort())
+}

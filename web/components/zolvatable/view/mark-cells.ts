@@ -1,0 +1,110 @@
+import type { Ref } from 'vue'
+import { followDrag } from '@/kit/follow-drag'
+import { isSameColumn, type LeafColumn } from '../core/columns'
+import type { Grid } from '../grid'
+import type { TableBody } from './body'
+
+type Cell = Parameters<Grid['enterCell']>[0]
+
+/** Boxes in cells answer by themselves. */
+const ownBoxes = 'input, select, textarea'
+
+/**
+ * Marking cells by mouse: a drag marks from where it began as soon as it leaves its cell, and a click with Shift from the
+ * cursor on. Within a cell the browser marks text.
+ */
+export function cellMarking(
+  grid: Grid,
+  body: Ref<TableBody | undefined>,
+  scroller: Ref<HTMLElement | null>,
+  columns: Ref<readonly LeafColumn[]>,
+) {
+  function cellOf(element: Element): Cell | undefined {
+    const place = body.value?.placeOf(element)
+    if (!place || grid.detailOwner(place.row)) return undefined
+    return { row: place.row, column: columns.value[place.column]?.column }
+  }
+
+  /** What is nearest to the mouse: the drag may have left the table, and the table may scroll below it. */
+  function cellAt({ clientX, clientY }: MouseEvent): Cell | undefined {
+    const { value: element } = scroller
+    if (!element) return undefined
+    const { left, top } = element.getBoundingClientRect()
+    const [head, foot] = ['thead', 'tfoot'].map(
+      (part) => element.querySelector<HTMLElement>(part)?.offsetHeight ?? 0,
+    )
+    const within = (place: number, least: number, most: number) =>
+      Math.max(least + 2, Math.min(place, most - 2))
+    const x = within(clientX, left, left + element.clientWidth)
+    const y = within(clientY, top + (head ?? 0), top + element.clientHeight - (foot ?? 0))
+    const cell = document
+      .elementsFromPoint(x, y)
+      .find((found) => found.matches('td') && element.contains(found))
+    return cell && cellOf(cell)
+  }
+
+  const isSame = (one: Cell, other: Cell) =>
+    one.row.sys_zolvaguid === other.row.sys_zolvaguid && isSameColumn(one.column, other.column)
+
+  function drag(press: MouseEvent, start: Cell, isInEditor: boolean): void {
+    const following = new AbortController()
+    let last = press
+    const follow = () => {
+      const end = cellAt(last)
+      if (!end) return
+      const isLeft = !isSame(start, end)
+      // Whoever marks a text in its editor goes beyond the edges.
+      if (!grid.markedCells && (!isLeft || (isInEditor && start.row.sys_zolvaguid === end.row.sys_zolvaguid)))
+        return
+      if (!grid.markedCells) {
+        grid.commitCell()
+        grid.enterCell(start)
+      }
+      grid.markCells(start, isLeft ? end : undefined)
+    }
+    const end = () => {
+      following.abort()
+      if (!grid.markedCells) return
+      getSelection()?.removeAllRanges()
+      scroller.value?.focus({ preventScroll: true })
+    }
+    scroller.value?.addEventListener('scroll', follow, { signal: following.signal })
+    followDrag(press, {
+      move(event) {
+        last = event
+        follow()
+      },
+      drop: end,
+      giveUp() {
+        grid.markCells(start)
+        end()
+      },
+    })
+  }
+
+  return {
+    onMousedown(event: MouseEvent): void {
+      const { target, button, shiftKey } = event
+      if (button || !(target instanceof Element)) return
+      const { editedCell: edited } = grid
+      const isInEditor = !!edited && !!target.closest('.editor')
+      if (isInEditor) {
+        if (!shiftKey && target.matches('input')) drag(event, edited, true)
+        return
+      }
+      const cell = target.closest(ownBoxes) ? undefined : cellOf(target)
+      const { cursorRow: row, currentColumn: column } = grid
+      if (!cell) return
+      if (!shiftKey || !row) return drag(event, cell, false)
+      if (isSame({ row, column }, cell)) return
+      event.preventDefault()
+      grid.commitCell()
+      grid.markCells({ row, column }, cell)
+      getSelection()?.removeAllRanges()
+      scroller.value?.focus({ preventScroll: true })
+    },
+    /** A click that has marked cells is no click on one. */
+    isMarking: ({ shiftKey, target }: MouseEvent) =>
+      shiftKey && !!grid.markedCells && !(target as Element).closest(ownBoxes),
+  }
+}
