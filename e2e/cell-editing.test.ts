@@ -321,6 +321,114 @@ test('arrows take what was typed and lead down a column, also to lines that are 
   ])
 })
 
+test('an order is written and corrected as in a sheet', async () => {
+  const byCode = product({ referfield: 'ccode,cname,iprice', retfield: 'cproduct,cproductname,iprice' })
+  const cols = [{ ...byCode, field: 'cproduct' }, column('cproductname', ''), ...defaultColumns.slice(1)]
+  const cellclick = "return column.property != 'iprice' || row.cproduct != 'P0102'"
+  const { page, lines } = await openLines({ cols, cellclick })
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const { keyboard, mouse } = page
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await (key.length > 1 ? keyboard.press(key) : keyboard.type(key))
+  }
+  const copy = (text: string) => page.evaluate((text) => navigator.clipboard.writeText(text), text)
+  const copied = () => page.evaluate(() => navigator.clipboard.readText())
+  async function drag(from: [row: number, place: number], to: [row: number, place: number]): Promise<void> {
+    await cell(page, ...from).hover()
+    await mouse.down()
+    await cell(page, ...to).hover()
+    await mouse.up()
+  }
+  const fields = ['cproduct', 'iquantity', 'iprice', 'cmemo']
+  const stored = async () => (await lines()).map((line) => fields.map((field) => line[field] ?? '').join(' '))
+  const steps: [what: string, act: () => Promise<unknown>, expected: string[]][] = [
+    [
+      'codes are pasted',
+      async () => {
+        await copy('P0101\nP0102\nP0103\n')
+        await cell(page, 0, 0).click()
+        await page.locator('.cell-editor :focus').waitFor()
+        await press('Control+v')
+      },
+      ['P0101  260 ', 'P0102  312 ', 'P0103  374.4 '],
+    ],
+    [
+      'letters on a cell begin its entry, and an arrow leads on',
+      async () => {
+        await press('Escape')
+        await cell(page, 0, 1).click()
+        await press('x', 'ArrowRight', '5', '0', 'ArrowDown', '6', 'ArrowDown', '7', 'Escape', 'Escape')
+      },
+      ['P0101 50 260 ', 'P0102 6 312 ', 'P0103  374.4 '],
+    ],
+    [
+      'one entry is taken back, and the next letters correct it',
+      () => press('Control+z', '8', 'Enter'),
+      ['P0101 50 260 ', 'P0102 8 312 ', 'P0103  374.4 '],
+    ],
+    [
+      'a column is pasted where the mouse has marked it, whichever cell is open',
+      async () => {
+        await copy('7\n8\n9\n')
+        await drag([0, 2], [2, 2])
+        await press('Control+v')
+      },
+      ['P0101 7 260 ', 'P0102 8 312 ', 'P0103 9 374.4 '],
+    ],
+    ['Delete empties what is marked', () => press('Delete'), ['P0101  260 ', 'P0102  312 ', 'P0103  374.4 ']],
+    [
+      'which is taken back as one',
+      () => press('Control+z'),
+      ['P0101 7 260 ', 'P0102 8 312 ', 'P0103 9 374.4 '],
+    ],
+    [
+      'a cell is copied into the next one, and the keys pass over what a script keeps closed',
+      async () => {
+        await cell(page, 0, 3).click()
+        await press('ArrowDown', '1', 'Escape', 'Escape', 'Control+c', 'ArrowUp', 'ArrowUp', 'Control+v')
+      },
+      ['P0101 7 374.4 ', 'P0102 8 312 ', 'P0103 9 374.4 '],
+    ],
+    [
+      'a value is filled down',
+      async () => {
+        await cell(page, 0, 4).click()
+        await press('a', 'Escape')
+        await drag([0, 4], [2, 4])
+        await press('Alt+s', 'Alt+e')
+      },
+      ['P0101 7 374.4 a', 'P0102 8 312 a', 'P0103 9 374.4 a'],
+    ],
+    [
+      'lines are copied over others',
+      async () => {
+        await cell(page, 0, 0).click()
+        await press('Escape')
+        await cell(page, 1, 4).click({ modifiers: ['Shift'] })
+        await press('Control+c', 'ArrowDown', 'Control+v')
+      },
+      ['P0101 7 374.4 a', 'P0101 7 374.4 a', 'P0102 8 312 a'],
+    ],
+  ]
+  await field(page, 'Head').click()
+  await press('h')
+  for (const [what, act, expected] of steps) {
+    await act()
+    await expect.poll(async () => [what, ...(await stored())]).toEqual([what, ...expected])
+  }
+  // Within a cell the mouse marks text.
+  const name = cell(page, 0, 1)
+  await name.hover({ position: { x: 10, y: 18 } })
+  await mouse.down()
+  await name.hover({ position: { x: 25, y: 18 } })
+  await mouse.up()
+  await press('Control+c')
+  expect(await copied()).toBe('办')
+  await save(page)
+  expect(await isSaved(page)).toBe(true)
+  expect(await page.evaluate('form.data.cmemo')).toBe('h')
+})
+
 test("on a phone the list opens for a name that several have; Enter passes over what isn't typed into", async () => {
   const tick = column('cunit', 'checkbox', { options: { options: { truelabel: '1', falselabel: '0' } } })
   const cols = [product(), tick, column('cspec', 'text'), column('iquantity', 'number')]

@@ -142,10 +142,12 @@ async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promi
   const targets = await rowsToFill(opener, request, chosen.length)
   for (const [place, target] of targets.entries()) {
     const before = { ...target }
+    const endEntry = callerOf(request)?.noteRow?.(target, fieldname ?? '', request)
     const written = fillFrom(target, pairs, chosen[place] ?? {}, callerOf(request)?.keep)
     callerOf(request)?.referWritten?.(target, before, written)
     target.sys_zolvaflag = '1'
     await callerOf(request)?.afterRefer?.(reftype, target, fieldname, fromtmp)
+    endEntry?.()
     opener.pending.stepDone()
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { copiedBlock, copiedCells } from './clipboard-block'
+import { copiedBlock, copiedCells, putBlock } from './clipboard-block'
 
 function copied(text: string, html = '') {
   return { getData: (type: string) => (type === 'text/html' ? html : text) } as DataTransfer
@@ -33,4 +33,42 @@ test.each([
 
 test('a single cell of a spreadsheet goes into another one without its line end', () => {
   expect(copiedCells(copied('a\r\n', table))).toEqual([['a']])
+})
+
+function board(): DataTransfer {
+  const held = new Map<string, string>()
+  const clipboard = {
+    getData: (type: string) => held.get(type) ?? '',
+    setData: (type: string, text: string) => void held.set(type, text),
+  }
+  return clipboard as DataTransfer
+}
+
+test.each([
+  ['a plain value', [['a "b" <c>']]],
+  ['a text of two lines', [['a\n"b"']]],
+  ['a quoted text', [['"a"']]],
+  ['a column that ends blank', [['a'], [''], ['']]],
+  [
+    'rows with tabs and codes',
+    [
+      ['0012', 'a\tb', ''],
+      ['', '1e5', '"'],
+    ],
+  ],
+])('%s is read again as it was copied', (_name, lines) => {
+  const clipboard = board()
+  putBlock(clipboard, lines)
+  expect(copiedCells(clipboard)).toEqual(lines)
+})
+
+test('a table for spreadsheets keeps lines within their cell, and codes as they are', () => {
+  const clipboard = board()
+  putBlock(clipboard, [['0012', 12, 'a\n<b>']])
+  const cells = clipboard.getData('text/html').match(/<td.*?<\/td>/g)
+  expect(cells).toEqual([
+    `<td style="mso-number-format:'\\@'">0012</td>`,
+    '<td>12</td>',
+    '<td>a<br style="mso-data-placement:same-cell">&lt;b></td>',
+  ])
 })

@@ -202,6 +202,7 @@ test('a marked value fills the rows below it, wherever the mark is meanwhile', a
   await nextTick()
   await press(0, 'e')
   expect(lines.map(({ a }) => a)).toEqual(['3', '1', '2', '4'])
+  expect(toast.warning).toHaveBeenCalledOnce()
   await press(3, 'e')
   expect(lines.map(({ a, seen }) => [a, seen])).toEqual([
     ['3', undefined],
@@ -209,6 +210,29 @@ test('a marked value fills the rows below it, wherever the mark is meanwhile', a
     ['2', undefined],
     ['3', '3'],
   ])
+})
+
+test('what was entered is taken back as a whole, without what others have written since', async () => {
+  const valuechanged = 'row.seen = value; row.n = 5'
+  const { grid, row, lines } = open(letters('1', '2', '3'), { valuechanged })
+  const before = structuredClone(lines.map((line) => ({ ...line })))
+  await grid.pasteBlock(row(0), 'a', [['x'], ['y']])
+  await grid.write(row(2), cols[0] ?? {}, 'z', 'typed')
+  await grid.undoEntry()
+  row(0).fixed = 'new'
+  await grid.undoEntry()
+  const [first, ...others] = lines
+  expect([{ ...first, fixed: 'x', sys_zolvaflag: undefined }, ...others]).toEqual(before)
+  expect(first).toMatchObject({ fixed: 'new', sys_zolvaflag: '1' })
+})
+
+test('behind a removed row nothing is taken back', async () => {
+  const { grid, row, lines } = open(letters('1', '2'))
+  await grid.write(row(0), cols[0] ?? {}, 'x', 'typed')
+  lines.pop()
+  await nextTick()
+  await grid.undoEntry()
+  expect(lines).toMatchObject([{ a: 'x' }])
 })
 
 test('a batch edit changes the rows that satisfy its conditions', async () => {

@@ -8,7 +8,7 @@ export interface Undoing {
    * Something is being entered into a row, alone or as a part of something larger, and can be taken back. Gives what is
    * called when all that follows from it is there.
    */
-  noteRow(row: Row, field: string, whole?: object, before?: Row): () => void
+  noteRow(row: Row, field: string, whole?: object): () => void
   /** Takes back the last entry, and leads to where it was. */
   undoEntry(): Promise<void>
 }
@@ -23,9 +23,12 @@ interface Change {
 interface Entry {
   whole: object
   changes: Map<Row, Change>
+  /** Too many rows to remember them all. */
+  isOver?: boolean
 }
 
-const most = 100
+const mostEntries = 100
+const mostRows = 10_000
 
 /** How a row would be without an entry. What others have written there since stays. */
 function without({ before, after }: Change, row: Row): Row {
@@ -51,12 +54,18 @@ export const undoing: GridFeature<Undoing> = (grid) => {
   )
 
   return {
-    noteRow(row, field, whole = {}, before = { ...toRaw(row) }) {
+    noteRow(row, field, whole = {}) {
       let entry = entries.find((known) => known.whole === whole)
       if (!entry) entries.push((entry = { whole, changes: new Map() }))
-      if (entries.length > most) entries.shift()
-      const change: Change = entry.changes.get(toRaw(row)) ?? { field, before }
-      entry.changes.set(toRaw(row), change)
+      if (entries.length > mostEntries) entries.shift()
+      const { changes } = entry
+      entry.isOver ||= changes.size > mostRows
+      if (entry.isOver) {
+        changes.clear()
+        return () => undefined
+      }
+      const change: Change = changes.get(toRaw(row)) ?? { field, before: { ...toRaw(row) } }
+      changes.set(toRaw(row), change)
       return () => void (change.after = { ...toRaw(row) })
     },
     async undoEntry() {

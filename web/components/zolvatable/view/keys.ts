@@ -120,7 +120,8 @@ export function cellKeys(
 
   /** Takes back the last entry, unless somebody is writing: then the browser takes back letters. */
   function undo({ target }: KeyboardEvent): boolean {
-    const isAtCell = target === scroller.value || (target as Element).closest('.editor, td')
+    const isAtCell =
+      target === scroller.value || (target as Element).closest('.scroller > :is(table, .editor)')
     if (!isAtCell || isWriting()) return false
     void grid.undoEntry().then(focusCell)
     return true
