@@ -1,7 +1,8 @@
 import { computed, reactive, shallowRef, toRaw } from 'vue'
 import type { GridColumn } from '@common/design'
+import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
-import { isSameColumn, showsValues, type LeafColumn } from '../core/columns'
+import { isSameColumn, showsValues } from '../core/columns'
 import { placeColumns } from '../core/header'
 import type { GridFeature } from '../grid'
 import { allCellRows } from './all-cell-rows'
@@ -43,18 +44,20 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
 
   /** From left to right. */
   const columns = computed(() => placeColumns(grid.visibleColumns, 0).filter(showsValues))
-  const placeOf = (column: GridColumn | undefined) =>
+  const placeOf = (wanted: GridColumn | undefined) =>
     Math.max(
       0,
-      columns.value.findIndex((shown: LeafColumn) => isSameColumn(shown.column, column)),
+      columns.value.findIndex(({ column }) => isSameColumn(column, wanted)),
     )
 
   function between<Item>(items: readonly Item[], one: number, other: number): readonly Item[] {
     return one < 0 || other < 0 ? [] : items.slice(Math.min(one, other), Math.max(one, other) + 1)
   }
 
+  const allRows = () => (grid.isGrouped ? grid.walkedRows : allCellRows(grid))
+
   function blockOf(start: Cell, end: Cell): CellBlock | undefined {
-    const all = grid.isGrouped ? grid.walkedRows : allCellRows(grid)
+    const all = allRows()
     const [first, last] = [start, end].map(({ row }) => all.indexOf(toRaw(grid.rowNow(row))))
     const rows = between(all, first ?? -1, last ?? -1)
     const covered = between(columns.value, placeOf(start.column), placeOf(end.column))
@@ -85,17 +88,15 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
       marked.value = row && end && { start, end, cursor: { row, column } }
     },
     markAllCells() {
-      const all = grid.isGrouped ? grid.walkedRows : allCellRows(grid)
-      const [[first, last], [left, right]] = [
-        [all[0], all.at(-1)],
-        [columns.value[0]?.column, columns.value.at(-1)?.column],
-      ]
+      const rows = allRows().filter(isLine)
+      const [first, last] = [rows[0], rows.at(-1)]
+      const [left, right] = [columns.value[0]?.column, columns.value.at(-1)?.column]
       if (!first || !last) return
       if (!grid.cursorRow) grid.enterCell({ row: first, column: left })
       grid.markCells({ row: first, column: left }, { row: last, column: right })
     },
     markedCells: computed(() =>
-      marked.value && isCursor(marked.value.cursor)
+      marked.value && !grid.editedCell && isCursor(marked.value.cursor)
         ? blockOf(marked.value.start, marked.value.end)
         : undefined,
     ),

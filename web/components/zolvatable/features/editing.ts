@@ -190,7 +190,7 @@ export const editing: GridFeature<Editing> = (grid) => {
     },
 
     takesKeys(row, column) {
-      const isOpen = isEditable(column) && !isRefused(row, column.field ?? '', column)
+      const isOpen = !grid.membersOf(row) && isEditable(column) && !isRefused(row, column.field ?? '', column)
       return isOpen && isStop(row, column) && !isClosed(row, column)
     },
 

@@ -49,6 +49,7 @@ export function cellMarking(
   function drag(press: MouseEvent, start: Cell, isInEditor: boolean): void {
     const following = new AbortController()
     let last = press
+    grid.markCells(start)
     const follow = () => {
       const end = cellAt(last)
       if (!end) return
@@ -84,7 +85,7 @@ export function cellMarking(
 
   return {
     onMousedown(event: MouseEvent): void {
-      const { target, button, shiftKey } = event
+      const { target, button, shiftKey, detail } = event
       if (button || !(target instanceof Element)) return
       const { editedCell: edited } = grid
       const isInEditor = !!edited && !!target.closest('.editor')
@@ -95,6 +96,8 @@ export function cellMarking(
       const cell = target.closest(ownBoxes) ? undefined : cellOf(target)
       const { cursorRow: row, currentColumn: column } = grid
       if (!cell) return
+      // Browsers would drag a text that is marked, as it is after a click into a closed cell.
+      if (!shiftKey && detail === 1) getSelection()?.removeAllRanges()
       if (!shiftKey || !row) return drag(event, cell, false)
       if (isSame({ row, column }, cell)) return
       event.preventDefault()
