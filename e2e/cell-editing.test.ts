@@ -323,7 +323,11 @@ test('arrows take what was typed and lead down a column, also to lines that are 
 
 test('an order is written and corrected as in a sheet', async () => {
   const byCode = product({ referfield: 'ccode,cname,iprice', retfield: 'cproduct,cproductname,iprice' })
-  const cols = [{ ...byCode, field: 'cproduct' }, column('cproductname', ''), ...defaultColumns.slice(1)]
+  const cols = [
+    { ...byCode, field: 'cproduct' },
+    column('cproductname', '', { align: 'left' }),
+    ...defaultColumns.slice(1),
+  ]
   const cellclick = "return column.property != 'iprice' || row.cproduct != 'P0102'"
   const { page, lines } = await openLines({ cols, cellclick })
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])

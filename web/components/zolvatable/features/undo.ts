@@ -1,6 +1,7 @@
 import { reactive, toRaw, watch } from 'vue'
 import type { Row } from '@/components/host/host'
 import type { GridFeature } from '../grid'
+import type { EditedCell } from './editing'
 import { putBack } from './put-back'
 
 export interface Undoing {
@@ -9,13 +10,14 @@ export interface Undoing {
    * called when all that follows from it is there.
    */
   noteRow(row: Row, field: string, whole?: object): () => void
-  /** Takes back the last entry, and leads to where it was. */
-  undoEntry(): Promise<void>
+  /** Takes back the last entry, also of one cell alone, and leads to where it was. */
+  undoEntry(cell?: Pick<EditedCell, 'row' | 'field'>): Promise<void>
 }
 
 /** A row as it was before an entry, and as that has left it. */
 interface Change {
-  field: string
+  /** What was entered; more may have followed. */
+  fields: string[]
   before: Row
   after?: Row
 }
@@ -64,20 +66,25 @@ export const undoing: GridFeature<Undoing> = (grid) => {
         changes.clear()
         return () => undefined
       }
-      const change: Change = changes.get(toRaw(row)) ?? { field, before: { ...toRaw(row) } }
+      const change: Change = changes.get(toRaw(row)) ?? { fields: [], before: { ...toRaw(row) } }
+      change.fields.push(field)
       changes.set(toRaw(row), change)
       return () => void (change.after = { ...toRaw(row) })
     },
-    async undoEntry() {
+    async undoEntry(cell) {
+      const isAsked = ({ changes }: Entry) =>
+        !cell || changes.get(toRaw(cell.row))?.fields.includes(cell.field)
+      const entry = entries.filter(isAsked).at(-1)
+      const [first] = entry?.changes ?? []
+      const [field = ''] = first?.[1].fields ?? []
+      if (!entry || !first || !grid.canWriteCell(first[0], field)) return
       grid.commitCell()
-      const { changes } = entries.at(-1) ?? {}
-      const [first] = changes ?? []
-      if (!changes || !first || !grid.canWriteCell(first[0], first[1].field)) return
-      entries.pop()
+      const { changes } = entry
+      entries.splice(entries.indexOf(entry), 1)
       const here = new Set(grid.withChildren(grid.pivotedRows))
       // They belong to another record.
       if (![...changes.keys()].every((row) => here.has(row))) return void entries.splice(0)
-      const [row, { field }] = first
+      const [row] = first
       grid.reveal([row])
       grid.enterCell({ row, column: grid.columnsByField[field] })
       await putBack(

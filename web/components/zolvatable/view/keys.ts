@@ -118,12 +118,18 @@ export function cellKeys(
     if (grid.editedCell) grid.editedCell.isWrittenAnew = true
   }
 
-  /** Takes back the last entry, unless somebody is writing: then the browser takes back letters. */
+  /**
+   * Takes back the last entry, in an open cell that of this cell. While somebody is writing the browser takes back
+   * letters.
+   */
   function undo({ target }: KeyboardEvent): boolean {
     const isAtCell =
       target === scroller.value || (target as Element).closest('.scroller > :is(table, .editor)')
     if (!isAtCell || isWriting()) return false
-    void grid.undoEntry().then(focusCell)
+    const { editedCell } = grid
+    void grid.undoEntry(target === scroller.value ? undefined : editedCell)
+    // The next key belongs to the cell, whose editor has gone.
+    if (!grid.editedCell) void focusCell()
     return true
   }
 
