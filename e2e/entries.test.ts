@@ -147,14 +147,19 @@ test('boxes show what is stored, whatever was done to them', async () => {
     }
     let before: string | undefined
     const exit = await walker.visit(place, line, field, async () => {
-      const typed = place === 'cells' ? await ask<string | null>(`entries.typed('${field}')`) : undefined
+      const typed =
+        place === 'cells' ? await ask<string | null>(`entries.typed(${line}, '${field}')`) : undefined
       before = typed === undefined ? await look() : typed === null ? '' : meaningOf({ text: typed }, meant)
     })
     const isChecked = ['number', 'date', 'datetime'].includes(meant.field.type) || isTime
     if (!isChecked || !before || before.startsWith('?') || exit === 'paste') return
     if (isTime && meant.field.type === 'text' && !/^([01]?\d|2[0-3]):[0-5]\d(:[0-5]\d)?$/.test(before)) return
     // It gives up what was typed, and cells may keep their editor.
-    if (exit === 'Escape' || (place === 'cells' && (await ask(`entries.typed('${field}')`)) !== null)) return
+    if (
+      exit === 'Escape' ||
+      (place === 'cells' && (await ask(`entries.typed(${line}, '${field}')`)) !== null)
+    )
+      return
     let after = await look()
     for (let tries = 0; place === 'cells' && after !== before && tries < 10; tries++) {
       await page.waitForTimeout(50)

@@ -36,7 +36,7 @@ interface Entries {
   offered(): Handle[]
   lines(place: Place): number
   /** What stands in the editor of a cell, which lies over it. */
-  typed(field: string): string | null
+  typed(line: number, field: string): string | null
   /** Where somebody has clicked or typed, as “place.line.field”, or “cells” alone for blocks of them. */
   touched: Set<string>
   /** The last messages, boxes and masks, with the time of their coming. */
@@ -135,6 +135,10 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
     }
     const record = () => (host().formid === 'entry_list' ? host().filterdata : host().data)
     const editedCell = () => host().tbrefs.cells.editedCell
+    const editedLine = () =>
+      (record().cells as Record[]).findIndex(
+        ({ sys_zolvaguid }) => sys_zolvaguid === editedCell()?.row.sys_zolvaguid,
+      )
 
     const told: string[] = []
     new MutationObserver((changes) => {
@@ -159,10 +163,7 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
         const place = all(document, `.entry.${field}`).indexOf(entry as HTMLElement)
         touched.add(place ? `cards.${place - 1}.${field}` : `head.0.${field}`)
       } else if (target.closest('.cell-editor') && type !== 'paste') {
-        const cell = editedCell()
-        const rows = record().cells as Record[]
-        const line = rows.findIndex(({ sys_zolvaguid }) => sys_zolvaguid === cell?.row.sys_zolvaguid)
-        touched.add(`cells.${line}.${cell?.field}`)
+        touched.add(`cells.${editedLine()}.${editedCell()?.field}`)
       } else if (cell && type !== 'paste' && type !== 'keydown') {
         const line = lines().findIndex((one) => one.contains(cell))
         touched.add(`cells.${line}.${columns[all(lines()[line], 'td.value').indexOf(cell as HTMLElement)]}`)
@@ -212,8 +213,9 @@ export const addEntries = (page: Page, cells: readonly string[]) =>
           : place === 'cells'
             ? lines().length
             : all(document, '.entry').length / fields().length - 1,
-      typed: (field) =>
-        editedCell()?.field === field
+      // Arrows may have led to another line.
+      typed: (line, field) =>
+        editedCell()?.field === field && editedLine() === line
           ? (document.querySelector<HTMLInputElement>('.cell-editor input')?.value ?? null)
           : null,
       button(name) {

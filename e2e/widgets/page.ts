@@ -45,8 +45,8 @@ export const addWidgets = (page: Page) =>
         if (!control) return []
         control.scrollIntoView({ block: 'center' })
         const { x, y, width, height } = control.getBoundingClientRect()
-        const isInSight = (handle: Handle) =>
-          handle.x > 0 && handle.x < innerWidth && handle.y > 0 && handle.y < innerHeight
+        // Parts may stand beyond the edge of their control.
+        const isInSight = (handle: Handle) => control.contains(document.elementFromPoint(handle.x, handle.y))
         const found = all(control, parts)
           .filter(isSeen)
           .map((part) => {

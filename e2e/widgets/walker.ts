@@ -29,8 +29,8 @@ export class WidgetWalker extends Walker {
   }
 
   /** What is late has some time to come. */
-  private async soon(test: () => Promise<boolean>): Promise<boolean> {
-    for (let tries = 0; tries < 30; tries++) {
+  private async soon(test: () => Promise<boolean>, patience = 30): Promise<boolean> {
+    for (let tries = 0; tries < patience; tries++) {
       if (await test()) return true
       await this.page.waitForTimeout(50)
     }
@@ -84,7 +84,8 @@ export class WidgetWalker extends Walker {
     const isSame = async () => (after = await look()).join() === before.join()
     if (await this.soon(isSame)) return
     const last = after
-    if (!(await this.soon(async () => (await look()).join() !== last.join())))
+    // Some show something else every three seconds.
+    if (!(await this.soon(async () => (await look()).join() !== last.join(), 80)))
       this.tell('It has changed something:', ...difference(before, after))
   }
 
