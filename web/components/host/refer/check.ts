@@ -113,7 +113,8 @@ export async function checkTyped(pending: Pending, typed: TypedValue): Promise<C
   const { isUntouched, followed } = typed.start
   forgetLost(pending, typed)
   // A list that opens by itself has to come at once: people write on until then.
-  if (isOn(autocheck)) void loadLate(() => import('@/components/dialogs/HostDialog.vue')).catch(() => undefined)
+  if (isOn(autocheck))
+    void loadLate(() => import('@/components/dialogs/HostDialog.vue')).catch(() => undefined)
   let found: Found = null
   try {
     const question = { refertype, column, value, pairs, condition: condition.filter, columns: referfield }
