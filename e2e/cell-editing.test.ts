@@ -5,7 +5,7 @@ import { signIn } from './harness'
 import { serveDesign } from './own-design'
 import { button, field, prepareWalks } from './walks'
 
-const { server, openPage, openPhone } = prepareWalks()
+const { server, openAs, openPage, openPhone } = prepareWalks()
 
 type Settings = Record<string, unknown>
 
@@ -233,7 +233,7 @@ test('a code that is typed back counts, however late the answer for the one betw
   let answer = () => {}
   const held = new Promise<void>((resolve) => (answer = resolve))
   await page.route(/referdata/, (route) => held.then(() => route.continue()))
-  const asked = page.waitForRequest(/referdata.*P0102/)
+  const asked = page.waitForRequest((request) => `${request.url()} ${request.postData()}`.includes('P0102'))
   await typeInto(page, 0, 0, 'P0102')
   await asked
   await page.keyboard.press('Tab')
@@ -242,13 +242,13 @@ test('a code that is typed back counts, however late the answer for the one betw
   await page.evaluate('form.pending.settled()')
   expect((await lines())[0]).toMatchObject({ cproduct: 'P0101', iprice: 260 })
 
-  await page.goto(server.page('/show?formid=order&isnew=1'))
-  const person = page.getByLabel('业务员', { exact: true })
+  const order = await openAs('sunyue', '/show?formid=order&isnew=1')
+  const person = order.getByLabel('业务员', { exact: true })
   await write(person, '张伟')
-  await page.keyboard.press('Tab')
+  await order.keyboard.press('Tab')
   await write(person, '孙悦')
-  await page.keyboard.press('Tab')
-  await page.evaluate('activehost.pending.settled()')
+  await order.keyboard.press('Tab')
+  await order.evaluate('activehost.pending.settled()')
   expect(await person.inputValue()).toBe('孙悦')
 })
 
