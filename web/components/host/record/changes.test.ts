@@ -70,6 +70,13 @@ test.each<[string, BodyRow, string[], boolean]>([
   expect([isLine(row), changedRows(own, [row], []).length]).toEqual([isLeft, Number(isLeft)])
 })
 
+test('a line of a draft stays one when what was added to it is taken out again', () => {
+  const row: BodyRow = { id: '', qty: 5, sys_zolvaflag: '1' }
+  countUnchanged([row])
+  giveUpEmptied(items, row)
+  expect(changedRows(items, [row], [])).toHaveLength(1)
+})
+
 test('a new row starts with what its own script puts there, and not with what the user enters meanwhile', async () => {
   const [first, second] = [reactive<BodyRow>({ qty: 1 }), reactive<BodyRow>({ qty: 1 })]
   countUnchanged([first, second])

@@ -139,10 +139,11 @@ export function goneRows(
 export const isChanged = (items: Items, row: BodyRow): boolean =>
   isFlagged(row) || differs(items, row, starts.get(toRaw(row)))
 
-/** A new line that was emptied again is none. */
+/** A new line that was emptied again is none, unless it was one from the start, as those of a draft. */
 export function giveUpEmptied(items: Items, row: BodyRow): void {
   const start = starts.get(toRaw(row))
-  if (start && isBlank(row[keyFieldOf(items)]) && !differs(items, row, start, true)) row.sys_zolvaflag = ''
+  const isNew = start && !isFlagged(start) && isBlank(row[keyFieldOf(items)])
+  if (isNew && !differs(items, row, start, true)) row.sys_zolvaflag = ''
 }
 
 function differs(
