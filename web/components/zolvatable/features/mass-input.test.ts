@@ -226,6 +226,30 @@ test('what was entered is taken back as a whole, without what others have writte
   expect(first).toMatchObject({ fixed: 'new', sys_zolvaflag: '1' })
 })
 
+test('a quantity that is taken back alone takes its sum along, and leaves what is still being looked up', async () => {
+  const number = (field: string, more = {}) =>
+    editable(field, { edittype: 'number', viewtype: 'number', ...more })
+  const cols = [number('n'), number('price'), number('sum', { formula: '{n}*{price}' }), editable('a')]
+  let answer = (): void => undefined
+  const cellvaluechanged = (row: Row, field: string) =>
+    field === 'a' && row.a
+      ? new Promise<void>((done) => (answer = () => done(void (row.name = 'found'))))
+      : undefined
+  const { grid, row, lines } = open([{ n: 1, price: 10, sum: 10, name: '' }], { cols })
+  Object.assign(grid, { cellvaluechanged })
+  const write = (place: number, value: unknown) => grid.write(row(0), cols[place] ?? {}, value, 'typed')
+  await write(0, 2)
+  await write(1, 20)
+  await grid.undoEntry({ row: row(0), field: 'n' })
+  expect(lines).toMatchObject([{ n: 1, price: 20, sum: 20 }])
+  const asked = write(3, 'code')
+  await write(0, 3)
+  const undone = grid.undoEntry()
+  answer()
+  await Promise.all([asked, undone])
+  expect(lines).toMatchObject([{ a: 'code', name: 'found', n: 1, sum: 20 }])
+})
+
 test('behind a removed row nothing is taken back', async () => {
   const { grid, row, lines } = open(letters('1', '2'))
   await grid.write(row(0), cols[0] ?? {}, 'x', 'typed')

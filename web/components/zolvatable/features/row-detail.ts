@@ -137,7 +137,7 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
       )
       if (!isChanged) return true
       if (!(await confirm('确定要放弃当前操作吗', '放弃'))) return false
-      await putBack(grid, new Map([[row, before]]))
+      await putBack(grid, [{ row, before }])
       return true
     },
 

@@ -1,8 +1,9 @@
 import { reactive, toRaw, watch } from 'vue'
 import type { Row } from '@/components/host/host'
+import { isWrittenSince, newMoment } from '@/components/host/record/untouched'
 import type { GridFeature } from '../grid'
 import type { EditedCell } from './editing'
-import { putBack } from './put-back'
+import { putBack, type Former } from './put-back'
 
 export interface Undoing {
   /**
@@ -19,6 +20,7 @@ interface Change {
   /** What was entered; more may have followed. */
   fields: string[]
   before: Row
+  moment: number
   after?: Row
 }
 
@@ -32,18 +34,16 @@ interface Entry {
 const mostEntries = 100
 const mostRows = 10_000
 
-/** How a row would be without an entry. What others have written there since stays. */
-function without({ before, after }: Change, row: Row): Row {
-  const now = { ...toRaw(row) }
-  const state = { ...now }
-  let isWhole = true
-  for (const field of Object.keys({ ...before, ...now })) {
-    if (after && now[field] !== after[field]) isWhole = false
-    else if (field in before) state[field] = before[field]
-    else Reflect.deleteProperty(state, field)
-  }
-  // It may have been saved meanwhile.
-  return isWhole ? state : { ...state, sys_zolvaflag: '1' }
+/** A row without an entry. What was entered or has come there since stays, or will while it is looked up. */
+function without({ fields, before, after, moment }: Change, row: Row, isAwaited: boolean): Former {
+  const all = Object.keys({ ...before, ...row })
+  const isLater = (field: string) =>
+    (after && row[field] !== after[field]) || (!fields.includes(field) && isWrittenSince(row, field, moment))
+  if (!isAwaited && !all.some(isLater)) return { row: reactive(row), before }
+  const hasFollowed = (field: string) =>
+    after ? after[field] !== before[field] && !isLater(field) : fields.includes(field)
+  const own = all.filter(hasFollowed).map((field) => [field, before[field]])
+  return { row: reactive(row), before: { ...Object.fromEntries(own), sys_zolvaflag: '1' }, isPart: true }
 }
 
 export const undoing: GridFeature<Undoing> = (grid) => {
@@ -66,7 +66,11 @@ export const undoing: GridFeature<Undoing> = (grid) => {
         changes.clear()
         return () => undefined
       }
-      const change: Change = changes.get(toRaw(row)) ?? { fields: [], before: { ...toRaw(row) } }
+      const change: Change = changes.get(toRaw(row)) ?? {
+        fields: [],
+        before: { ...toRaw(row) },
+        moment: newMoment(),
+      }
       change.fields.push(field)
       changes.set(toRaw(row), change)
       return () => void (change.after = { ...toRaw(row) })
@@ -87,9 +91,11 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       const [row] = first
       grid.reveal([row])
       grid.enterCell({ row, column: grid.columnsByField[field] })
+      const isAwaited = (row: Row) =>
+        entries.some((other) => other.changes.has(row) && !other.changes.get(row)?.after)
       await putBack(
         grid,
-        new Map(Array.from(changes, ([row, change]) => [reactive(row), without(change, row)])),
+        Array.from(changes, ([row, change]) => without(change, row, isAwaited(row))),
       )
     },
   }
