@@ -233,6 +233,30 @@ test('a copied block goes into the cell that the arrows have led to, and into no
   expect(lines[0]).toMatchObject({ a: 'p', b: 'q' })
 })
 
+test('Delete beside all values empties none, and a value for marked cells keeps to them, also across groups', async () => {
+  const rows = ['x', 'x', 'y', 'y'].map((g, a) => ({ g, a: String(a) }))
+  const cols = [{ coltype: 'index', visible: true }, text('g', { isgroup: 1 }), text('a')]
+  const { grid, page, cells, lines } = await show({ cols, isgroup: 1 }, rows)
+  const table = page.querySelector<HTMLElement>('.scroller')
+  cells()[0]?.[0]?.click()
+  table?.focus()
+  await press(table, 'Delete')
+  for (const column of grid.groupableColumns) column.isgroupcheck = column.field === 'g'
+  grid.setGroup()
+  for (const group of grid.groupedRows) grid.toggleRowExpansion(group, true)
+  await nextTick()
+  const column = grid.columnsByField.a
+  const [, start = {}, end = {}] = lines
+  grid.enterCell({ row: start, column })
+  grid.markCells({ row: start, column }, { row: end, column })
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'new')
+  table?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  await vi.waitFor(() => expect(lines[2]?.a).toBe('new'))
+  await grid.parent?.pending.settled()
+  expect(lines.map(({ g, a }) => `${g}${a}`)).toEqual(['x0', 'xnew', 'ynew', 'y3'])
+})
+
 test('the cell under the cursor is the active one for assistive technology, with its column and value', async () => {
   const tick = { edittype: 'checkbox' as const, options: { options: { truelabel: 1, falselabel: 0 } } }
   const cols: GridColumn[] = [

@@ -102,7 +102,7 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
     ),
     cellsMeant() {
       const { markedCells, cursorRow: row, currentColumn: column } = grid
-      return markedCells ?? (row && blockOf({ row, column }, { row, column }))
+      return markedCells ?? (row && column && blockOf({ row, column }, { row, column }))
     },
   }
 }

@@ -66,7 +66,8 @@ export function cellClipboard(
     const isEmpty = !event.clipboardData?.getData('text/plain')
     if (isEmpty || !grid.canedit || document.activeElement !== scroller.value) return
     grid.commitCell()
-    const { rows = [], columns = [] } = grid.cellsMeant() ?? {}
+    const { rows: marked = [], columns = [] } = grid.cellsMeant() ?? {}
+    const rows = marked.filter((one) => !grid.membersOf(one))
     const [row] = rows
     const [column] = columns
     const copied = copiedCells(event.clipboardData)
