@@ -113,9 +113,8 @@ const namesIn = (column: string, held: string): string =>
     left join (select value ->> 0 as _code, value ->> 1 as _name from json_each(?)) on _code = value
     where value <> ''`
 
-/** The comma in "Acme, Inc." belongs to the name. */
 const partsOf = (text: string): string =>
-  `replace(replace(replace(replace(json_array(${text}), ', ', char(1)), ',', '","'), char(1), ', '), '${innerComma}', ',')`
+  `replace(replace(json_array(${text}), ',', '","'), '${innerComma}', ',')`
 
 /** Rows whose field has this text in it, letter for letter. */
 export function holdingOf(field: ModelField, text: string): Sql {

@@ -1,6 +1,6 @@
 import { typed, type Typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
-import { codesIn, knownCodes, pathTexts, valuesIn } from '../../common/values-in'
+import { codesIn, knownCodes, pathTexts, valuesIn, type KnownCodes } from '../../common/values-in'
 import { writtenDates, writtenNumber } from '../../common/written'
 import type { SqlValue } from '../core/database'
 import { linesOf } from './formatted-text'
@@ -12,6 +12,25 @@ export const choicesOf = ({ type, choices }: ModelField) =>
 
 /** What stands for a text that its forms hide. */
 export const hiddenText = '••••••'
+
+type Choices = NonNullable<ModelField['choices']>
+interface Names {
+  names: ReadonlyMap<string, string>
+  known: KnownCodes
+}
+
+const noChoices: Choices = []
+/** Exports ask for those of each cell. */
+const keptNames = new WeakMap<Choices, Names>()
+
+function namesOf(choices: Choices): Names {
+  const kept = keptNames.get(choices)
+  if (kept) return kept
+  const names = new Map(choices.map(({ code, name }) => [code, name]))
+  const found = { names, known: knownCodes(names.keys()) }
+  keptNames.set(choices, found)
+  return found
+}
 
 const figures = /^[\d/:-]+$/
 
@@ -25,13 +44,13 @@ export function shownParts(field: ModelField, value: SqlValue): (string | Typed)
   }
   const text = String(value)
   if (drawnAs === 'secret') return text ? [typed(hiddenText)] : []
-  const names = new Map(choices?.map(({ code, name }) => [code, name]))
+  const { names, known } = namesOf(choices ?? noChoices)
   const paths = drawnAs === 'path' && !names.has(text) && pathTexts(text)
   if (paths) return paths.map(typed)
   // Without the seconds, as everywhere.
   const length = type === 'datetime' ? writtenDates.datetime.length : datePattern?.length
   if (!choices) return [typed(type !== 'text' || figures.test(text) ? text.slice(0, length) : text)]
-  const codes = type === 'list' ? valuesIn(text) : codesIn(text, knownCodes(names.keys()), field.isSeveral)
+  const codes = type === 'list' ? valuesIn(text) : codesIn(text, known, field.isSeveral)
   return codes.map((code) => names.get(code) ?? typed(code))
 }
 

@@ -220,18 +220,32 @@ const sharingTest = (held: string, text: string) =>
 /** Stands for the commas within codes. */
 export const innerComma = '\uE000'
 
-/** A column of several values in which "," stands only between them, also where codes hold commas. */
+/** A comma before a blank belongs to the name itself, as in "Acme, Inc.". */
+const ownCommas = (text: string) => text.replaceAll(', ', `${innerComma} `)
+
+/**
+ * A column of several values in which "," stands only between them, also where codes hold commas. It looks for one code
+ * after the other: the database takes no expression that is as deep as a list of names is long.
+ */
 export function separated(column: string, { withCommas }: KnownCodes): Sql {
-  if (!withCommas.length) return { text: column, values: [] }
+  const held = `replace(${column}, ', ', '${innerComma} ')`
+  const codes = withCommas.map(ownCommas).filter((code) => code.includes(','))
+  if (!codes.length) return { text: held, values: [] }
   // Each value gets commas of its own, since neighbours can't share one.
-  const doubled = `replace(',' || ${column} || ',', ',', ',,')`
-  const marked = withCommas.reduce((text) => `replace(${text}, ?, ?)`, doubled)
+  const wanted = JSON.stringify(codes.map((code) => `,${code.replaceAll(',', ',,')},`))
+  const firstIn = (text: string) => `(select value from json_each(?) where instr(${text}, value) limit 1)`
+  const doubled = `replace(',' || ${held} || ',', ',', ',,')`
+  const marked = `replace(_text, _code, replace(_code, ',,', '${innerComma}'))`
   return {
-    text: `trim(replace(${marked}, ',,', ','), ',')`,
-    values: withCommas.flatMap((code) => [
-      `,${code.replaceAll(',', ',,')},`,
-      `,${code.replaceAll(',', innerComma)},`,
-    ]),
+    text: `iif(instr(${held}, ','), (
+      with recursive _marked(_text, _code) as (
+        select _own, ${firstIn('_own')} from (select ${doubled} as _own)
+        union all
+        select ${marked}, ${firstIn(marked)} from _marked where _code is not null
+      )
+      select trim(replace(_text, ',,', ','), ',') from _marked where _code is null
+    ), ${held})`,
+    values: [wanted, wanted],
   }
 }
 
@@ -244,7 +258,7 @@ export function sharingOf(field: ModelField, texts: string[], held = columnOf(fi
   const own = separated(held, codes)
   const asked = texts.map((text) =>
     valuesIn(text, codes)
-      .map((value) => (codes.has(value) ? value.replaceAll(',', innerComma) : value))
+      .map((value) => value.replaceAll(',', innerComma))
       .join(),
   )
   // The columns of "json_each" would hide fields called "key", "value" or "type".

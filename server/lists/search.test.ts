@@ -44,7 +44,8 @@ it('takes typed texts for what people read', async () => {
       ('f', 'f', '', 'sky,sand,sea')`)
   const own = { name: { choices: [{ code: 'Ärger', name: 'Trouble' }] } }
   const colours = { name: { choices: [{ code: 'red', name: 'Rouge' }] } }
-  const names = { 'sand,sea': 'Beach', sand: 'Desert', sky: 'Air' }
+  const firms = Object.fromEntries(Array.from({ length: 99 }, (_, at) => [`Firm,${at}`, 'Firm']))
+  const names = { 'sand,sea': 'Beach', sand: 'Desert', sky: 'Air', ...firms }
   const places = { name: { choices: Object.entries(names).map(([code, name]) => ({ code, name })) } }
   const levels = { limit: { choices: [{ code: '113.7', name: 'Level 2' }] } }
   for (const [list, asked, rows] of [
