@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import { isWordKey } from '@common/word-keys'
-import { isLender, isLent, isMovedByMask } from '../keyboard-hold'
+import { isLender, isMovedByMask } from '../keyboard-hold'
 import { followWords } from '../typed-keys'
 import { isInterrupted } from './drop'
 import { giveBackMarked, keepUndoInField } from './own-undo'
@@ -86,7 +86,13 @@ function noteBefore({ target }: Event): void {
 
 /** Where somebody has begun to write, and not ended it by a key or by going on. */
 let writtenIn: EventTarget | null = null
-const endWriting = () => void (isLent() || (writtenIn = null))
+const endWriting = () => void (writtenIn = null)
+
+/** Browsers tell of a change, too, when another window or the app around the page takes the keyboard. */
+function goOn(event: Event): void {
+  const isBack = event.type === 'focusin' && event.target === writtenIn
+  if (!isBack && !isInterrupted(event)) endWriting()
+}
 
 /** For what would take the keyboard by itself. */
 export const isWriting = (): boolean =>
@@ -127,7 +133,7 @@ export function followHands(): void {
   // After the box: some write their value otherwise as soon as somebody types.
   addEventListener('beforeinput', noteBefore)
   addEventListener('input', noteTyped, true)
-  for (const type of ['change', 'focusin']) addEventListener(type, endWriting, true)
+  for (const type of ['change', 'focusin']) addEventListener(type, goOn, true)
   giveBackMarked()
   followWords()
 }
