@@ -28,3 +28,7 @@ export function onDemand<View extends Component>(
   )
   return view
 }
+
+/** For a field whose window opens by one key: whoever writes on at once would write into the field until it is there. */
+export const prepareDialog = (): void =>
+  void loadLate(() => import('./HostDialog.vue')).catch(() => undefined)

@@ -2,7 +2,6 @@ import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
 import { isWriting } from '@/kit/fields/hands'
-import { loadLate } from '@/lib/lazy-view'
 import { TransportError } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
 import { tellMistyped } from '@/lib/typing'
@@ -112,9 +111,6 @@ export async function checkTyped(pending: Pending, typed: TypedValue): Promise<C
   const column = keyfield || keyColumn(pairs, field) || ''
   const { isUntouched, followed } = typed.start
   forgetLost(pending, typed)
-  // A list that opens by itself has to come at once: people write on until then.
-  if (isOn(autocheck))
-    void loadLate(() => import('@/components/dialogs/HostDialog.vue')).catch(() => undefined)
   let found: Found = null
   try {
     const question = { refertype, column, value, pairs, condition: condition.filter, columns: referfield }

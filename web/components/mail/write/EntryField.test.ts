@@ -13,7 +13,8 @@ const people = [
 ].map(suggestPerson)
 
 /** What people do in the field: a key, or a text that is typed letter by letter, composed or pasted. */
-type Step = 'Enter' | 'Backspace' | 'ArrowDown' | { type: string } | { compose: string } | { paste: string }
+type Step =
+  'Enter' | 'Escape' | 'Backspace' | 'ArrowDown' | { type: string } | { compose: string } | { paste: string }
 
 async function play(input: HTMLInputElement, step: Step): Promise<void> {
   const send = async (event: Event) => {
@@ -25,7 +26,7 @@ async function play(input: HTMLInputElement, step: Step): Promise<void> {
     return send(Object.assign(new Event('input'), more))
   }
   if (typeof step === 'string') {
-    await send(new KeyboardEvent('keydown', { key: step }))
+    await send(new KeyboardEvent('keydown', { key: step, bubbles: true }))
     if (step === 'Backspace') await change(input.value.slice(0, -1), { data: null })
   } else if ('type' in step) for (const data of step.type) await change(input.value + data, { data })
   else if ('paste' in step) await change(input.value + step.paste, { data: step.paste })
@@ -59,6 +60,7 @@ test.each<
     { entries: ['[a]李伟'], typed: '李四' },
   ],
   ['nor for a name before', [{ paste: '王, 李四' }, 'Enter'], { typed: '王, 李四', offered: 1, ended: 2 }],
+  ['Escape gives up whom it was for', [{ paste: '李四、王' }, 'Escape'], { typed: '李四' }],
   ['a comma ends a name', [{ type: 'z,王' }], { typed: 'z,王', offered: 1, ended: 1 }],
   ['a composed one, too', [{ compose: '王，' }], { typed: '王，', offered: 1, ended: 1 }],
   ['deleting ends none', [{ type: 'z,王芳x' }, 'Backspace'], { typed: 'z,王芳', offered: 1, ended: 1 }],

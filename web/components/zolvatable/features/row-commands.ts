@@ -1,4 +1,5 @@
-import { computed, shallowRef, watch } from 'vue'
+import { computed, shallowRef, toRaw, watch } from 'vue'
+import { say } from '@common/sentence'
 import { toast } from '@/lib/messages'
 import type { BodyRow, Row } from '@/components/host/host'
 import { beginRows } from '@/components/host/record/changes'
@@ -82,6 +83,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       if (!grid.canChangeRows()) return
       if (!rowselection.length) return toast.warning('请选择需要删除的行')
       const rows = [...rowselection]
+      const hasUnseen = rows.some((row) => !grid.selectableRows.includes(toRaw(row)))
       if (refuses(await grid.beforedelrow1?.(rows, grid))) return
       grid.commitCell()
       // Called back only when the rows are gone.
@@ -90,6 +92,8 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       async function afterwards(): Promise<void> {
         // The host knows the top rows only.
         grid.removeChildren(rows)
+        // They were ticked on other pages.
+        if (hasUnseen) toast.done(say`已删除 ${rows.length} 行`)
         if (!refuses(await grid.afterdelrow1?.(rows, grid))) asAfter(after)?.()
       }
     },
