@@ -1,8 +1,13 @@
 const keys = /^(Escape|Enter|NumpadEnter|Tab|Arrow\w+)$/
 
-/**
- * Whether a key chooses or ends a word amid its letters: it belongs to the input method alone. Safari tells of it when the
- * word is done, and only its old number says so.
- */
-export const isWordKey = (event: { code: string; isComposing: boolean; keyCode: number }) =>
-  (event.isComposing || event.keyCode === 229) && keys.test(event.code)
+interface Key {
+  code: string
+  isComposing: boolean
+  keyCode: number
+}
+
+/** Whether an input method has a key. Only its old number says so before the word, and in Safari behind it. */
+export const isComposed = ({ isComposing, keyCode }: Key) => isComposing || keyCode === 229
+
+/** Whether a key chooses or ends a word amid its letters: it belongs to the input method alone. */
+export const isWordKey = (event: Key) => isComposed(event) && keys.test(event.code)

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { write } from './hands'
+import { compose, write } from './hands'
 import { signIn } from './harness'
 import { serveDesign } from './own-design'
 import { button, field, prepareWalks } from './walks'
@@ -412,6 +412,20 @@ test('an order is written and corrected as in a sheet', async () => {
         await press('Control+c', 'ArrowDown', 'Control+v')
       },
       ['P0101 7 374.4 a', 'P0101 7 374.4 a', 'P0102 8 312 a'],
+    ],
+    [
+      'a composed word begins an entry as a whole, and one that is given up begins none',
+      async () => {
+        await cell(page, 2, 4).click()
+        await press('Escape')
+        await compose(page, 'nihao', '你好')
+        await press('!', 'ArrowUp', 'Escape')
+        await compose(page, 'ni')
+        await press('ArrowLeft', 'ArrowLeft')
+        await compose(page, 'jiu', '9')
+        await press('Enter', 'Escape')
+      },
+      ['P0101 7 374.4 a', 'P0101 9 374.4 a', 'P0102 8 312 你好!'],
     ],
   ]
   await field(page, 'Head').click()

@@ -21,8 +21,8 @@ export interface EditedCell {
   field: string
   /** Others may show the same field. */
   column: GridColumn
-  /** Somebody has begun to write on the cell: that takes the place of its value. */
-  isWrittenAnew?: boolean
+  /** What somebody has written on the cell takes the place of its value. It is empty while the first letter is on its way. */
+  begunWith?: string
 }
 
 /** Where an editor stands: in a table's cell, or in the form of a whole row, as on phones. */

@@ -11,6 +11,7 @@ import { dateFormOf, shownDate } from '../edit/cell-value'
 import { editorOf } from '../features/editing'
 import { isFileColumn } from '../files/cell-file'
 import type { Grid } from '../grid'
+import type { CursorFocus } from './keys'
 
 /** What a copied cell says: all of its value, in words that cells of its kind take. */
 function copiedText(grid: Grid, row: Row, column: GridColumn): string | number {
@@ -27,8 +28,7 @@ function copiedText(grid: Grid, row: Row, column: GridColumn): string | number {
 }
 
 /** Whether the browser has marked a text where the keyboard is, in an editor or in a cell. */
-function isTextMarked(cell: Element | undefined): boolean {
-  const { activeElement: box } = document
+function isTextMarked(box: Element | null, cell: Element | undefined): boolean {
   if (box instanceof HTMLInputElement || box instanceof HTMLTextAreaElement)
     return box.selectionStart !== box.selectionEnd
   const marked = getSelection()
@@ -42,16 +42,18 @@ function isTextMarked(cell: Element | undefined): boolean {
 export function cellClipboard(
   grid: Grid,
   scroller: Ref<HTMLElement | null>,
+  cursorFocus: CursorFocus,
   cursorCell: () => Element | undefined,
 ): void {
   const leaving = new AbortController()
 
   function copy(event: ClipboardEvent): void {
     const { activeElement } = document
+    const isAtCursor = cursorFocus.isAt(activeElement)
     const isHere =
-      activeElement === scroller.value ||
-      activeElement?.closest('.scroller > .editor')?.parentElement === scroller.value
-    const block = isHere && (grid.markedCells || !isTextMarked(cursorCell())) ? grid.cellsMeant() : undefined
+      isAtCursor || activeElement?.closest('.scroller > .editor')?.parentElement === scroller.value
+    const isText = () => isTextMarked(isAtCursor ? null : activeElement, cursorCell())
+    const block = isHere && (grid.markedCells || !isText()) ? grid.cellsMeant() : undefined
     if (!block || !event.clipboardData) return
     event.preventDefault()
     const { rows, columns } = block
@@ -64,7 +66,7 @@ export function cellClipboard(
   /** A single value fills all cells that are marked. */
   function paste(event: ClipboardEvent): void {
     const isEmpty = !event.clipboardData?.getData('text/plain')
-    if (isEmpty || !grid.canedit || document.activeElement !== scroller.value) return
+    if (isEmpty || !grid.canedit || !cursorFocus.isAt(document.activeElement)) return
     grid.commitCell()
     const { rows: marked = [], columns = [] } = grid.cellsMeant() ?? {}
     const rows = marked.filter((one) => !grid.membersOf(one))

@@ -1,5 +1,6 @@
-import { nextTick, toRaw, type Ref } from 'vue'
+import { computed, nextTick, toRaw, type Ref } from 'vue'
 import { isOn } from '@common/design'
+import { isComposed } from '@common/word-keys'
 import { isWriting } from '@/kit/fields/hands'
 import { shortcutKey } from '@/kit/shortcut-key'
 import { textOf } from '@/lib/format/text'
@@ -19,6 +20,12 @@ const steps: Record<string, [rows: number, columns: number]> = {
 /** Whoever has such an editor chooses with it. */
 const writtenOtherwise = ['checkbox', 'radio', 'image']
 
+/** The keyboard's own place in the table, from where it works on the cell under the cursor. */
+export interface CursorFocus {
+  isAt(place: EventTarget | null): boolean
+  take(): void
+}
+
 const isLetter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   key.length === 1 && !ctrlKey && !metaKey && !altKey
 
@@ -28,13 +35,14 @@ const ends: Record<string, number> = { Home: -Infinity, End: Infinity }
 export function cellKeys(
   grid: Grid,
   body: Ref<TableBody | undefined>,
-  scroller: Ref<HTMLElement | null>,
+  cursorFocus: CursorFocus,
   columns: Ref<readonly LeafColumn[]>,
 ) {
   const placeOf = (list: readonly LeafColumn[]) =>
     list.findIndex(({ column }) => isSameColumn(column, grid.currentColumn))
 
   function move(rows: number, places: number): void {
+    cursorFocus.take()
     const shown = columns.value.filter(showsValues)
     const { walkedRows: walked, cursorRow: here } = grid
     const at = here ? walked.indexOf(toRaw(here)) : -1
@@ -76,7 +84,7 @@ export function cellKeys(
     return true
   }
 
-  function open(event: KeyboardEvent): void {
+  function open(event: Event & { key?: string }): void {
     const { currow } = grid
     const place = placeOf(columns.value)
     const current = columns.value[place]
@@ -107,15 +115,21 @@ export function cellKeys(
     if (row && grid.isSelectable) grid.tickRow(row)
   }
 
-  /** Letters on a cell take the place of its value: its editor is there before the browser writes them. */
-  function write(event: KeyboardEvent): void {
+  /** Whether letters may begin an entry in the cell under the cursor. */
+  const isWritten = computed(() => {
     const { currow: row, currentColumn: column } = grid
-    const isWritten = column && isEditable(column) && !writtenOtherwise.includes(textOf(column.edittype))
-    if (!row || !isWritten || !grid.canWriteCell(row, column.field ?? '')) return
+    const isTyped = column && isEditable(column) && !writtenOtherwise.includes(textOf(column.edittype))
+    return !!row && !!isTyped && grid.canWriteCell(row, column.field ?? '')
+  })
+
+  /** What is written on a cell takes the place of its value. Without a word, the browser writes the key that is down. */
+  function write(event: Event, word = ''): void {
+    if (!isWritten.value) return
     // A cell that a script keeps closed would leave the editor open where it was.
     grid.commitCell()
     open(event)
-    if (grid.editedCell) grid.editedCell.isWrittenAnew = true
+    if (grid.editedCell) grid.editedCell.begunWith = word
+    else event.preventDefault()
   }
 
   /**
@@ -123,11 +137,11 @@ export function cellKeys(
    * letters.
    */
   function undo({ target }: KeyboardEvent): boolean {
-    const isAtCell =
-      target === scroller.value || (target as Element).closest('.scroller > :is(table, .editor)')
+    const isAtCursor = cursorFocus.isAt(target)
+    const isAtCell = isAtCursor || (target as Element).closest('.scroller > :is(table, .editor)')
     if (!isAtCell || isWriting()) return false
     const { editedCell } = grid
-    void grid.undoEntry(target === scroller.value ? undefined : editedCell)
+    void grid.undoEntry(isAtCursor ? undefined : editedCell)
     // The next key belongs to the cell, whose editor has gone.
     if (!grid.editedCell) void focusCell()
     return true
@@ -141,17 +155,19 @@ export function cellKeys(
   /** Back from an editor to its cell. */
   async function focusCell(): Promise<void> {
     await nextTick()
-    scroller.value?.focus({ preventScroll: true })
+    cursorFocus.take()
   }
 
   return {
     move,
     focusCell,
+    isWritten,
+    write,
     onKey(event: KeyboardEvent): void {
       const { key, ctrlKey, metaKey, altKey, shiftKey } = event
       const command = (ctrlKey || metaKey) && !altKey && !shiftKey ? shortcutKey(event) : ''
       if (command === 'z' && undo(event)) return event.preventDefault()
-      if (event.target !== event.currentTarget) return
+      if (!cursorFocus.isAt(event.target) || isComposed(event)) return
       void grid.quickKey(event)
       const step = steps[key]
       const end = ends[key]
