@@ -42,7 +42,6 @@ export function cellKeys(
     list.findIndex(({ column }) => isSameColumn(column, grid.currentColumn))
 
   function move(rows: number, places: number): void {
-    cursorFocus.take()
     const shown = columns.value.filter(showsValues)
     const { walkedRows: walked, cursorRow: here } = grid
     const at = here ? walked.indexOf(toRaw(here)) : -1
@@ -51,6 +50,7 @@ export function cellKeys(
     const next = shown[Math.max(0, Math.min(place, shown.length - 1))]
     if (!row || !next) return
     grid.enterCell({ row, column: next.column })
+    cursorFocus.take()
     body.value?.reveal(row)
   }
 
