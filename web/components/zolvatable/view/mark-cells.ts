@@ -3,6 +3,7 @@ import { followDrag } from '@/kit/follow-drag'
 import { isSameColumn, type LeafColumn } from '../core/columns'
 import type { Grid } from '../grid'
 import type { TableBody } from './body'
+import type { CursorFocus } from './keys'
 
 type Cell = Parameters<Grid['enterCell']>[0]
 
@@ -17,6 +18,7 @@ export function cellMarking(
   grid: Grid,
   body: Ref<TableBody | undefined>,
   scroller: Ref<HTMLElement | null>,
+  cursorFocus: CursorFocus,
   columns: Ref<readonly LeafColumn[]>,
 ) {
   function cellOf(element: Element): Cell | undefined {
@@ -67,7 +69,7 @@ export function cellMarking(
       following.abort()
       if (!grid.markedCells) return
       getSelection()?.removeAllRanges()
-      scroller.value?.focus({ preventScroll: true })
+      cursorFocus.take()
     }
     scroller.value?.addEventListener('scroll', follow, { signal: following.signal })
     followDrag(press, {
@@ -104,7 +106,7 @@ export function cellMarking(
       grid.commitCell()
       grid.markCells({ row, column }, cell)
       getSelection()?.removeAllRanges()
-      scroller.value?.focus({ preventScroll: true })
+      cursorFocus.take()
     },
     /** A click that has marked cells is no click on one. */
     isMarking: ({ shiftKey, target }: MouseEvent) =>
