@@ -70,9 +70,14 @@ export interface TableBody {
 const margin = 2
 const sideMargin = 50
 
+/** Tables of up to so many rows are soon drawn whole, so that the browser's search finds all that they hold. */
+const mostWhole = 100
+/** How many rows out of sight are added at a stretch. */
+const idleStep = 20
+
 /**
- * The rows of a table, as many as are in sight. Lines and cells are kept and filled again while the user scrolls, and
- * each line follows the values of its row: a changed value touches its own cell.
+ * The rows of a table, in a long one as many as are in sight. Lines and cells are kept and filled again while the user
+ * scrolls, and each line follows the values of its row: a changed value touches its own cell.
  */
 export function tableBody(
   body: HTMLTableSectionElement,
@@ -88,6 +93,9 @@ export function tableBody(
   const identityOf = (row: Row) => row.sys_zolvaguid ?? row
   const lines: Line[] = []
   const waiting = new Set<Line>()
+  /** Rows that are drawn beyond those in sight; with the first of them all columns are filled. */
+  let spare = 0
+  let idle = 0
   /** Which columns have their cells filled, as a text to tell changes by. */
   let near: boolean[] = []
   let nearKey = ''
@@ -97,12 +105,12 @@ export function tableBody(
   const below = gap()
   body.replaceChildren(above, below)
 
-  function newLine(): Line {
+  function newLine(index = -1): Line {
     const element = document.createElement('tr')
     const line: Line = {
       element,
       cells: [],
-      index: -1,
+      index,
       raw: undefined,
       effect: new ReactiveEffect(() => fill(line)),
     }
@@ -184,6 +192,15 @@ export function tableBody(
     }
   }
 
+  /** Lines in sight stay as they are when others come above them: somebody may be clicking there. */
+  function lengthenAbove(start: number, count: number): void {
+    const first = lines[0]?.index ?? start
+    const length = Math.max(0, Math.min(first - start, count - lines.length))
+    const added = Array.from({ length }, (_, place) => newLine(first - length + place))
+    lines.unshift(...added)
+    above.after(...added.map(({ element }) => element))
+  }
+
   /** Takes the lines that went out of sight at one end to the other one. */
   function roll(start: number): void {
     const shift = start - (lines[0]?.index ?? start)
@@ -212,7 +229,8 @@ export function tableBody(
     const start = scrollLeft - sideMargin
     const end = scrollLeft + clientWidth + sideMargin
     near = columns.map(
-      ({ left, width, isFixed, isTall }) => isFixed || isTall || (left < end && left + width > start),
+      ({ left, width, isFixed, isTall }) =>
+        !!spare || isFixed || isTall || (left < end && left + width > start),
     )
     const key = near.map(Number).join('')
     if (key === nearKey) return false
@@ -232,17 +250,20 @@ export function tableBody(
   function drawSight(): void {
     if (!columns.length) return
     const { scrollTop, clientHeight } = sight
+    // What is hidden can't be measured.
+    if (rows.length > mostWhole || !clientHeight) spare = 0
     const isAside = updateNear()
     const inSight = Math.ceil((clientHeight - options.frameHeight) / options.rowHeight) + 1
     // The first screen has nothing above it.
-    const count = Math.min(rows.length, Math.max(0, inSight) + (scrollTop ? 2 * margin : margin))
+    const count = Math.min(rows.length, Math.max(0, inSight) + (scrollTop ? 2 * margin : margin) + spare)
     const first = Math.max(0, Math.min(heights.at(scrollTop) - margin, rows.length - count))
     // From an even row on, so that a line keeps its stripe; but the last row must be among them.
     const start = first + count < rows.length ? first - (first % 2) : first
     if (lines.length > count) drop(lines.splice(count))
+    lengthenAbove(start, count)
     roll(start)
     if (lines.length < count) {
-      const added = Array.from({ length: count - lines.length }, newLine)
+      const added = Array.from({ length: count - lines.length }, () => newLine())
       lines.push(...added)
       below.before(...added.map(({ element }) => element))
     }
@@ -252,11 +273,19 @@ export function tableBody(
       if (isAside && !isNew) line.effect.run()
       return isNew || isAside
     })
+    if (rows.length <= mostWhole && clientHeight && (lines.length < rows.length || near.includes(false)))
+      idle ||= whenIdle(drawMore)
     if (!changed.length) return
     options.arrange?.(lines)
     setGaps()
     measure(changed)
     onDrawn()
+  }
+
+  function drawMore(): void {
+    idle = 0
+    spare += idleStep
+    drawSight()
   }
 
   /** Rows that are higher than usual push the others down, but never what the user is looking at. */
@@ -307,6 +336,8 @@ export function tableBody(
     },
     setRows(newRows) {
       if (newRows === rows) return
+      // Another list is there at once, too.
+      if (newRows[0] !== rows[0]) spare = 0
       rows = newRows
       heights = rowHeights(rows.length, options.rowHeight)
       if (tallRows.size) {
@@ -355,9 +386,16 @@ export function tableBody(
     stop() {
       for (const { effect } of lines) effect.stop()
       waiting.clear()
+      cancelIdle(idle)
     },
   }
 }
+
+// Safari has no idle time.
+const whenIdle = (work: () => void): number =>
+  'requestIdleCallback' in window ? requestIdleCallback(work) : window.setTimeout(work, 50)
+const cancelIdle = (id: number): void =>
+  'cancelIdleCallback' in window ? cancelIdleCallback(id) : window.clearTimeout(id)
 
 /** Stands for the rows that aren't drawn. */
 function gap(): HTMLTableRowElement {
