@@ -20,6 +20,11 @@ test('a list is scrolled to its last row at any height, follows the arrows, and 
   }
 
   const code = await lines.last().locator('td').nth(1).textContent()
+  // The browser's search finds rows out of sight.
+  await list.evaluate((element) => (element.scrollTop = 0))
+  await expect.poll(() => lines.first().locator('td').first().textContent()).toBe('1')
+  await expect.poll(() => page.evaluate(`find('${code}')`)).toBe(true)
+
   await page.setViewportSize({ width: 1000, height: 768 })
   await lines.last().locator('td').nth(2).click()
   for (let step = 0; step < 8; step++) await page.keyboard.press('ArrowRight')

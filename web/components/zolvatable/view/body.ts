@@ -130,11 +130,12 @@ export function tableBody(
     }
   }
 
-  function restyle({ element, index, cells }: Line): void {
+  function restyle({ element, index, cells }: Line, before: readonly BodyColumn[]): void {
     element.ariaRowIndex = String(options.headRows + index + 1)
     cells.forEach(({ element }, place) => {
-      element.className = columns[place]?.className ?? ''
-      element.style.cssText = columns[place]?.style ?? ''
+      const { className = '', style = '' } = columns[place] ?? {}
+      if (className !== before[place]?.className) element.className = className
+      if (style !== before[place]?.style) element.style.cssText = style
     })
   }
 
@@ -323,13 +324,14 @@ export function tableBody(
         newColumns.every(({ make }, place) => make === columns[place]?.make) &&
         !options.arrange === !newOptions.arrange &&
         !options.cellStyle === !newOptions.cellStyle
+      const before = columns
       columns = newColumns
       if (options.rowHeight !== newOptions.rowHeight) heights = rowHeights(rows.length, newOptions.rowHeight)
       options = newOptions
       above.cells[0]?.setAttribute('colspan', String(columns.length || 1))
       below.cells[0]?.setAttribute('colspan', String(columns.length || 1))
       // Columns that have only changed their widths keep their cells.
-      if (isAlike) lines.forEach(restyle)
+      if (isAlike) lines.forEach((line) => restyle(line, before))
       else drop(lines.splice(0))
       nearKey = ''
       drawSight()
