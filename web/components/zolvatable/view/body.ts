@@ -395,9 +395,9 @@ export function tableBody(
 
 // Safari has no idle time.
 const whenIdle = (work: () => void): number =>
-  'requestIdleCallback' in window ? requestIdleCallback(work) : window.setTimeout(work, 50)
+  'requestIdleCallback' in self ? requestIdleCallback(work) : window.setTimeout(work, 50)
 const cancelIdle = (id: number): void =>
-  'cancelIdleCallback' in window ? cancelIdleCallback(id) : window.clearTimeout(id)
+  'cancelIdleCallback' in self ? cancelIdleCallback(id) : window.clearTimeout(id)
 
 /** Stands for the rows that aren't drawn. */
 function gap(): HTMLTableRowElement {
