@@ -21,7 +21,10 @@ export interface EditedCell {
   field: string
   /** Others may show the same field. */
   column: GridColumn
-  /** What somebody has written on the cell takes the place of its value. It is empty while the first letter is on its way. */
+  /**
+   * What somebody has written on the cell takes the place of its value. It is empty where a key has led there, and while
+   * the first letter is on its way.
+   */
   begunWith?: string
 }
 
@@ -133,6 +136,12 @@ export const editing: GridFeature<Editing> = (grid) => {
     return true
   }
 
+  /** As in a sheet, what is typed next takes the place of what stands there. */
+  function leadOn(row: Row, column: GridColumn): void {
+    grid.setCellEditable(row, column.field ?? '', column)
+    if (grid.editedCell && !isRowForm()) grid.editedCell.begunWith = ''
+  }
+
   function moveTo(row: Row, column: GridColumn | undefined): void {
     grid.currow = row
     grid.currentColumn = column
@@ -206,11 +215,11 @@ export const editing: GridFeature<Editing> = (grid) => {
       const isOpenIn = (row: Row) => (column: GridColumn) =>
         isStop(row, column) && takesEditor(column) && !isClosed(row, column)
       const next = nextColumn(entries, currentColumn, isOpenIn(currow))
-      if (next) return grid.setCellEditable(currow, next.field ?? '', next)
+      if (next) return leadOn(currow, next)
       const rows = walkedRows(currow)
       const below = rows[rows.indexOf(toRaw(currow)) + 1]
       const first = below && firstColumn(grid.columnTree, isOpenIn(below), entries)
-      if (below && first) grid.setCellEditable(below, first.field ?? '', first)
+      if (below && first) leadOn(below, first)
     },
     tblKeyUp: () => grid.keyEnter(),
 
@@ -230,7 +239,7 @@ export const editing: GridFeature<Editing> = (grid) => {
       const row = beside ? currow : rows[rows.indexOf(toRaw(currow)) + direction]
       const column = beside ?? (row && nextIn(row, stopsIn(row)))
       if (!row || !column || !takesEditor(column)) return false
-      grid.setCellEditable(row, column.field ?? '', column)
+      leadOn(row, column)
       return true
     },
 
@@ -243,7 +252,7 @@ export const editing: GridFeature<Editing> = (grid) => {
       const row = rows.find((row) => isStop(row, column) && !isClosed(row, column))
       if (!row) return direction > 0 && growsBelow(currow)
       if (placeOf(row) < 0) grid.toPageOf(row)
-      grid.setCellEditable(row, column.field ?? '', column)
+      leadOn(row, column)
       return true
     },
   }

@@ -2,11 +2,14 @@ import { onBeforeUnmount, onMounted, type Ref } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { wordsOf } from '@/kit/markup-text'
+import { shortcutKey } from '@/kit/shortcut-key'
 import { textOf } from '@/lib/format/text'
+import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { tickText } from '../core/captions'
 import { isNumberColumn } from '../core/cell-form'
 import { copiedCells, putBlock } from '../core/clipboard-block'
+import { countText } from '../core/count-text'
 import { dateFormOf, shownDate } from '../edit/cell-value'
 import { editorOf } from '../features/editing'
 import { isFileColumn } from '../files/cell-file'
@@ -47,6 +50,26 @@ export function cellClipboard(
 ): void {
   const leaving = new AbortController()
 
+  /** Somebody has sorted, filtered, ticked or turned the page, or the page is about this list alone. */
+  function isMeant(place: Element): boolean {
+    if (cursorFocus.isAt(place)) return true
+    const isText = place.matches('input:not([type=checkbox]), textarea, [contenteditable=true]')
+    const table = scroller.value?.closest('.grid')
+    if (isText || !table) return false
+    const isAlone = () => place.contains(table) && place.querySelectorAll('.grid .scroller').length === 1
+    return table.contains(place) || (!grid.isRecordBody && isAlone())
+  }
+
+  function markAll(event: KeyboardEvent): void {
+    const { ctrlKey, metaKey, altKey, shiftKey, defaultPrevented } = event
+    const isCommand = (ctrlKey || metaKey) && !altKey && !shiftKey && shortcutKey(event) === 'a'
+    const { activeElement: place } = document
+    if (!isCommand || defaultPrevented || !place || !isMeant(place)) return
+    event.preventDefault()
+    grid.markAllCells()
+    cursorFocus.take()
+  }
+
   function copy(event: ClipboardEvent): void {
     const { activeElement } = document
     const isAtCursor = cursorFocus.isAt(activeElement)
@@ -61,6 +84,11 @@ export function cellClipboard(
       event.clipboardData,
       rows.map((row) => columns.map((column) => copiedText(grid, row, column))),
     )
+    const { length } = grid.boundRows
+    if (grid.isPartOfList && length > 1 && rows.length === length)
+      toast.warning(
+        countText('仅复制本页的 {0} 条，共 {1} 条', length, grid.config.listcount || grid.totalCount),
+      )
   }
 
   /** A single value fills all cells that are marked. */
@@ -84,6 +112,7 @@ export function cellClipboard(
   }
 
   onMounted(() => {
+    document.addEventListener('keydown', markAll, { signal: leaving.signal })
     document.addEventListener('copy', copy, { signal: leaving.signal })
     document.addEventListener('paste', paste, { signal: leaving.signal })
   })

@@ -110,9 +110,14 @@ export function cellKeys(
       void grid.parent?.referConfirm?.(isTicked ? undefined : grid.currow)
   }
 
+  /** The box in the cell, or else that of the row. */
   function tick(): void {
     const { cursorRow: row } = grid
-    if (row && grid.isSelectable) grid.tickRow(row)
+    if (!row) return
+    const cell = body.value?.cellOf(row, placeOf(columns.value))
+    const box = cell?.querySelector<HTMLInputElement>('input[type=checkbox]:enabled')
+    if (box) box.click()
+    else if (grid.isSelectable) grid.tickRow(row)
   }
 
   /** Whether letters may begin an entry in the cell under the cursor. */
@@ -179,7 +184,6 @@ export function cellKeys(
       else if (key === 'Enter' || key === 'F2') open(event)
       else if (key === ' ') tick()
       else if (key === 'Delete' || key === 'Backspace') empty()
-      else if (command === 'a') grid.markAllCells()
       else return isLetter(event) ? write(event) : undefined
       event.preventDefault()
     },
