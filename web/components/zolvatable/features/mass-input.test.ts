@@ -373,6 +373,10 @@ test('lines count once something was entered, until all of it is deleted again',
   await grid.write(row(0), cols[1] as GridColumn, '3', 'typed')
   await grid.write(row(1), cols[0] as GridColumn, 'x', 'typed')
   await grid.write(row(1), cols[0] as GridColumn, '', 'typed')
+  await grid.write(row(3), cols[1] as GridColumn, '5', 'typed')
+  await grid.write(row(3), cols[0] as GridColumn, 'x', 'typed')
+  await grid.undoEntry({ row: row(3), field: 'n' })
+  await grid.undoEntry({ row: row(3), field: 'a' })
   // What the cell doesn't take is no entry.
   await grid.pasteBlock(row(2), 'n', [['abc']])
   expect(sums()).toEqual(['3', 3])

@@ -1,5 +1,6 @@
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
+import { giveUpEmptied } from '@/components/host/record/changes'
 import { isEditable } from '../core/edit-walk'
 import type { Grid } from '../grid'
 
@@ -38,6 +39,7 @@ export async function putBack(grid: Grid, rows: readonly Former[]): Promise<void
       }
       restore(former)
       if (isPart) for (const field of entered) grid.formulaExecute(field, row)
+      if (grid.isRecordBody) giveUpEmptied(grid.rowSource?.items ?? {}, row)
     }
   })
 }
