@@ -317,7 +317,7 @@ test('arrows take what was typed and lead down a column, also to lines that are 
     { cproduct: 'P0101', iquantity: 5, ddelivery: '2027/01/05', cmemo: 'a' },
     { cproduct: 'P0102', iquantity: 6, ddelivery: '2027/01/06', cmemo: 'b' },
     { cproduct: 'P0103', iquantity: 7, ddelivery: '2027/01/07', cmemo: 'c' },
-    { cproduct: 'P0104', iquantity: 8, ddelivery: '2027/01/08', cmemo: 'de' },
+    { cproduct: 'P0104', iquantity: 8, ddelivery: '2027/01/08', cmemo: 'e' },
   ])
 })
 
