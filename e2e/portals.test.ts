@@ -69,9 +69,9 @@ test('filters of the sales board drive its charts, and a bar leads to the orders
       return dialog.isVisible()
     })
     .toBe(true)
-  await dialog.getByRole('row', { name: /SO/ }).first().waitFor()
-  const sellers = await dialog.getByRole('gridcell', { name: '何俊' }).count()
-  expect(sellers).toBe(await dialog.getByRole('row', { name: /SO/ }).count())
+  const orders = dialog.getByRole('row', { name: /SO/ })
+  await orders.first().waitFor()
+  expect(await orders.filter({ hasNotText: '何俊' }).count()).toBe(0)
 })
 
 test('a board draws no figures of a filter that its user has gone on from, and says where it waits for others', async () => {
