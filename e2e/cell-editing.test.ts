@@ -447,6 +447,33 @@ test('an order is written and corrected as in a sheet', async () => {
   expect(await page.evaluate('form.data.cmemo')).toBe('h')
 })
 
+test('a click beside the cells interrupts no entry, and keys on a ticked box are no longer about the open cell', async () => {
+  const tick = column('iprice', 'checkbox', { options: { options: { truelabel: '1', falselabel: '0' } } })
+  const { page, lines } = await openLines({ cols: [column('iquantity', 'number'), tick] })
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  // In place of the bar that scrolls, which this browser hides.
+  await page.addStyleTag({ content: '.scroller { padding-bottom: 20px }' })
+  await typeInto(page, 0, 0, '12')
+  const { height = 0 } = (await page.locator('.scroller').boundingBox()) ?? {}
+  await page.locator('.scroller').click({ position: { x: 100, y: height - 8 } })
+  await page.keyboard.type('5')
+  await cell(page, 1, 1).locator('input').click()
+  await expect.poll(lines).toMatchObject([{ iquantity: 125 }, { iprice: '1' }, {}])
+
+  await cell(page, 0, 0).click()
+  await page.locator('.cell-editor :focus').waitFor()
+  await cell(page, 1, 1).locator('input').focus()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Control+c')
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^125\t.*\r\n\t/)
+  await cell(page, 0, 0).click()
+  await page.locator('.cell-editor :focus').waitFor()
+  await cell(page, 2, 1).locator('input').click()
+  await page.keyboard.press('Control+z')
+  await expect.poll(async () => (await lines())[2]?.iprice ?? '').toBe('')
+  expect((await lines())[0]).toMatchObject({ iquantity: 125 })
+})
+
 test("on a phone the list opens for a name that several have; Enter passes over what isn't typed into", async () => {
   const tick = column('cunit', 'checkbox', { options: { options: { truelabel: '1', falselabel: '0' } } })
   const cols = [product(), tick, column('cspec', 'text'), column('iquantity', 'number')]

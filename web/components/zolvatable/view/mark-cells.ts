@@ -89,6 +89,9 @@ export function cellMarking(
     onMousedown(event: MouseEvent): void {
       const { target, button, shiftKey, detail } = event
       if (button || !(target instanceof Element)) return
+      const { activeElement: place } = document
+      // Whoever scrolls by the bar, or clicks beside the cells, writes on where they were.
+      if (target === scroller.value && target !== place && target.contains(place)) event.preventDefault()
       const { editedCell: edited } = grid
       const isInEditor = !!edited && !!target.closest('.editor')
       if (isInEditor) {
