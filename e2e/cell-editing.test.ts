@@ -472,6 +472,14 @@ test('a click beside the cells interrupts no entry, and keys on a ticked box are
   await page.keyboard.press('Control+z')
   await expect.poll(async () => (await lines())[2]?.iprice ?? '').toBe('')
   expect((await lines())[0]).toMatchObject({ iquantity: 125 })
+
+  // The editor stays open while somebody is in the head.
+  await typeInto(page, 0, 0, '6')
+  await field(page, 'Head').click()
+  await page.locator('.word-box').focus()
+  await page.keyboard.type('78')
+  await page.keyboard.press('Enter')
+  await expect.poll(lines).toMatchObject([{ iquantity: 78 }, {}, {}])
 })
 
 test("on a phone the list opens for a name that several have; Enter passes over what isn't typed into", async () => {
