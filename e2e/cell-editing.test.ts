@@ -449,7 +449,8 @@ test('an order is written and corrected as in a sheet', async () => {
 
 test('a click beside the cells interrupts no entry, and keys on a ticked box are no longer about the open cell', async () => {
   const tick = column('iprice', 'checkbox', { options: { options: { truelabel: '1', falselabel: '0' } } })
-  const { page, lines } = await openLines({ cols: [column('iquantity', 'number'), tick] })
+  const quantity = column('iquantity', 'number', { viewtype: 'number', autosum: 1 })
+  const { page, lines } = await openLines({ cols: [quantity, tick] })
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   // In place of the bar that scrolls, which this browser hides.
   await page.addStyleTag({ content: '.scroller { padding-bottom: 20px }' })
@@ -480,6 +481,13 @@ test('a click beside the cells interrupts no entry, and keys on a ticked box are
   await page.keyboard.type('78')
   await page.keyboard.press('Enter')
   await expect.poll(lines).toMatchObject([{ iquantity: 78 }, {}, {}])
+
+  await cell(page, 0, 0).click()
+  await page.locator('.cell-editor :focus').waitFor()
+  await page.locator('tfoot td').first().click()
+  await compose(page, 'jiu', '9')
+  await page.keyboard.press('Enter')
+  await expect.poll(lines).toMatchObject([{ iquantity: 9 }, {}, {}])
 })
 
 test("on a phone the list opens for a name that several have; Enter passes over what isn't typed into", async () => {
