@@ -98,9 +98,14 @@ interface Progress {
 
 /** From now on the pointer moves a little in each click on a page, as a hand does. */
 export function moveInClicks(page: Page): void {
-  const { toImpl } = (page as unknown as { _connection: { toImpl(page: Page): { mouse: Mouse } } })
-    ._connection
-  const { mouse } = toImpl(page)
+  const { _connection } = page as unknown as { _connection: { toImpl(page: Page): { mouse: Mouse } } }
+  let mouse: Mouse
+  try {
+    mouse = _connection.toImpl(page).mouse
+  } catch {
+    // A page that was opened for a download has gone by now.
+    return
+  }
   mouse.click = async (progress, x, y, { clickCount = 1, delay = 0, button } = {}) => {
     const move = (by: number) => mouse.move(progress, x + 3 * by, y + by, { forClick: true })
     // Nobody waits for the answers, so that nothing comes between.

@@ -7,6 +7,7 @@ import type { DataSource, DataSourceField } from '../core/data-source'
 import type { Designer } from '../core/designer'
 import type { CodeDialog, EntryDialog, Panel } from './panel'
 import type { Target } from './rows'
+import { valueAt } from './conditions'
 import { writeAt } from './write'
 
 /** What a panel is about; it may change at any time. */
@@ -89,6 +90,8 @@ export function createPanel(source: PanelSource, form: Designer | Pick<Designer,
         return bindableFields.value
       },
       edit(target, path, value) {
+        // A word that was given up has changed nothing.
+        if (value === valueAt(target, path)) return
         writeAt(target, path, value)
         mark()
       },

@@ -16,7 +16,7 @@ vi.mock('@/components/dialogs/PageDialog.vue', () => ({
   ],
 }))
 vi.mock('@/components/widgets/zolvapersonsel', () => ({
-  createPersonPicker: () => ({ getSelPerson: () => [{ copercode: 'a' }], doResel: () => undefined }),
+  createPersonPicker: () => ({ getSelPerson: () => [{ copercode: 'a' }], beginAnew: () => undefined }),
   NotedPeople: (_props: object, { emit }: SetupContext) =>
     h('textarea', { onInput: () => emit('update:note', 'look') }),
 }))

@@ -261,7 +261,7 @@ export function createApprovalCard(
     subClick(kind) {
       if (!isSaved()) return
       Object.assign(card, { ck_memo: '', op_cktype: 'next', op_verytype: 'all' })
-      card.personPicker.doResel()
+      card.personPicker.beginAnew()
       card.optype = kind
       card.personVisible = true
     },

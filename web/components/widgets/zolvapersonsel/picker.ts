@@ -37,6 +37,8 @@ export interface PersonPicker {
   handleSelectionChange(rows: Person[]): void
   removePer(person: Person): void
   doResel(): void
+  /** For a dialog that opens again: of what was given up there, nothing is left. */
+  beginAnew(): void
   getSelPerson(): Person[]
   /** Ticks those of the persons who are on the page shown. */
   setSelPerson(persons: readonly Person[]): void
@@ -115,6 +117,12 @@ export function createPersonPicker(): PersonPicker {
     doResel() {
       picker.multipleSelection = []
       picker.ticked = []
+    },
+    beginAnew() {
+      picker.doResel()
+      if (!picker.treevalue && !picker.condition) return
+      picker.treevalue = picker.condition = ''
+      void picker.toPage(1)
     },
 
     getSelPerson: () => toRaw(picker.multipleSelection).map((person) => ({ ...person })),
