@@ -30,7 +30,8 @@ export async function openInFront(page: Page): Promise<void> {
   const input = await page.context().newCDPSession(page)
   await input.send('Emulation.setFocusEmulationEnabled', { enabled: false })
   await (await page.context().newPage()).bringToFront()
-  await page.waitForFunction(() => !document.hasFocus())
+  // What is out of sight draws no frames.
+  await page.waitForFunction(() => !document.hasFocus(), undefined, { polling: 100 })
 }
 
 /** A key that belongs to the input method, and who tells the page of it. */
