@@ -48,6 +48,8 @@ test('people stay chosen over pages, departments and searches', async () => {
   expect([picker.ticked, codes()]).toEqual([[], ['1a', '3a', '3b']])
   picker.doResel()
   expect(codes()).toEqual([])
+  picker.beginAnew()
+  await vi.waitFor(() => expect([picker.condition, picker.tableData[0]?.copercode]).toEqual(['', '1a']))
 })
 
 test('persons of another department are not shown for those that did not come', async () => {
