@@ -30,8 +30,10 @@ export async function openInFront(page: Page): Promise<void> {
   const input = await page.context().newCDPSession(page)
   await input.send('Emulation.setFocusEmulationEnabled', { enabled: false })
   await (await page.context().newPage()).bringToFront()
-  // What is out of sight draws no frames.
-  await page.waitForFunction(() => !document.hasFocus(), undefined, { polling: 100 })
+  // Amid other windows the browser may leave it the keyboard.
+  await page
+    .waitForFunction(() => !document.hasFocus(), undefined, { polling: 100, timeout: 2000 })
+    .catch(() => undefined)
 }
 
 /** A key that belongs to the input method, and who tells the page of it. */

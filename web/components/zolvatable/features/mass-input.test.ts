@@ -239,7 +239,8 @@ test('a quantity that is taken back alone takes its sum along, and leaves what i
   Object.assign(grid, { cellvaluechanged })
   const write = (place: number, value: unknown) => grid.write(row(0), cols[place] ?? {}, value, 'typed')
   await write(0, 2)
-  await write(1, 20)
+  // Only a script has written there since.
+  row(0).price = 20
   await grid.undoEntry({ row: row(0), field: 'n' })
   expect(lines).toMatchObject([{ n: 1, price: 20, sum: 20 }])
   const asked = write(3, 'code')
@@ -248,6 +249,20 @@ test('a quantity that is taken back alone takes its sum along, and leaves what i
   answer()
   await Promise.all([asked, undone])
   expect(lines).toMatchObject([{ a: 'code', name: 'found', n: 1, sum: 20 }])
+})
+
+test('a price that a code has brought goes with it, also after another one was entered and taken back', async () => {
+  const { grid, row, lines } = open([{ a: 'old', n: 260 }])
+  const cellvaluechanged = (line: Row, field: string) => void (field === 'a' && (line.n = 380))
+  Object.assign(grid, { cellvaluechanged })
+  await grid.write(row(0), cols[0] ?? {}, 'new', 'typed')
+  await grid.write(row(0), cols[2] ?? {}, 350, 'typed')
+  await grid.undoEntry({ row: row(0), field: 'a' })
+  expect(lines).toMatchObject([{ a: 'new', n: 350 }])
+  await grid.undoEntry()
+  expect(lines).toMatchObject([{ a: 'new', n: 380 }])
+  await grid.undoEntry()
+  expect(lines).toMatchObject([{ a: 'old', n: 260 }])
 })
 
 test('behind a removed row nothing is taken back', async () => {
@@ -375,8 +390,8 @@ test('lines count once something was entered, until all of it is deleted again',
   await grid.write(row(1), cols[0] as GridColumn, '', 'typed')
   await grid.write(row(3), cols[1] as GridColumn, '5', 'typed')
   await grid.write(row(3), cols[0] as GridColumn, 'x', 'typed')
-  await grid.undoEntry({ row: row(3), field: 'n' })
   await grid.undoEntry({ row: row(3), field: 'a' })
+  await grid.undoEntry({ row: row(3), field: 'n' })
   // What the cell doesn't take is no entry.
   await grid.pasteBlock(row(2), 'n', [['abc']])
   expect(sums()).toEqual(['3', 3])

@@ -70,6 +70,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       if (!rowselection.length) toast.warning('请选择需要拷贝的行')
       if (!rowselection.length || !rowKeeper?.copyRow) return false
       grid.commitCell()
+      grid.forgetEntries()
       return rowKeeper.copyRow(config.name, [...rowselection])
     },
 

@@ -1,6 +1,5 @@
 import { reactive, toRaw, watch } from 'vue'
 import type { Row } from '@/components/host/host'
-import { isWrittenSince, newMoment } from '@/components/host/record/untouched'
 import type { GridFeature } from '../grid'
 import type { EditedCell } from './editing'
 import { putBack, type Former } from './put-back'
@@ -11,8 +10,13 @@ export interface Undoing {
    * called when all that follows from it is there.
    */
   noteRow(row: Row, field: string, whole?: object): () => void
-  /** Takes back the last entry, also of one cell alone, and leads to where it was. */
+  /**
+   * Takes back the last entry and leads to where it was, in an open cell only if it is that of the cell. Whoever goes on
+   * takes back one after the other, so that no value stays whose reason has gone.
+   */
   undoEntry(cell?: Pick<EditedCell, 'row' | 'field'>): Promise<void>
+  /** Whoever has copied or removed rows doesn't mean what was entered before. */
+  forgetEntries(): void
 }
 
 /** A row as it was before an entry, and as that has left it. */
@@ -20,7 +24,6 @@ interface Change {
   /** What was entered; more may have followed. */
   fields: string[]
   before: Row
-  moment: number
   after?: Row
 }
 
@@ -34,11 +37,10 @@ interface Entry {
 const mostEntries = 100
 const mostRows = 10_000
 
-/** A row without an entry. What was entered or has come there since stays, or will while it is looked up. */
-function without({ fields, before, after, moment }: Change, row: Row, isAwaited: boolean): Former {
+/** A row without its last entry. What has come there since stays, or will while it is looked up. */
+function without({ fields, before, after }: Change, row: Row, isAwaited: boolean): Former {
   const all = Object.keys({ ...before, ...row })
-  const isLater = (field: string) =>
-    (after && row[field] !== after[field]) || (!fields.includes(field) && isWrittenSince(row, field, moment))
+  const isLater = (field: string) => after && row[field] !== after[field]
   if (!isAwaited && !all.some(isLater)) return { row: reactive(row), before }
   const hasFollowed = (field: string) =>
     after ? after[field] !== before[field] && !isLater(field) : fields.includes(field)
@@ -49,13 +51,13 @@ function without({ fields, before, after, moment }: Change, row: Row, isAwaited:
 export const undoing: GridFeature<Undoing> = (grid) => {
   const entries: Entry[] = []
 
-  // Whoever has removed a row doesn't mean what was entered before.
   watch(
     () => grid.boundRows.length,
-    (count, before) => count < before && entries.splice(0),
+    (count, before) => count < before && grid.forgetEntries(),
   )
 
   return {
+    forgetEntries: () => void entries.splice(0),
     noteRow(row, field, whole = {}) {
       let entry = entries.find((known) => known.whole === whole)
       if (!entry) entries.push((entry = { whole, changes: new Map() }))
@@ -66,25 +68,21 @@ export const undoing: GridFeature<Undoing> = (grid) => {
         changes.clear()
         return () => undefined
       }
-      const change: Change = changes.get(toRaw(row)) ?? {
-        fields: [],
-        before: { ...toRaw(row) },
-        moment: newMoment(),
-      }
+      const change: Change = changes.get(toRaw(row)) ?? { fields: [], before: { ...toRaw(row) } }
       change.fields.push(field)
       changes.set(toRaw(row), change)
       return () => void (change.after = { ...toRaw(row) })
     },
     async undoEntry(cell) {
-      const isAsked = ({ changes }: Entry) =>
-        !cell || changes.get(toRaw(cell.row))?.fields.includes(cell.field)
-      const entry = entries.filter(isAsked).at(-1)
-      const [first] = entry?.changes ?? []
+      const { changes } = entries.at(-1) ?? {}
+      const [first] = changes ?? []
       const [field = ''] = first?.[1].fields ?? []
-      if (!entry || !first || !grid.canWriteCell(first[0], field)) return
+      if (!changes || !first || !grid.canWriteCell(first[0], field)) return
+      const isOfCell = changes.size === 1 && first[0] === toRaw(cell?.row) && field === cell?.field
+      // What is still being pasted would go on behind it.
+      if ((cell && !isOfCell) || grid.parent?.massWrites) return
       grid.commitCell()
-      const { changes } = entry
-      entries.splice(entries.indexOf(entry), 1)
+      entries.pop()
       const here = new Set(grid.withChildren(grid.pivotedRows))
       // They belong to another record.
       if (![...changes.keys()].every((row) => here.has(row))) return void entries.splice(0)
