@@ -7,7 +7,7 @@ import type { Grid } from '../grid'
 export interface Former {
   row: Row
   before: Row
-  /** Only the fields of `before` go back: more was entered into the row since, and what follows is made anew. */
+  /** Only the fields of `before` go back: something else has come into the row since, and what follows is made anew. */
   isPart?: boolean
 }
 

@@ -85,7 +85,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       entries.pop()
       const here = new Set(grid.withChildren(grid.pivotedRows))
       // They belong to another record.
-      if (![...changes.keys()].every((row) => here.has(row))) return void entries.splice(0)
+      if (![...changes.keys()].every((row) => here.has(row))) return grid.forgetEntries()
       const [row] = first
       grid.reveal([row])
       grid.enterCell({ row, column: grid.columnsByField[field] })
