@@ -9,7 +9,7 @@ import { createHost } from '@/components/host'
 import { toasts } from '@/lib/testing'
 import { takesCursor } from '@/components/host/record/defaults'
 import { entriesFromNow } from '@/components/host/record/untouched'
-import { formHost } from '@/components/host/testing'
+import { formHost, showNext } from '@/components/host/testing'
 import { show } from './item/testing'
 import * as controls from './controls'
 import FormItem from './FormItem.vue'
@@ -516,12 +516,12 @@ test('what was typed into a select is not for the next record', async () => {
   }
   const { host, find } = draw({ ...config, searchevent: 'return this.form.answer' })
   let answer: (rows: unknown) => void = () => undefined
-  Object.assign(host, { answer: new Promise((resolve) => (answer = resolve)), editkey: 'one' })
+  Object.assign(host, { answer: new Promise((resolve) => (answer = resolve)) })
   type(find('input'), '合格', false)
   await vi.waitFor(() => expect(find('li')).not.toBeNull())
   press(find('input'), 'Tab')
   const isDone = host.pending.settled()
-  Object.assign(host, { editkey: 'other' })
+  showNext(host)
   answer([])
   await isDone
   expect(host.data.f).toBe('')

@@ -14,7 +14,7 @@ import { commands } from './commands'
 import { edits } from './edits'
 import type { FormHost, HostState } from './host'
 import { rules } from './rules'
-import { fakeHost } from './testing'
+import { fakeHost, showNext } from './testing'
 
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
@@ -336,7 +336,7 @@ test('what became of a lost submission is asked also when the record was read ag
   answers.sysrun_flowcommit = () => Promise.reject(Object.assign(new TransportError('late'), { request }))
   const host = formOf()
   await host.commitVoucher(true)
-  Object.assign(host, { editkey: 'read again' })
+  showNext(host)
   answers = { sysrun_earlieranswer: { result: { answer: null } } }
   await host.commitVoucher(false)
   expect(sent('sysrun_earlieranswer')).toHaveLength(1)

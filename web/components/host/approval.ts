@@ -81,11 +81,6 @@ export interface ApprovalState {
   hisversion: string
   historyflowdata: ApprovalRecord[]
   approvevoucherid: string
-  approvetype: string
-  nodeid: string
-  /** The number of the user's task, as the server gave it. */
-  taskid: string
-  approveset: NodeSettings
   approveediting: boolean
   commiting: boolean
   urgingshow: boolean

@@ -75,7 +75,7 @@ export const commands: FormFeature<Commands> = (host) => {
       // Only now: the approver of the record before had to fill in less.
       host.setRules()
       host.clearValidate()
-      const { editkey } = host
+      const { record } = host
       if (buttonName) host.setButtonName(buttonName)
       void host.getApproveData()
       host.setButtonStatus()
@@ -84,7 +84,7 @@ export const commands: FormFeature<Commands> = (host) => {
       const complete = () =>
         Promise.all([host.setReferFieldValues(true), host.bodyDefaultsLoaded, host.whenReady()])
       await (isCopying ? withBusy('努力加载中...', complete) : complete())
-      if (host.editkey !== editkey) return false
+      if (host.record !== record) return false
       for (const body of bodys) void startBody(body, count)
       return true
     },
@@ -94,12 +94,12 @@ export const commands: FormFeature<Commands> = (host) => {
         void host.loadVoucherData(host.data.keyid, () => host.outdated || host.editVoucher(buttonName))
         return
       }
-      const { editkey } = host
+      const { isEdited } = host.record
       host.beginEdit('edit')
       if (buttonName) host.setButtonName(buttonName)
       host.setButtonStatus()
       // Scripts may ask for an edit that has begun long ago. No save waits for the answer.
-      if (host.editkey !== editkey) void host.pending.beside(() => checkForNewer(host))
+      if (!isEdited) void host.pending.beside(() => checkForNewer(host))
     },
 
     async giveUp() {
@@ -139,7 +139,7 @@ export const commands: FormFeature<Commands> = (host) => {
       if (!key) return void alertBox(getLang('拷贝单据id不能为空'))
       isCopying = true
       if (!(await host.addVoucher('button_add').finally(() => (isCopying = false)))) return
-      const { editkey } = host
+      const { record } = host
       const reply = await busyOrAlert('努力加载中...', () =>
         callOperation<OpReply<{ data?: RecordData }>>('sysrun_copyvouher', {
           vo: host.voucherinfo.voucherno,
@@ -147,7 +147,7 @@ export const commands: FormFeature<Commands> = (host) => {
           bodyf: displayColumns(host),
         }),
       )
-      if (!reply || host.editkey !== editkey) return
+      if (!reply || host.record !== record) return
       const data = reply.result?.data
       if (data?.head) Object.assign(host.data, readRecord(host, [], allChanged(data)))
       void nextTick(() => startTyping())

@@ -1,4 +1,4 @@
-import { effectScope, markRaw, reactive } from 'vue'
+import { effectScope, markRaw, onScopeDispose, reactive } from 'vue'
 import { uuid } from '@/lib/format/keys'
 import { library } from '@/lib/scripts/library'
 import { dataSets } from './data-sets'
@@ -10,6 +10,7 @@ import { members } from './members'
 import { emptyRegistries, enterPart } from './parts'
 import { pending } from './pending'
 import { readiness } from './readiness'
+import { nameRecord, openRecord, type RecordMembers } from './record/open-record'
 import type { Registries } from './registries'
 import { walks } from './walks'
 
@@ -64,8 +65,9 @@ export function createHost<const Features extends readonly AnyFeature[]>({
     ...given,
   }
   const scope = markRaw(effectScope(true))
-  const state: Omit<HostState, 'form'> & Registries = {
+  const state: Omit<HostState, 'form' | keyof RecordMembers> & Registries = {
     ...emptyState(),
+    record: openRecord(),
     ...emptyRegistries(() => host),
     ...(options.marks ?? { basenode: '1' }),
     options,
@@ -81,7 +83,9 @@ export function createHost<const Features extends readonly AnyFeature[]>({
     Object.assign(Object.create(library) as object, state),
   ) as never
   host.form = options.form ?? host
+  nameRecord(host)
   scope.run(() => {
+    onScopeDispose(() => host.record.scope.stop())
     if (options.form) enterPart(host)
     const all = [...Object.values({ ...commonFeatures, ...common }), ...features]
     for (const feature of all) Object.assign(host, feature(host))
@@ -91,12 +95,21 @@ export function createHost<const Features extends readonly AnyFeature[]>({
 
 function emptyState(): Omit<
   HostState,
-  'form' | 'options' | 'name' | 'dialog' | 'dialogid' | 'parent' | 'design' | 'formpara' | 'scope'
+  | keyof RecordMembers
+  | 'record'
+  | 'form'
+  | 'options'
+  | 'name'
+  | 'dialog'
+  | 'dialogid'
+  | 'parent'
+  | 'design'
+  | 'formpara'
+  | 'scope'
 > {
   return {
     formid: '',
     controls: { form: {}, list: [] },
-    data: { keyid: '', vofileid: '', zolva_approve_urgent: '0' },
     filterdata: {},
     remotedata: {},
     urlquery: {},

@@ -8,7 +8,7 @@ import { createHost } from './create-host'
 import { dataSets } from './data-sets'
 import type { FormHost, Row } from './host'
 import { builders } from './load/data-sets'
-import { fakeHost } from './testing'
+import { fakeHost, showNext } from './testing'
 
 vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation')
@@ -87,6 +87,7 @@ test.each<[string, Row, Row, Row]>([
   Object.assign(host.data, { weight: '', qty: '', ...shown })
   answer({ bsuc: true, result: [{ weight: 3, qty: 2, other: 'beside' }] })
   const loading = host.loadMasterData('m')
+  if ('keyid' in entered) showNext(host)
   Object.assign(host.data, entered)
   await loading
   expect(host.data).toMatchObject({ ...expected, other: 'beside' })

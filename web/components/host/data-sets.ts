@@ -1,3 +1,4 @@
+import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
 import { say } from '@common/sentence'
 import {
@@ -19,7 +20,7 @@ import { failureText } from '@/lib/request/failure'
 import type { Script } from '@/lib/scripts/compile'
 import { askUser, takeUser, type LoginInfo } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
-import type { FormHost, Host, HostFeature, Row } from './host'
+import type { Host, HostFeature, Row } from './host'
 import { headInputsOf } from './parts'
 import { withFilters } from './query-filters'
 import { isHeadChanged } from './record/changes'
@@ -187,18 +188,16 @@ const dataSetsOf = (
   },
 })
 
-type MaybeForm = Host & Partial<Pick<FormHost, 'vostate' | 'editkey' | 'headbefore'>>
-
 /**
  * To be called with the question. The function that it gives puts a row's values beside the record, and fills the head
  * fields of the same names that nobody has touched meanwhile. What is stored stands: it is filled only for whoever has
  * asked while changing it. The record's key and all rows stay as they are.
  */
-function masterTaker(host: MaybeForm): (row: Row) => void {
-  const { editkey, vostate, data } = host
-  const isEmptyPage = vostate === 'browse' && !data.keyid
-  const isStored = vostate === 'browse' && Boolean(data.keyid)
-  const untouched = untouchedFrom(data)
+function masterTaker(host: Host): (row: Row) => void {
+  const { record: asked, vostate } = host
+  const isEmptyPage = vostate === 'browse' && !asked.data.keyid
+  const isStored = vostate === 'browse' && Boolean(asked.data.keyid)
+  const untouched = untouchedFrom(asked.data)
 
   /** Fields of no model are entered, too. What an input begins with is no entry. */
   const isEntered = (name: string) =>
@@ -214,13 +213,15 @@ function masterTaker(host: MaybeForm): (row: Row) => void {
     )
     Object.assign(host.data, Object.fromEntries(others))
 
-    const isSame = isEmptyPage ? !host.data.keyid : host.editkey === editkey
-    if (isStored || !isSame) return
-    const { headitems, headbefore } = host
-    const items = Object.entries(headitems).filter(([field]) => field in row && untouched.has(field))
+    if (isStored) return
+    // On an empty page the question is that of the new record which is begun there.
+    const { data, headbefore } = isEmptyPage && !host.data.keyid ? host.record : asked
+    const isOpen = (field: string) => (data === asked.data ? untouched.has(field) : isBlank(data[field]))
+    const { headitems } = host
+    const items = Object.entries(headitems).filter(([field]) => field in row && isOpen(field))
     const values = headValues(Object.fromEntries(items), row)
-    const isNew = headbefore && host.vostate === 'add' && !isHeadChanged(headitems, host.data, headbefore)
-    Object.assign(host.data, values)
+    const isNew = host.vostate === 'add' && !isHeadChanged(headitems, data, headbefore)
+    Object.assign(data, values)
     // Nobody has entered it.
     if (isNew) Object.assign(headbefore, values)
   }

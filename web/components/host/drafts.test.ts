@@ -129,7 +129,7 @@ test('only the page that has sent a save tells that nobody has answered it', asy
     return note
   }
   const host = formOf()
-  noteFailure(host, { editkey: host.editkey, attempt: 1, head: '{}', bodies: [] }, new TransportError('lost'))
+  noteFailure(host, host.record, { attempt: 1, head: '{}', bodies: [] }, new TransportError('lost'))
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: 'd1' })
   await host.saveTempData()
   const { data } = vi.mocked(callOperation).mock.lastCall?.[1] ?? {}

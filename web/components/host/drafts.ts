@@ -15,6 +15,7 @@ import { orAlert } from './busy-or-alert'
 import { confirmLeaving } from './edits'
 import { tellLostEntries } from './load/lost-fields'
 import { draftText, readDraft } from './record/draft-text'
+import type { OpenRecord } from './record/open-record'
 import { bodiesToSave } from './record/request'
 import { unsentFiles, uploadFaults } from './record/uploads'
 import type { FormFeature, Row } from './host'
@@ -51,24 +52,21 @@ export const drafts: FormFeature<Drafts> = (host) => {
     return host.vostate === 'browse'
   }
 
-  const sendDraft = (request: Params) =>
+  const sendDraft = (record: OpenRecord, request: Params) =>
     callOperation<OpReply<string>>('sysrun_savetempdata', {
       ...request,
-      keyid: host.mytmpkeyid,
-      ...(host.drafttries ??= newTries())(),
+      keyid: record.mytmpkeyid,
+      ...(record.drafttries ??= newTries())(),
     })
 
-  async function storeDraft(request: Params): Promise<void> {
-    const { editkey } = host
-    let reply = await sendDraft(request)
+  async function storeDraft(record: OpenRecord, request: Params): Promise<void> {
+    let reply = await sendDraft(record, request)
     // In another window it has become a record, was deleted or goes on: this one makes its own.
-    if (reply.result === draftGone && host.editkey === editkey) {
-      host.mytmpkeyid = ''
-      host.drafttries = undefined
-      reply = await sendDraft(request)
+    if (reply.result === draftGone) {
+      Object.assign(record, { mytmpkeyid: '', drafttries: undefined })
+      reply = await sendDraft(record, request)
     }
-    const { result = '' } = accepted(reply)
-    if (host.editkey === editkey) host.mytmpkeyid = result
+    record.mytmpkeyid = accepted(reply).result ?? ''
   }
 
   return {
@@ -77,6 +75,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
 
     async saveTempData(onSaved) {
       if (isBrowsing() || (await host.pending.settled()) !== 'whole') return
+      const { record } = host
       const bodies = bodiesToSave(host)
       // A draft that is read again has only what the server has.
       const [fault] = uploadFaults(unsentFiles(host, bodies))
@@ -88,7 +87,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
         unanswered: JSON.stringify(unansweredInDraft(host).edits),
       }
       await withBusy('努力处理中...', async () => {
-        await storeDraft(request)
+        await storeDraft(record, request)
         if (recordDocuments(host).length) toast.warning('暂存完成，但文档没有暂存，保存单据时才会保存')
         else toast.done('暂存完成')
         onSaved?.()
@@ -126,7 +125,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
         const reply = accepted(await callOperation<OpReply<Draft[]>>('sysrun_deletetempdata', { keyid: id }))
         host.mytmpdata = reply.result ?? host.mytmpdata.filter((draft) => draft.id !== id)
         // The record on the page becomes a new draft when it is stored again.
-        if (host.mytmpkeyid === id) host.mytmpkeyid = ''
+        if (host.mytmpkeyid === id) host.record.mytmpkeyid = ''
       })
     },
 

@@ -27,6 +27,7 @@ import type { Printing } from './printing'
 import type { HasPending } from './pending'
 import type { Readiness } from './readiness'
 import type { VoucherRecord } from './record'
+import type { OpenRecord, RecordMembers } from './record/open-record'
 import type { Save } from './save'
 import type { References } from './references'
 import type { Registries } from './registries'
@@ -184,7 +185,7 @@ export interface RowSource {
   times?: Record<string, string>
 }
 
-export interface HostState {
+export interface HostState extends RecordMembers {
   /** Scripts find the host of a control by this mark. */
   basenode?: string
   /** The mark of a portal part. One that stands alone is a host too and has both. */
@@ -209,7 +210,8 @@ export interface HostState {
 
   formid: string
   controls: FormDesign
-  data: FormRecord
+  /** The record on the page. */
+  record: OpenRecord
   filterdata: Row
   remotedata: Row
   formpara: OpeningParameters

@@ -13,14 +13,15 @@ const freshFor = 60_000
  * the page, so that scripts follow its load and the next edit as they always do.
  */
 export async function checkForNewer(host: FormHost): Promise<void> {
-  const { editkey, storedsince, data } = host
+  const { record } = host
+  const { storedsince, data } = record
   const { keyid, zolva_timstamp: stamp } = data
   if (!keyid || !stamp || Date.now() - storedsince < freshFor) return
   // Without an answer the save will tell.
   const reply = await askForRecord(host, keyid).catch(() => undefined)
   const stored = reply?.result?.data?.head?.[0]
   // What a save has sent meanwhile may be what the answer shows.
-  if (!stored || host.editkey !== editkey || host.vostate !== 'edit' || host.saving) return
+  if (!stored || host.record !== record || host.vostate !== 'edit' || host.saving) return
   if (!isChanged(host, stored)) return
   if (host.hasEntries(keyid)) {
     toast.warning('打开后，其他人修改了这张单据，您的修改不能保存。请放弃后在最新的内容上修改', 10_000)

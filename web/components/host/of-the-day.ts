@@ -8,8 +8,8 @@ import type { Host, Row } from './host'
 const isOfTheDay = (text: unknown): boolean =>
   typeof text === 'string' && /@@(login)?(year|month|day|curdate|date)/.test(text)
 
-export const onNewDay = (host: Host, work: () => unknown) =>
-  host.scope.run(() => watch(() => host.form.loginInfo.curDate, work))
+export const onNewDay = (host: Host, work: () => unknown, scope = host.scope) =>
+  scope.run(() => watch(() => host.form.loginInfo.curDate, work))
 
 /** Enters what has another default `now`, but for what somebody has set since it had the one `before`; gives the names. */
 export function renewDefaults(record: Row, before: Row, now: Row): string[] {

@@ -9,7 +9,7 @@ import { compileScript } from '@/lib/scripts/compile'
 import { beforeInitEvent } from './events'
 import type { FormHost, Row } from './host'
 import { scriptsOn } from './scripts'
-import { fakeHost } from './testing'
+import { fakeHost, showNext } from './testing'
 
 vi.mock('@/kit/feedback')
 
@@ -109,7 +109,7 @@ test.each<[string, FormHost['vostate'], (host: FormHost) => unknown, string]>([
   void host.pending.during(() => pause(1000))
   void host.saveVoucher()
   leave(host)
-  if (!host.isgivenup) host.pending.letGo()
+  if (!host.isgivenup) showNext(host)
   await vi.runAllTimersAsync()
   expect(order).toEqual([`save: ${expected}`])
 })
@@ -170,7 +170,7 @@ test('a script whose record has left the page writes into that one alone, unless
   // Nobody can know of what this one still waits for.
   void host.pending.during(() => scriptOf(host, `this.pause(500).then(() => { this.data.name += "!" })`)?.())
   await vi.advanceTimersByTimeAsync(100)
-  host.pending.letGo()
+  showNext(host)
   host.data.name = '乙'
   await vi.runAllTimersAsync()
   expect(order).toEqual(['甲!', '甲!!', '乙!'])
@@ -187,7 +187,7 @@ test('a script that the user has not waited for stays with its record, too', asy
   void host.saveVoucher()
   await vi.advanceTimersByTimeAsync(12_000)
   expect(order).toEqual(['save: whole'])
-  host.pending.letGo()
+  showNext(host)
   await vi.runAllTimersAsync()
   expect(host.data).not.toHaveProperty('name')
 })
@@ -244,7 +244,7 @@ test.each<[string, string, string, string[]]>([
   async (_, start, body, expected) => {
     const host = formOf()
     const next = () => {
-      host.pending.letGo()
+      showNext(host)
       host.data.name = '乙'
     }
     Object.assign(host, {
@@ -282,7 +282,7 @@ test('a dialog that is closed without an answer leaves listeners and saves alone
   await runStartScript(host, start)
   void host.pending.during(() => scriptOf(host, 'this.data.count = await this.ask()')?.())
   await vi.advanceTimersByTimeAsync(1000)
-  host.pending.letGo()
+  showNext(host)
   dispatchEvent(new Event('scan'))
   expect(host.data.code).toBe('P1')
 })
@@ -292,7 +292,7 @@ test('what comes late for the page around the record is shown, whichever record 
   Object.assign(host.headitems, { city: {} })
   const late = 'await this.pause(500); this.data.weather = "rain"; this.data.city = "late"'
   void host.pending.during(() => scriptOf(host, late)?.())
-  host.pending.letGo()
+  showNext(host)
   await vi.runAllTimersAsync()
   expect(host.data).toMatchObject({ weather: 'rain' })
   expect(host.data).not.toHaveProperty('city')
@@ -317,7 +317,7 @@ test('late lines stay out of the next record, also through a grid', async () => 
   Object.assign(host.tbrefs, { lines: grid })
   const paste = 'this.tbrefs.lines.setPaseData({ lines: [{}] })'
   void host.pending.during(() => scriptOf(host, `${paste}; await this.pause(500); ${paste}`)?.())
-  host.pending.letGo()
+  showNext(host)
   await vi.runAllTimersAsync()
   expect(grid.setPaseData).toHaveBeenCalledOnce()
 })
@@ -325,17 +325,17 @@ test('late lines stay out of the next record, also through a grid', async () => 
 test.each([
   'const next = () => fetch("/scale").then((r) => r.json()).then((w) => { this.data.weight = w; next() }); next()',
   'for (;;) { this.data.weight = await (await fetch("/scale")).json(); await new Promise((go) => setTimeout(go, 300)) }',
-])('a device that is asked on and on holds no save, and works on in the next record: %s', async (body) => {
+])('what is asked on and on holds no save, and its answers stay with their record: %s', async (body) => {
   const host = formOf()
   void host.pending.during(() => scriptOf(host, body)?.())
   await vi.advanceTimersByTimeAsync(5000)
   void host.saveVoucher()
   await vi.advanceTimersByTimeAsync(8000)
   expect(order).toEqual(['save: whole'])
-  host.pending.letGo()
+  showNext(host)
   host.data.weight = 0
   await vi.advanceTimersByTimeAsync(2000)
-  expect(host.data.weight).toBe('fetched')
+  expect(host.data.weight).toBe(0)
 })
 
 test('a script that fetches something for many lines is no device, however long it takes', async () => {
@@ -363,7 +363,7 @@ test('functions, intervals and clocks of a script work on in the next record at 
     )?.(),
   )
   await vi.advanceTimersByTimeAsync(100)
-  host.pending.letGo()
+  showNext(host)
   Object.assign(host.data, { name: '乙', ticks: 0 })
   const { device } = host as unknown as { device: { onmessage(code: string): void } }
   await vi.advanceTimersByTimeAsync(1000)

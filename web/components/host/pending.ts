@@ -1,4 +1,4 @@
-import { markRaw, nextTick, toRaw } from 'vue'
+import { markRaw, nextTick, toRaw, watch } from 'vue'
 import { asMarkup } from '@/kit/escape'
 import { finishTyping } from '@/kit/keyboard-hold'
 import { isUserAsked } from '@/kit/mask'
@@ -9,8 +9,9 @@ import { tellFailure } from '@/lib/tell-failure'
 import { tellMistyped } from '@/lib/typing'
 import type { Host, HostFeature, Row } from './host'
 import { withParts } from './parts'
+import type { OpenRecord } from './record/open-record'
 import { uploadFaults } from './record/uploads'
-import { keep, newRun, onBehalfOf, runNow, type Run, type ShownRecord } from './run'
+import { hasLeft, keep, newRun, onBehalfOf, runNow, type Run } from './run'
 import { lenses, type Called } from './script-view'
 
 /**
@@ -46,8 +47,6 @@ export interface Pending {
   takeTyped(): void
   /** Whether one of these rows still lacks what an entry brings along. */
   isOpen(rows: readonly Row[]): boolean
-  /** The record leaves the page: who is still at work on it goes on with what it was. */
-  letGo(): void
 
   /** Typed values that the server has not answered for. */
   lost: LostEntry[]
@@ -101,7 +100,6 @@ export function createPending(host?: Host): Pending {
   /** The names of the files that are on their way. */
   const files = new Map<Run, string>()
   const lensOf = host && lenses(host, later)
-  let shown: ShownRecord = { host }
   let steps = 0
   /** Asked whenever something has ended. */
   const waiting = new Set<() => void>()
@@ -110,7 +108,7 @@ export function createPending(host?: Host): Pending {
     ((run.parts > 0 && !run.isWithUser) || run.requests.size > 0) &&
     !run.asks &&
     !run.isGivenUp &&
-    !run.tie?.record.left
+    !(run.tie && hasLeft(run.tie))
   const isBusy = () => {
     for (const run of runs) if (isAwaited(run)) return true
     return false
@@ -127,8 +125,8 @@ export function createPending(host?: Host): Pending {
   const around = withLens(newRun())
 
   function runOn(row?: Row): Run {
-    const record = runNow()?.tie?.record
-    return withLens(newRun({ record: record?.host === host && record ? record : shown }, row))
+    const tie = runNow()?.tie
+    return withLens(newRun({ host, record: tie?.host === host ? tie?.record : host?.record }, row))
   }
 
   /** Sets a timeout for a script, as a part of it. */
@@ -232,10 +230,9 @@ export function createPending(host?: Host): Pending {
 
   /** Tells whether the record has left the page since, or is about to. One that is only read may be loaded again. */
   function followLeaving(): () => boolean {
-    const record = shown
-    const { vostate, data } = host ?? {}
-    const keyid = vostate === 'browse' && data?.keyid
-    return () => Boolean(host?.isgivenup) || (shown !== record && host?.data.keyid !== keyid)
+    const { vostate, record } = host ?? {}
+    const keyid = vostate === 'browse' && record?.data.keyid
+    return () => Boolean(host?.isgivenup) || (host?.record !== record && host?.data.keyid !== keyid)
   }
 
   async function settle(): Promise<Wholeness> {
@@ -276,12 +273,12 @@ export function createPending(host?: Host): Pending {
     duringThis: (work, row) => begin(runOn(row), work),
     async uploading(name, send, row) {
       const run = runOn(row)
-      const record = run.tie?.record
+      const { tie } = run
       files.set(run, name)
       try {
         return await begin(run, send)
       } catch (error) {
-        if (!record?.left) ledger.rejections++
+        if (!(tie && hasLeft(tie))) ledger.rejections++
         throw error
       } finally {
         files.delete(run)
@@ -316,18 +313,17 @@ export function createPending(host?: Host): Pending {
       ]
       return open.some((row) => row && wanted.has(toRaw(row)))
     },
-    letGo() {
-      ledger.lost = []
-      const before = shown
-      before.left = { ...toRaw(host?.data) }
-      shown = { host }
-      for (const run of runs) {
-        const { tie } = run
-        if (tie?.record !== before || !(tie.goesAlong || run === runNow())) continue
-        tie.record = shown
-        tie.goesAlong = false
-      }
-    },
   })
+
+  /** Who is still at work on the record that leaves goes on with that one, but for those who have asked for the next. */
+  function follow(record: OpenRecord | undefined, before: OpenRecord | undefined): void {
+    ledger.lost = []
+    for (const run of runs) {
+      const { tie } = run
+      if (tie?.record !== before || !(tie?.goesAlong || run === runNow())) continue
+      Object.assign(tie ?? {}, { record, goesAlong: false })
+    }
+  }
+  watch(() => host?.record, follow, { flush: 'sync' })
   return ledger
 }

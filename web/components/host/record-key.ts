@@ -13,5 +13,7 @@ export function recordKey(host: Host | null, field: string, value: unknown): str
   return host && field === keyOf(host) && isUnsaved(host) && host.data[field] === value ? '' : key
 }
 
-const isUnsaved = ({ voucherinfo, vostate, data }: Host & Partial<Pick<FormHost, 'vostate'>>) =>
+export const isForm = (host: Host): host is FormHost => host.editVoucher !== undefined
+
+const isUnsaved = ({ voucherinfo, vostate, data }: Host) =>
   Boolean(voucherinfo.voucherno) && vostate === 'add' && !data.keyid

@@ -128,7 +128,7 @@ test('a failed load and a late answer leave the record alone', async () => {
   const host = formOf()
   vi.mocked(callOperation).mockResolvedValueOnce(order('甲'))
   await host.loadVoucherData('1')
-  host.mytmpkeyid = 'draft'
+  host.record.mytmpkeyid = 'draft'
   const before = JSON.stringify(host.data)
   const onLoaded = vi.fn()
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false, msg: '无权限' })

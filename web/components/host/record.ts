@@ -47,7 +47,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
   function show(key: string, { result, result1: task }: RecordReply): void {
     const { data, approveset, fieldinfo } = result ?? {}
     if (host.approveediting) host.setapproveHeadEditable(false)
-    host.approveset = approveset ?? {}
+    host.record.approveset = approveset ?? {}
     host.approvehead = fieldinfo?.head?.[0] ?? {}
     host.apporvebodys = fieldinfo?.body ?? []
     if (!data?.head) return
@@ -90,7 +90,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
 
     async loadVoucherData(key, onLoaded, isChanged = false) {
       if (host.hasEntries(key) && !(await confirmLeaving(host))) return
-      const { editkey, vostate } = host
+      const { record, vostate } = host
       host.clearValidate()
       const ask = () =>
         askForRecord(host, key).catch((error: unknown) =>
@@ -102,7 +102,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
           )
         : await newest(Promise.resolve(noRecord))
       // What was begun meanwhile stays.
-      const isNewer = host.editkey !== editkey || host.vostate !== vostate
+      const isNewer = host.record !== record || host.vostate !== vostate
       if (!reply || (host.vostate !== 'browse' && isNewer)) return
       show(key, reply)
       if (onLoaded) runCallback('数据加载后回调函数错误:', () => onLoaded(key))

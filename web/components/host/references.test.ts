@@ -8,7 +8,7 @@ import { callOperation } from '@/lib/request/operation'
 import type { BodyRow, FormHost, Row } from './host'
 import type { ReferRequest } from './refer'
 import { references } from './references'
-import { fakeHost } from './testing'
+import { fakeHost, showNext } from './testing'
 
 vi.mock('@/lib/request/operation', async (original) => ({
   ...(await original()),
@@ -213,7 +213,7 @@ test('a late, failed or unwanted answer writes nothing', async () => {
   expect(host.data.town).toBe('a')
 
   const abandoned = host.setReferFieldValues(true)
-  Object.assign(host, { editkey: 'of another edit' })
+  showNext(host)
   await abandoned
   expect(host.data.town).toBe('a')
 

@@ -185,9 +185,10 @@ async function rowsToFill(opener: Host, request: ReferRequest, count: number): P
 }
 
 async function refreshHead(host: FormHost, fields?: string[] | null): Promise<void> {
-  const { data, editkey, headbefore, headitems } = host
+  const { record, headitems } = host
+  const { data, headbefore } = record
   const isUntouched = !isHeadChanged(headitems, data, headbefore)
-  const isLeft = () => host.editkey !== editkey
+  const isLeft = () => host.record !== record
   const isStart = isUntouched && !fields && host.vostate === 'add'
   await fillReferences(host, data, {
     fields,

@@ -2,17 +2,12 @@ import { nextTask } from '@/lib/next-task'
 import { onRequest } from '@/lib/request/tracking'
 import { seeThrough, type Lens } from '@/lib/scripts/compile'
 import type { Host, Row } from './host'
-
-/** A record on the page, for as long as it is there. */
-export interface ShownRecord {
-  host?: Host | undefined
-  /** What it was when another one took its place. */
-  left?: Row
-}
+import type { OpenRecord } from './record/open-record'
 
 /** Ties work to the record that it is about. */
-interface Tie {
-  record: ShownRecord
+export interface Tie {
+  host: Host | undefined
+  record: OpenRecord | undefined
   /** The work has asked for another record, and goes on with that one. */
   goesAlong?: boolean
 }
@@ -48,6 +43,9 @@ export interface Run {
   /** Lets those go on who wait for it. */
   release?(): void
 }
+
+/** Another record has taken its place on the page. */
+export const hasLeft = ({ host, record }: Tie): boolean => host?.record !== record
 
 export const newRun = (tie?: Tie, row?: Row): Run => ({
   row,

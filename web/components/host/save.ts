@@ -60,15 +60,20 @@ export const save: FormFeature<Save> = (host) => {
     reasons.clear()
   }
   // They say nothing of the next record.
-  watch(() => host.editkey, takeBackReasons)
+  watch(() => host.record, takeBackReasons)
 
   async function saveAndShow(isQuiet: boolean, onSaved?: OnKey): Promise<string | undefined> {
+    const { record } = host
     host.saving = true
     const key = await checkAndSave(host, tell).finally(() => (host.saving = false))
     if (key === undefined) return undefined
     takeBackReasons()
     // The page may be gone by now.
     forgetLeft(host)
+    if (host.record !== record) {
+      if (!isQuiet) toast.done('保存成功')
+      return key
+    }
     host.showStored(key)
     const isWhole = await saveDocuments(host)
     if (isWhole && !isQuiet) toast.done('保存成功')
@@ -143,9 +148,10 @@ async function checkAndSave(host: FormHost, tell: Tell): Promise<string | undefi
     }
     for (const control of classUploads(host)) control.allowreload = true
     host.savekey ??= uuid()
-    const request = { ...saveRequest(host, bodies), editkey: host.editkey, attempt: ++attempts }
+    const { record } = host
+    const request = { ...saveRequest(host, bodies), editkey: record.editkey, attempt: ++attempts }
     return await send(request).catch((error: unknown) => {
-      noteFailure(host, { ...request, bodies }, error)
+      noteFailure(host, record, { ...request, bodies }, error)
       throw error
     })
   } catch (error) {

@@ -14,8 +14,8 @@ const clockAfter = 10_000
 const clockRounds = 3
 
 /**
- * A script that goes on asking one address alone and writing the answer into the record shows a device, and will never
- * end. Whatever else takes long is completing the record.
+ * A script that goes on asking one address alone and writing the answer into the record shows a device or waits for
+ * something outside, and may never end. Whatever else takes long is completing the record.
  */
 function findClock(run: Run, asked: RequestInfo | URL, options?: RequestInit): void {
   if (!run.tie) return
@@ -28,6 +28,5 @@ function findClock(run: Run, asked: RequestInfo | URL, options?: RequestInit): v
   }
   repeated.rounds++
   if (repeated.rounds < clockRounds || Date.now() - repeated.since < clockAfter) return
-  run.tie = undefined
   run.isGivenUp = true
 }

@@ -3,7 +3,7 @@ import type { Lens } from '@/lib/scripts/compile'
 import type { Host, Row } from './host'
 import { isRegistry, isSeenFromPart } from './parts'
 import { isOfRecord, recordNames } from './record-names'
-import { goOnFor, keep, latestRun, onBehalfOf, runNow, type Run } from './run'
+import { goOnFor, hasLeft, keep, latestRun, onBehalfOf, runNow, type Run } from './run'
 import { fetchFor } from './script-fetch'
 
 /** What brings another record to the page. A script that asks for it goes on with that one. */
@@ -90,7 +90,7 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
   let user: Run | undefined
 
   /** One whose record has left may never end: its dialog was closed without an answer. */
-  const isWaiting = ({ parts, tie }: Run) => parts > 0 && tie && !tie.record.left
+  const isWaiting = ({ parts, tie }: Run) => parts > 0 && tie && !hasLeft(tie)
 
   /** What a script has left behind works for those who use it. */
   const actingFor = (run: Run): Run =>
@@ -108,7 +108,7 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
     }
   }
 
-  const tieOf = ({ tie }: Run) => (tie?.record.host === host ? tie : undefined)
+  const tieOf = ({ tie }: Run) => (tie?.host === host ? tie : undefined)
 
   const isHost = (value: unknown) => toRaw(value) === toRaw(host)
   function belongs(value: object): boolean {
@@ -169,7 +169,7 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
         apply(_call, self, values: unknown[]) {
           const caller = ((isThing(self) && views.get(self)?.acting) || acting)()
           const tie = tieOf(caller)
-          if (tie?.record.left && (replacing.has(key) || writing.has(key))) return undefined
+          if (tie && hasLeft(tie) && (replacing.has(key) || writing.has(key))) return undefined
           if (tie && replacing.has(key)) tie.goesAlong = true
           if (opening.has(key)) {
             caller.isWithUser = true
@@ -191,7 +191,7 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
     }
 
     /** Scripts may hold on to the record, and write into it when another one is on the page. */
-    const current = () => tieOf(acting())?.record.left ?? host.data
+    const current = () => (tieOf(acting())?.record ?? host.record).data
     /** Lists, and what else stands beside the record's own fields, belong to the page. */
     function holderOf(key: PropertyKey): Row {
       const holder = current()

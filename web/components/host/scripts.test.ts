@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { alertBox } from '@/lib/messages'
 import { tracked } from '@/lib/request/tracking'
 import { addLaterScripts, scriptsOn } from './scripts'
-import { fakeHost } from './testing'
+import { fakeHost, showNext } from './testing'
 
 vi.mock('@/lib/messages')
 vi.spyOn(console, 'error').mockReturnValue()
@@ -53,7 +53,7 @@ test.each([true, false])(
     expect(await host.pending.settled()).toBe('whole')
     expect(host.data.name).toBe('甲!')
     void run?.()
-    host.pending.letGo()
+    showNext(host)
     host.data.name = '乙'
     await new Promise((resolve) => setTimeout(resolve, 40))
     expect(host.data.name).toBe('乙')

@@ -1,6 +1,7 @@
-import { createApp, h, type Component, type VNode } from 'vue'
+import { createApp, h, toRaw, type Component, type VNode } from 'vue'
 import { createHost, type AnyFeature } from './create-host'
 import type { FormHost, Host } from './host'
+import { openRecord, type OpenRecord } from './record/open-record'
 import { provideHost } from './use-host'
 
 // What the entry page gives every host.
@@ -13,10 +14,15 @@ Object.assign(window, { globalinfo: { label: plain, label_mobile: plain, formsty
  */
 export function fakeHost(features: readonly AnyFeature[], members: Partial<FormHost> = {}): FormHost {
   const host = createHost({ features: features as readonly [] }) as FormHost
-  const given = { ismobile: false, ...members }
+  const given = { ismobile: false, editVoucher: host.editVoucher ?? (() => undefined), ...members }
   // Computed members take no value.
-  for (const name of Object.keys(given)) Reflect.deleteProperty(host, name)
+  for (const name of Object.keys(given)) if (!(name in host.record)) Reflect.deleteProperty(host, name)
   return Object.assign(host, given)
+}
+
+/** Another record comes to the page. */
+export function showNext(host: Host, start: Partial<OpenRecord> = {}): void {
+  host.record = openRecord({ data: { ...toRaw(host.data) }, ...start })
 }
 
 /** A form for the tests of its controls: open for editing, without rules, and silent. */

@@ -4,38 +4,21 @@ import { alertBox, confirm } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import { keyFieldOf } from './bodies'
 import type { FormHost, Row } from './host'
+import type { OpenRecord, Unanswered } from './record/open-record'
 import type { SavedBody } from './record/request'
 
-/**
- * What an edit, and those before it that became its draft, have sent in saves that got no answer. The server may have
- * stored it, so the next save takes all of it along, changed back or not.
- */
-export interface Unanswered {
-  /** The edits that sent it, each with its last attempt: those before the last one have become drafts. 0 is none. */
-  edits: Record<string, number>
-  /** Fields of the head that held something. */
-  fields: string[]
-  /** The keys of stored lines that were changed or deleted, by body. */
-  lines: Record<string, string[]>
-}
-
-export const noUnanswered = (): Unanswered => ({ edits: {}, fields: [], lines: {} })
+type Saved = Pick<OpenRecord, 'unanswered' | 'editkey'>
 
 /** Whether this edit has sent such a save. What its draft knew of earlier ones is still in the draft. */
-export const isUnanswered = ({ unanswered, editkey }: Pick<FormHost, 'unanswered' | 'editkey'>): boolean =>
-  editkey in unanswered.edits
+export const isUnanswered = ({ unanswered, editkey }: Saved): boolean => editkey in unanswered.edits
 
 /** For a draft. It names at least one edit, so that a second window doesn't make another record of it. */
-export function unansweredInDraft({
-  unanswered,
-  editkey,
-}: Pick<FormHost, 'unanswered' | 'editkey'>): Unanswered {
+export function unansweredInDraft({ unanswered, editkey }: Saved): Unanswered {
   const isNamed = Object.keys(unanswered.edits).length > 0
   return isNamed ? unanswered : { ...unanswered, edits: { [editkey]: 0 } }
 }
 
 export interface SentSave {
-  editkey: string
   attempt: number
   /** As JSON text. */
   head: string
@@ -43,8 +26,12 @@ export interface SentSave {
 }
 
 /** What is unanswered together with one more save. */
-export function withSave(host: FormHost, { editkey, attempt, head, bodies }: SentSave): Unanswered {
-  const { edits, fields, lines } = host.unanswered
+export function withSave(
+  host: FormHost,
+  { unanswered, editkey }: Saved,
+  { attempt, head, bodies }: SentSave,
+): Unanswered {
+  const { edits, fields, lines } = unanswered
   const held = Object.entries(JSON.parse(head) as Row).flatMap(([field, value]) =>
     isBlank(value) ? [] : [field],
   )
@@ -61,11 +48,7 @@ export function withSave(host: FormHost, { editkey, attempt, head, bodies }: Sen
 }
 
 /** Asks before a record goes that isn't stored, or may be. */
-export const confirmLoss = (
-  host: Pick<FormHost, 'unanswered' | 'editkey'>,
-  question: string,
-  act: string,
-): Promise<boolean> =>
+export const confirmLoss = (host: Saved, question: string, act: string): Promise<boolean> =>
   confirm(
     isUnanswered(host)
       ? '上次保存没有收到答复，数据可能已经保存。离开后请先核对，不要重复填写。确认离开吗？'

@@ -60,8 +60,8 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
   let start: ReturnType<typeof setTimeout>
   let retry: ReturnType<typeof setTimeout>
   const state = shallowRef<DocumentState>('none')
-  /** Of which record it is: it is never sent to another. A new one is that of the edit that it was begun in. */
-  let owner = { key: '', edit: form.editkey }
+  /** Of which record it is: it is never sent to another. A new one has no key yet. */
+  let owner = { key: '', record: form.record }
   /** Uploads without an answer, by their records. */
   const uploads = new Map<string, (isStored: boolean) => void>()
   /** Of the last one. */
@@ -69,7 +69,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
   const isOfRecord = () => config().savemode === 'blob'
   const password = () => String(config().revisionpwd ?? '')
   const recordKey = () => String(form.data.keyid ?? '')
-  const isOwn = () => owner.key === recordKey() || (!owner.key && owner.edit === form.editkey)
+  const isOwn = () => owner.key === recordKey() || (!owner.key && owner.record === form.record)
   const note = (event: DocumentEvent) => void (state.value = after(state.value, event))
 
   /** For what the plug-in is asked to do: a page that is kept beside this one may have an editor of the same name. */
@@ -113,7 +113,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
   async function openStored(plugIn: PlugInElement): Promise<void> {
     const key = recordKey()
     editor.dockeyid = key
-    owner = { key, edit: form.editkey }
+    owner = { key, record: form.record }
     note('asked')
     plugIn.close()
     const question = { key, vo: form.voucherinfo.voucherno, f: config().docfield }
@@ -173,13 +173,13 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     },
     newDocument() {
       clearTimeout(retry)
-      const { editkey } = form
+      const { record } = form
       if (!editor.loadok || !editor.myDoc)
-        return tryAgain(() => form.editkey === editkey && editor.newDocument())
+        return tryAgain(() => form.record === record && editor.newDocument())
       // An answer about the record before is of no use any more.
       newest.cancel()
       editor.dockeyid = ''
-      owner = { key: recordKey(), edit: editkey }
+      owner = { key: recordKey(), record }
       note('begun')
       listen()?.CreateNew(newKinds[String(config().defmode)] ?? 'Word.Document')
       editor.myDoc.SetReadOnly(false)
@@ -201,7 +201,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     saveDocument() {
       const plugIn = editor.myDoc
       if (!plugIn || (isOfRecord() && !(isOnShow(state.value) && isOwn()))) return undefined
-      owner = { key: recordKey(), edit: form.editkey }
+      owner = { key: recordKey(), record: form.record }
       // It stays open when the new record is loaded: a copy that is refused would be the only one.
       if (isOfRecord()) editor.dockeyid = owner.key
       // Whoever closes the page while it is on its way is asked.

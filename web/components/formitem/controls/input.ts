@@ -49,10 +49,10 @@ export function groupAttributes(item: FormItem): Record<string, unknown> {
   }
 }
 
-/** Whether the field may still be written, in the record that the page shows now: the next one is the same object. */
+/** Whether the field may still be written, in the record that the page shows now. */
 export function openness(item: FormItem): () => boolean {
-  const { editkey } = item.form
-  return () => !isLocked(item) && item.form.editkey === editkey
+  const { record } = item.form
+  return () => !isLocked(item) && item.form.record === record
 }
 
 /** The user can't change the value, for one reason or the other. */

@@ -4,5 +4,5 @@ import type { FormItem } from './item'
 
 /** Another record or a draft is on the page: places and searches that belong to the last one begin anew, as in grids. */
 export function onOtherRecord({ form }: FormItem, begin: () => void): void {
-  watch([() => form.data, () => recordId(form)], begin)
+  watch(() => recordId(form), begin)
 }

@@ -2,7 +2,7 @@ import { Unknown } from '@/lib/request/earlier-answer'
 import { Refusal } from '@/lib/request/operation'
 import { carryOut, type Act } from '../acts'
 import { busyOrAlert } from '../busy-or-alert'
-import type { FormHost, Host } from '../host'
+import type { Host } from '../host'
 
 /** The server has looked at what is there now: mostly that is further than the page shows. */
 export const isRefused = (error: unknown): boolean => error instanceof Refusal && !error.reply.nosession
@@ -15,7 +15,7 @@ export async function changeState(host: Host, text: string, act: Act): Promise<v
   const { keyid } = host.data
   const finish = await busyOrAlert(text, async () => {
     try {
-      return await carryOut(host, keyid, { ...act, seen: host.editkey })
+      return await carryOut(host, keyid, { ...act, seen: host.record })
     } catch (error) {
       if (isRefused(error) || (error instanceof Unknown && !error.request)) void host.loadVoucherData?.(keyid)
       throw error
@@ -25,7 +25,7 @@ export async function changeState(host: Host, text: string, act: Act): Promise<v
 }
 
 /** Tells the server which content the user has seen, so that nobody decides on another. */
-export const shownContent = ({ data, outdated }: Host & Partial<Pick<FormHost, 'outdated'>>) => ({
+export const shownContent = ({ data, outdated }: Host) => ({
   // Who has just saved knows the content, though the page could not load it again.
   zolva_timstamp: outdated ? '' : (data.zolva_timstamp ?? ''),
 })

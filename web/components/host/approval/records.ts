@@ -52,7 +52,7 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
   /** What the choice begins with is no entry. */
   function startUrgency(urgent: '0' | '1'): void {
     host.data.zolva_approve_urgent = urgent
-    if (host.headbefore) host.headbefore.zolva_approve_urgent = urgent
+    host.headbefore.zolva_approve_urgent = urgent
     isUrgencyChosen = false
   }
 

@@ -8,10 +8,6 @@ import { stepRules } from './step-rules'
 
 type Members =
   | 'approvevoucherid'
-  | 'approvetype'
-  | 'nodeid'
-  | 'taskid'
-  | 'approveset'
   | 'approveediting'
   | 'signdata_approve'
   | 'sysapproveshow'
@@ -70,10 +66,6 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
 
   return {
     approvevoucherid: '',
-    approvetype: '',
-    nodeid: '',
-    taskid: '',
-    approveset: {},
     approveediting: false,
     signdata_approve: '',
 
@@ -107,9 +99,7 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
       if (detailid !== host.taskid) host.signdata_approve = ''
       Object.assign(host.formpara, { type: verytype, node, detailid })
       host.approvevoucherid = spkeyid
-      host.approvetype = verytype
-      host.nodeid = node
-      host.taskid = detailid
+      Object.assign(host.record, { approvetype: verytype, nodeid: node, taskid: detailid })
       host.approveset.bcheckjoin = bcheckjoin
     },
 

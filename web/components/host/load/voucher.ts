@@ -12,8 +12,8 @@ export async function initVoucher(host: FormHost, scriptRequests: RequestTracker
     tellLeft(host)
     if (host.bquarnel) void reportFields(host)
     const { node, type, key } = host.formpara
-    if (node) host.nodeid = node
-    if (type) host.approvetype = type
+    if (node) host.record.nodeid = node
+    if (type) host.record.approvetype = type
     if (key) {
       host.approvevoucherid = key
       void host.loadVoucherData(key)

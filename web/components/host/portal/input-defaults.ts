@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
-import type { FormHost, Host } from '../host'
+import type { Host } from '../host'
 import { enterDefault } from '../of-the-day'
 import { beginFilter, isFirstToFill } from '../query-filters'
 import { checkLateDefaults, defaultOf, hasDefault, takesCursor } from '../record/defaults'
@@ -37,7 +37,7 @@ export function enterDefaults(host: Host, unticked?: string): void {
   const isNew = () => form.vostate === 'add' && !form.mytmpkeyid
   host.scope.run(() =>
     watch(
-      () => [form.vostate, form.editkey],
+      () => [form.vostate, form.record],
       () => isNew() && enter(host, ofRecord, unticked),
       { immediate: true },
     ),
@@ -45,14 +45,14 @@ export function enterDefaults(host: Host, unticked?: string): void {
 }
 
 function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: string): void {
-  const { data, filterdata, headbefore } = host.form as Host & Partial<Pick<FormHost, 'headbefore'>>
+  const { data, filterdata, headbefore } = host.form
   for (const control of controls) {
     const { field = '', isfilter } = control
     const record = isOn(isfilter) ? filterdata : data
     if (!isBlank(record[field]) || (record === filterdata && !isFirstToFill(host, field))) continue
     enterDefault(host, record, control, () => pageDefault(host, control, unticked))
     // Nobody has entered it.
-    if (headbefore && record === data) headbefore[field] = record[field]
+    if (record === data) headbefore[field] = record[field]
     checkLateDefaults(host, [control], record)
     void fillFromDefault(host, control, record)
   }

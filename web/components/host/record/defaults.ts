@@ -97,18 +97,18 @@ export function checkLateDefaults(
   host: Host,
   controls: readonly ControlDescriptor[],
   record: Row,
-  isCurrent: () => boolean = () => true,
+  scope = host.scope,
 ): void {
   for (const control of controls) {
     const { field = '' } = control
     const entered = record[field]
     if (!hasDefault(control) || isBlank(entered) || !takesRows(control) || offeredBy(host, control)) continue
     const check = () => {
-      const held = isCurrent() && record[field] === entered ? defaultOf(host, control) : entered
+      const held = record[field] === entered ? defaultOf(host, control) : entered
       // Number fields hold the same as a number.
       if (textOf(held) !== textOf(entered)) record[field] = Array.isArray(entered) ? listOf(held) : held
     }
-    host.scope.run(() => watch(() => offeredBy(host, control), check, { once: true }))
+    scope.run(() => watch(() => offeredBy(host, control), check, { once: true }))
   }
 }
 

@@ -11,16 +11,6 @@ import { hiddenInLines, identityOf, inputsOnPage } from '../on-page'
 import type { UploadControl } from '../registries'
 import type { SavedBody } from './request'
 
-/** What has been done to the files of one record. The next record on the page begins with its own. */
-export interface FileEdits {
-  /** The ids of those that the user has removed from their classes, which the next save takes away. */
-  removed: string[]
-  /** The ids of those that have come. A stored record has them at once, so whoever removes one again waits for no save. */
-  added: string[]
-  /** Those on their way to the server, and those that did not get there. */
-  sending: SentFile[]
-}
-
 /** A file and the control that sends it, which may leave the page meanwhile. */
 export interface SentFile {
   /** By which the server knows it, also when it is sent again. */
@@ -34,8 +24,6 @@ export interface SentFile {
   /** The line that the control stands in. */
   row?: Row
 }
-
-export const noFileEdits = (removed: string[] = []): FileEdits => ({ removed, added: [], sending: [] })
 
 /** Something about an upload control that is asked at each save until the control ends. */
 function ledger<Entry extends object>() {

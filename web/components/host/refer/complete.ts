@@ -52,7 +52,7 @@ export async function complete(
   }: Completion,
 ): Promise<void> {
   const untouched = untouchedFrom(record)
-  const editkey = savedBy?.editkey
+  const opened = savedBy?.record
 
   function questionOf({ field, column, pairs, refertype }: Reference): LookUp | undefined {
     const value = keyOf(record[field])
@@ -63,7 +63,7 @@ export async function complete(
   function askLater(rest: readonly Completed[], field: string): void {
     if (!savedBy) return
     const { pending } = savedBy
-    const isOpen = () => savedBy.editkey === editkey && !isLeft?.()
+    const isOpen = () => savedBy.record === opened && !isLeft?.()
     const lost = { target: record, field, value: record[field], isOpen }
     async function again(): Promise<void> {
       if (isSaved?.() === false) return

@@ -6,7 +6,7 @@ import type { ControlDescriptor } from '@common/design'
 import { alertBox } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { provideStatusControl, type StatusControl } from '@/lib/status-control'
-import { formHost } from '@/components/host/testing'
+import { formHost, showNext } from '@/components/host/testing'
 import { createPart } from './part'
 
 vi.mock('@/lib/messages')
@@ -137,7 +137,7 @@ test('what a script gives a part goes before the address', async () => {
 
 test('the inputs of a part begin a record that is added, and leave a stored one as it is', async () => {
   const { form, part } = placed(false)
-  Object.assign(form, { vostate: 'browse', editkey: '1', mytmpkeyid: '' })
+  Object.assign(form, { vostate: 'browse' })
   form.voucherinfo.voucherno = 'customer'
   form.headitems.maker = { field: 'maker', title: '', type: 'string' }
   Object.assign(form.data, { maker: null })
@@ -152,7 +152,8 @@ test('the inputs of a part begin a record that is added, and leave a stored one 
     ['', '陈海 @@depid'],
     ['draft', null],
   ]) {
-    Object.assign(form, { vostate: 'add', editkey: mytmpkeyid, mytmpkeyid })
+    form.vostate = 'add'
+    showNext(form, { mytmpkeyid: String(mytmpkeyid) })
     Object.assign(form.data, { maker: null })
     await nextTick()
     expect(form.data.maker).toBe(maker)

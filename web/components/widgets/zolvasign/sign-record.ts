@@ -5,25 +5,26 @@ import type { FormHost, Host, Row } from '@/components/host'
 import { isClosedToApprover } from '@/components/host/approval/step-rules'
 import { answersTo } from '@/components/host/button-states'
 import { isEditing } from '@/components/host/edits'
+import { isForm } from '@/components/host/record-key'
 
 /**
  * Runs the script that decides where a signature goes. Nobody stores what it writes into a record that isn't being
  * edited: the record goes into editing with it, or the user reads that it can't.
  */
 export async function signRecord(host: Host | null, script: () => unknown): Promise<void> {
-  if (!isForm(host)) return void (await script())
-  const { editkey } = host
+  if (!host || !isForm(host)) return void (await script())
+  const { record } = host
   const before = { ...toRaw(host.data) }
   if (isEditing(host)) {
     await script()
-    const fields = host.editkey === editkey ? Object.keys(changesIn(host, before)) : []
+    const fields = host.record === record ? Object.keys(changesIn(host, before)) : []
     if (!areClosed(host, fields)) return
     // The server would refuse all that the approver has changed.
     Object.assign(host.data, valuesOf(before, fields))
     return toast.warning(closed, 8000)
   }
   const mayBeStored = await asksServer(script)
-  const isSameRecord = host.editkey === editkey && !isEditing(host)
+  const isSameRecord = host.record === record && !isEditing(host)
   const written = isSameRecord ? changesIn(host, before) : {}
   const fields = Object.keys(written)
   if (!fields.length) return
@@ -37,8 +38,6 @@ export async function signRecord(host: Host | null, script: () => unknown): Prom
   host.editVoucher('button_edit')
   Object.assign(host.data, written)
 }
-
-const isForm = (host: Host | null): host is FormHost => host?.editVoucher !== undefined
 
 function changesIn({ data, headitems }: FormHost, before: Row): Row {
   const record = toRaw(data)

@@ -14,7 +14,7 @@ import { toasts } from '@/lib/testing'
 import type { FormHost } from '@/components/host'
 import { followHidden } from '@/components/host/on-page'
 import { saveProblems } from '@/components/host/record/checks'
-import { noFileEdits } from '@/components/host/record/uploads'
+import { noFileEdits } from '@/components/host/record/open-record'
 import { fakeHost } from '@/components/host/testing'
 import { createUpload, type Upload, type UploadProps } from './upload'
 

@@ -7,7 +7,8 @@ import { uuid } from '@/lib/format/keys'
 import { textOf } from '@/lib/format/text'
 import { library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
-import { noFileEdits, type FileEdits } from '@/components/host/record/uploads'
+import { noFileEdits, type FileEdits } from '@/components/host/record/open-record'
+import { isForm } from '@/components/host/record-key'
 import type { FileEntry } from './entries'
 import { addHooks, type UploadHooks } from './hooks'
 import { listing, type Listing } from './listing'
@@ -132,8 +133,8 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
     isOpen: computed(() => !upload.isReadOnly && !upload.isFull),
     row: computed(() => given.row),
     classCode: computed(() => (upload.settings.isClass ? upload.settings.classCode : undefined)),
-    isOfRecord: computed(() => given.myvoucherno === undefined && host.fileedits !== undefined),
-    edits: computed(() => (upload.isOfRecord && host.fileedits) || ownEdits.value),
+    isOfRecord: computed(() => given.myvoucherno === undefined && isForm(host)),
+    edits: computed(() => (upload.isOfRecord ? host.fileedits : ownEdits.value)),
     path: computed(() => {
       const { h5upload, isPictureText } = upload.settings
       return !host.ismobile || h5upload || isPictureText ? '' : uploadtype()

@@ -65,10 +65,13 @@ export const paging: GridFeature<Paging> = (grid) => {
   watch(() => grid.config.resetpage, toFirstPage)
   // Another record or a draft begins on its first page too, and with all its lines.
   const host = () => (grid.isRecordBody ? grid.parent : undefined)
-  watch([() => host()?.data, () => host() && recordId(host() as Host)], () => {
-    toFirstPage()
-    grid.clearFilter()
-  })
+  watch(
+    () => host() && recordId(host() as Host),
+    () => {
+      toFirstPage()
+      grid.clearFilter()
+    },
+  )
 
   /** The filters in the headers hide so many lines of those that are here. */
   function hiddenLines(): number {

@@ -84,7 +84,7 @@ function questionOf(column: GridColumn, value: unknown): LookUp | undefined {
 
 export function enteredCell(grid: Grid, row: Row, field: string, value: unknown): EnteredValue {
   const { parent, isRecordBody } = grid
-  const editkey = parent?.editkey
+  const record = parent?.record
   const isLineThere = () => isRecordBody && !!parent && holdsRow(parent, grid.config, row)
   const wasLineThere = isLineThere()
   return {
@@ -98,7 +98,7 @@ export function enteredCell(grid: Grid, row: Row, field: string, value: unknown)
     // The record of the row may have left the page, and the row its record.
     isOpen: () =>
       grid.canWriteCell(row, field) &&
-      (!isRecordBody || parent?.editkey === editkey) &&
+      (!isRecordBody || parent?.record === record) &&
       (!wasLineThere || isLineThere()),
   }
 }

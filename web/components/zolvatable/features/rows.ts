@@ -88,7 +88,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
 
   function shownPage(): unknown {
     const { rowHost, isRecordBody, config } = grid
-    return isRecordBody ? rowHost?.data.keyid || rowHost?.editkey : config.shownpage
+    return isRecordBody ? rowHost?.data.keyid || rowHost?.record : config.shownpage
   }
 
   /**

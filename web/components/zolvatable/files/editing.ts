@@ -102,8 +102,8 @@ export async function takeFile(edited: EditedFile, file: File): Promise<void> {
 export function askForPhoto(edited: EditedFile, type: Source): void {
   const { grid, column, row } = edited
   const { parent, pending } = grid
-  const edits = parent?.fileedits
-  const isLeft = () => parent?.fileedits !== edits
+  const record = parent?.record
+  const isLeft = () => parent?.record !== record
   async function take(
     file: AppFile,
     stored: Promise<StoredFile | undefined>,

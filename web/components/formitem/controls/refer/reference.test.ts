@@ -12,7 +12,7 @@ import { toasts } from '@/lib/testing'
 import type { FormHost, ReferRequest, Row } from '@/components/host'
 import type { ItemProps } from '../../item/item'
 import { references } from '@/components/host/references'
-import { fakeHost, formHost } from '@/components/host/testing'
+import { fakeHost, formHost, showNext } from '@/components/host/testing'
 import FormItem from '../../FormItem.vue'
 import { itemOf, show } from '../../item/testing'
 import type { ReferItem } from './reference'
@@ -460,7 +460,7 @@ test('what was typed into a drop-down is not for the next record', async () => {
   vi.mocked(callOperation).mockResolvedValue({ data: [customer] })
   void item.remoteMethod('c1')
   const isDone = item.takeTyped('c1', false)
-  Object.assign(host, { editkey: 'other' })
+  showNext(host)
   await isDone
   expect(host.data).toMatchObject(old)
 })

@@ -35,6 +35,7 @@ import {
   type ReferSettings,
   type Row,
 } from '@/components/host'
+import type { OpenRecord } from '@/components/host/record/open-record'
 import { headKeep, keepIn } from '@/components/host/record/field-values'
 import type { ValueForm } from '@/lib/read-value'
 import { tellFailure } from '@/lib/tell-failure'
@@ -165,8 +166,8 @@ export function referMembers(
   Pick<FormItem, 'valueForm' | 'write' | 'valueChanged' | 'labelClick'> &
   ThisType<ReferItem> {
   const search = referSearch(() => settingsOf(item), item.config.field ?? '')
-  /** Of a reference of several: the rows that stood there before the user began to type, and the edit. */
-  let held: { rows: Row[]; editkey: string | undefined } | undefined
+  /** Of a reference of several: the rows that stood there before the user began to type, and the record. */
+  let held: { rows: Row[]; record: OpenRecord } | undefined
   /** How the fields stood when the user left a text whose rows were still on their way. */
   let since: EntryStart | undefined
   let searching: Promise<void> | undefined
@@ -199,11 +200,11 @@ export function referMembers(
 
     write(value) {
       const { multisel, referfield, retfield } = settingsOf(this)
-      const { editkey } = this.form
+      const { record } = this.form
       // While a look-up is under way, the other fields belong to the names before.
-      if (isOn(multisel) && (!held || held.editkey !== editkey)) {
+      if (isOn(multisel) && (!held || held.record !== record)) {
         const pairs = referPairs(referfield, retfield, this.isExact)
-        held = { rows: heldRows(this.target, pairs, this.config.field ?? ''), editkey }
+        held = { rows: heldRows(this.target, pairs, this.config.field ?? ''), record }
       }
       this.value = isReferOption(value) ? value.value : value
       markRow(this)
