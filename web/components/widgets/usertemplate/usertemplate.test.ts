@@ -5,7 +5,7 @@ import { nextTick, reactive, shallowReactive } from 'vue'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { Row } from '@/components/host'
-import { formHost, show } from '@/components/host/testing'
+import { formHost, show, showNext } from '@/components/host/testing'
 import { UserComponent } from '@/components/widgets/usertmp'
 import { UserTemplate } from '.'
 
@@ -146,6 +146,10 @@ test('it follows the row of its place, and keeps what its user did while that is
   expect(page.textContent).toBe('甲 1')
   props.formdata = { city: '乙' }
   await vi.waitFor(() => expect(page.textContent).toBe('乙 0'))
+  Object.assign(host.comprefs.c as object, { clicks: 1 })
+  showNext(host, { data: { ...host.data, city: '丙' } })
+  props.formdata = host.data
+  await vi.waitFor(() => expect(page.textContent).toBe('丙 1'))
 })
 
 test.each([
