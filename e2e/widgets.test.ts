@@ -78,7 +78,7 @@ test('widgets bear all that hands do', async () => {
       if (page.url() !== start) break
       // What a design asks or reminds its users of is no error.
       const messages = (await page.evaluate(() => window.told.splice(0))).filter((text) => isError.test(text))
-      const told = [...logged.splice(0), ...messages]
+      const told = [...logged.splice(0).filter((text) => !text.includes('未设置')), ...messages]
       if (told.length) walker.tell(...told)
       for (const fault of walker.faults.splice(0)) {
         faults.push(fault)

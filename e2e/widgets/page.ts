@@ -67,7 +67,12 @@ export const addWidgets = (page: Page) =>
             .map(({ data }) => data.trim())
           const text = own.join('') || (element as HTMLInputElement).value
           if (!text || !isSeen(element)) return []
-          const { x, y } = element.getBoundingClientRect()
+          let { x, y } = element.getBoundingClientRect()
+          // Whoever scrolls changes nothing.
+          for (let one = element.parentElement; one && control.contains(one); one = one.parentElement) {
+            x += one.scrollLeft
+            y += one.scrollTop
+          }
           return [`${text} at ${Math.round(x - from.x)}, ${Math.round(y - from.y)}`]
         })
       },
