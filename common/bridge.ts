@@ -132,8 +132,13 @@ export interface PageCall {
 export const phonePageObject = 'zolvaPhonePage'
 
 export interface PhonePage {
-  /** Apart from files that the app is sending. "saving": the answer may be another one in a moment. */
+  /**
+   * Apart from files that the app is sending. "saving": something that the user has begun is under way, and the answer may
+   * be another one in a moment.
+   */
   holdsUnsaved(): boolean | 'saving'
+  /** What was under way when the page last said "saving" has failed, so the user has something to read. */
+  hasFailed(): boolean
   /** Closes the newest dialog or drawer, as the Back button does; false when none is open. */
   closeNewest(): boolean
   /** The server can be reached again. */

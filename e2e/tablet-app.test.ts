@@ -45,6 +45,22 @@ test('tasks open beside their list, which stays in use; what was changed is aske
   expect(await entry().count()).toBe(1)
 })
 
+test('a decision that is under way keeps its task until it is made', async () => {
+  const number = () => field(shown(), '申请单号').inputValue()
+  const decided = await number()
+  await tablet.context().route(/flowvery/, async (route) => {
+    await new Promise((later) => setTimeout(later, 1000))
+    await route.continue().catch(() => undefined)
+  })
+  const sent = tablet.waitForRequest(/flowvery/)
+  await button(shown(), '审批').tap()
+  await button(shown().getByRole('region', { name: '审批' }), '提交').tap()
+  await sent
+  await rows().filter({ hasNotText: decided }).first().tap()
+  await expect.poll(number).not.toBe(decided)
+  await rows().filter({ hasText: decided }).waitFor({ state: 'detached' })
+})
+
 test('keys lead into a sheet, and Escape back to its button', async () => {
   const more = entry().getByRole('button', { name: '更多', exact: true })
   await more.press('Enter')

@@ -4,14 +4,21 @@ import 'element-plus/theme-chalk/el-button.css'
 import 'element-plus/theme-chalk/el-message-box.css'
 import 'element-plus/theme-chalk/el-notification.css'
 import 'element-plus/theme-chalk/el-overlay.css'
+import { h } from 'vue'
 import type { MessageType, Question } from './feedback'
 
 const customClass = 'plain-text'
 /** The kit would close a box with every new address, and its caller would wait for the answer for ever. */
 const closeOnHashChange = false
 
-export function ask({ text, title, ok, cancel, isRisky }: Question): Promise<boolean> {
-  return ElMessageBox.confirm(text, title, {
+export function ask({ text, title, ok, cancel, isRisky, over }: Question): Promise<boolean> {
+  let takeBack = () => {}
+  const message = (actions: { cancel: () => void }) => {
+    takeBack = actions.cancel
+    return h('p', text)
+  }
+  void over?.then(() => takeBack())
+  return ElMessageBox.confirm(over ? message : text, title, {
     type: 'warning',
     confirmButtonText: ok,
     cancelButtonText: cancel,

@@ -127,3 +127,18 @@ test('a question that is closed is not confirmed', async () => {
   document.querySelector<HTMLElement>('.el-message-box__headerbtn')?.click()
   expect(await answer).toBe(false)
 })
+
+test('a question that is over goes by itself, and only that', async () => {
+  const ask = (text: string, over?: Promise<void>) =>
+    confirmBox({ text, title: '提示', ok: '确定', cancel: '取消', ...(over && { over }) })
+  const texts = () => shown('.el-message-box__message')
+  let end = () => {}
+  const answer = ask('还在保存', new Promise((done) => (end = done)))
+  await vi.waitFor(() => expect(texts()).toContain('还在保存'))
+  void ask('删除?')
+  await vi.waitFor(() => expect(texts()).toContain('删除?'))
+  end()
+  expect(await answer).toBe(false)
+  await vi.waitFor(() => expect(texts()).not.toContain('还在保存'))
+  expect(texts()).toContain('删除?')
+})

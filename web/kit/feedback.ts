@@ -61,6 +61,8 @@ export interface Question {
   cancel: string
   /** No button has the keyboard at first, so a key that is held down answers nothing. */
   isRisky?: boolean
+  /** The question is taken back when this has ended. */
+  over?: Promise<unknown>
 }
 
 /** Asks the user; true when confirmed. */

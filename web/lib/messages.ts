@@ -55,9 +55,12 @@ export const notice = inEachTone((type) => (title: string, message: string, dura
 /** Acts that take nothing away for good: Enter agrees to them at once. */
 const harmless = new Set(['确定', '提交', '撤回', '取回', '退出', '打开', '下载', '打印'])
 
-/** Asks the user whether to do it. The button names the act, as "删除"; Chinese boxes all say "确定". */
-export const confirm = (text: Words, act = '确定'): Promise<boolean> =>
-  tracked(kit.confirmBox({ ...question(text, act), isRisky: !harmless.has(act) }))
+/**
+ * Asks the user whether to do it. The button names the act, as "删除"; Chinese boxes all say "确定". The question goes when
+ * `over` has ended, because nobody needs the answer any more.
+ */
+export const confirm = (text: Words, act = '确定', over?: Promise<unknown>): Promise<boolean> =>
+  tracked(kit.confirmBox({ ...question(text, act), isRisky: !harmless.has(act), ...(over && { over }) }))
 
 /** A question that somebody else may want to see confirmed unread. */
 export const confirmRisk = (text: Words, act?: string): Promise<boolean> =>

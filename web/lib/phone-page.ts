@@ -4,7 +4,7 @@ import { isUserAsked } from '@/kit/mask'
 import { postAppMessage } from './bridge'
 import { answerPhone } from './phone-around'
 import { doubtSession, signInOver } from './session-doubt'
-import { holdsEntries, isAtWork } from './unsaved'
+import { hasFailedSince, holdsEntries, isAtWork } from './unsaved'
 
 /** The app signs in again before it answers. Older ones never do. */
 const patience = 8000
@@ -13,9 +13,15 @@ let hearToken: (userinfo?: string) => void = () => undefined
 
 /** For a page that the phone app shows: what the app asks and tells it, and how. */
 export function standInPhone(backButton: Pick<PhonePage, 'closeNewest'>): void {
+  let saidSaving = 0
   const page: PhonePage = {
-    holdsUnsaved: () =>
-      holdsEntries(window, true) && (isAtWork(window) && !signInOver.isShown ? 'saving' : true),
+    holdsUnsaved() {
+      if (!holdsEntries(window, true)) return false
+      if (!isAtWork(window) || signInOver.isShown) return true
+      saidSaving = Date.now()
+      return 'saving'
+    },
+    hasFailed: () => hasFailedSince(window, saidSaving),
     closeNewest: () => !signInOver.isShown && (isUserAsked() ? pressEscape() : backButton.closeNewest()),
     // The browser itself tells only of a network that was off, not of one without a way to the server.
     reconnected: () => window.dispatchEvent(new Event('online')),

@@ -2,7 +2,14 @@ import { onScopeDispose } from 'vue'
 import { onBeforeRouteLeave } from 'vue-router'
 import { finishTyping } from '@/kit/keyboard-hold'
 import { confirm } from './messages'
-import { askBeforeUnload, holdsUnsaved, isAtWork, standInside, type RecordHost } from './unsaved'
+import {
+  askBeforeUnload,
+  hasFailedSince,
+  holdsUnsaved,
+  isAtWork,
+  standInside,
+  type RecordHost,
+} from './unsaved'
 
 /**
  * For what people write that is no record: a design, a style sheet, a library. While it is unsaved, the browser asks
@@ -32,11 +39,36 @@ export function guardDraft(isChanged: () => boolean, about: RecordHost = {}): vo
   onScopeDispose(askBeforeUnload(isChanged))
 }
 
-/** Ends when a save that is under way on the page has ended, or after ten seconds. */
-export async function workDone(page: Window): Promise<void> {
-  for (let tries = 0; tries < 100 && isAtWork(page); tries++) {
-    await new Promise((later) => setTimeout(later, 100))
+/** Milliseconds that what is under way may take before its user is asked. */
+const patience = 10_000
+const step = 100
+
+async function until(isSo: () => boolean, time = Infinity): Promise<void> {
+  for (let rest = time; rest > 0 && !isSo(); rest -= step)
+    await new Promise((later) => setTimeout(later, step))
+}
+
+/**
+ * Whether a page may go that holds something: what is under way there is waited for, and what is unsaved then is asked
+ * about. Where something has failed, its user stays to read that.
+ */
+export async function mayGo(
+  page: Window,
+  isUnsaved: () => boolean,
+  text: string,
+  isBusy: typeof isAtWork = isAtWork,
+): Promise<boolean> {
+  const began = Date.now()
+  const isOver = () => !isBusy(page)
+  await until(isOver, patience)
+  if (!isOver() && isUnsaved()) {
+    let isAnswered = false
+    const ended = until(() => isAnswered || isOver())
+    const isFree = await confirm('保存或提交还没有完成，是否关闭?', '关闭', ended)
+    isAnswered = true
+    if (isFree || !isOver()) return isFree
   }
+  return !hasFailedSince(page, began) && (!isUnsaved() || confirm(text, '关闭'))
 }
 
 let question: Promise<boolean> | undefined
@@ -44,10 +76,6 @@ let question: Promise<boolean> | undefined
 /** Whether the page may go: nothing is unsaved, or its user lets that go. Whoever presses Back again is asked once. */
 export async function mayLose(isUnsaved: () => boolean, text = '数据未保存，确认关闭吗？'): Promise<boolean> {
   if (!isUnsaved()) return true
-  const ask = async () => {
-    await workDone(window)
-    return !isUnsaved() || confirm(text, '关闭')
-  }
-  question ??= ask().finally(() => (question = undefined))
+  question ??= mayGo(window, isUnsaved, text).finally(() => (question = undefined))
   return question
 }

@@ -27,6 +27,8 @@ declare global {
     unsavedGivenUp?: boolean
     /** Forms inside its form, also those that it doesn't show now. */
     innerForms?: Set<InnerForm>
+    /** What its user has begun and would lose with it; `holdPage` notes it. */
+    begun?: { underWay: number; failedAt: number }
   }
 }
 
@@ -51,6 +53,22 @@ export function askBeforeUnload(wouldLose = () => true): () => void {
   return () => window.removeEventListener('beforeunload', ask)
 }
 
+/**
+ * Keeps the page for what its user has begun, such as a submission, until the returned function is called. Whoever was
+ * about to leave goes then, but for `hasFailed`: there is something to read first.
+ */
+export function holdPage(): (hasFailed?: boolean) => void {
+  const begun = (window.begun ??= { underWay: 0, failedAt: 0 })
+  const letUnload = askBeforeUnload()
+  begun.underWay++
+  return (hasFailed = false) => {
+    letUnload()
+    if (hasFailed) begun.failedAt = Date.now()
+    // What it has told the pages around goes first.
+    setTimeout(() => begun.underWay--)
+  }
+}
+
 /** For a page that is left at once, after its user was asked: the browser does not ask again. */
 export function giveUpUnsaved(page: Window | null | undefined): void {
   if (!page) return
@@ -62,7 +80,7 @@ export function giveUpUnsaved(page: Window | null | undefined): void {
   for (let place = 0; place < page.length; place++) giveUpUnsaved(page[place])
 }
 
-/** Whether the page, or one in its inline frames, holds unsaved data. */
+/** Whether the page, or one in its inline frames, holds unsaved data, or what its user has begun. */
 export function holdsUnsaved(page: Window | null | undefined, asksAlways = false): boolean {
   return holdsHost(page, (host) => isUnsaved(host, asksAlways))
 }
@@ -77,14 +95,24 @@ export function wouldLose(host: RecordHost, isAppAsking = false): boolean {
   return isUnsaved(host) && (host.hasEntries?.('', isAppAsking) ?? true)
 }
 
-/** Whether the page, or one in its inline frames, is covered while it works: what is unsaved may be stored in a moment. */
+/** Whether something that its user has begun is under way on the page, or on one in its inline frames. */
+export function isUnderWay(page: Window | null | undefined): boolean {
+  return isAnyPage(page, ({ begun }) => Boolean(begun?.underWay))
+}
+
+/** The same, or it is covered while it works: what is unsaved may be stored in a moment. */
 export function isAtWork(page: Window): boolean {
-  return isAnyPage(page, ({ openMasks }) => Boolean(openMasks?.length))
+  return isUnderWay(page) || isAnyPage(page, ({ openMasks }) => Boolean(openMasks?.length))
+}
+
+/** Whether something that was begun has failed since, so that there is something to read. */
+export function hasFailedSince(page: Window, time: number): boolean {
+  return isAnyPage(page, ({ begun }) => (begun?.failedAt ?? 0) >= time)
 }
 
 /** Looks at the form of the page's newest dialog and at all below it. */
 function holdsHost(page: Window | null | undefined, isMeant: (host: RecordHost) => boolean): boolean {
-  return isAnyPage(page, (one) => recordHosts(one).some(isMeant))
+  return isUnderWay(page) || isAnyPage(page, (one) => recordHosts(one).some(isMeant))
 }
 
 /** Asks the page and those in its inline frames. One of another origin keeps its data to itself and has none here. */

@@ -155,10 +155,7 @@ let question: Promise<boolean> | undefined
 export const mayLeave = (): Promise<boolean> =>
   (question ??= mayClose(stack.value).finally(() => (question = undefined)))
 
-async function mayClose(closing: OpenPage[]): Promise<boolean> {
-  const losses = await lossesOf(closing)
-  return losses !== undefined && mayLose(losses)
-}
+const mayClose = (closing: OpenPage[]): Promise<boolean> => mayLose(() => lossesOf(closing))
 
 /** Whether the open pages hold something that would be lost without them. */
 export const holdWork = async (): Promise<boolean> => (await lossesOf(stack.value))?.length !== 0

@@ -1,8 +1,8 @@
 import { nextTick } from 'vue'
 import { backEntry, type BackEntry } from '@/lib/back-entry'
-import { confirm } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
-import { holdsUnsaved, losesUnsaved, type RecordHost } from '@/lib/unsaved'
+import { holdsUnsaved, isUnderWay, losesUnsaved, type RecordHost } from '@/lib/unsaved'
+import { mayGo } from '@/lib/unsaved-work'
 import { askedText, hasGoneOn } from './asked-for'
 import type { FormParameters } from './dialogs'
 
@@ -109,13 +109,17 @@ export function createOverlays(host: object, rules: OverlayRules) {
      */
     function isKept(entry: Entry): boolean {
       const view = kind.views.get(entry.id)
-      return view !== undefined && (isFrame(view) ? !holdsData(entry) : view.visible !== false)
+      return (
+        view !== undefined &&
+        (isFrame(view) ? isUnderWay(view.contentWindow) || !holdsData(entry) : view.visible !== false)
+      )
     }
 
     async function mayDrop(entry: Entry): Promise<boolean> {
       if (!holdsData(entry)) return true
-      const isFree = await confirm('数据未保存，确认关闭吗？', '关闭')
       const view = kind.views.get(entry.id)
+      const page = (isFrame(view) && view.contentWindow) || window
+      const isFree = await mayGo(page, () => holdsData(entry), '数据未保存，确认关闭吗？', isUnderWay)
       if (isFree && view) givenUp.add(view)
       return isFree
     }
@@ -192,7 +196,7 @@ export function createOverlays(host: object, rules: OverlayRules) {
   }
 }
 
-function isFrame(view: OverlayView): view is HTMLIFrameElement {
+function isFrame(view: OverlayView | undefined): view is HTMLIFrameElement {
   return view instanceof HTMLIFrameElement
 }
 

@@ -151,6 +151,25 @@ test('a tab that closes when its page has saved can be opened again at once', as
   expect([codes(), frame.tabs[0]?.cname, frame.tabname]).toEqual(['a', 'again', 'a'])
 })
 
+test('a tab whose user has submitted something closes when that is done, and stays for its failure', async () => {
+  open('a', 'b')
+  const begun = { underWay: 1, failedAt: 0 }
+  embed('a', { begun })
+  for (const [failedAt, left] of [
+    [Date.now() + 1000, 'ab'],
+    [0, 'b'],
+  ] as const) {
+    begun.underWay = 1
+    frame.removeTab('a')
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(codes()).toBe('ab')
+    Object.assign(begun, { underWay: 0, failedAt })
+    await vi.advanceTimersByTimeAsync(200)
+    expect([codes(), frame.tabname]).toEqual([left, left === 'ab' ? 'a' : 'b'])
+  }
+  expect(window.confirm).not.toHaveBeenCalled()
+})
+
 test('unsaved data is asked about, once for several tabs', async () => {
   open('a', 'b', 'c')
   embed('a', { activehost: { parent: { vostate: 'edit' } } })

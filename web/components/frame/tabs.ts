@@ -6,7 +6,7 @@ import { alertBox, toast } from '@/lib/messages'
 import { clientRoute } from '@/lib/page/client-route'
 import { getLang } from '@/lib/translation'
 import { giveUpUnsaved, holdsUnsaved, isAtWork } from '@/lib/unsaved'
-import { mayLose, workDone } from '@/lib/unsaved-work'
+import { mayGo, mayLose } from '@/lib/unsaved-work'
 import { hasGoneOn } from '@/components/dialogs/asked-for'
 import type { Host } from '@/components/host'
 import type { Frame, Tab, Tabs } from './frame'
@@ -77,7 +77,6 @@ export function tabs(frame: Frame): TabOperations {
   function removeNow(tab: Tab): void {
     const place = frame.tabs.indexOf(tab)
     if (place < 0) return
-    if (isUnsaved(tab.ccode) && !window.confirm(getLang(question))) return
     drop([tab])
     if (frame.tabname !== tab.ccode) return
     const next = nextTab(place)
@@ -160,11 +159,14 @@ export function tabs(frame: Frame): TabOperations {
       const tab = find(code)
       if (!tab || code === lastingTab || closing.has(tab)) return
       const page = pageOf(code)
-      if (!page || !isUnsaved(code) || !isAtWork(page)) return removeNow(tab)
+      const isHeld = () => isUnsaved(code)
+      if (!page || !isHeld()) return removeNow(tab)
+      if (!isAtWork(page)) return window.confirm(getLang(question)) ? removeNow(tab) : undefined
       // What is being saved needs no question in a moment.
-      const closed = workDone(page).then(() => {
+      const closed = mayGo(page, isHeld, question).then((mayIt) => {
         closing.delete(tab)
-        removeNow(tab)
+        if (mayIt) removeNow(tab)
+        else if (frame.tabs.includes(tab)) frame.activate(code)
       })
       closing.set(tab, closed)
     },

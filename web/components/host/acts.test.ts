@@ -5,6 +5,7 @@ import { createRequestNames } from '@common/request-names'
 import { alertBox } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { hasFailedSince, holdsUnsaved } from '@/lib/unsaved'
 import { carryOut } from './acts'
 
 vi.mock('@/lib/request/operation', async (original) => ({
@@ -18,6 +19,7 @@ let events: string[]
 beforeEach(() => {
   vi.clearAllMocks()
   vi.useFakeTimers()
+  delete window.begun
   events = []
 })
 
@@ -132,4 +134,25 @@ test('a question that is never answered does not stand in the way for good', asy
   vi.setSystemTime(Date.now() + 600_000)
   expect(await press('同意')).toContain('请核对')
   expect(await press('同意')).toBe('done')
+})
+
+test('the page is held until something is done or told', async () => {
+  const held = () => holdsUnsaved(window)
+  let answer: (reply: object) => void = () => {}
+  for (const [reply, hasFailed] of [
+    [{ bsuc: true }, false],
+    [{ bsuc: false, msg: '单据已提交' }, true],
+  ] as const) {
+    const began = Date.now()
+    const send = () => new Promise((resolve) => (answer = resolve))
+    const work = carryOut({}, 'order', { name: '提交', send, done: () => events.push(`held: ${held()}`) })
+    const end = work.then((finish) => finish()).catch(() => undefined)
+    expect(held()).toBe(true)
+    vi.advanceTimersByTime(1000)
+    answer(reply)
+    await end
+    await vi.runAllTimersAsync()
+    expect([held(), hasFailedSince(window, began + 1)]).toEqual([false, hasFailed])
+  }
+  expect(events).toEqual(['held: true'])
 })

@@ -4,6 +4,7 @@ import { say } from '@common/sentence'
 import { alertBox } from '@/lib/messages'
 import { askEarlierAnswer, certain, Unknown } from '@/lib/request/earlier-answer'
 import { accepted } from '@/lib/request/operation'
+import { holdPage } from '@/lib/unsaved'
 
 /** What somebody does to records that must not happen twice. */
 export interface Act {
@@ -35,6 +36,7 @@ export async function carryOut(page: object, on: string, act: Act): Promise<() =
   doubts.set(page, open)
   const earlier = open.get(on)
   let sent = earlier?.act ?? act
+  const letGo = holdPage()
   try {
     const isDone = earlier && (await askEarlierAnswer(earlier.request))
     if (!isDone || sent.seen !== act.seen) {
@@ -48,9 +50,11 @@ export async function carryOut(page: object, on: string, act: Act): Promise<() =
       if (sent !== act)
         error.message = asText(say`还不知道上一次的“${nameOf(sent)}”是否完成，这次没有进行。请稍后再试`)
     } else open.delete(on)
+    letGo(true)
     throw error
   }
   return async () => {
+    letGo(sent !== act)
     if (sent !== act) await alertBox(say`上一次的“${nameOf(sent)}”已经生效，这次没有再进行`)
     await sent.done()
   }

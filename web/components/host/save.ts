@@ -8,6 +8,7 @@ import { loading, takeBack, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
+import { holdPage } from '@/lib/unsaved'
 import { recordDocuments, rowsOf, sortFieldOf } from './bodies'
 import { runCallback } from './callbacks'
 import type { FormHost, FormFeature } from './host'
@@ -170,10 +171,12 @@ async function send(request: Params): Promise<string> {
 
 async function masked<T>(work: () => Promise<T>): Promise<T> {
   const mask = loading(getLang('数据保存中...'))
+  const letGo = holdPage()
   try {
     return accepted(await work())
   } finally {
     mask.close()
+    letGo()
   }
 }
 
@@ -189,9 +192,11 @@ function saveFailure(host: FormHost, error: unknown): string {
 /** Whoever submits the record afterwards would close it to a document that is still on its way. */
 async function saveDocuments(host: FormHost): Promise<boolean> {
   let areStored = true
+  const letGo = holdPage()
   for (const control of recordDocuments(host)) {
     const isStored = await withBusy('数据保存中...', async () => (await control.saveDocument()) !== false)
     areStored &&= isStored === true
   }
+  letGo(!areStored)
   return areStored
 }
