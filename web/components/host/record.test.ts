@@ -373,6 +373,17 @@ test.each<[string, string, presses: number, saves: number]>([
   expect(shown()).toEqual(presses > 1 ? ['数据保存中，请勿重复保存'] : [])
 })
 
+test('a record that is not there says so, and a form that is emptied does not', async () => {
+  const host = formOf()
+  const states: boolean[] = []
+  for (const [key, isChanged] of [['gone'], [''], ['gone', true]] as const) {
+    vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: { data: { head: [], lines: [] } } })
+    await host.loadVoucherData(key, undefined, isChanged)
+    states.push(host.isMissing)
+  }
+  expect(states).toEqual([true, false, false])
+})
+
 test('a saved record that the form may not show any more leaves the page without a word', async () => {
   const host = editing()
   vi.mocked(callOperation)

@@ -21,6 +21,8 @@ export type OnKey = (key: string) => void
 export interface VoucherRecord {
   approvehead: FieldRules
   apporvebodys: BodyFieldRules[]
+  /** The record that was asked for last isn't there, and the form is empty without its user's doing. */
+  isMissing: boolean
   /**
    * `isChanged`: the user has read that something was done to the record. When that has taken it out of what the page may
    * show, it leaves the page without another word.
@@ -44,7 +46,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
   const newest = latest()
   const later = ownTimeouts()
 
-  function show(key: string, { result, result1: task }: RecordReply): void {
+  function show(key: string, { result, result1: task }: RecordReply, isChanged: boolean): void {
     const { data, approveset, fieldinfo } = result ?? {}
     if (host.approveediting) host.setapproveHeadEditable(false)
     host.record.approveset = approveset ?? {}
@@ -53,6 +55,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     if (!data?.head) return
 
     const [head] = data.head
+    host.isMissing = Boolean(key) && !head && !isChanged
     const shownKey = head ? key : ''
     const values = readRecord(host, host.voucherinfo.bodys, data)
     host.showStored(shownKey, {
@@ -87,6 +90,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
   return {
     approvehead: {},
     apporvebodys: [],
+    isMissing: false,
 
     async loadVoucherData(key, onLoaded, isChanged = false) {
       if (host.hasEntries(key) && !(await confirmLeaving(host))) return
@@ -104,7 +108,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
       // What was begun meanwhile stays.
       const isNewer = host.record !== record || host.vostate !== vostate
       if (!reply || (host.vostate !== 'browse' && isNewer)) return
-      show(key, reply)
+      show(key, reply, isChanged)
       if (onLoaded) runCallback('数据加载后回调函数错误:', () => onLoaded(key))
     },
 
