@@ -8,7 +8,6 @@ interface PageDialog {
 }
 
 export const pageDialogs: PageDialog[] = [
-  { isOpen: ({ pop }) => toRef(pop, 'Visible'), load: () => import('./dialogs/HtmlPopup.vue') },
   { isOpen: (host) => toRef(host, 'mytmpdatavisible'), load: () => import('./dialogs/DraftList.vue') },
   { isOpen: (host) => toRef(host, 'headFieldVisible'), load: () => import('./dialogs/HiddenFields.vue') },
   { isOpen: (host) => toRef(host, 'imgVisible'), load: () => import('./dialogs/ImageViewer') },

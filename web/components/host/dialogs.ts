@@ -6,6 +6,7 @@ import { frameAround, hostAround, openWindow, type TabEntry } from '@/lib/frame-
 import { toast } from '@/lib/messages'
 import { setPageTitle } from '@/lib/page/title'
 import { baseUrl } from '@/lib/server'
+import type { RecordHost } from '@/lib/unsaved'
 import {
   createDialogs,
   type DialogOptions,
@@ -16,6 +17,7 @@ import {
 import { createDrawers, type Drawers } from '@/components/dialogs/drawers'
 import { createOverlays, type MakeOverlays, type OverlayView } from '@/components/dialogs/overlays'
 import type { Host, HostFeature } from './host'
+import { runNow } from './run'
 
 export interface FormDialogOptions extends DialogOptions {
   /** 1: opens a tab of the main frame on large screens. */
@@ -84,6 +86,13 @@ function dialogsOf(host: Host, others: Partial<DialogRules>): HostDialogs {
     return view
   }
 
+  /** Scripts save and close without a look at what became of the save: what it didn't store stays in sight. */
+  function afterSave(close: () => void): void {
+    const save = runNow()?.save
+    if (!save || !(host as RecordHost).hasEntries?.()) return close()
+    void save.then((key) => key !== undefined && close())
+  }
+
   return {
     overlays,
     ...createDialogs(host, rules, overlays),
@@ -92,13 +101,15 @@ function dialogsOf(host: Host, others: Partial<DialogRules>): HostDialogs {
     closeDrawer() {
       const { parent } = host
       const drawer = parent?.curDrawer
-      if (drawer) parent.hideDrawer(drawer)
+      if (drawer) afterSave(() => parent.hideDrawer(drawer))
     },
 
     close() {
-      if (Number(host.formpara.appwindow) === 1) return closeAppWin()
-      window.activehost = host
-      host.options.around?.close()
+      afterSave(() => {
+        if (Number(host.formpara.appwindow) === 1) return closeAppWin()
+        window.activehost = host
+        host.options.around?.close()
+      })
     },
 
     getDialogForm: (id) => viewOf(host.dialogViews, id),

@@ -349,6 +349,30 @@ test('one save at a time', async () => {
   await saved
 })
 
+test.each<[string, boolean, closes: boolean]>([
+  ['await this.saveVoucher(); this.close()', false, false],
+  ['await this.saveVoucher(); this.close()', true, true],
+  ['this.saveVoucher(); this.close()', false, false],
+  ['this.saveVoucher(); this.close()', true, true],
+  ['if (!(await this.saveVoucher())) this.close()', true, false],
+  ['this.close()', false, true],
+])(
+  'what was entered stays in sight when its save is refused: %s (stored: %s)',
+  async (body, isStored, closes) => {
+    const around = { isOpen: () => true, close: vi.fn() }
+    const host = editing({ options: { around } as never })
+    host.data.name = '乙'
+    vi.mocked(callOperation).mockImplementation(async (name) => {
+      if (name !== 'sysrun_savevodata') return order('甲')
+      return isStored ? { bsuc: true, result: { KeyID: '1' } } : { bsuc: false, msg: '[客户编码] 不能为空' }
+    })
+    const script = compileScript({ owner: 'form', name: 'click', body, async: true, host })
+    void host.pending.during(() => script?.())
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(around.close).toHaveBeenCalledTimes(closes ? 1 : 0)
+  },
+)
+
 const entering = 'this.beginEdit("add"); this.data.lines = this.userdata.lines'
 test.each<[string, string, presses: number, saves: number]>([
   [

@@ -39,6 +39,8 @@ export interface Run {
   repeated?: { address: string; since: number; rounds: number } | undefined
   /** It has written into the record since then. */
   hasWritten?: boolean
+  /** The last save that it has asked for, which gives no key when it was refused. */
+  save?: Promise<string | undefined> | undefined
   lens?: Lens
   /** Lets those go on who wait for it. */
   release?(): void

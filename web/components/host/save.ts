@@ -30,9 +30,10 @@ export interface Save {
   savtimer: boolean
   /** "1": the next save tells nothing when it succeeds. */
   bnotsavemsg?: string
-  saveVoucher(onSaved?: OnKey): Promise<void>
+  /** False when something is not stored; the user has read why. */
+  saveVoucher(onSaved?: OnKey): Promise<boolean>
   /** The same without the notice of success. */
-  saveVoucher1(onSaved?: OnKey): Promise<void>
+  saveVoucher1(onSaved?: OnKey): Promise<boolean>
   submit(): void
 }
 
@@ -98,21 +99,29 @@ export const save: FormFeature<Save> = (host) => {
     async saveVoucher(onSaved) {
       const isQuiet = host.bnotsavemsg === '1'
       host.bnotsavemsg = '0'
-      if (host.vostate === 'browse') return toast.warning('浏览状态,不能保存')
+      if (host.vostate === 'browse') {
+        toast.warning('浏览状态,不能保存')
+        return false
+      }
       const joined = host.saving && underWay && host.pending.joining(underWay)
       if (joined) {
         const key = await joined
         if (key !== undefined && onSaved) runCallback('数据加载后回调函数错误:', () => onSaved(key))
-        return
+        return key !== undefined
       }
       const run = runNow()
       const isPressedAgain = host.savtimer && (!run || run !== saver)
-      if (isPressedAgain || host.saving) return toast.warning('数据保存中，请勿重复保存')
+      if (isPressedAgain || host.saving) {
+        toast.warning('数据保存中，请勿重复保存')
+        if (run) run.save = underWay
+        return false
+      }
       saver = run
       host.savtimer = true
       later(() => (host.savtimer = false), 500)
       underWay = saveAndShow(isQuiet, onSaved)
-      await underWay
+      if (run) run.save = underWay
+      return (await underWay) !== undefined
     },
 
     saveVoucher1(onSaved) {

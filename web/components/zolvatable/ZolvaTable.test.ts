@@ -413,12 +413,25 @@ test.each([
   ['a locked record', {}, { formlock: true }, {}],
   ['a field that the approver may not edit', { approveeditablecols: ['b'] }, { isapproving: true }, {}],
   ['a script that says no', { cellclick: 'return false' }, {}, {}],
+  ['a script that fails', { cellclick: 'return row.customer.level' }, {}, {}],
   ['an outside handler that says no', {}, {}, { cellclickevent: () => 0 }],
 ])('%s keeps a cell closed', async (_case, config, members, props) => {
   const { cells, input } = await show({ cols: [text('a')], ...config }, twoRows(), members, props)
   cells()[0]?.[0]?.click()
   await nextTick()
   expect(input()).toBeNull()
+})
+
+test('what a check fails for is not chosen, and its user reads why', async () => {
+  const cols = [{ coltype: 'selection' }, text('a')]
+  const { grid, lines } = await show(
+    { cols, selectvalidate: 'return selection.filter((row) => row.a.x.y)' },
+    twoRows(),
+  )
+  grid.tickRow(lines[0] ?? {})
+  await vi.waitFor(() => expect(toast.warning).toHaveBeenCalledWith(expect.stringContaining('reading')))
+  await nextTick()
+  expect(grid.selection).toEqual([])
 })
 
 test('messages and scripts about rows come only when the host has done its part', async () => {

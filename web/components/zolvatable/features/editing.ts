@@ -15,6 +15,7 @@ import { isFileColumn } from '../files/cell-file'
 import { allCellRows } from './all-cell-rows'
 import type { EventColumn, Grid, GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
+import { failedLock } from './scripts'
 
 export interface EditedCell {
   row: Row
@@ -175,7 +176,8 @@ export const editing: GridFeature<Editing> = (grid) => {
         if (field && cell && !isPartMarked && !isOn(grid.config.autoselect)) selectRange(cell)
       }
       if (isRefused(row, field, clicked)) return refuse()
-      if (refuses(grid.cellclick1?.(row, column, cell, event, grid))) return grid.commitCell()
+      const answer = grid.cellclick1?.(row, column, cell, event, grid)
+      if (answer === failedLock || refuses(answer)) return grid.commitCell()
       if (refuses(grid.props.cellclickevent?.(row, column, cell, event))) return
       if (!grid.isPhoneList && field) grid.setCellEditable(row, field, clicked)
     },

@@ -21,15 +21,24 @@ export function tellScriptError(name: string) {
   }
 }
 
+/** What a lock answers that has failed. Whoever has clicked there finds it closed. */
+export const failedLock = {}
+const locks = ['cellclick', 'selectvalidate']
+
 export const eventScripts: GridFeature<EventScripts> = (grid) => {
   if (grid.props.bdev) return {}
   const { config, props } = grid
   const events = props.tbrowclick ? gridEvents.filter(({ key }) => key !== 'rowclick') : gridEvents
+  /** The form of a row asks by it which fields are closed. */
+  const isDrawing = (key: string) => key === 'cellclick' && (grid.isPhoneList || grid.isRowFullscreen)
   return compileEvents(events, config, {
     owner: config.name,
     host: grid,
-    // The others run with every drawing.
-    onError: (error, { key, async }) => (async ? tellScriptError : logScriptError)(key)(error),
+    onError(error, { key, whileDrawing }) {
+      const tell = whileDrawing || isDrawing(key) ? logScriptError : tellScriptError
+      tell(key)(error)
+      return locks.includes(key) ? failedLock : undefined
+    },
     ledger: grid.pending,
   })
 }

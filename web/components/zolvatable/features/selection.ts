@@ -9,6 +9,7 @@ import { finderIn } from '../core/again'
 import { foundAgain } from '../core/picks'
 import type { GridFeature } from '../grid'
 import { allCellRows } from './all-cell-rows'
+import { failedLock } from './scripts'
 
 export interface Selecting {
   /** The rows selected in the table. */
@@ -281,7 +282,8 @@ export const selection: GridFeature<Selecting> = (grid) => {
         rows = rows.slice(1)
         change(rows.slice(0, 1))
       }
-      const refused = grid.selectvalidate1?.(rows)
+      const answer = grid.selectvalidate1?.(rows)
+      const refused = answer === failedLock ? rows.filter((row) => !grid.rowselection.includes(row)) : answer
       if (Array.isArray(refused) && refused.length) {
         for (const row of refused as Row[]) grid.toggleRowSelection(row, false)
         return
