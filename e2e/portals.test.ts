@@ -72,6 +72,10 @@ test('filters of the sales board drive its charts, and a bar leads to the orders
   const orders = dialog.getByRole('row', { name: /SO/ })
   await orders.first().waitFor()
   expect(await orders.filter({ hasNotText: '何俊' }).count()).toBe(0)
+
+  // As scripts do by `pop`.
+  await page.evaluate(`Object.assign(activehost.parent.pop, { title: '说明', html: '按下单日期', Visible: true })`)
+  await page.getByRole('dialog', { name: '说明' }).getByText('按下单日期').waitFor()
 })
 
 test('a board draws no figures of a filter that its user has gone on from, and says where it waits for others', async () => {
