@@ -146,6 +146,18 @@ test('a price stays that was typed while codes were being pasted, the last of th
   ])
 })
 
+test('a code that is typed while its column is being filled down stays', async () => {
+  const { grid, row, column } = setUp()
+  vi.mocked(callOperation).mockImplementation(async (_name, { val: code } = {}) => {
+    if (code === 'a') await grid.write(row, column, 'P2', 'typed')
+    return { bsuc: true, result: [{ ...product, code }] }
+  })
+  await grid.writeMany('filledDown', async (write) => {
+    for (const below of grid.tableData.slice(1)) await write(below, column, 'a')
+  })
+  expect(grid.tableData.map((line) => line.product)).toEqual(['a', 'P2', 'a'])
+})
+
 /** What the line holds, what the list has for "p1", and what becomes of a price that the user has changed. */
 test.each([
   ['P1', 'P1', 7],

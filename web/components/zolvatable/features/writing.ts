@@ -159,8 +159,8 @@ export const writing: GridFeature<Writing> = (grid) => {
     async write(row, column, entered, way, given = {}) {
       const { field = '' } = column
       const { isStored, isNewsOnly, isAlone, keepsKnown }: Manner = ways[way]
-      if (!grid.canWriteCell(row, field) || given.among?.followsTwin(row, column)) return
-      if (given.among?.isOvertaken(row, field)) return
+      const isOpen = () => grid.canWriteCell(row, field) && !given.among?.isOvertaken(row, field)
+      if (!isOpen() || given.among?.followsTwin(row, column)) return
       const entry = { ...given, isFirst: !isLine(row) }
       const option = isReferOption(entered) ? entered : undefined
       const found =
@@ -178,7 +178,7 @@ export const writing: GridFeature<Writing> = (grid) => {
         return
       const asked =
         keepsKnown && entry.among ? await grid.referTakes(row, column, found.value, entry.among) : {}
-      if (!asked) return
+      if (!asked || !isOpen()) return
       const endEntry = grid.noteRow(row, field, entry.among)
       const written = putCell(grid, row, field, found.value)
       if (isAlone) grid.rowWritten(written)
