@@ -8,7 +8,7 @@ import { getDate } from '@/lib/format/dates'
 import { createHost } from '@/components/host'
 import { toasts } from '@/lib/testing'
 import { takesCursor } from '@/components/host/record/defaults'
-import { entriesFromNow } from '@/components/host/record/untouched'
+import { beginEntry } from '@/components/host/record/written'
 import { formHost, showNext } from '@/components/host/testing'
 import { show } from './item/testing'
 import * as controls from './controls'
@@ -438,7 +438,7 @@ test.each<[string, string, string, string, string?]>([
     searchevent: 'return this.form.find(query)',
   })
   host.data.f = '0'
-  const customer = entriesFromNow(host.data)
+  const customer = beginEntry(host.data)
   await nextTick()
   Object.assign(host, { find: () => rows(['1', '甲']) })
   type(find('input'), 'a', false)
@@ -451,7 +451,7 @@ test.each<[string, string, string, string, string?]>([
   const isSaved = host.pending.settled()
   if (brought) {
     host.data.f = brought
-    customer.addBrought(['f'])
+    customer.wrote(['f'])
   }
   answer(rows(['2', '丙'], ['3', '乙']))
   await isSaved

@@ -26,7 +26,7 @@ import { withFilters } from './query-filters'
 import { isHeadChanged } from './record/changes'
 import { defaultOf } from './record/defaults'
 import { headValues } from './record/read'
-import { untouchedFrom } from './record/untouched'
+import { beginEntry } from './record/written'
 import { isOfRecord, querySource, recordNames } from './record-names'
 
 type OnData = (data?: unknown) => void
@@ -197,11 +197,13 @@ function masterTaker(host: Host): (row: Row) => void {
   const { record: asked, vostate } = host
   const isEmptyPage = vostate === 'browse' && !asked.data.keyid
   const isStored = vostate === 'browse' && Boolean(asked.data.keyid)
-  const untouched = untouchedFrom(asked.data)
+  const entry = beginEntry(asked.data)
+  // It follows from no entry.
+  const isUntouched = (name: string) => entry.mayWrite(name, '')
 
   /** Fields of no model are entered, too. What an input begins with is no entry. */
   const isEntered = (name: string) =>
-    !untouched.has(name) &&
+    !isUntouched(name) &&
     headInputsOf(host).some(
       (input) => input.field === name && !isOn(input.isfilter) && host.data[name] !== defaultOf(host, input),
     )
@@ -216,7 +218,7 @@ function masterTaker(host: Host): (row: Row) => void {
     if (isStored) return
     // On an empty page the question is that of the new record which is begun there.
     const { data, headbefore } = isEmptyPage && !host.data.keyid ? host.record : asked
-    const isOpen = (field: string) => (data === asked.data ? untouched.has(field) : isBlank(data[field]))
+    const isOpen = (field: string) => (data === asked.data ? isUntouched(field) : isBlank(data[field]))
     const { headitems } = host
     const items = Object.entries(headitems).filter(([field]) => field in row && isOpen(field))
     const values = headValues(Object.fromEntries(items), row)

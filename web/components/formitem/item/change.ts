@@ -9,7 +9,7 @@ import { isReferOption, referPairs, refuseTyped } from '@/components/host'
 import { enterCard, goOnInCard, moveCursor } from '@/components/host/cursor'
 import { inputsOnPage } from '@/components/host/on-page'
 import { asNumber, isNumberItem } from '@/components/host/record/field-values'
-import { noteEntry } from '@/components/host/record/untouched'
+import { beginEntry } from '@/components/host/record/written'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
 import { modelItem, rowSource } from './model'
 import { tellClickFault } from './scripts'
@@ -49,7 +49,7 @@ export const changes: ItemChange & ThisType<FormItem> = {
   },
 
   keepEntered() {
-    noteEntry(this.target, this.config.field ?? '')
+    beginEntry(this.target).wrote([this.config.field ?? ''])
   },
 
   async loadFiltered() {

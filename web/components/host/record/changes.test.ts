@@ -11,7 +11,7 @@ import {
   countUnchanged,
   giveUpEmptied,
 } from './changes'
-import { noteEntry } from './untouched'
+import { beginEntry } from './written'
 
 const items = { id: { field: 'id', iskey: 1 }, qty: { field: 'qty' }, line_sortno: { field: 'line_sortno' } }
 const ids = (rows: BodyRow[]) => rows.map(({ id }) => id)
@@ -64,7 +64,7 @@ test.each<[string, BodyRow, string[], boolean]>([
   const own = { ...items, sum: { field: 'sum' } }
   const row: BodyRow = { id: '', line_sortno: 10, sys_zolvaflag: '' }
   beginLines(own, [row])
-  for (const field of entered) noteEntry(row, field)
+  beginEntry(row).wrote(entered)
   Object.assign(row, values, { sys_zolvaflag: '1' })
   giveUpEmptied(own, row)
   expect([isLine(row), changedRows(own, [row], []).length]).toEqual([isLeft, Number(isLeft)])

@@ -6,7 +6,7 @@ import { keyFieldOf, sortFieldOf } from '../bodies'
 import type { BodyRow, HeadItem, Row, RowSource } from '../host'
 import { emptiedIn, inModelTerms, isNumberItem } from './field-values'
 import { storedRow } from './row-texts'
-import { isWrittenSince } from './untouched'
+import { isEntered } from './written'
 
 /** What rows held when the form loaded or made them. */
 const starts = new WeakMap<Row, Row>()
@@ -156,7 +156,7 @@ function differs(
   // Its number alone makes no row.
   const ignored = start ? '' : sortFieldOf(items)
   const isNothing = (field: string) =>
-    isPrepared && isEmptySum(items[field], row[field], start?.[field]) && !isWrittenSince(shown, field, 0)
+    isPrepared && isEmptySum(items[field], row[field], start?.[field]) && !isEntered(shown, field)
   for (const field in items) {
     if (field !== ignored && !isSame(row[field], start?.[field]) && !isNothing(field)) return true
   }

@@ -7,7 +7,7 @@ import { tellFailure } from '@/lib/tell-failure'
 import { tellMistyped } from '@/lib/typing'
 import type { Row } from '../host'
 import type { Pending } from '../pending'
-import { entriesFromNow, isWrittenSince } from '../record/untouched'
+import type { RecordEntry } from '../record/written'
 import { findRow, type Found } from './ask'
 import type { ReferCondition } from './before'
 import { clearFilled, fillFrom, keyColumn, referPairs, type Keep, type ReferPair } from './fill'
@@ -25,25 +25,12 @@ export interface EnteredValue {
   isOpen(): boolean
 }
 
-/** How the fields stood when the user entered a value. */
-export interface EntryStart {
-  before: Row
-  /** The field's last look-up was lost. */
-  wasLost: boolean
-  /** False for a field that the user has filled or emptied since: that is newer than any answer. */
-  isUntouched(pair: ReferPair): boolean
-  /** Somebody has written there since, or it has got another value that no older entry has brought along. */
-  isOvertaken(): boolean
-  /** Notes which fields have followed from the value, which is as old as they are, and gives them back. */
-  followed(written: string[]): string[]
-}
-
 export interface TypedValue extends EnteredValue {
   settings: ReferSettings
   /** What the reference fills, when its settings are read in another way than usual. */
   pairs?: ReferPair[]
   condition: ReferCondition
-  start: EntryStart
+  entry: RecordEntry
   /** Tells of fields that the target lacks and gives the ones to write. */
   writable(pairs: ReferPair[]): ReferPair[]
   keep?: Keep
@@ -71,36 +58,15 @@ const valueIn = ({ target, finishedValue }: EnteredValue, field: string) =>
 /** The user has gone on meanwhile: no late answer may follow the value. */
 export const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
 
-/**
- * To be called before anything is waited for, be it a search, a script or the look-up. One of many values has been entered
- * at their `moment`.
- */
-export function entryStart(pending: Pending, entered: EnteredValue, moment?: number): EntryStart {
-  const { target, field } = entered
-  const before = Object.fromEntries(Object.keys(target).map((name) => [name, valueIn(entered, name)]))
-  const wasLost = pending.lost.some(
-    (entry) => !entry.isDropped && !entry.isStale() && isSameField(entry, entered),
-  )
-  const later = entriesFromNow(target, wasLost ? field : '')
-  const held = target[field]
-  return {
-    before,
-    wasLost,
-    isUntouched(pair) {
-      if (pair.target === field) return true
-      if (later.has(pair.target)) return false
-      if (moment !== undefined && isWrittenSince(target, pair.target, moment)) return false
-      const now = valueIn(entered, pair.target)
-      // A lost look-up has left the fields empty.
-      const isAsBefore = isBlank(now) || (!wasLost && now === before[pair.target])
-      return isAsBefore || later.isBroughtEarlier(pair.target)
-    },
-    isOvertaken: () => later.isWritten(field) || (target[field] !== held && !later.isBroughtEarlier(field)),
-    followed(written) {
-      later.addBrought([...written, field])
-      return written
-    },
-  }
+/** Has those fields written that nothing newer than the entry has come into, and gives the names of all that were. */
+export function letFollow(
+  { entry, field }: Pick<TypedValue, 'entry' | 'field'>,
+  pairs: readonly ReferPair[],
+  write: (open: ReferPair[]) => string[],
+): string[] {
+  const written = write(pairs.filter(({ target }) => target === field || entry.mayWrite(target)))
+  entry.wrote([...written, field])
+  return written
 }
 
 /** Looks up what the user typed and fills the fields that depend on it. Callers do it in `pending.during`. */
@@ -109,7 +75,7 @@ export async function checkTyped(pending: Pending, typed: TypedValue): Promise<C
   const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
   const { pairs = referPairs(referfield, retfield) } = typed
   const column = keyfield || keyColumn(pairs, field) || ''
-  const { isUntouched, followed } = typed.start
+  const follow = (write: (open: ReferPair[]) => string[]) => letFollow(typed, pairs, write)
   forgetLost(pending, typed)
   let found: Found = null
   try {
@@ -118,22 +84,23 @@ export async function checkTyped(pending: Pending, typed: TypedValue): Promise<C
   } catch (error) {
     if (isStale(typed)) return { outcome: 'stale', written: [] }
     tell(error)
-    const untouched = pairs.filter(isUntouched)
     const isLost = error instanceof TransportError
-    const written = isLost ? checkLater(pending, typed, untouched) : clearFilled(target, untouched, field)
-    return { outcome: 'failed', written: followed(written) }
+    const written = follow((open) =>
+      isLost ? checkLater(pending, typed, open) : clearFilled(target, open, field),
+    )
+    return { outcome: 'failed', written }
   }
   if (isStale(typed)) return { outcome: 'stale', written: [] }
   if (found && !Array.isArray(found)) {
-    const written = fillFrom(target, writable(pairs.filter(isUntouched)), found, typed.keep)
-    return { outcome: 'found', written: followed(written) }
+    const written = follow((open) => fillFrom(target, writable(open), found, typed.keep))
+    return { outcome: 'found', written }
   }
   const outcome = found ? 'several' : 'unknown'
   const isChecked = isOn(autocheck)
   if (!isBlank(value) && (isChecked || outcome === 'several')) pending.rejections++
   // A free text stays, without what the value before has brought along.
-  const written = clearFilled(target, pairs.filter(isUntouched), isChecked ? undefined : field)
-  return { outcome, written: followed(written) }
+  const written = follow((open) => clearFilled(target, open, isChecked ? undefined : field))
+  return { outcome, written }
 }
 
 /**

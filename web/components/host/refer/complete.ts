@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, Row } from '../host'
-import { untouchedFrom } from '../record/untouched'
+import { beginEntry } from '../record/written'
 import { askOnce, lookUp, type Found, type LookUp } from './ask'
 import { checkLater, forgetLost } from './check'
 import { clearFilled, fillFrom, type Keep, type ReferPair } from './fill'
@@ -51,7 +51,7 @@ export async function complete(
     onEnd,
   }: Completion,
 ): Promise<void> {
-  const untouched = untouchedFrom(record)
+  const entry = beginEntry(record)
   const opened = savedBy?.record
 
   function questionOf({ field, column, pairs, refertype }: Reference): LookUp | undefined {
@@ -81,21 +81,22 @@ export async function complete(
       const { field, pairs } = reference
       const question = questionOf(reference)
       const isEmpty = isBlank(record[field])
-      if (!untouched.has(field) || (!question && !isEmpty)) continue
+      if (!entry.mayWrite(field, field) || (!question && !isEmpty)) continue
       const condition = question && (await conditionOf?.(reference))
       const found = question
         ? await ask(condition === undefined ? question : { ...question, condition })
         : null
       if (isLeft?.()) return
-      if (!untouched.has(field)) continue
+      if (!entry.mayWrite(field, field) || isBlank(record[field]) !== isEmpty) continue
       if (found === 'lost') askLater(some.slice(place), field)
       if (typeof found === 'string') continue
-      const open = (pairs: readonly ReferPair[]) => pairs.filter(({ target }) => untouched.has(target))
+      const open = (pairs: readonly ReferPair[]) =>
+        pairs.filter(({ target }) => entry.mayWrite(target, field))
       const row = meantRow(found, record, field, open(pairs))
       const written = row
         ? fillFrom(record, open(pairs), row, keep)
         : clearFilled(record, open(reference.empties(isEmpty, Boolean(found))))
-      untouched.add(written)
+      entry.wrote(written, field)
       onWritten?.(written, reference)
     }
     await onEnd?.()

@@ -7,7 +7,7 @@ import { readValue, type ValueForm } from '@/lib/read-value'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
-import { isWrittenSince, newMoment } from '@/components/host/record/untouched'
+import { newMoment } from '@/components/host/record/written'
 import { askOnce, findRow, type LookUp } from '@/components/host/refer'
 import type { CellFaults } from '../cell-faults'
 import type { Grid } from '../grid'
@@ -21,8 +21,8 @@ export interface ManyCells {
   faults: CellFaults
   /** When the work began: all values have been entered then. */
   moment: number
-  /** Whether somebody has entered something into a cell since the work began, or is about to: that stays. */
-  isOvertaken(row: Row, field: string): boolean
+  /** Whether somebody is about to enter something into a cell since the work began: that stays. */
+  isTypedInto(row: Row, field: string): boolean
   /**
    * Looks a value of this column up, once for all rows that have it, and those of the next rows beside it. Without a
    * connection the others can't be looked up either.
@@ -90,9 +90,9 @@ export function manyCells(
     formOf: formFor,
     faults,
     moment,
-    isOvertaken(row, field) {
+    isTypedInto(row, field) {
       const typed = editorOf(grid, row, field)?.typedText()
-      return isWrittenSince(row, field, moment) || (typed !== undefined && typed !== before)
+      return typed !== undefined && typed !== before
     },
     find(question, column) {
       if (lost) return Promise.reject(lost)

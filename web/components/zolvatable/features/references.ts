@@ -12,20 +12,19 @@ import {
   checkLater,
   checkTyped,
   clearFilled,
-  entryStart,
   fillFrom,
   wholeRow,
   forgetLost,
   isReferOption,
   isStale,
   keyColumn,
+  letFollow,
   openForTyped,
   openRefer,
   referCondition,
   referPairs,
   type Checked,
   type EnteredValue,
-  type EntryStart,
   type Found,
   type LookUp,
   type ReferCondition,
@@ -35,6 +34,7 @@ import {
 import { textOf } from '@/lib/format/text'
 import { holdsRow } from '@/components/host/bodies'
 import { withoutEntry } from '@/components/host/record/changes'
+import { beginEntry, type RecordEntry } from '@/components/host/record/written'
 import { columnReferClick } from '../events'
 import type { Grid, GridFeature } from '../grid'
 import { editorOf, hasField, type EditorPlace } from './editing'
@@ -62,7 +62,7 @@ export interface CellReferences {
   /** Whether one of many values is the code that a reference cell holds already, in other letters. */
   isHeldCode(row: Row, column: GridColumn, value: unknown, among: ManyCells): Promise<boolean>
   /** The search for a typed text was lost: the cell keeps the text, and the save looks it up. */
-  referUnanswered(row: Row, column: GridColumn, text: string, place: EditorPlace, since: EntryStart): void
+  referUnanswered(row: Row, column: GridColumn, text: string, place: EditorPlace, since: RecordEntry): void
   /** Opens the list of reference rows for a cell, searched by what was typed. */
   openCellRefer(row: Row, column: GridColumn, typed?: string, place?: EditorPlace): Promise<void>
   referConditionOf(row: Row, column: GridColumn): Promise<ReferCondition>
@@ -131,7 +131,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
     row: Row,
     column: GridColumn,
     value: unknown,
-    { place, since, among, isFirst, condition: known }: Entry,
+    { place, since, isRepeated, among, isFirst, condition: known }: Entry,
   ): Promise<{ outcome?: Checked['outcome']; followed: Row }> {
     const { field = '' } = column
     const settings = referSettings(column)
@@ -139,27 +139,26 @@ export const references: GridFeature<CellReferences> = (grid) => {
     const entered = enteredCell(grid, row, field, isReferOption(value) ? value.value : value)
     const asked = known ?? grid.referConditionOf(row, column)
     // What the script has written at once is not the user's.
-    const start = since ?? entryStart(grid.pending, entered, among?.moment)
+    const entry = since ?? beginEntry(row, { moment: among?.moment, valueIn: entered.finishedValue })
+    const before = { ...row }
     const condition = await asked
     const follow = (written: string[]): Row => {
       const isRefused = !isBlank(value) && isBlank(row[field])
       const followed = isFirst && isRefused ? withoutEntry(row, written) : row
-      grid.referWritten(followed, start.before, written, field)
+      grid.referWritten(followed, before, written, field)
       return followed
     }
     // A drop-down's text is looked up only in place of a search that was lost.
-    if (isOn(settings.droprefer) && !among && (isReferOption(value) || !start.wasLost || since)) {
+    if (isOn(settings.droprefer) && !among && (isReferOption(value) || !isRepeated)) {
       if (isStale(entered)) return { outcome: 'stale', followed: row }
       forgetLost(grid.pending, entered)
-      if (isReferOption(value)) {
-        const found = await wholeRow(settings.refertype ?? '', value.data, pairs)
-        if (isStale(entered)) return { outcome: 'stale', followed: row }
-        const written = fillFrom(row, pairs.filter(start.isUntouched), found)
-        return { outcome: 'found', followed: follow(start.followed(written)) }
-      }
+      const found = isReferOption(value) && (await wholeRow(settings.refertype ?? '', value.data, pairs))
+      if (isStale(entered)) return { outcome: 'stale', followed: row }
       // A free text stays, without what the value before has brought along.
-      const cleared = clearFilled(row, pairs.filter(start.isUntouched), isBlank(value) ? undefined : field)
-      return { outcome: 'found', followed: follow(start.followed(cleared)) }
+      const written = letFollow({ entry, field }, pairs, (open) =>
+        found ? fillFrom(row, open, found) : clearFilled(row, open, isBlank(value) ? undefined : field),
+      )
+      return { outcome: 'found', followed: follow(written) }
     }
     const ownColumn = keyColumn(pairs, field)
     if (!ownColumn) {
@@ -172,7 +171,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       ...entered,
       settings: place === 'row' || among ? { ...settings, keyfield: ownColumn } : settings,
       condition,
-      start,
+      entry,
       find: among && ((question) => among.find(question, column)),
       tell: among?.tellFailure,
       writable(found) {
@@ -180,7 +179,12 @@ export const references: GridFeature<CellReferences> = (grid) => {
         return found
       },
       // As here, one of many values is compared with the column's own reference field.
-      again: () => grid.referChanged(row, column, value, { place: among ? 'row' : place }),
+      again: () =>
+        grid.referChanged(row, column, value, {
+          place: among ? 'row' : place,
+          since: entry,
+          isRepeated: true,
+        }),
     })
     if (outcome === 'found' || outcome === 'failed') among?.follow(row, column)
     return { outcome, followed: outcome === 'stale' ? row : follow(written) }
@@ -269,11 +273,15 @@ export const references: GridFeature<CellReferences> = (grid) => {
 
     referUnanswered(row, column, text, place, since) {
       const { autorefer, referfield, retfield } = referSettings(column)
-      const pairs = isOn(autorefer) ? referPairs(referfield, retfield).filter(since.isUntouched) : []
-      const again = () => grid.cellChanged(row, column, text, { place })
+      const pairs = isOn(autorefer) ? referPairs(referfield, retfield) : []
+      const again = () => grid.cellChanged(row, column, text, { place, since, isRepeated: true })
       const entered = enteredCell(grid, row, column.field ?? '', text)
-      const emptied = since.followed(checkLater(grid.pending, { ...entered, again }, pairs))
-      grid.referWritten(row, since.before, emptied, entered.field)
+      const { field } = entered
+      const before = { ...row }
+      const emptied = letFollow({ entry: since, field }, pairs, (open) =>
+        checkLater(grid.pending, { ...entered, again }, open),
+      )
+      grid.referWritten(row, before, emptied, field)
       grid.rowWritten(row)
     },
 

@@ -11,8 +11,8 @@ import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
 import { giveUpEmptied } from '@/components/host/record/changes'
-import { noteEntry } from '@/components/host/record/untouched'
-import type { EntryStart, ReferCondition } from '@/components/host/refer'
+import { beginEntry, type RecordEntry } from '@/components/host/record/written'
+import type { ReferCondition } from '@/components/host/refer'
 import { tellFaults, type CellFaults } from '../cell-faults'
 import { cellForm } from '../core/cell-form'
 import type { Grid, GridFeature } from '../grid'
@@ -58,8 +58,10 @@ export type Way = keyof typeof ways
 /** What is known of an entered value beside it. */
 export interface Entry {
   place?: EditorPlace
-  /** How the row stood when the user entered the value, if that was before now. */
-  since?: EntryStart | undefined
+  /** When the user has entered the value, if that was before now. */
+  since?: RecordEntry | undefined
+  /** Its look-up was lost. */
+  isRepeated?: boolean
   /** What scripts hear of, in place of the value. */
   heard?: unknown
   /** It is one of many. */
@@ -159,8 +161,10 @@ export const writing: GridFeature<Writing> = (grid) => {
     async write(row, column, entered, way, given = {}) {
       const { field = '' } = column
       const { isStored, isNewsOnly, isAlone, keepsKnown }: Manner = ways[way]
-      const isOpen = () => grid.canWriteCell(row, field) && !given.among?.isOvertaken(row, field)
-      if (!isOpen() || given.among?.followsTwin(row, column)) return
+      const { among, since = beginEntry(row, { moment: among?.moment }) } = given
+      const isOpen = () =>
+        grid.canWriteCell(row, field) && since.mayWrite(field) && !among?.isTypedInto(row, field)
+      if (!isOpen() || among?.followsTwin(row, column)) return
       const entry = { ...given, isFirst: !isLine(row) }
       const option = isReferOption(entered) ? entered : undefined
       const found =
@@ -168,7 +172,7 @@ export const writing: GridFeature<Writing> = (grid) => {
           ? { value: option ? option.value : entered }
           : read(column, entered, way, entry, row[field])
       if (!found) return
-      noteEntry(row, field, entry.among?.moment)
+      since.wrote([field])
       const isReference = column.edittype === 'refer'
       // Asked again, a reference would bring back the prices that the user has changed in its lines.
       const isAskedAgain = isReference && !!entry.among && !entry.isFirst

@@ -8,7 +8,6 @@ import {
   checkLater,
   checkTyped,
   clearFilled,
-  entryStart,
   fillFrom,
   findSeveral,
   heldRows,
@@ -18,6 +17,7 @@ import {
   keepDropped,
   keyColumn,
   letChoose,
+  letFollow,
   openForTyped,
   openRefer,
   referCondition,
@@ -25,7 +25,6 @@ import {
   referSearch,
   settingGap,
   type Checked,
-  type EntryStart,
   type Keep,
   type LookUp,
   type ReferCaller,
@@ -37,6 +36,7 @@ import {
 } from '@/components/host'
 import type { OpenRecord } from '@/components/host/record/open-record'
 import { headKeep, keepIn } from '@/components/host/record/field-values'
+import { beginEntry, type RecordEntry } from '@/components/host/record/written'
 import type { ValueForm } from '@/lib/read-value'
 import { tellFailure } from '@/lib/tell-failure'
 import { tellLimited, tellMistyped } from '@/lib/typing'
@@ -76,7 +76,7 @@ export interface ReferMembers extends ReferCaller {
   /** For a list that opens: what was typed before and is still being looked up comes first. */
   offerAll(): Promise<void>
   /** Takes what was typed into the drop-down by a user who has gone on before the rows for it came. */
-  takeTyped(text: string, isFirstMeant: boolean): Promise<void>
+  takeTyped(text: string, isFirstMeant: boolean, repeated?: RecordEntry): Promise<void>
   afterRefer(): Promise<void>
 }
 
@@ -91,19 +91,27 @@ export function missingSetting(config: FormItem['config']): { text: string; tone
   return gap && { text: asText(say`字段[${textOf(config.name)}]未设置${gap.name}`), tone: gap.tone }
 }
 
+interface Asked {
+  held: readonly Row[]
+  since: RecordEntry | undefined
+  /** For the save, when the look-up was lost: the entry has not become newer by it. */
+  again(entry: RecordEntry): Promise<void>
+}
+
 /** Fills the other fields from what was picked or typed over what stood there. Only a look-up has an outcome. */
 async function fill(
   item: ReferItem,
   value: unknown,
-  { held, since }: { held: readonly Row[]; since: EntryStart | undefined },
+  { held, since, again }: Asked,
 ): Promise<Checked['outcome'] | 'refused' | undefined> {
   const { config, target } = item
   const settings = settingsOf(item)
   const pairs = referPairs(settings.referfield, settings.retfield, item.isExact)
-  const entered = { target, field: config.field ?? '', value, isOpen: openness(item) }
+  const { field = '' } = config
+  const entered = { target, field, value, isOpen: openness(item) }
   const asked = conditionOf(item)
   // What the script has written at once is not the user's.
-  const start = since ?? entryStart(item.form.pending, entered)
+  const entry = since ?? beginEntry(target)
   const condition = await asked
   if (condition.refused) {
     told(item, clearFilled(target, pairs))
@@ -111,17 +119,15 @@ async function fill(
   }
   const { keep } = item
   if (isOn(settings.droprefer)) {
-    if (isReferOption(value)) {
-      const row = await wholeRow(settings.refertype ?? '', value.data, pairs)
-      told(item, start.followed(fillFrom(target, pairs.filter(start.isUntouched), row, keep)))
-    } else if (isBlank(value)) told(item, start.followed(clearFilled(target, pairs)))
+    const row = isReferOption(value) && (await wholeRow(settings.refertype ?? '', value.data, pairs))
+    const write = (open: ReferPair[]) =>
+      row ? fillFrom(target, open, row, keep) : clearFilled(target, open, isBlank(value) ? undefined : field)
     // The choices of filters come as texts too.
-    else if (!item.filtering)
-      told(item, start.followed(clearFilled(target, pairs.filter(start.isUntouched), entered.field)))
+    if (row || isBlank(value) || !item.filtering) told(item, letFollow({ entry, field }, pairs, write))
     return undefined
   }
   const isSeveral = isOn(settings.multisel)
-  const column = keyColumn(pairs, entered.field)
+  const column = keyColumn(pairs, field)
   // Nothing tells what the text stands for.
   if (isSeveral && !column) return undefined
   let isWhole = true
@@ -137,7 +143,7 @@ async function fill(
     settings,
     pairs,
     condition,
-    start,
+    entry,
     ...(isSeveral && { find: findNamed }),
     writable(found) {
       const open = isSeveral ? found : writable(item, found)
@@ -146,7 +152,7 @@ async function fill(
     },
     // Lists are as long as they are.
     ...(!isSeveral && { keep }),
-    again: async () => item.valueChanged(value),
+    again: () => again(entry),
   })
   if (outcome !== 'stale') told(item, written)
   if (outcome === 'found' && unknown.length) {
@@ -168,8 +174,8 @@ export function referMembers(
   const search = referSearch(() => settingsOf(item), item.config.field ?? '')
   /** Of a reference of several: the rows that stood there before the user began to type, and the record. */
   let held: { rows: Row[]; record: OpenRecord } | undefined
-  /** How the fields stood when the user left a text whose rows were still on their way. */
-  let since: EntryStart | undefined
+  /** The entry of a text that was left while its rows were still on their way. */
+  let since: RecordEntry | undefined
   let searching: Promise<void> | undefined
   const lookUps = latest()
   return {
@@ -211,14 +217,17 @@ export function referMembers(
     },
 
     async lookUp(value) {
-      const entry = { held: held?.rows ?? [], since }
+      const again = (entry?: RecordEntry) => {
+        since = entry
+        return this.valueChanged(value)
+      }
+      const asked: Asked = { held: held?.rows ?? [], since, again }
       since = undefined
       const { form, target, config } = this
       const entered = { target, field: config.field ?? '', value, isOpen: openness(this) }
       const run = lookUps.start()
-      const outcome = await form.pending.during(() => fill(this, value, entry), target)
-      if (outcome === 'stale' && !run.isStale())
-        keepDropped(form.pending, { ...entered, again: async () => this.valueChanged(value) })
+      const outcome = await form.pending.during(() => fill(this, value, asked), target)
+      if (outcome === 'stale' && !run.isStale()) keepDropped(form.pending, { ...entered, again })
       if (outcome === 'stale' || outcome === 'refused') return false
       if (outcome === 'several' || (outcome === 'unknown' && this.opensForUnknown && !isBlank(value))) {
         const open = () => this.inputbtnClick(config, textOf(value), settingsOf(this).keyfield)
@@ -294,22 +303,21 @@ export function referMembers(
       if (searching === earlier) await this.remoteMethod('')
     },
 
-    async takeTyped(text, isFirstMeant) {
+    async takeTyped(text, isFirstMeant, repeated) {
       const { form, target, config, filtering } = this
+      const entry = repeated ?? beginEntry(target)
       const field = config.field ?? ''
       const entered = { target, field, value: text, isOpen: openness(this) }
-      const start = entryStart(form.pending, entered)
       const mine = searching
       await mine
-      if (searching !== mine || !entered.isOpen() || start.isOvertaken()) return
+      if (searching !== mine || !entered.isOpen() || !entry.mayWrite(field)) return
       forgetLost(form.pending, entered)
       const settings = settingsOf(this)
       if (search.isUnanswered) {
-        const again = () => this.remoteMethod(text).then(() => this.takeTyped(text, isFirstMeant))
+        const again = () => this.remoteMethod(text).then(() => this.takeTyped(text, isFirstMeant, entry))
         const pairs = referPairs(settings.referfield, settings.retfield, this.isExact)
-        return void start.followed(
-          checkLater(form.pending, { ...entered, again }, pairs.filter(start.isUntouched)),
-        )
+        letFollow({ entry, field }, pairs, (open) => checkLater(form.pending, { ...entered, again }, open))
+        return
       }
       const named = search.named(text)
       const option = named.length === 1 ? named[0] : isFirstMeant ? search.meant(text) : undefined
@@ -320,7 +328,7 @@ export function referMembers(
         // A lost look-up has left it there.
         if (target[field] !== text) return
       }
-      since = start
+      since = entry
       if (option) this.change(filtering ? option.label : option)
       else this.change(isOn(settings.autocheck) ? '' : text)
     },

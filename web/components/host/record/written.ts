@@ -1,0 +1,58 @@
+import { toRaw } from 'vue'
+import { isBlank } from '@common/blank'
+import type { Row } from '../host'
+
+/** When somebody has entered what was written into each field of a record last. Defaults are nobody's entry. */
+const ledger = new WeakMap<Row, Map<string, number>>()
+let count = 0
+
+/** Many values that somebody enters at once have the same moment, however late each of them is written. */
+export const newMoment = (): number => ++count
+
+/** Whether what was written into a field last has followed from an entry, or was one. */
+export const isEntered = (record: Row, field: string): boolean =>
+  Boolean(ledger.get(toRaw(record))?.get(field))
+
+/**
+ * An entry into a record, with all that follows from it, however late that comes: of two entries the newer one counts.
+ * With a `source` something follows from what stands in that field, and is as old as this.
+ */
+export interface RecordEntry {
+  /** False where something newer was written, or something else by a script since the entry began. */
+  mayWrite(field: string, source?: string): boolean
+  /** To be called as soon as the fields have their values. */
+  wrote(fields: readonly string[], source?: string): void
+}
+
+interface EntryOptions {
+  moment?: number | undefined
+  /** A field's value without what is still being typed there. */
+  valueIn?: ((field: string) => unknown) | undefined
+}
+
+export function beginEntry(
+  record: Row,
+  { moment = newMoment(), valueIn = (field) => toRaw(record)[field] }: EntryOptions = {},
+): RecordEntry {
+  const written = ledger.get(toRaw(record)) ?? new Map<string, number>()
+  ledger.set(toRaw(record), written)
+  const known = new Map(written)
+  const before: Row = {}
+  for (const field in toRaw(record)) before[field] = valueIn(field)
+  const dateOf = (source?: string) => (source === undefined ? moment : (written.get(source) ?? 0))
+  return {
+    mayWrite(field, source) {
+      const date = written.get(field)
+      if (date !== undefined && date !== known.get(field)) return date < dateOf(source)
+      const value = valueIn(field)
+      return (date ?? 0) <= moment && (isBlank(value) || value === before[field])
+    },
+    wrote(fields, source) {
+      for (const field of fields) {
+        written.set(field, dateOf(source))
+        known.set(field, dateOf(source))
+        before[field] = valueIn(field)
+      }
+    },
+  }
+}
