@@ -126,6 +126,14 @@ test('the script after adding rows completes what was pasted, and overwrites non
   expect(lines.map(isLine)).toEqual([true, true, true, false, true, true])
 })
 
+test('codes that are pasted into new lines beat the default of these, whose look-up comes in between', async () => {
+  const { host, grid, told } = open(order())
+  Object.assign(host.bodyitems.lines?.items.product ?? {}, { value: 'P2' })
+  await grid.pasteBlock(grid.pageData[0] ?? {}, 'product', [['P1'], ['P1'], ['P1']])
+  expect(await host.pending.settled()).toBe('whole')
+  expect(told().map(([code, price]) => [code, price])).toEqual(Array(3).fill(['P1', 5]))
+})
+
 test('scripts that sum up hear of what comes into entered lines beside the user', async () => {
   const valuechanged = `this.parent.data.heard.push(field)
     this.parent.data.total = this.parent.columnSum('grid', 'amount')`
