@@ -60,12 +60,16 @@ export const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== 
 
 /** Has those fields written that nothing newer than the entry has come into, and gives the names of all that were. */
 export function letFollow(
-  { entry, field }: Pick<TypedValue, 'entry' | 'field'>,
+  entered: EnteredValue,
+  entry: RecordEntry,
   pairs: readonly ReferPair[],
   write: (open: ReferPair[]) => string[],
 ): string[] {
-  const written = write(pairs.filter(({ target }) => target === field || entry.mayWrite(target)))
-  entry.wrote([...written, field])
+  const { field, value } = entered
+  const hasValue = () => isBlank(valueIn(entered, field)) || valueIn(entered, field) === value
+  const open = pairs.filter(({ target }) => (target === field ? hasValue() : entry.mayWrite(target)))
+  const written = write(open)
+  entry.wrote(hasValue() ? [...written, field] : written)
   return written
 }
 
@@ -75,7 +79,7 @@ export async function checkTyped(pending: Pending, typed: TypedValue): Promise<C
   const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
   const { pairs = referPairs(referfield, retfield) } = typed
   const column = keyfield || keyColumn(pairs, field) || ''
-  const follow = (write: (open: ReferPair[]) => string[]) => letFollow(typed, pairs, write)
+  const follow = (write: (open: ReferPair[]) => string[]) => letFollow(typed, typed.entry, pairs, write)
   forgetLost(pending, typed)
   let found: Found = null
   try {

@@ -232,6 +232,17 @@ test('of two quick picks the last one counts, with all that it brings', async ()
   expect(told()).toEqual([['P2', 7, 2, 14]])
 })
 
+test('a code that is refused late takes nothing along that was entered since', async () => {
+  const { enter, told } = open(order(), {
+    beforrefer:
+      'if (row.product === "P2") return "1=1"\nawait new Promise((go) => setTimeout(go, 60))\nreturn false',
+  })
+  const first = enter('product', 'P3')
+  await enter('product', 'P2')
+  await Promise.all([first, enter('qty', '3')])
+  expect(told()).toEqual([['P2', 7, 3, 21]])
+})
+
 test('a formula that writes into another field runs for whatever changes its own', async () => {
   const target = { formula: '{price}*{qty}', targetfield: 'amount' }
   const back = { formula: '{amount}/{qty}', targetfield: 'price' }

@@ -155,7 +155,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const found = isReferOption(value) && (await wholeRow(settings.refertype ?? '', value.data, pairs))
       if (isStale(entered)) return { outcome: 'stale', followed: row }
       // A free text stays, without what the value before has brought along.
-      const written = letFollow({ entry, field }, pairs, (open) =>
+      const written = letFollow(entered, entry, pairs, (open) =>
         found ? fillFrom(row, open, found) : clearFilled(row, open, isBlank(value) ? undefined : field),
       )
       return { outcome: 'found', followed: follow(written) }
@@ -166,7 +166,8 @@ export const references: GridFeature<CellReferences> = (grid) => {
       among?.faulty.add(column)
       return { followed: follow([]) }
     }
-    if (condition.refused && place !== 'row') return { followed: follow(clearFilled(row, pairs)) }
+    if (condition.refused && place !== 'row')
+      return { followed: follow(letFollow(entered, entry, pairs, (open) => clearFilled(row, open))) }
     const { outcome, written } = await checkTyped(grid.pending, {
       ...entered,
       settings: place === 'row' || among ? { ...settings, keyfield: ownColumn } : settings,
@@ -276,12 +277,11 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const pairs = isOn(autorefer) ? referPairs(referfield, retfield) : []
       const again = () => grid.cellChanged(row, column, text, { place, since, isRepeated: true })
       const entered = enteredCell(grid, row, column.field ?? '', text)
-      const { field } = entered
       const before = { ...row }
-      const emptied = letFollow({ entry: since, field }, pairs, (open) =>
+      const emptied = letFollow(entered, since, pairs, (open) =>
         checkLater(grid.pending, { ...entered, again }, open),
       )
-      grid.referWritten(row, before, emptied, field)
+      grid.referWritten(row, before, emptied, entered.field)
       grid.rowWritten(row)
     },
 

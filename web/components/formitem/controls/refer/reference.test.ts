@@ -243,6 +243,31 @@ test('the script before may set a condition or forbid the reference', async () =
   expect([host.data.after, opened(host)]).toEqual([undefined, []])
 })
 
+test.each([
+  ['picked', 1, '1=1'],
+  ['refused', 0, false],
+])(
+  'a customer who is entered after another one stays, with their town, when that is %s late',
+  async (...given) => {
+    const [, droprefer, condition] = given
+    const { host, item } = refer({ options: { droprefer } })
+    const pick = (code: string) => {
+      const data = { ...customer, code, city: `${code} town` }
+      answer([data])
+      return type(item, droprefer ? { value: code, label: code, data } : code)
+    }
+    let answerFirst: (condition: unknown) => void = () => undefined
+    const script = vi.fn(() => new Promise((resolve) => (answerFirst = resolve)))
+    Object.assign(item, { refbtn_r_beforeref: script })
+    const first = pick('C1')
+    Object.assign(item, { refbtn_r_beforeref: () => '1=1' })
+    await pick('C2')
+    answerFirst(condition)
+    await first
+    expect(host.data).toMatchObject({ cust: 'C2', town: 'C2 town' })
+  },
+)
+
 test('filters and rows of cards are filled in their own place', async () => {
   const { host, item: filter } = refer({ isfilter: true })
   host.filterdata.town = ''

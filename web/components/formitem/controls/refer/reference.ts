@@ -14,6 +14,7 @@ import {
   wholeRow,
   forgetLost,
   isReferOption,
+  isStale,
   keepDropped,
   keyColumn,
   letChoose,
@@ -108,22 +109,27 @@ async function fill(
   const settings = settingsOf(item)
   const pairs = referPairs(settings.referfield, settings.retfield, item.isExact)
   const { field = '' } = config
-  const entered = { target, field, value, isOpen: openness(item) }
+  const isPicked = isReferOption(value)
+  const entered = { target, field, value: isPicked ? value.value : value, isOpen: openness(item) }
   const asked = conditionOf(item)
   // What the script has written at once is not the user's.
   const entry = since ?? beginEntry(target)
   const condition = await asked
   if (condition.refused) {
-    told(item, clearFilled(target, pairs))
+    told(
+      item,
+      letFollow(entered, entry, pairs, (open) => clearFilled(target, open)),
+    )
     return 'refused'
   }
   const { keep } = item
   if (isOn(settings.droprefer)) {
-    const row = isReferOption(value) && (await wholeRow(settings.refertype ?? '', value.data, pairs))
+    const row = isPicked && (await wholeRow(settings.refertype ?? '', value.data, pairs))
+    if (isPicked && isStale(entered)) return 'stale'
     const write = (open: ReferPair[]) =>
       row ? fillFrom(target, open, row, keep) : clearFilled(target, open, isBlank(value) ? undefined : field)
     // The choices of filters come as texts too.
-    if (row || isBlank(value) || !item.filtering) told(item, letFollow({ entry, field }, pairs, write))
+    if (row || isBlank(value) || !item.filtering) told(item, letFollow(entered, entry, pairs, write))
     return undefined
   }
   const isSeveral = isOn(settings.multisel)
@@ -316,7 +322,7 @@ export function referMembers(
       if (search.isUnanswered) {
         const again = () => this.remoteMethod(text).then(() => this.takeTyped(text, isFirstMeant, entry))
         const pairs = referPairs(settings.referfield, settings.retfield, this.isExact)
-        letFollow({ entry, field }, pairs, (open) => checkLater(form.pending, { ...entered, again }, open))
+        letFollow(entered, entry, pairs, (open) => checkLater(form.pending, { ...entered, again }, open))
         return
       }
       const named = search.named(text)
