@@ -165,6 +165,25 @@ test.each([
   },
 )
 
+test('what is picked comes once, however often that is confirmed while scripts follow it', async () => {
+  const afterrefer = 'await new Promise((later) => setTimeout(later, 300))'
+  const { page, lines } = await openLines({ afterrefer })
+  const codes = async () => (await lines()).map(({ cproduct }) => cproduct)
+  await cell(page, 0, 0).click()
+  await page.keyboard.press('ArrowDown')
+  const list = page.getByRole('dialog')
+  for (const code of ['P0101', 'P0102', 'P0103'])
+    await list.getByRole('row', { name: code }).getByRole('checkbox').click()
+  const confirm = button(list, '确定')
+  const { x = 0, y = 0 } = (await confirm.boundingBox()) ?? {}
+  await confirm.click()
+  await page.getByText('数据处理中').waitFor()
+  await expect.poll(codes).toContain('P0102')
+  await page.mouse.click(x + 9, y + 9)
+  await list.waitFor({ state: 'hidden' })
+  expect(await codes()).toEqual(['P0101', 'P0102', 'P0103'])
+})
+
 test("a script's save waits for a head reference that is still being typed", async () => {
   const { page } = await openLines({}, { delay: 200 })
   await typeInto(page, 0, 0, 'P0101')

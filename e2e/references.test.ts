@@ -30,9 +30,15 @@ test('references are typed, searched and picked by keyboard alone', async () => 
   await cell(0, 2).click()
   await page.keyboard.press('ArrowDown')
   await list.getByText('P0101').waitFor()
+  // Somebody changes a price while the list stands open.
+  await page.route(/referdata/, async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, body: (await response.text()).replace('"iprice":260', '"iprice":299') })
+  })
   for (const key of ['ArrowDown', 'Space', 'ArrowDown', 'Space', 'Enter']) await page.keyboard.press(key)
   await expect.poll(() => cell(1, 2).textContent()).toBe('P0102')
   expect(await cell(0, 2).textContent()).toBe('P0101')
+  expect(await page.evaluate('activehost.data.order_lines[0].iprice')).toBe(299)
 
   // What was picked and given up is not taken the next time.
   for (const end of ['取消', '确定']) {

@@ -125,11 +125,20 @@ export function listQuery(
   }
 }
 
-export function referQuery(host: ListState, { control, dataSource, source, filter }: ListLoad): Params {
-  const type = source.refertype ?? ''
+/** What the opener of a reference list has locked: nothing else may be picked. */
+export function referLock(
+  host: Pick<ListState, 'formpara' | 'remotefilter'>,
+  dataSource: string,
+  { refertype: type = '' }: RowSource,
+): string {
   // Openers write the type in small letters.
   const asked = host.formpara.filter?.[type] ?? host.formpara.filter?.[type.toLowerCase()]
-  const lock = asked?.lock || openersLock(host, dataSource)
+  return asked?.lock || openersLock(host, dataSource)
+}
+
+export function referQuery(host: ListState, { control, dataSource, source, filter }: ListLoad): Params {
+  const type = source.refertype ?? ''
+  const lock = referLock(host, dataSource, source)
   return {
     ...Object.fromEntries(allFilters(host).map(({ name, value }) => ['referfilter_' + name, value])),
     ...filter,
@@ -202,7 +211,7 @@ function sortText({ sort }: ListFilter): string | undefined {
   return sort && JSON.stringify(sort)
 }
 
-function openersLock(host: ListState, dataSource: string): string {
+function openersLock(host: Pick<ListState, 'remotefilter'>, dataSource: string): string {
   return decode(host.remotefilter[dataSource + '_lockwhere'])
 }
 

@@ -39,6 +39,8 @@ export interface Pending {
   quieted(): Promise<void>
   /** For a script that asks for what is already waiting for it: gives the end of that. Nothing for anybody else. */
   joining<Answer>(work: Promise<Answer>): Promise<Answer> | undefined
+  /** Ends with some work, or when that takes longer than anybody should be held up by it. */
+  patient(work: Promise<unknown>): Promise<unknown>
   /** For long work of many steps: whoever waits for it is patient with each. */
   stepDone(): void
   /** An entry was not taken. A save that was clicked in the same moment doesn't go on; the next one does. */
@@ -294,6 +296,15 @@ export function createPending(host?: Host): Pending {
     joining(work) {
       const run = runNow()
       return run && waiting.size && runs.has(run) && isAwaited(run) ? asking(() => work) : undefined
+    },
+    patient(work) {
+      let isOver = false
+      const end = () => {
+        isOver = true
+        look()
+      }
+      work.then(end, end)
+      return until(() => isOver, patience)
     },
     stepDone: () => void steps++,
     stopClicked: () =>

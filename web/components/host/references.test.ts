@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { encode } from '@/lib/encoding'
 import { bMobile } from '@/lib/environment'
 import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
@@ -44,7 +45,13 @@ beforeEach(() => {
 
 const asked = () => vi.mocked(callOperation).mock.calls.map(([, params]) => params?.val)
 
-async function confirm(request: Partial<ReferRequest>, data: Row, selection: Row[], given?: Row) {
+async function confirm(
+  request: Partial<ReferRequest>,
+  data: Row,
+  selection: Row[],
+  given?: Row,
+  list: Partial<FormHost> = {},
+) {
   const opener = fakeHost([], {
     validateField: vi.fn(),
     addRow: vi.fn(async (_, count = 1) => {
@@ -63,7 +70,8 @@ async function confirm(request: Partial<ReferRequest>, data: Row, selection: Row
     ...request,
   }
   if (formpara.griddata === undefined) formpara.griddata = opener.data.lines as Row[]
-  const host = fakeHost([references], { parent: opener, formpara, userdata: { selection }, close: vi.fn() })
+  const members = { parent: opener, formpara, userdata: { selection }, close: vi.fn(), ...list }
+  const host = fakeHost([references], members)
   await host.referConfirm(given)
   return { host, opener, caller }
 }
@@ -105,6 +113,44 @@ test('a filter field keeps the record out, a script may take the row itself', as
   const obj = vi.fn()
   const custom = await confirm({ userpara: { optype: 'custom', obj } }, { cust: 'old' }, customers)
   expect([obj.mock.calls, custom.opener.data.cust]).toEqual([[[customers[0]]], 'old'])
+})
+
+test.each<[string, () => unknown, Row, number]>([
+  [
+    'as they are now',
+    () => ({
+      data: [
+        { code: 'C2', city: '深圳' },
+        { code: 'C1', city: '苏州' },
+      ],
+    }),
+    { cust: 'C1,C2', town: '苏州,深圳' },
+    0,
+  ],
+  ['when one of them is gone', () => ({ data: customers.slice(0, 1) }), { cust: 'old' }, 1],
+  ['when they are refused', () => ({ bsuc: false, msg: 'no' }), { cust: 'old' }, 1],
+  ['without an answer', () => Promise.reject(new TransportError('lost')), { cust: 'old' }, 1],
+])('picked rows are asked for: %s', async (_, reply, expected, warnings) => {
+  vi.mocked(callOperation).mockImplementation(async () => reply() as never)
+  const list: Partial<FormHost> = {
+    gridControls: [{ type: 'table', name: 'list', datasource: 'Branch', isrefer: 1, cols: [] }],
+    bodyitems: { branch: { type: 'refer', dscode: '', refertype: 'Customer', identity: 'code', items: {} } },
+    refergrid: { unpick: vi.fn() },
+    refreshList: vi.fn(),
+  }
+  const request = { multisel: '1', filter: { customer: { lock: 'level = 1 or level = 2' } } }
+  const { host, opener } = await confirm(request, { cust: 'old' }, customers.slice(0, 2), undefined, list)
+  const where = "(level = 1 or level = 2) and code in ('C1', 'C2')"
+  expect(callOperation).toHaveBeenCalledExactlyOnceWith(
+    'referdata',
+    { query: '', where: encode(where), reftype: 'Customer', limit: 2 },
+    expect.anything(),
+  )
+  expect(opener.data).toMatchObject(expected)
+  expect([messages.toast.warning, host.close].map((told) => vi.mocked(told).mock.calls.length)).toEqual([
+    warnings,
+    1 - warnings,
+  ])
 })
 
 test('a field that was locked while its list was open stays as it is', async () => {

@@ -1,18 +1,30 @@
 import { reactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { say } from '@common/sentence'
+import { withBusy } from '@/lib/busy'
 import { bMobile } from '@/lib/environment'
 import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
-import { bodyOf, holdsRow, keyFieldOf } from './bodies'
+import { bodyOf, holdsRow, keyFieldOf, sourceOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
+import { referLock } from './list-query'
 import { beginningRow, isHeadChanged, startWith } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
 import { complete, type Completed, type Completion } from './refer/complete'
-import { askOnce, fillFrom, lookUp, referCondition, referPairs, wholeRow, type ReferRequest } from './refer'
+import {
+  askOnce,
+  fillFrom,
+  lookUp,
+  referCondition,
+  referPairs,
+  rowsNow,
+  wholeRow,
+  type ReferRequest,
+} from './refer'
 
 /** Values that come from a row of a reference list. */
 export interface References {
@@ -41,19 +53,33 @@ export const references: FormFeature<References> = (host) => ({
 
   async referConfirm(given) {
     const request = host.formpara as ReferRequest
-    const { userpara } = request
     const selected = host.userdata.selection ?? []
-    if (userpara?.optype === 'custom') {
-      if (typeof userpara.obj === 'function') userpara.obj(given ?? selected[0])
-      return host.close()
-    }
-    const rows = given ? (host.refergrid?.takenWith?.(given) ?? [given]) : [...selected]
-    if (!rows.length) return toast.warning('未选择任何数据')
+    const isCustom = request.userpara?.optype === 'custom'
+    const rows = isCustom
+      ? [given ?? selected[0]].filter((row) => row !== undefined)
+      : given
+        ? (host.refergrid?.takenWith?.(given) ?? [given])
+        : [...selected]
+    if (!rows.length && !isCustom) return toast.warning('未选择任何数据')
     if (request.bhead && !isOn(request.multisel) && rows.length > 1) return toast.warning('只能选择一条数据')
 
-    if (isLocked(request)) toast.warning('浏览状态,不能操作')
-    else if (host.parent) await takeOver(host.parent, request, rows)
-    host.close()
+    const before = takingOver.get(host)
+    // What is pressed twice happens once.
+    if (before?.request === request) return
+    const end = withBusy(
+      '数据处理中',
+      async () => {
+        await before?.end
+        return takeOver(host, request, rows)
+      },
+      maskDelay,
+    )
+    const mine = { request, end }
+    takingOver.set(host, mine)
+    const isTaken = await end
+    if (takingOver.get(host) === mine) takingOver.delete(host)
+    // Its user may have closed it, and opened it for another field.
+    if (isTaken && host.formpara === request && host.options.around?.isOpen() !== false) host.close()
   },
 
   async setReferFieldValues(isHead, fields, gridName = '', rows = [], unheard) {
@@ -107,14 +133,45 @@ export function takesSeveral({ bhead, multisel, rowindex = 0, fromtmp, userpara 
   return rowindex >= 0 && (fromtmp === '0' || bMobile())
 }
 
-const takeOver = (opener: Host, request: ReferRequest, rows: Row[]) =>
-  opener.pending.during(async () => {
-    const { filter = {}, reffield, retfield, bhead } = request
+/** What each reference window is taking over right now. */
+const takingOver = new WeakMap<Host, { request: ReferRequest; end: Promise<unknown> }>()
+const maskDelay = 200
+
+/** False when nothing was written: the user has read why, and may pick again. */
+async function takeOver(window: Host, request: ReferRequest, picked: Row[]): Promise<boolean> {
+  const { parent: opener, pending } = window
+  const ledger = opener?.pending ?? pending
+  const rows = await ledger.during(() => rowsToTake(window, request, picked))
+  if (!rows) return false
+  const { bhead, userpara } = request
+  if (userpara?.optype === 'custom') {
+    if (typeof userpara.obj === 'function') userpara.obj(rows[0])
+  } else if (isLocked(request)) toast.warning('浏览状态,不能操作')
+  else if (opener)
+    await ledger.patient(ledger.during(() => (bhead ? fillHead : fillRows)(opener, request, rows)))
+  return true
+}
+
+/** The picked rows as they are now: the window may have stood open since yesterday. All of them, or nothing. */
+async function rowsToTake(window: Host, request: ReferRequest, picked: Row[]): Promise<Row[] | undefined> {
+  const { filter = {}, reffield, retfield } = request
+  const pairs = referPairs(reffield, retfield)
+  const grid = window.gridControls.find(({ isrefer }) => isOn(isrefer))
+  const source = grid && window.bodyitems[sourceOf(grid)]
+  const key = source?.identity ?? 'keyid'
+  if (!grid || source?.type !== 'refer' || !picked.length || picked.some((row) => isBlank(row[key]))) {
     const [refertype = ''] = Object.keys(filter)
-    const pairs = referPairs(reffield, retfield)
-    const whole = await Promise.all(rows.map((row) => wholeRow(refertype, row, pairs)))
-    await (bhead ? fillHead : fillRows)(opener, request, whole)
-  })
+    return Promise.all(picked.map((row) => wholeRow(refertype, row, pairs)))
+  }
+  const condition = referLock(window, sourceOf(grid), source)
+  const found = await rowsNow(picked, { refertype: source.refertype ?? '', key, pairs, condition })
+  const gone = picked.filter((_row, place) => !found[place])
+  if (!gone.length) return found.filter((row) => row !== undefined)
+  for (const row of gone) window.refergrid?.unpick?.(row)
+  window.refreshList(grid.name)
+  toast.warning(say`${gone.length} 条已被删除或不能再选用，请重新选择`)
+  return undefined
+}
 
 async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
   const { reffield, retfield, multisel, refconfig } = request

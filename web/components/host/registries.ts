@@ -136,7 +136,7 @@ export interface Registries {
   bindcards: Record<string, ControlDescriptor | undefined>
   timerrefs: Record<string, unknown>
   /** The reference grid whose selection is confirmed. */
-  refergrid?: { takenWith?(row: Row): Row[] }
+  refergrid?: { takenWith?(row: Row): Row[]; unpick?(row: Row): void }
 }
 
 /**

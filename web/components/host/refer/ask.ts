@@ -1,11 +1,11 @@
 import { joinConditions } from '@common/condition/join'
-import { printComparison, printName } from '@common/condition/print'
+import { printComparison, printCondition, printName } from '@common/condition/print'
 import { isCut } from '@common/cut-text'
 import { parseRecord } from '@common/record-text'
 import type { OpReply } from '@common/reply'
 import { encode } from '@/lib/encoding'
 import { TransportError } from '@/lib/request/failure'
-import { accepted, callOperation } from '@/lib/request/operation'
+import { accepted, callOperation, type CallOptions } from '@/lib/request/operation'
 import type { Row } from '../host'
 import type { ReferPair } from './fill'
 
@@ -35,10 +35,45 @@ export async function findRow(question: LookUp): Promise<Found> {
 }
 
 /** A row of a reference list with the whole of its long texts, if the reference takes one that its page has cut. */
-export async function wholeRow(refertype: string, row: Row, pairs: readonly ReferPair[]): Promise<Row> {
-  if (!row.keyid || !pairs.some(({ column }) => isCut(row[column]))) return row
-  const found = await findRow({ refertype, column: 'keyid', value: row.keyid, pairs })
+export async function wholeRow(
+  refertype: string,
+  row: Row,
+  pairs: readonly ReferPair[],
+  key = 'keyid',
+): Promise<Row> {
+  if (!row[key] || !pairs.some(({ column }) => isCut(row[column]))) return row
+  const found = await findRow({ refertype, column: key, value: row[key], pairs })
   return found && !Array.isArray(found) ? found : row
+}
+
+interface PickedFrom {
+  refertype: string
+  /** The column that no two rows share. */
+  key: string
+  pairs: readonly ReferPair[]
+  /** What else holds for the rows that may be picked. */
+  condition: string
+}
+
+/** Milliseconds: nobody can do anything else meanwhile. */
+const mostWaited = 30_000
+
+/** Picked rows as the server has them now, each in its place. Those that may be picked no more have none. */
+export async function rowsNow(
+  picked: readonly Row[],
+  { refertype, key, pairs, condition }: PickedFrom,
+): Promise<(Row | undefined)[]> {
+  const keys = picked.map((row) => String(row[key]))
+  const where = joinConditions({
+    lock: condition,
+    where: printCondition({ kind: 'in', field: key, values: keys }),
+  })
+  const asked = { refertype, query: '', where, limit: keys.length }
+  const rows = accepted(await referRows(asked, { timeout: mostWaited }))?.data
+  if (!Array.isArray(rows)) throw new TransportError('garbled')
+  const whole = await Promise.all((rows as Row[]).map((row) => wholeRow(refertype, row, pairs, key)))
+  const byKey = new Map(whole.map((row) => [String(row[key]), row]))
+  return keys.map((one) => byKey.get(one))
 }
 
 /** Rows of which the reference takes the same are one. */
@@ -72,6 +107,21 @@ export function askOnce<Answer>(ask: (question: LookUp) => Promise<Answer>): typ
   }
 }
 
+interface RowsAsked {
+  refertype: string
+  query: string
+  where: string
+  limit: number
+}
+
+async function referRows(
+  { refertype, query, where, limit }: RowsAsked,
+  options?: CallOptions,
+): Promise<(OpReply & { data?: unknown }) | null> {
+  const request = { query, where: encode(where), reftype: refertype, limit }
+  return parseRecord(await callOperation<unknown>('referdata', request, options))
+}
+
 /** How many rows a drop-down offers. */
 const mostOffered = 20
 
@@ -84,9 +134,8 @@ export async function searchRefer(
   { query, column = '', condition = '' }: { query: string; column?: string | undefined; condition?: string },
 ): Promise<Row[] | undefined> {
   async function ask(where: string): Promise<Row[] | undefined> {
-    const request = { query, where: encode(where), reftype: refertype, limit: mostOffered }
-    const reply = parseRecord<{ data?: Row[] } | null>(await callOperation<unknown>('referdata', request))
-    return Array.isArray(reply?.data) ? reply.data : undefined
+    const reply = await referRows({ refertype, query, where, limit: mostOffered })
+    return Array.isArray(reply?.data) ? (reply.data as Row[]) : undefined
   }
   const rows = await ask(condition)
   const name = query.trim()
