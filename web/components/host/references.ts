@@ -10,7 +10,7 @@ import { tellLimited } from '@/lib/typing'
 import { bodyOf, holdsRow, keyFieldOf, sourceOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
 import { referLock } from './list-query'
-import { beginningRow, isHeadChanged, startWith } from './record/changes'
+import { beginningRow, enteredFields, isHeadChanged, startWith } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
@@ -342,6 +342,7 @@ async function refreshRows(
   const fill = (row: BodyRow) => {
     const target = reactive(row)
     let before = { ...target }
+    const entered = enteredFields(target)
     const isSaved = () => isLine(target) && holdsRow(host, grid, target)
     const news = new Set(unheard?.get(row))
     // Whoever asks for a line's references anew, as its scripts may, knows of what they bring.
@@ -371,7 +372,9 @@ async function refreshRows(
       onWritten(written, { field }) {
         if (written.some((name) => target[name] !== before[name])) news.add(field)
         const isNew = isBlank(row[keyField])
-        if (isNew) startWith(row, written)
+        // The answer also names the code that it was asked for.
+        const brought = written.filter((name) => !entered.includes(name))
+        if (isNew) startWith(row, brought)
         handle?.referWritten(isNew ? beginningRow(reactive(toRaw(row))) : target, before, written)
         before = { ...target }
       },

@@ -55,7 +55,8 @@ test('new rows have their defaults, and scripts see them before their references
   })
   expect(linesOf(host)[2]).toMatchObject({ qty: undefined, maker: '张伟', memo: '新', sys_zolvaflag: '' })
   expect(numbers(host)).toEqual([3, 10, 15])
-  expect(host.setReferFieldValues).toHaveBeenCalledWith(false, null, 'grid', added)
+  const entered = new Map(added.map((row) => [row, ['memo']]))
+  expect(host.setReferFieldValues).toHaveBeenCalledWith(false, null, 'grid', added, entered)
 })
 
 test('a field that is only called like the one for sorting keeps what it begins with', async () => {

@@ -10,9 +10,10 @@ import { bodyOf, gridsOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf
 import { tellCallbackError } from './callbacks'
 import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
 import type { GridHandle } from './registries'
-import { beginLines } from './record/changes'
+import { beginLines, enteredFields } from './record/changes'
 import { asNumber, isNumberItem } from './record/field-values'
 import { highestNumber, noteCopies, numberBehind, numberStep } from './record/sort-numbers'
+import { runNow } from './run'
 
 /** Rows of bodies, and what scripts change about grids. */
 export interface Rows {
@@ -87,9 +88,16 @@ export const rows: FormFeature<Rows> = (host) => {
   }
 
   async function tellAdded(gridName: string, added: BodyRow[], onAdded?: (rows: BodyRow[]) => unknown) {
+    // Scripts that follow a line may add others to it, and would hear of these again and again.
+    const followsLine = !!runNow()?.row
     try {
       await onAdded?.(added)
-      await host.setReferFieldValues(false, null, gridName, added)
+      const entered = new Map(added.map((row) => [row, enteredFields(row)]))
+      for (const [row, fields] of entered)
+        if (fields.length) host.tbrefs[gridName]?.referWritten(row, {}, fields)
+        else entered.delete(row)
+      const unheard = entered.size && !followsLine ? entered : undefined
+      await host.setReferFieldValues(false, null, gridName, added, unheard)
     } catch (error) {
       tellCallbackError('增行后回调函数错误:', error)
     }

@@ -22,6 +22,13 @@ export function beginLines(items: Items, rows: readonly BodyRow[]): void {
   prepareLines(rows, (row) => isChanged(items, row))
 }
 
+/** What a new row holds beyond its start: somebody has entered it, or a script has for them. */
+export function enteredFields(row: Row): string[] {
+  const start = starts.get(toRaw(row))
+  const isEntered = (field: string) => !field.startsWith('sys_') && !isSame(row[field], start?.[field])
+  return start ? Object.keys(row).filter(isEntered) : []
+}
+
 /** The form itself has written these fields of a new row: they don't make it one to save. */
 export function startWith(row: Row, fields: readonly string[]): void {
   const start = starts.get(toRaw(row))

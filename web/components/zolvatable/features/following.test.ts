@@ -195,6 +195,26 @@ test('the code templates keep the total in the head right, whatever becomes of t
   grid.rowselection = [...grid.pageData]
   await grid.delRow()
   expect(await total()).toBe(0)
+  await host.addRow('grid', 1, -1, ([line]) => Object.assign(line ?? {}, { product: 'P2', qty: 2 }))
+  expect(await total()).toBe(14)
+})
+
+test('a line that a script begins by its product is one, and a script that follows lines adds one to each', async () => {
+  const { host, lines, told } = open([])
+  await host.addRow('grid', 2)
+  Object.assign(lines[0] ?? {}, { product: 'P1' })
+  await host.setReferFieldValues(false, ['product'], 'grid', lines.slice(0, 1))
+  expect([told()[0]?.slice(0, 2), lines.map(isLine)]).toEqual([
+    ['P1', 5],
+    [true, false],
+  ])
+
+  const valuechanged = `if (field === 'product')
+    await this.parent.addRow('grid', 1, -1, ([line]) => (line.product = 'P2'))`
+  const gifts = open(order(), { valuechanged })
+  await gifts.enter('product', 'P3')
+  await gifts.host.pending.settled()
+  expect(gifts.lines.map(({ product }) => product)).toEqual(['P3', 'P2'])
 })
 
 test('a code that nobody knows keeps no record from its save when its line is gone', async () => {
