@@ -153,6 +153,27 @@ test.each<[string, () => unknown, Row, number]>([
   ])
 })
 
+test("rows of a designer's query are looked for in what it finds now", async () => {
+  const now = [{ code: 'C1', city: '苏州' }, { code: 'C3' }, { code: 'C3' }]
+  for (const [bsuc, expected] of [
+    [true, { cust: 'C1,C2,C3', town: '苏州,深圳,' }],
+    [false, { cust: 'old' }],
+  ] as const) {
+    const list: Partial<FormHost> = {
+      gridControls: [{ type: 'table', name: 'list', datasource: 'own', isrefer: 1, cols: [] }],
+      remotedata: { own: customers },
+      toPage(_page, _name, _export, onLoaded) {
+        if (bsuc) Object.assign(list.remotedata ?? {}, { own: now })
+        onLoaded?.({ bsuc, msg: '' })
+      },
+    }
+    const request = { multisel: '1', currentfield: 'cust' }
+    const { host, opener } = await confirm(request, { cust: 'old' }, customers, undefined, list)
+    expect(opener.data).toMatchObject(expected)
+    expect(host.close).toHaveBeenCalledTimes(bsuc ? 1 : 0)
+  }
+})
+
 test('a field that was locked while its list was open stays as it is', async () => {
   const refervue = { isOpen: false, afterRefer: vi.fn() }
   const { host, opener } = await confirm({ refervue }, { cust: 'old' }, customers.slice(0, 1))

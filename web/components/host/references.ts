@@ -1,35 +1,27 @@
 import { reactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
-import { say } from '@common/sentence'
 import { withBusy } from '@/lib/busy'
 import { bMobile } from '@/lib/environment'
 import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
-import { bodyOf, holdsRow, keyFieldOf, sourceOf } from './bodies'
+import { bodyOf, holdsRow, keyFieldOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
-import { referLock } from './list-query'
 import { beginningRow, enteredFields, isHeadChanged, startWith } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
 import { complete, type Completed, type Completion } from './refer/complete'
-import {
-  askOnce,
-  fillFrom,
-  lookUp,
-  referCondition,
-  referPairs,
-  rowsNow,
-  wholeRow,
-  type ReferRequest,
-} from './refer'
+import { pickedNow } from './refer/picked'
+import { askOnce, fillFrom, lookUp, referCondition, referPairs, type ReferRequest } from './refer'
 
 /** Values that come from a row of a reference list. */
 export interface References {
   /** Scripts set it to keep all references as they are. */
   bquarnel: boolean
+  /** In a reference form: the request whose rows are being written, and the end of that. */
+  takingOver: { request: ReferRequest; end: Promise<unknown> } | undefined
   /** In a reference form: writes the chosen rows back into the opener and closes. */
   referConfirm(row?: Row): Promise<void>
   /**
@@ -50,6 +42,7 @@ export interface References {
 
 export const references: FormFeature<References> = (host) => ({
   bquarnel: false,
+  takingOver: undefined,
 
   async referConfirm(given) {
     const request = host.formpara as ReferRequest
@@ -63,7 +56,7 @@ export const references: FormFeature<References> = (host) => ({
     if (!rows.length && !isCustom) return toast.warning('未选择任何数据')
     if (request.bhead && !isOn(request.multisel) && rows.length > 1) return toast.warning('只能选择一条数据')
 
-    const before = takingOver.get(host)
+    const before = host.takingOver
     // What is pressed twice happens once.
     if (before?.request === request) return
     const end = withBusy(
@@ -74,10 +67,9 @@ export const references: FormFeature<References> = (host) => ({
       },
       maskDelay,
     )
-    const mine = { request, end }
-    takingOver.set(host, mine)
+    host.takingOver = { request, end }
     const isTaken = await end
-    if (takingOver.get(host) === mine) takingOver.delete(host)
+    if (host.takingOver.request === request) host.takingOver = undefined
     // Its user may have closed it, and opened it for another field.
     if (isTaken && host.formpara === request && host.options.around?.isOpen() !== false) host.close()
   },
@@ -133,44 +125,23 @@ export function takesSeveral({ bhead, multisel, rowindex = 0, fromtmp, userpara 
   return rowindex >= 0 && (fromtmp === '0' || bMobile())
 }
 
-/** What each reference window is taking over right now. */
-const takingOver = new WeakMap<Host, { request: ReferRequest; end: Promise<unknown> }>()
 const maskDelay = 200
 
 /** False when nothing was written: the user has read why, and may pick again. */
 async function takeOver(window: Host, request: ReferRequest, picked: Row[]): Promise<boolean> {
   const { parent: opener, pending } = window
   const ledger = opener?.pending ?? pending
-  const rows = await ledger.during(() => rowsToTake(window, request, picked))
+  const record = opener?.record
+  const rows = await ledger.during(() => pickedNow(window, request, picked))
   if (!rows) return false
   const { bhead, userpara } = request
   if (userpara?.optype === 'custom') {
     if (typeof userpara.obj === 'function') userpara.obj(rows[0])
   } else if (isLocked(request)) toast.warning('浏览状态,不能操作')
-  else if (opener)
+  // By a slow answer the page may have gone on to another record, whose filters are the same.
+  else if (opener && (opener.record === record || isOn(request.refconfig?.isfilter)))
     await ledger.patient(ledger.during(() => (bhead ? fillHead : fillRows)(opener, request, rows)))
   return true
-}
-
-/** The picked rows as they are now: the window may have stood open since yesterday. All of them, or nothing. */
-async function rowsToTake(window: Host, request: ReferRequest, picked: Row[]): Promise<Row[] | undefined> {
-  const { filter = {}, reffield, retfield } = request
-  const pairs = referPairs(reffield, retfield)
-  const grid = window.gridControls.find(({ isrefer }) => isOn(isrefer))
-  const source = grid && window.bodyitems[sourceOf(grid)]
-  const key = source?.identity ?? 'keyid'
-  if (!grid || source?.type !== 'refer' || !picked.length || picked.some((row) => isBlank(row[key]))) {
-    const [refertype = ''] = Object.keys(filter)
-    return Promise.all(picked.map((row) => wholeRow(refertype, row, pairs)))
-  }
-  const condition = referLock(window, sourceOf(grid), source)
-  const found = await rowsNow(picked, { refertype: source.refertype ?? '', key, pairs, condition })
-  const gone = picked.filter((_row, place) => !found[place])
-  if (!gone.length) return found.filter((row) => row !== undefined)
-  for (const row of gone) window.refergrid?.unpick?.(row)
-  window.refreshList(grid.name)
-  toast.warning(say`${gone.length} 条已被删除或不能再选用，请重新选择`)
-  return undefined
 }
 
 async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
