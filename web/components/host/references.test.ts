@@ -174,6 +174,33 @@ test("rows of a designer's query are looked for in what it finds now", async () 
   }
 })
 
+test('a window that was closed at work and opened for another field waits for its turn, and stays', async () => {
+  const opener = fakeHost([], { validateField: vi.fn() })
+  const order: string[] = []
+  const requestOf = (retfield: string, work: () => unknown) => ({
+    ...{ bhead: true, reffield: 'code', retfield },
+    refervue: {
+      async afterRefer() {
+        await work()
+        order.push(retfield)
+      },
+    },
+  })
+  let end = () => {}
+  const slow = requestOf('first', () => new Promise<void>((resolve) => (end = resolve)))
+  const close = vi.fn()
+  const host = fakeHost([references], { parent: opener, formpara: slow, userdata: {}, close })
+  const first = host.referConfirm(customers[0])
+  await vi.waitFor(() => expect(opener.data.first).toBe('C1'))
+  await host.referConfirm(customers[1])
+  host.formpara = requestOf('second', () => expect(close).not.toHaveBeenCalled())
+  const second = host.referConfirm(customers[2])
+  end()
+  await Promise.all([first, second])
+  expect([opener.data.first, opener.data.second, order]).toEqual(['C1', 'C3', ['first', 'second']])
+  expect(close).toHaveBeenCalledOnce()
+})
+
 test('a field that was locked while its list was open stays as it is', async () => {
   const refervue = { isOpen: false, afterRefer: vi.fn() }
   const { host, opener } = await confirm({ refervue }, { cust: 'old' }, customers.slice(0, 1))
