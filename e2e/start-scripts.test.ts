@@ -197,3 +197,14 @@ test("a tab's script finds the library on the frame, and its window shows its ma
   await button(tab, '好').click()
   await button(tab, '好').waitFor({ state: 'detached' })
 })
+
+test('what a first script edits is the record that the form was opened with', async () => {
+  const page = await openAs('sunyue', '/err')
+  await serveDesign(page, {
+    form: { aftervoucherinit: 'this.editVoucher()' },
+    list: [control('text', 'cname', { field: 'cname', title: '客户名称' })],
+  })
+  await page.goto(server.page('/show?formid=customer&key=customer-2'))
+  const shown = () => page.evaluate('[activehost.data.keyid, activehost.vostate]')
+  await expect.poll(shown).toEqual(['customer-2', 'edit'])
+})

@@ -27,7 +27,8 @@ import { confirmLoss } from './unanswered'
 export interface Commands {
   /** False when the record on the page stays, or another one has come since. */
   addVoucher(buttonName?: string, rowCount?: number): Promise<boolean>
-  editVoucher(buttonName?: string): void
+  /** Waits for the record that is on its way. */
+  editVoucher(buttonName?: string): Promise<void> | undefined
   giveUp(): Promise<void>
   deleteVoucher(buttonName?: string, onDeleted?: () => void): Promise<void>
   deleteVoucherData(voucherType: string, key: string, onDeleted?: () => void): Promise<void>
@@ -90,10 +91,16 @@ export const commands: FormFeature<Commands> = (host) => {
     },
 
     editVoucher(buttonName) {
-      if (host.outdated) {
-        void host.loadVoucherData(host.data.keyid, () => host.outdated || host.editVoucher(buttonName))
-        return
+      const { coming } = host
+      if (coming?.key && coming.key !== host.data.keyid) {
+        const edit = () => (host.data.keyid === coming.key ? host.editVoucher(buttonName) : undefined)
+        return coming.shown.then(edit, () => undefined)
       }
+      if (host.outdated)
+        return host.loadVoucherData(
+          host.data.keyid,
+          () => void (host.outdated || host.editVoucher(buttonName)),
+        )
       const { isEdited } = host.record
       host.beginEdit('edit')
       if (buttonName) host.setButtonName(buttonName)

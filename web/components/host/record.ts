@@ -28,6 +28,8 @@ export interface VoucherRecord {
    * show, it leaves the page without another word.
    */
   loadVoucherData(key: string, onLoaded?: OnKey, isChanged?: boolean): Promise<void>
+  /** The record that is on its way. */
+  coming?: { key: string; shown: Promise<void> } | undefined
   /** The form's script when it has one. */
   afterVoucherLoad(key: string): unknown
 }
@@ -87,29 +89,35 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     host.loadMayRetry = true
   }
 
+  async function bring(key: string, onLoaded?: OnKey, isChanged = false): Promise<void> {
+    if (host.hasEntries(key) && !(await confirmLeaving(host))) return
+    const { record, vostate } = host
+    host.clearValidate()
+    const ask = () =>
+      askForRecord(host, key).catch((error: unknown) =>
+        isChanged && isRefused(error) ? noRecord : explain(error),
+      )
+    const reply = key
+      ? await withBusy('努力加载中...', () =>
+          newest(ask()).catch((error: unknown) => takeOpeningFault(key, error)),
+        )
+      : await newest(Promise.resolve(noRecord))
+    // What was begun meanwhile stays.
+    const isNewer = host.record !== record || host.vostate !== vostate
+    if (!reply || (host.vostate !== 'browse' && isNewer)) return
+    show(key, reply, isChanged)
+    if (onLoaded) runCallback('数据加载后回调函数错误:', () => onLoaded(key))
+  }
+
   return {
     approvehead: {},
     apporvebodys: [],
     isMissing: false,
 
-    async loadVoucherData(key, onLoaded, isChanged = false) {
-      if (host.hasEntries(key) && !(await confirmLeaving(host))) return
-      const { record, vostate } = host
-      host.clearValidate()
-      const ask = () =>
-        askForRecord(host, key).catch((error: unknown) =>
-          isChanged && isRefused(error) ? noRecord : explain(error),
-        )
-      const reply = key
-        ? await withBusy('努力加载中...', () =>
-            newest(ask()).catch((error: unknown) => takeOpeningFault(key, error)),
-          )
-        : await newest(Promise.resolve(noRecord))
-      // What was begun meanwhile stays.
-      const isNewer = host.record !== record || host.vostate !== vostate
-      if (!reply || (host.vostate !== 'browse' && isNewer)) return
-      show(key, reply, isChanged)
-      if (onLoaded) runCallback('数据加载后回调函数错误:', () => onLoaded(key))
+    async loadVoucherData(key, ...given) {
+      const shown = bring(key, ...given)
+      host.coming = { key, shown }
+      await shown.finally(() => host.coming?.shown === shown && (host.coming = undefined))
     },
 
     afterVoucherLoad: () => undefined,
