@@ -83,3 +83,23 @@ test('what was submitted, taken back and deleted is told as done when the answer
   await expect.poll(() => page.evaluate('activehost.data.keyid')).toBe('')
   expect(lost).toEqual(['', '', ''])
 })
+
+test('an approver who opens a record again in its dialog still decides on it', async () => {
+  const page = await openAs('chenhai', '/show?formid=request_list')
+  await page.waitForFunction('window.activehost?.visible')
+  const dialog = page.getByRole('dialog', { name: '采购申请' })
+  const tasks: unknown[] = []
+  for (const next of ['关闭此对话框', '修改']) {
+    await page.evaluate(
+      `activehost.showDialog({ id: 'r', name: 'request', title: '采购申请', formpara: { key: 'request-57' } })`,
+    )
+    await button(dialog, '转审').waitFor()
+    tasks.push(await page.evaluate('(({ formpara }) => [formpara.node, formpara.detailid])(activehost)'))
+    await button(dialog, next).click()
+    if (next === '关闭此对话框') await dialog.waitFor({ state: 'hidden' })
+  }
+  expect(tasks[1]).toEqual(tasks[0])
+  // The step opens nothing but what its approver may change.
+  await expect.poll(() => page.evaluate('activehost.vostate')).toBe('edit')
+  expect(await field(dialog, '申请原因').isEditable()).toBe(false)
+})

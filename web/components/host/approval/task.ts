@@ -76,7 +76,7 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
       () =>
         isOnTask() &&
         ['提交', '审批中'].includes(String(host.data.cstate)) &&
-        Boolean(host.formpara.node) &&
+        Boolean(host.nodeid) &&
         String(host.approvetype) !== '0',
     ),
     approveedit: computed(
