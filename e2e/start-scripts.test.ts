@@ -1,7 +1,8 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { write } from './hands'
 import { serveDesign, type StoredDesign } from './own-design'
-import { button, prepareWalks } from './walks'
+import { button, field, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
 
@@ -207,4 +208,25 @@ test('what a first script edits is the record that the form was opened with', as
   await page.goto(server.page('/show?formid=customer&key=customer-2'))
   const shown = () => page.evaluate('[activehost.data.keyid, activehost.vostate]')
   await expect.poll(shown).toEqual(['customer-2', 'edit'])
+})
+
+test('a dialog for a new record begins another one after the last was given up or saved', async () => {
+  const page = await openAs('sunyue', '/show?formid=customer_list')
+  await page.waitForFunction('window.activehost?.visible')
+  const dialog = page.getByRole('dialog')
+  const name = field(dialog, '客户名称')
+  for (const end of ['放弃', '保存', '']) {
+    await page.evaluate(`activehost.showDialog({ id: 'new', name: 'customer', formpara: { isnew: 1 } })`)
+    await expect.poll(() => name.isEditable()).toBe(true)
+    expect(await name.inputValue()).toBe('')
+    if (!end) return
+    await write(field(dialog, '客户编码'), 'NEW')
+    await write(name, '新客户')
+    await button(dialog, end).click()
+    if (end === '放弃') await button(page, '确定').click()
+    await button(page, '确定').waitFor({ state: 'hidden' })
+    await expect.poll(() => name.isEditable()).toBe(false)
+    await button(dialog, '关闭此对话框').click()
+    await name.waitFor({ state: 'hidden' })
+  }
 })

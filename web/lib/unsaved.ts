@@ -8,6 +8,8 @@ export interface RecordHost {
   saveWarning?: boolean
   /** False until the form can be drawn. */
   visible?: boolean
+  /** Whether a form still shows what it was opened for, which a new one would show, too. */
+  isAsOpened?(): boolean
   /** The host that opened this one in a dialog. */
   parent?: RecordHost | null
   /** Whether something was entered that is not stored; what doesn't say so may always have been. */

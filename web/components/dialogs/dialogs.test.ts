@@ -5,13 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { provideStatusControl } from '@/lib/status-control'
 import type { RecordHost } from '@/lib/unsaved'
-import {
-  createDialogs,
-  type DialogOptions,
-  type DialogRules,
-  type Dialogs,
-  type FormParameters,
-} from './dialogs'
+import { createDialogs, type DialogOptions, type DialogRules, type Dialogs } from './dialogs'
 
 vi.mock('@/lib/messages')
 
@@ -26,9 +20,9 @@ const control = {
   emptyBackListener: vi.fn(),
 }
 
-const home: DialogRules = { rebuildsOnLocks: false, asksAlways: true, wholeMeansFull: true }
+const home: DialogRules = { asksAlways: true, wholeMeansFull: true }
 const frame: DialogRules = {
-  rebuildsOnLocks: true,
+  keepsReload: true,
   asksAlways: false,
   wholeMeansFull: false,
 }
@@ -61,6 +55,14 @@ test.each<[asked: Partial<DialogOptions>, height: string, fullscreen: boolean, s
   expect(host.currentDialog).toMatchObject({ height, fullscreen, title: '新建窗口', visible: true })
 })
 
+/** As trees hand over the one that was clicked: with whole levels below it, which know what is above them. */
+function node(code: string, levels = 3): object {
+  const children = levels ? [node(code + '1', levels - 1), node(code + '2', levels - 1)] : []
+  const above = { code: code.length, children }
+  for (const child of children) Object.assign(child, { above })
+  return { ...above, code }
+}
+
 test.each<[first: Partial<DialogOptions>, second: Partial<DialogOptions>, inFrame: number, atHome: number]>([
   [{}, {}, 1, 1],
   [{ formpara: { bhead: true } }, { formpara: { bhead: false } }, 2, 2],
@@ -77,6 +79,8 @@ test.each<[first: Partial<DialogOptions>, second: Partial<DialogOptions>, inFram
   [{ formpara: { rows: [{ id: 1 }] } }, { formpara: { rows: [{ id: 2 }] } }, 2, 2],
   [{ formpara: { day: new Date(1) } }, { formpara: { day: new Date(2) } }, 2, 2],
   [{ formpara: { by: { at: 1, run() {} } } }, { formpara: { by: { at: 2, run() {} } } }, 1, 1],
+  [{ formpara: { node: node('A') } }, { formpara: { node: node('A') } }, 1, 1],
+  [{ formpara: { node: node('A') } }, { formpara: { node: node('B') } }, 2, 2],
 ])('%o, then %o: the content is number %i in a frame, %i at home', (first, second, inFrame, atHome) => {
   const keys = [frame, home].map((rules) => {
     const host = hostWith(rules)
@@ -87,21 +91,31 @@ test.each<[first: Partial<DialogOptions>, second: Partial<DialogOptions>, inFram
   expect(keys).toEqual([inFrame, atHome])
 })
 
-test.each<[asked: FormParameters, leftWith: RecordHost, key: number]>([
-  [{ key: 'A' }, { data: { keyid: 'A' } }, 1],
-  [{ key: 'A' }, { data: { keyid: 'B' } }, 2],
-  [{ isnew: 1 }, { data: { keyid: '' }, vostate: 'add' }, 2],
-  [{ isnew: 1 }, { data: { keyid: 'B' }, vostate: 'browse' }, 2],
-  [{ key: 'A' }, { data: { keyid: 'A' }, vostate: 'edit' }, 2],
-])('%o is asked for again, and no other record or given up entry comes: %o', async (formpara, view, key) => {
+test.each<[what: string, leftWith: RecordHost, key: number]>([
+  ['is as it was opened', { isAsOpened: () => true, vostate: 'browse' }, 1],
+  ['has gone on to another record', { isAsOpened: () => false, vostate: 'browse' }, 2],
+  ['holds what its user gave up', { isAsOpened: () => true, vostate: 'edit' }, 2],
+])('a dialog is asked for the same again, and its form %s', async (_what, view, key) => {
   const host = hostWith(home)
-  const open = () => host.showDialog({ id: 'a', name: 'order', formpara })
+  const open = () => host.showDialog({ id: 'a', name: 'order', formpara: { key: 'A' } })
   open()
   host.dialogViews.set('a', view)
   vi.mocked(confirm).mockResolvedValue(true)
   if (host.currentDialog) await host.leaveDialog(host.currentDialog)
   open()
   expect(host.currentDialog).toMatchObject({ key, visible: true })
+})
+
+test('a script that has one object for all openings gets what that says now', () => {
+  const host = hostWith(home)
+  const formpara = { key: 'A', filter: { lines: { lock: '1' } } }
+  const keyAfter = (change: () => void) => {
+    change()
+    host.showDialog({ id: 'a', name: 'order', formpara })
+    return host.currentDialog?.key
+  }
+  const changes = [() => {}, () => {}, () => (formpara.key = 'B'), () => (formpara.filter.lines.lock = '2')]
+  expect(changes.map(keyAfter)).toEqual([1, 1, 2, 3])
 })
 
 test('a dialog whose user stays at its record is the active one again', async () => {

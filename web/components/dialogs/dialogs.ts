@@ -47,8 +47,8 @@ export interface DialogEntry extends Overlay, Required<Omit<DialogOptions, 'widt
 
 /** Where the hosts' dialogs differ. */
 export interface DialogRules extends OverlayRules, DrawerRules {
-  /** A changed `lock` rebuilds references too, and `reload` counts as the dialog was first opened. */
-  rebuildsOnLocks: boolean
+  /** `reload` counts as the dialog was first opened. */
+  keepsReload?: boolean
   /** What was typed into a reference field rebuilds the content too, when it has changed. */
   rebuildsOnInput?: boolean
   /** A dialog that shows the same again keeps the hooks of the first time. */
@@ -120,7 +120,7 @@ export function createDialogs(
       const { reload, beforeClose, closed } = entry
       dialogs.reopen(entry, wanted.formpara, needsRebuild(entry, wanted, rules), (isAfresh) => {
         const kept = {
-          ...(rules.rebuildsOnLocks && { reload }),
+          ...(rules.keepsReload && { reload }),
           ...(rules.keepsHooks && !isAfresh && { beforeClose, closed }),
         }
         host.currentDialog = Object.assign(entry, wanted, kept)
@@ -145,7 +145,7 @@ export function createDialogs(
 }
 
 /** A dialog as it was asked for, with all defaults. */
-export type WantedDialog = Omit<DialogEntry, 'key' | 'visible'>
+export type WantedDialog = Omit<DialogEntry, 'key' | 'visible' | 'asked'>
 
 function filled(options: DialogOptions, { wholeMeansFull, formsOnly }: DialogRules): WantedDialog {
   const width = withUnit(options.width) || '50%'
@@ -171,19 +171,8 @@ function filled(options: DialogOptions, { wholeMeansFull, formsOnly }: DialogRul
   }
 }
 
-function needsRebuild(
-  entry: DialogEntry,
-  wanted: WantedDialog,
-  { rebuildsOnLocks, rebuildsOnInput }: DialogRules,
-): boolean {
-  const { bhead, inputval, filter = {} } = entry.formpara
-  if (entry.name !== wanted.name) return true
-  if (bhead !== wanted.formpara.bhead) return true
-  if (rebuildsOnInput && inputval !== wanted.formpara.inputval) return true
-  if (!rebuildsOnLocks) return wanted.reload
-  const locks = wanted.formpara.filter ?? {}
-  return (
-    entry.reload ||
-    Object.keys(filter).some((key) => !(key in locks) || filter[key]?.lock !== locks[key]?.lock)
-  )
+function needsRebuild(entry: DialogEntry, wanted: WantedDialog, rules: DialogRules): boolean {
+  const isTypedAnew = entry.formpara.inputval !== wanted.formpara.inputval
+  const { reload } = rules.keepsReload ? entry : wanted
+  return entry.name !== wanted.name || reload || Boolean(rules.rebuildsOnInput && isTypedAnew)
 }

@@ -3,7 +3,7 @@ import { backEntry, type BackEntry } from '@/lib/back-entry'
 import { tellFailure } from '@/lib/tell-failure'
 import { holdsUnsaved, isUnderWay, losesUnsaved, type RecordHost } from '@/lib/unsaved'
 import { mayGo } from '@/lib/unsaved-work'
-import { askedText, hasGoneOn } from './asked-for'
+import { askedFor } from './asked-for'
 import type { FormParameters } from './dialogs'
 
 /** A dialog or a drawer of a host. It stays after it closes and is used again when the same id opens. */
@@ -16,6 +16,8 @@ export interface Overlay {
   /** A page shown in an inline frame. */
   src?: string
   formpara: FormParameters
+  /** What it was opened for last. Scripts may use the object again that they have given as `formpara`. */
+  asked?: string
 }
 
 /** What stands in an overlay: a form that tells of its record, or an inline frame. */
@@ -64,6 +66,7 @@ export function createOverlays(host: object, rules: OverlayRules) {
     function show(entry: Entry): void {
       const wasOpen = entry.visible
       entry.visible = true
+      entry.asked = askedFor(entry.formpara)
       open.delete(entry)
       open.set(entry, () => kind.views.get(entry.id))
       const view = kind.views.get(entry.id)
@@ -156,16 +159,12 @@ export function createOverlays(host: object, rules: OverlayRules) {
       entry.key++
     }
 
-    /**
-     * Whether one shows something else than what it is asked for now, and would pass for that. The window of a reference
-     * stays as it was left, whichever row asks.
-     */
+    /** Whether one shows something else than what it is asked for now, and would pass for that. */
     function showsOther(entry: Entry, wanted: FormParameters): boolean {
-      if (wanted.bhead !== undefined) return false
-      if (askedText(entry.formpara) !== askedText(wanted)) return true
+      if (entry.asked !== askedFor(wanted)) return true
       const view = kind.views.get(entry.id)
       if (!view || isFrame(view)) return false
-      return hasGoneOn(view, wanted.key) || (!entry.visible && givenUp.has(view) && holdsData(entry))
+      return view.isAsOpened?.() === false || (!entry.visible && givenUp.has(view) && holdsData(entry))
     }
 
     /**

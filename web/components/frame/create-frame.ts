@@ -12,7 +12,7 @@ import { watch } from './watch'
 
 const dialogs: FrameFeature<object> = (frame) =>
   createDialogs(frame, {
-    rebuildsOnLocks: true,
+    keepsReload: true,
     asksAlways: false,
     wholeMeansFull: false,
     afterClose: () => (document.title = frame.title),

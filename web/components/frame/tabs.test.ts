@@ -124,7 +124,7 @@ test('a tab that is opened for another record goes on to that, unless its user s
 test('a tab whose user has gone on to a record keeps that when it is asked for, and goes back for the first', async () => {
   await show('A')
   const formpara = { formid: 'order', key: 'A' }
-  embed('a', { activehost: { data: { keyid: 'B' }, formpara, vostate: 'edit' } })
+  embed('a', { activehost: { data: { keyid: 'B' }, formpara, vostate: 'edit', isAsOpened: () => false } })
   expect(await show('B')).toEqual([['A', 0]])
   expect(confirm).not.toHaveBeenCalled()
   vi.mocked(confirm).mockResolvedValueOnce(true)
@@ -133,7 +133,7 @@ test('a tab whose user has gone on to a record keeps that when it is asked for, 
 
 test('a new record that was begun in a tab does not pass for the one that is asked for', async () => {
   await show('A')
-  embed('a', { activehost: { data: { keyid: '' }, vostate: 'add' } })
+  embed('a', { activehost: { data: { keyid: '' }, vostate: 'add', isAsOpened: () => false } })
   vi.mocked(confirm).mockResolvedValueOnce(false).mockResolvedValueOnce(true)
   expect(await show('A')).toEqual([['A', 0]])
   expect(await show('A')).toEqual([['A', 1]])

@@ -7,7 +7,6 @@ import { clientRoute } from '@/lib/page/client-route'
 import { getLang } from '@/lib/translation'
 import { giveUpUnsaved, holdsUnsaved, isAtWork } from '@/lib/unsaved'
 import { mayGo, mayLose } from '@/lib/unsaved-work'
-import { hasGoneOn } from '@/components/dialogs/asked-for'
 import type { Host } from '@/components/host'
 import type { Frame, Tab, Tabs } from './frame'
 
@@ -226,9 +225,9 @@ function tabOf(entry: TabEntry): Tab {
 /** Whether a tab shows what is asked for. Its user may have gone on from the record of its address to another one. */
 function shows({ ccode, cpage }: Tab, address: string): boolean {
   const asked = routeOf(address)
-  const { key, ...others } = Object.fromEntries(new URLSearchParams(asked?.split('?')[1]))
   const host = hostIn(ccode) ?? {}
-  if (asked === routeOf(cpage)) return !key || !hasGoneOn(host, key)
+  if (asked === routeOf(cpage)) return host.isAsOpened?.() ?? true
+  const { key, ...others } = Object.fromEntries(new URLSearchParams(asked?.split('?')[1]))
   const { data, formpara = {} } = host
   const isSoOpened = () => Object.entries(others).every(([name, value]) => textOf(formpara[name]) === value)
   return Boolean(key) && textOf(data?.keyid) === key && isSoOpened()

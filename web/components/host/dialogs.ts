@@ -54,7 +54,6 @@ function dialogsOf(host: Host, others: Partial<DialogRules>): HostDialogs {
   const rules: DialogRules = {
     asksAlways: false,
     wholeMeansFull: true,
-    rebuildsOnLocks: false,
     afterClose: () => host.dialogClosed(),
     opensElsewhere,
     ...others,

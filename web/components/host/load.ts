@@ -22,7 +22,7 @@ import { enterFilters } from './load/filters'
 import { askFormData, askHiddenFields, takeFormData } from './load/form-data'
 import { closeLostInputs } from './load/lost-fields'
 import { awaitedLater, LoadStop, refuse, whileActive, takeFailure, type LoadState } from './load/stop'
-import { initVoucher } from './load/voucher'
+import { initVoucher, isAsOpened, type Beginning } from './load/voucher'
 import { drawWatermark } from './load/watermark'
 import { addLaterScripts, addScripts } from './scripts'
 import { isShown } from './shown'
@@ -35,6 +35,9 @@ export interface FormLoad extends LoadState {
   load(): Promise<void>
   loadAgain(): Promise<void>
   VoucherInit(): Promise<void>
+  opened?: Beginning
+  /** Whether it still shows what it was opened for. */
+  isAsOpened(): boolean
 
   beforeFormInit?: Script
   beforedestroy?: Script
@@ -87,6 +90,7 @@ export const load: FormFeature<FormLoad> = (host) => {
     },
 
     VoucherInit: () => initVoucher(host, scriptRequests),
+    isAsOpened: () => isAsOpened(host),
   }
 }
 

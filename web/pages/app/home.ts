@@ -148,7 +148,6 @@ export function createHome(router: Router): Home {
 
   const home = reactive({}) as Home
   const dialogs = createDialogs(home, {
-    rebuildsOnLocks: false,
     asksAlways: true,
     wholeMeansFull: true,
     afterClose: () => void setPageTitle(getLang(title)),

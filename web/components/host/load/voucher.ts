@@ -1,9 +1,32 @@
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
+import { textOf } from '@/lib/format/text'
 import { callOperation } from '@/lib/request/operation'
 import type { RequestTracker } from '@/lib/request/tracking'
 import { lineInputsOf } from '../bodies'
 import type { FormHost } from '../host'
 import { tellLeft } from '../unanswered'
+
+/** What a form has begun with. */
+export interface Beginning {
+  /** The record that it was opened for, or that its first script has brought; empty for a new one and for none. */
+  key: string
+  /** Its first script has begun to enter or change that. */
+  isEntry: boolean
+}
+
+function beginningOf({ formpara, data, vostate }: FormHost): Beginning {
+  return {
+    key: vostate === 'add' ? '' : textOf(formpara.key || data.keyid),
+    isEntry: vostate !== 'browse',
+  }
+}
+
+/** Whether the form shows what it has begun with, as a new one would. One that began with nothing is free to show anything. */
+export function isAsOpened({ opened, coming, data, vostate }: FormHost): boolean {
+  const { key = '', isEntry = false } = opened ?? {}
+  if (isEntry) return vostate !== 'browse' && textOf(data.keyid) === key
+  return !key || [data.keyid, coming?.key].map(textOf).includes(key)
+}
 
 /** Readies the form for work: opens the record that it was opened with and runs the form's own first script. */
 export async function initVoucher(host: FormHost, scriptRequests: RequestTracker): Promise<void> {
@@ -21,8 +44,12 @@ export async function initVoucher(host: FormHost, scriptRequests: RequestTracker
   } else {
     host.formlock = false
   }
+  host.opened = beginningOf(host)
   await host.whenReady()
-  if (host.afterFormInit && host.scope.active) await scriptRequests.during(() => host.afterFormInit?.())
+  if (!host.afterFormInit || !host.scope.active) return
+  await scriptRequests.during(() => host.afterFormInit?.())
+  const begin = () => void (host.opened = beginningOf(host))
+  void (host.coming?.shown ?? Promise.resolve()).then(begin, begin)
 }
 
 /** Some customers' servers keep a list of every form's fields. */

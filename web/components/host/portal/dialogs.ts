@@ -12,7 +12,7 @@ import type { HostFeature } from '../host'
 export const portalDialogRules: DialogRules = {
   asksAlways: false,
   wholeMeansFull: false,
-  rebuildsOnLocks: true,
+  keepsReload: true,
   rebuildsOnInput: true,
   keepsHooks: true,
   keepsKind: true,
