@@ -321,3 +321,32 @@ test('a form for users alone in a dialog leaves the page around it to its guest'
   expect(host.loadFault).toBe('没有登录')
   expect(vi.mocked(callOperation).mock.calls.map(([name]) => name)).not.toContain('sysrun_getwxinfo')
 })
+
+type Shown = [key: string, state: FormHost['vostate']]
+
+test.each<[formpara: object, begun: Shown, now: Shown, isAsOpened: boolean]>([
+  [{ key: 'A' }, ['A', 'browse'], ['A', 'edit'], true],
+  [{ key: 'A' }, ['A', 'browse'], ['B', 'browse'], false],
+  [{ key: 'A' }, ['A', 'browse'], ['', 'add'], false],
+  // Deleted, or never come.
+  [{ key: 'A' }, ['', 'browse'], ['', 'browse'], false],
+  [{ key: 'A', edit: 1 }, ['A', 'edit'], ['A', 'browse'], false],
+  [{ isnew: 1 }, ['', 'add'], ['', 'add'], true],
+  [{ isnew: 1 }, ['', 'add'], ['', 'browse'], false],
+  [{ isnew: 1 }, ['', 'add'], ['B', 'browse'], false],
+  // Nobody has asked for a record.
+  [{}, ['', 'browse'], ['B', 'browse'], true],
+])(
+  'a form opened for %o begins with %o: whether %o is still that',
+  async (formpara, begun, now, isAsOpened) => {
+    const show = ([keyid, vostate]: Shown) => {
+      host.data.keyid = keyid
+      host.vostate = vostate
+    }
+    const host: FormHost = open({}, {}, { formpara, afterFormInit: () => show(begun) })
+    await host.VoucherInit()
+    await Promise.resolve()
+    show(now)
+    expect(host.isAsOpened()).toBe(isAsOpened)
+  },
+)
