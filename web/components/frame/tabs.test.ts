@@ -131,6 +131,19 @@ test('a tab whose user has gone on to a record keeps that when it is asked for, 
   expect(await show('A')).toEqual([['A', 1]])
 })
 
+test.each([
+  [{ isEntry: false }, 0],
+  [{ isEntry: true }, 1],
+])('a function whose user has gone on is opened again, and had begun with %o', async (opened, key) => {
+  const open = () => frame.openTab({ ccode: 'a', cname: 'a', cpage: '#/show?formid=order&kind=1' })
+  open()
+  frame.tabs.forEach(frame.pageLoaded)
+  embed('a', { activehost: { opened, isAsOpened: () => false } })
+  open()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(frame.tabs[0]?.key).toBe(key)
+})
+
 test('a new record that was begun in a tab does not pass for the one that is asked for', async () => {
   await show('A')
   embed('a', { activehost: { data: { keyid: '' }, vostate: 'add', isAsOpened: () => false } })

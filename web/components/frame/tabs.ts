@@ -225,10 +225,10 @@ function tabOf(entry: TabEntry): Tab {
 /** Whether a tab shows what is asked for. Its user may have gone on from the record of its address to another one. */
 function shows({ ccode, cpage }: Tab, address: string): boolean {
   const asked = routeOf(address)
-  const host = hostIn(ccode) ?? {}
-  if (asked === routeOf(cpage)) return host.isAsOpened?.() ?? true
   const { key, ...others } = Object.fromEntries(new URLSearchParams(asked?.split('?')[1]))
-  const { data, formpara = {} } = host
+  const { data, formpara = {}, opened, isAsOpened } = hostIn(ccode) ?? {}
+  // Who comes back to a function finds it as it was left, unless that is there to enter something.
+  if (asked === routeOf(cpage)) return !(key || opened?.isEntry) || (isAsOpened?.() ?? true)
   const isSoOpened = () => Object.entries(others).every(([name, value]) => textOf(formpara[name]) === value)
   return Boolean(key) && textOf(data?.keyid) === key && isSoOpened()
 }
