@@ -8,8 +8,9 @@ import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import { drafts } from './drafts'
 import { edits, noteFailure } from './edits'
-import type { FormHost } from './host'
+import type { FormHost, Row } from './host'
 import type { DocumentControl } from './registries'
+import { rows } from './rows'
 import { fakeHost } from './testing'
 import { noteLeft } from './unanswered'
 
@@ -119,6 +120,28 @@ test('a draft brings its own lines alone, and those that nobody had entered are 
   await host.loadTempData1(draft('d', { keyid: '', lines }))
   expect((host.data.lines as object[]).map(isLine)).toEqual([false, true])
   expect(host.data.costs).toEqual([])
+})
+
+test('a copied line keeps its place in a draft', async () => {
+  const items = { code: { field: 'code' }, l_sortno: { field: 'l_sortno' } }
+  const host = fakeHost([edits, drafts, rows], {
+    vostate: 'add',
+    formlock: false,
+    gridControls: [{ name: 'grid', datasource: 'lines', cols: [] }],
+    bodyitems: { lines: { type: 'datamodel', dscode: 'f', items } },
+  })
+  host.voucherinfo.bodys = ['lines']
+  host.data.lines = [5, 10].map((l_sortno) => ({ code: `P${l_sortno}`, l_sortno, sys_zolvaflag: '1' }))
+  await host.copyRow('grid', (host.data.lines as Row[]).slice(0, 1))
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: 'd1' })
+  await host.saveTempData()
+  const { data } = vi.mocked(callOperation).mock.lastCall?.[1] ?? {}
+  const { lines } = JSON.parse(String(data)) as { lines: Row[] }
+  expect(lines.map(({ code, l_sortno }) => [code, l_sortno])).toEqual([
+    ['P5', 5],
+    ['P5', 6],
+    ['P10', 10],
+  ])
 })
 
 test('only the page that has sent a save tells that nobody has answered it', async () => {

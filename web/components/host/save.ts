@@ -9,7 +9,7 @@ import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { holdPage } from '@/lib/unsaved'
-import { recordDocuments, rowsOf, sortFieldOf } from './bodies'
+import { recordDocuments } from './bodies'
 import { runCallback } from './callbacks'
 import type { FormHost, FormFeature } from './host'
 import { noteFailure } from './edits'
@@ -17,7 +17,6 @@ import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
 import { classUploads, saveProblems } from './record/checks'
 import { bodiesToSave, saveRequest } from './record/request'
-import { keepCopiesInPlace } from './record/sort-numbers'
 import { runNow, type Run } from './run'
 import { forgetLeft, isUnanswered, noteLeft } from './unanswered'
 
@@ -144,12 +143,6 @@ let attempts = 0
 async function checkAndSave(host: FormHost, tell: Tell): Promise<string | undefined> {
   try {
     if ((await host.pending.settled()) !== 'whole') return undefined
-    for (const body of host.voucherinfo.bodys)
-      keepCopiesInPlace(
-        rowsOf(host.data, body),
-        sortFieldOf(host.bodyitems[body]?.items ?? {}),
-        host.ismobile,
-      )
     const bodies = bodiesToSave(host)
     const [problem] = saveProblems(host, bodies)
     if (problem !== undefined) {

@@ -2,11 +2,20 @@ import { toRaw } from 'vue'
 import { isOn, type TableDescriptor } from '@common/design'
 import type { RowFromClient } from '@common/wire/record'
 import { textOf } from '@/lib/format/text'
-import { editingGrids, isEditedOnPage, keepsRows, keyFieldOf, rowsOf, shownGrid } from '../bodies'
+import {
+  editingGrids,
+  isEditedOnPage,
+  keepsRows,
+  keyFieldOf,
+  rowsOf,
+  shownGrid,
+  sortFieldOf,
+} from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
 import type { GridHandle } from '../registries'
 import { changedRows, goneRows, type ChangedRow } from './changes'
 import { emptiedFields, inModelTerms } from './field-values'
+import { keepCopiesInPlace } from './sort-numbers'
 
 /** What the next save takes of a body. */
 export interface SavedBody {
@@ -21,9 +30,14 @@ export interface SavedBody {
   all: readonly BodyRow[]
 }
 
-/** Throws when two rows of a pivoted grid are alike, which nobody could save. */
-export const bodiesToSave = (host: FormHost): SavedBody[] =>
-  bodiesBy(host, (grid, body, keyField) => grid.col2row(body, keyField))
+/** For a save or a draft. Throws when two rows of a pivoted grid are alike, which nobody could save. */
+export function bodiesToSave(host: FormHost): SavedBody[] {
+  for (const body of host.voucherinfo.bodys) {
+    const sortField = sortFieldOf(host.bodyitems[body]?.items ?? {})
+    keepCopiesInPlace(rowsOf(host.data, body), sortField, host.ismobile)
+  }
+  return bodiesBy(host, (grid, body, keyField) => grid.col2row(body, keyField))
+}
 
 /** Whether the next save would change a body, if it could be made now. */
 export const areBodiesChanged = (host: FormHost): boolean =>
