@@ -263,6 +263,22 @@ test('a code that is refused late takes nothing along that was entered since', a
   expect(told()).toEqual([['P2', 7, 3, 21]])
 })
 
+test.each<[string, Partial<TableDescriptor>, unknown[]]>([
+  ['set back', { valuechanged: "if (field === 'qty' && value > 10) row.qty = 10" }, ['P1', 5, 10, 50]],
+  [
+    'taken back after a question',
+    { valuechanged: "const before = 2; if (field === 'qty' && !(await null)) row.qty = before" },
+    ['P1', 5, 2, 10],
+  ],
+  ['cheapened by another field', { valuechanged: 'row.price = 4' }, ['P1', 4, 25, 100]],
+  ['with an amount of its own', { valuechanged: 'row.amount = 7; row.qty = 10' }, ['P1', 5, 10, 7]],
+])('an amount follows a quantity that a script has %s', async (_, scripts, line) => {
+  const total = "; this.parent.data.total = this.parent.columnSum('grid', 'amount')"
+  const { host, enter, told } = open(order(), { valuechanged: `${scripts.valuechanged}${total}` })
+  await enter('qty', '25')
+  expect([told(), host.data.total]).toEqual([[line], line.at(-1)])
+})
+
 test('a formula that writes into another field runs for whatever changes its own', async () => {
   const target = { formula: '{price}*{qty}', targetfield: 'amount' }
   const back = { formula: '{amount}/{qty}', targetfield: 'price' }

@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { formulaFields, formulaTriggers } from '@common/formula-fields'
@@ -28,6 +28,11 @@ export interface Formulas {
   /** Works out the fields that depend on another one, after that was edited. */
   formulaExecute(field: string, row: Row): void
   referWritten(row: Row, before: Row, written: readonly string[], entered?: string): void
+  /**
+   * Runs a script that follows an entry. It may take the entry back, or write into other fields of the row: formulas follow
+   * at once, and leave alone what was entered and what the script has written itself.
+   */
+  followScript(row: Row, entered: string, script: () => unknown): Promise<unknown>
   /** Compiles the scripts of formula columns, whose cells show what they return. */
   setFormulaCol(): void
   /** What the formula column of a key shows for a row. */
@@ -84,11 +89,11 @@ export const formulas: GridFeature<Formulas> = (grid) => {
     run(row: Row): void
   }
 
-  const orderOf = computed(() => {
+  const allFormulas = computed<Formula[]>(() => {
     const withTarget = grid.config.cols.filter(
       ({ field, formula, targetfield }) => field && formula && targetfield,
     )
-    return formulaOrder<Formula>([
+    return [
       ...withTarget.map((column) => ({
         field: textOf(column.targetfield),
         names: formulaFields(column.formula),
@@ -101,8 +106,15 @@ export const formulas: GridFeature<Formulas> = (grid) => {
         triggers: formulaTriggers(column),
         run: (row: Row) => compute(column, row),
       })),
-    ])
+    ]
   })
+
+  const orderOf = computed(() => formulaOrder(allFormulas.value))
+
+  /** What formulas read and write. */
+  const followedFields = computed(() => [
+    ...new Set(allFormulas.value.flatMap(({ field, triggers }) => [field, ...triggers])),
+  ])
 
   const isNumber = computed(() =>
     Object.entries(grid.columnsByField).map(
@@ -147,6 +159,32 @@ export const formulas: GridFeature<Formulas> = (grid) => {
       )
       for (const formula of orderOf.value(entered ? [entered, ...changed] : changed))
         if (!written.includes(formula.field)) formula.run(reactive(row))
+    },
+    async followScript(row, entered, script) {
+      const fields = followedFields.value
+      const line = reactive(row)
+      const read = () => fields.map((field) => line[field])
+      const own = new Set([entered])
+      let held = read()
+      let isComputing = false
+      const stop = watch(
+        read,
+        (now) => {
+          if (isComputing) return
+          const changed = fields.filter((_, place) => textOf(now[place]) !== textOf(held[place]))
+          for (const field of changed) own.add(field)
+          isComputing = true
+          for (const formula of orderOf.value(changed)) if (!own.has(formula.field)) formula.run(line)
+          isComputing = false
+          held = read()
+        },
+        { flush: 'sync' },
+      )
+      try {
+        return await script()
+      } finally {
+        stop()
+      }
     },
     setFormulaCol() {
       for (const column of grid.config.cols) {

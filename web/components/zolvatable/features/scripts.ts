@@ -1,5 +1,8 @@
+import { textOf } from '@/lib/format/text'
+import type { Script } from '@/lib/scripts/compile'
 import { compileEvents, type EventMethods } from '@/lib/scripts/events'
 import { tellFailure } from '@/lib/tell-failure'
+import type { Row } from '@/components/host/host'
 import { gridEvents } from '../events'
 import type { GridFeature } from '../grid'
 
@@ -31,7 +34,7 @@ export const eventScripts: GridFeature<EventScripts> = (grid) => {
   const events = props.tbrowclick ? gridEvents.filter(({ key }) => key !== 'rowclick') : gridEvents
   /** The form of a row asks by it which fields are closed. */
   const isDrawing = (key: string) => key === 'cellclick' && (grid.isPhoneList || grid.isRowFullscreen)
-  return compileEvents(events, config, {
+  const scripts = compileEvents(events, config, {
     owner: config.name,
     host: grid,
     onError(error, { key, whileDrawing }) {
@@ -41,4 +44,13 @@ export const eventScripts: GridFeature<EventScripts> = (grid) => {
     },
     ledger: grid.pending,
   })
+  /** For scripts that follow an entry: the row stands at a place of their parameters, and its field behind it. */
+  const withFormulas = (script: Script, at: number): Script =>
+    function (...args) {
+      return grid.followScript(args[at] as Row, textOf(args[at + 1]), () => script.apply(this, args))
+    }
+  const { cellvaluechanged, afterrefer1 } = scripts
+  if (cellvaluechanged) scripts.cellvaluechanged = withFormulas(cellvaluechanged, 0)
+  if (afterrefer1) scripts.afterrefer1 = withFormulas(afterrefer1, 1)
+  return scripts
 }
