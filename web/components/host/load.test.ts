@@ -9,7 +9,7 @@ import { isProduc } from '@/lib/server'
 import { store } from '@/lib/store'
 import { toasts } from '@/lib/testing'
 import { giveUpUnsaved } from '@/lib/unsaved'
-import type { FormHost, HostOptions } from './host'
+import type { FormHost, OpeningParameters, HostOptions } from './host'
 import { load } from './load'
 import { fakeHost } from './testing'
 
@@ -324,7 +324,7 @@ test('a form for users alone in a dialog leaves the page around it to its guest'
 
 type Shown = [key: string, state: FormHost['vostate']]
 
-test.each<[formpara: object, begun: Shown, now: Shown, isAsOpened: boolean]>([
+test.each<[formpara: OpeningParameters, begun: Shown, now: Shown, isAsOpened: boolean]>([
   [{ key: 'A' }, ['A', 'browse'], ['A', 'edit'], true],
   [{ key: 'A' }, ['A', 'browse'], ['B', 'browse'], false],
   [{ key: 'A' }, ['A', 'browse'], ['', 'add'], false],
