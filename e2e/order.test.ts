@@ -156,3 +156,38 @@ test('what is done to filtered or ticked lines leaves the others alone, and the 
   await button(page, '上一张').click()
   await expect.poll(() => page.getByText('表头筛选隐藏了').count()).toBe(0)
 })
+
+test('lines that stand ready are none, whatever a script does to all of them, and begin with their defaults', async () => {
+  const page = await openAs('sunyue', '/show?formid=order')
+  const { keyboard } = page
+  await page.waitForFunction('window.activehost?.visible')
+  await page.evaluate(`{
+    const { iquantity, iprice } = activehost.bodyitems.order_lines.items
+    iquantity.value = '3'
+    iprice.value = '9'
+    for (const column of activehost.gridControls[0].cols) column.allownull = true
+  }`)
+  const sum = () =>
+    page.evaluate('activehost.data.order_lines.reduce((sum, line) => sum + Number(line.iquantity || 0), 0)')
+  await button(page, '新增').click()
+  await expect.poll(() => hasFocus(field(page, '客户编码'))).toBe(true)
+  await keyboard.type('C0001')
+  await walkTo(lines(page), 'Tab')
+  expect(await sum()).toBe(0)
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Enter')
+  await keyboard.type('P0101')
+  await keyboard.press('Enter')
+  // The product's price, and not what the line would have begun with.
+  await expect.poll(() => total(page)).toBe('780.00')
+  await keyboard.press('Escape')
+  await page.evaluate(`{
+    const { data } = activehost
+    for (const line of data.order_lines) line.iamount = (line.iquantity || 0) * (line.iprice || 0) * 0.9
+    data.order_lines = data.order_lines.map((line) => ({ ...line }))
+  }`)
+  expect(await sum()).toBe(3)
+  await button(page, '保存').click()
+  await button(page, '修改').waitFor()
+  expect(await page.evaluate('activehost.data.order_lines.map((line) => line.iamount)')).toEqual([702])
+})

@@ -184,6 +184,7 @@ test('the first rows wait for the reference defaults of their body', async () =>
     Object.assign(host.bodyitems.lines?.items ?? {}, { price: { value: 260 } })
   })
   await host.addVoucher('', 1)
+  Object.assign(linesOf(host)[0] ?? {}, { sys_zolvaflag: '1' })
   expect(linesOf(host)).toMatchObject([{ price: 260 }])
 })
 

@@ -8,7 +8,7 @@ import type { ApprovalTaskInfo } from './approval'
 import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { BodyRow, FormFeature, FormHost, FormRecord, Row } from './host'
 import { onNewDay, renewDefaults } from './of-the-day'
-import { beginLines, beginningRow, countUnchanged, isHeadChanged } from './record/changes'
+import { countUnchanged, isHeadChanged } from './record/changes'
 import { classUploads } from './record/checks'
 import { checkLateDefaults, keyOf, newHead } from './record/defaults'
 import { noFileEdits, noUnanswered, openRecord, type OpenRecord, type Unanswered } from './record/open-record'
@@ -17,7 +17,6 @@ import { areBodiesChanged } from './record/request'
 import { callOffFailed } from './record/uploads'
 import { followParts, headInputsOf } from './parts'
 import { withoutLists } from './record-names'
-import { rowDefaults } from './rows'
 import { confirmLoss, isUnanswered, withSave, type SentSave } from './unanswered'
 
 /**
@@ -86,21 +85,15 @@ export const edits: FormFeature<Edits> = (host) => {
     record.rowsbefore = Object.fromEntries(host.voucherinfo.bodys.map((body) => [body, [...linesOf(body)]]))
   }
 
-  const bodyDefaults = () =>
-    host.voucherinfo.bodys.map((body) => rowDefaults(host, host.bodyitems[body]?.items ?? {}))
-
   /** A new record that nobody has touched is of the day on which somebody begins it. */
   function followDay(head: Row): void {
     const { record } = host
-    let before = { head, bodies: bodyDefaults() }
+    let before = head
     const renew = () => {
       if (host.vostate !== 'add' || record.mytmpkeyid || host.hasEntries()) return
-      const now = { head: newHead(host), bodies: bodyDefaults() }
-      for (const field of renewDefaults(record.data, before.head, now.head))
+      const now = newHead(host)
+      for (const field of renewDefaults(record.data, before, now))
         record.headbefore[field] = record.data[field]
-      for (const [place, body] of host.voucherinfo.bodys.entries())
-        for (const row of rowsOf(record.data, body))
-          renewDefaults(beginningRow(row), before.bodies[place] ?? {}, now.bodies[place] ?? {})
       before = now
     }
     onNewDay(host, renew, record.scope)
@@ -168,12 +161,7 @@ export const edits: FormFeature<Edits> = (host) => {
         show(values, { oldkeyid, mytmpkeyid: draft, bodydeldata: deleted, fileedits, unanswered })
         if (!host.isapproving) host.formlock = false
         noteStart()
-        for (const body of host.voucherinfo.bodys) {
-          const rows = linesOf(body)
-          countUnchanged(rows)
-          const isPrepared = ({ sys_zolvaflag }: BodyRow) => sys_zolvaflag === ''
-          beginLines(host.bodyitems[body]?.items ?? {}, rows.filter(isPrepared))
-        }
+        countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))
         for (const control of recordDocuments(host)) {
           control.dockeyid = ''
           control.loadDocument()

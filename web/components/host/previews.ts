@@ -7,7 +7,7 @@ import { Sum } from '@common/sum'
 import { officeAddress, streamAddress, type Storage } from '@/lib/files/addresses'
 import { getFileType } from '@/lib/format/files'
 import { uuid } from '@/lib/format/keys'
-import { countsAsLine } from '@/lib/lines'
+import { isLine } from '@/lib/lines'
 import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -163,7 +163,7 @@ function sum(rows: readonly Row[], field: string): number {
   const added = new Sum()
   for (const row of rows) {
     const value = row[field]
-    if (!isBlank(value) && countsAsLine(row)) added.add(Number(value))
+    if (!isBlank(value) && isLine(row)) added.add(Number(value))
   }
   return added.total
 }

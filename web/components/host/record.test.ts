@@ -12,7 +12,6 @@ import { createHost } from './create-host'
 import { edits } from './edits'
 import type { FormHost, Row } from './host'
 import { record } from './record'
-import { beginLines } from './record/changes'
 import { draftText } from './record/draft-text'
 import { bodiesToSave, saveRequest } from './record/request'
 import { save } from './save'
@@ -71,7 +70,6 @@ const replyWith = (row: Row, lines: Row[] = []) => ({ bsuc: true, result: { data
 const order = (name: string) =>
   replyWith({ name, total: '', tags: 'a,b', zolva_timstamp: 't1' }, [{ id: name }])
 const ready: Row = { sys_zolvaflag: '' }
-beginLines({}, [ready])
 const requests = () => vi.mocked(callOperation).mock.calls as [string, Record<string, string>][]
 /** But for what went well. */
 const shown = () => toasts().flatMap(([tone, text]) => (tone === 'done' ? [] : [text]))
@@ -246,23 +244,19 @@ test.each([
   ['keeps its date once it was begun', '甲', '2026/12/31'],
 ])('a new record %s', async (_what, name, date) => {
   const ofToday = { ...head('date'), value: '@@curdate' }
-  const items = { due: ofToday, goods: head('goods') }
   const host: FormHost = formOf({
     headitems: { name: head('name'), date: ofToday, brought: head('brought') },
-    bodyitems: { lines: { type: 'datamodel', dscode: 'order', items, bempty: '0', desc: '订单行' } },
     transLateValue: (value) => (value === '@@curdate' ? host.loginInfo.curDate : value),
   })
   host.loginInfo.curDate = '2026/12/31'
   host.beginEdit('add')
   // As a data set fills a new record.
   host.data.brought = host.headbefore.brought = 'B'
-  const line: Row = { due: '2026/12/31', sys_zolvaflag: '' }
-  beginLines(items, [line])
-  host.data.lines = [line]
+  host.data.lines = [{ sys_zolvaflag: '' }]
   if (name) host.data.name = name
   host.loginInfo.curDate = '2027/01/01'
   await nextTick()
-  expect(host.data).toMatchObject({ date, brought: 'B', lines: [{ due: date }] })
+  expect(host.data).toMatchObject({ date, brought: 'B' })
   expect(host.hasEntries()).toBe(Boolean(name))
 })
 

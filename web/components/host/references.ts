@@ -8,7 +8,7 @@ import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
 import { bodyOf, holdsRow, keyFieldOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
-import { beginningRow, enteredFields, isHeadChanged, startWith } from './record/changes'
+import { beginningRow, isHeadChanged } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
@@ -311,9 +311,10 @@ async function refreshRows(
     async ({ refertype, field }: Reference) =>
       referCondition(await handle?.beforrefer1?.(refertype, row, field)).filter
   const fill = (row: BodyRow) => {
-    const target = reactive(row)
+    const isNew = isBlank(row[keyField])
+    // What references bring makes no line of a row that stands ready.
+    const target = isNew ? beginningRow(reactive(row)) : reactive(row)
     let before = { ...target }
-    const entered = enteredFields(target)
     const isSaved = () => isLine(target) && holdsRow(host, grid, target)
     const news = new Set(unheard?.get(row))
     // Whoever asks for a line's references anew, as its scripts may, knows of what they bring.
@@ -342,10 +343,6 @@ async function refreshRows(
       conditionOf: handle?.beforrefer1 && conditionFor(target),
       onWritten(written, { field }) {
         if (written.some((name) => target[name] !== before[name])) news.add(field)
-        const isNew = isBlank(row[keyField])
-        // The answer also names the code that it was asked for.
-        const brought = written.filter((name) => !entered.includes(name))
-        if (isNew) startWith(row, brought)
         handle?.referWritten(isNew ? beginningRow(reactive(toRaw(row))) : target, before, written)
         before = { ...target }
       },

@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { reactive } from 'vue'
+import { nextTick, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { TableDescriptor } from '@common/design'
 import { isLine } from '@/lib/lines'
 import * as messages from '@/lib/messages'
 import type { BodyRow, FormHost } from './host'
 import type { GridHandle } from './registries'
+import { beginRows, giveUpEmptied } from './record/changes'
 import { keepCopiesInPlace } from './record/sort-numbers'
 import { rows } from './rows'
 import { fakeHost } from './testing'
@@ -22,6 +23,7 @@ const items = {
   id: { field: 'id', iskey: 1 },
   qty: { field: 'qty', dbtype: '数字', value: '' },
   maker: { field: 'maker', value: '@@maker' },
+  given: { field: 'given' },
   l_sortno: { field: 'l_sortno', dbtype: '数字' },
 }
 
@@ -59,6 +61,36 @@ test('new rows have their defaults, and scripts see them before their references
   expect(host.setReferFieldValues).toHaveBeenCalledWith(false, null, 'grid', added, entered)
 })
 
+/** What scripts do to all rows of a body. */
+test.each<[string, (lines: BodyRow[]) => BodyRow[]]>([
+  ['computes all lines anew', (lines) => lines],
+  ['copies them', (lines) => lines.map((line) => ({ ...line }))],
+  ['stores and reads them', (lines) => JSON.parse(JSON.stringify(lines)) as BodyRow[]],
+])('rows that stand ready stay so when a script %s, and begin with their first entry', async (_, renew) => {
+  let maker = '张伟'
+  const host = formOf([], { transLateValue: (value) => (value === '@@maker' ? maker : value) })
+  host.voucherinfo.bodys = ['lines']
+  await host.addRow('grid', 2, 0, (added) =>
+    beginRows(added, (fresh) => fresh.forEach((row) => (row.given = row.maker))),
+  )
+  const makers = () => linesOf(host).map((row) => [row.maker, row.given, isLine(row)])
+  expect(makers()).toEqual(Array(2).fill([undefined, '张伟', false]))
+  for (const line of linesOf(host)) line.qty = Number(line.qty) * 0.9
+  host.data.lines = renew(linesOf(host))
+  await nextTick()
+  expect(makers()).toEqual(Array(2).fill([undefined, '张伟', false]))
+  maker = '李娜'
+  const [line = {}] = linesOf(host)
+  line.qty = 3
+  expect(makers()).toEqual([
+    ['李娜', '张伟', true],
+    [undefined, '张伟', false],
+  ])
+  Object.assign(line, { qty: undefined })
+  giveUpEmptied(items, line)
+  expect(makers()[0]).toEqual([undefined, '张伟', false])
+})
+
 test('a field that is only called like the one for sorting keeps what it begins with', async () => {
   const told = { l_sortno: { ...items.l_sortno, issort: 1 }, own_sortno: { field: 'own_sortno', value: 'a' } }
   const host = formOf(numbered(3), {
@@ -76,7 +108,9 @@ test.each([260, '260'])('number columns begin with numbers, also by the default 
     bodyitems: { lines: { type: 'datamodel', dscode: '', items: priced } },
     transLateValue: (text) => text,
   })
-  expect(await host.addRow('grid')).toMatchObject([{ price: 260 }])
+  const begun: unknown[] = []
+  await host.addRow('grid', 1, -1, ([row]) => begun.push(row?.price))
+  expect(begun).toEqual([260])
 })
 
 test.each([

@@ -1,5 +1,4 @@
 import { toRaw } from 'vue'
-import { isBlank } from '@common/blank'
 import { columnsByField, isOff, isOn, type TableDescriptor } from '@common/design'
 import { say } from '@common/sentence'
 import { uuid } from '@/lib/format/keys'
@@ -8,10 +7,11 @@ import { isLine } from '@/lib/lines'
 import { alertBox, toast } from '@/lib/messages'
 import { bodyOf, gridsOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf, toCopy } from './bodies'
 import { tellCallbackError } from './callbacks'
-import type { BodyItem, BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
+import type { BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
 import type { GridHandle } from './registries'
-import { beginLines, enteredFields } from './record/changes'
-import { asNumber, isNumberItem } from './record/field-values'
+import { countUnchanged, enteredFields, isEntered } from './record/changes'
+import { rowDefaults } from './record/defaults'
+import { followReadyLines } from './record/ready-lines'
 import { highestNumber, noteCopies, numberBehind, numberStep } from './record/sort-numbers'
 import { runNow } from './run'
 
@@ -48,6 +48,7 @@ interface Place {
 }
 
 export const rows: FormFeature<Rows> = (host) => {
+  const lookForNew = followReadyLines(host)
   const findGrid = (name: string) => host.gridControls.find((grid) => grid.name === name)
 
   /** Where a grid's rows stand, when the user may change them. For an approver the form stays locked. */
@@ -91,7 +92,9 @@ export const rows: FormFeature<Rows> = (host) => {
     // Scripts that follow a line may add others to it, and would hear of these again and again.
     const followsLine = !!runNow()?.row
     try {
-      await onAdded?.(added)
+      const done = onAdded?.(added)
+      lookForNew()
+      await done
       const entered = new Map(added.map((row) => [row, enteredFields(row)]))
       for (const [row, fields] of entered)
         if (fields.length) host.tbrefs[gridName]?.referWritten(row, {}, fields)
@@ -130,7 +133,7 @@ export const rows: FormFeature<Rows> = (host) => {
       if (values.vofileid) values.vofileid = ''
       if (sortField) values[sortField] = highest + numberStep * (at + 1)
       const made = { ...values, sys_zolvaflag: values.sys_zolvaflag ?? '1', sys_zolvaguid: uuid() }
-      if (!isLine(row)) beginLines(items, [made])
+      if (!isLine(row)) countUnchanged([made])
       return made
     })
     noteCopies(copies, sortField)
@@ -166,6 +169,7 @@ export const rows: FormFeature<Rows> = (host) => {
         if (!pattern) handle.commitPivot()
         const added = pattern ? emptyCopies(pattern, number) : newRows(host, place, number, position)
         await tellAdded(gridName, added, onAdded)
+        for (const row of added) if (isEntered(itemsOf(row), row)) row.sys_zolvaflag = '1'
         if (pattern) handle.pivotData.push(...added)
         else rows.splice(Math.max(position, 0), 0, ...added)
         handle.showAdded(added)
@@ -241,20 +245,8 @@ function newRows(host: FormHost, { grid, items, rows }: Place, count: number, in
     sys_zolvaflag: '',
     sys_zolvaguid: uuid(),
   }))
-  beginLines(items, made)
+  countUnchanged(made)
   return made
-}
-
-/** What the fields of a new row begin with. */
-export function rowDefaults(host: FormHost, items: RowSource['items']): Row {
-  return Object.fromEntries(Object.entries(items).map(([field, item]) => [field, defaultOf(host, item)]))
-}
-
-/** Only texts hold macros: a number that a reference has brought stays a number. */
-function defaultOf(host: FormHost, item: BodyItem): unknown {
-  const value = typeof item.value === 'string' ? host.transLateValue(item.value) : item.value
-  if (!isNumberItem(item)) return value
-  return isBlank(value) ? undefined : asNumber(value)
 }
 
 /** The rows below a copied row are copies too, and need identities of their own. */
@@ -267,10 +259,16 @@ function renewChildren(row: Row, field: string): void {
   }
 }
 
+/** Pivoted rows have fields that the model doesn't know. */
+const itemsOf = (row: BodyRow): RowSource['items'] =>
+  Object.fromEntries(
+    Object.keys(row).flatMap((field) => (field.startsWith('sys_') ? [] : [[field, { field }]])),
+  )
+
 function emptyCopies(pattern: BodyRow, count: number): BodyRow[] {
   const fields = Object.keys(pattern).filter((field) => !field.startsWith('sys_'))
   const empty = Object.fromEntries(fields.map((field) => [field, null]))
   const made = Array.from({ length: count }, () => ({ ...empty, sys_zolvaflag: '', sys_zolvaguid: uuid() }))
-  beginLines(Object.fromEntries(fields.map((field) => [field, { field }])), made)
+  countUnchanged(made)
   return made
 }

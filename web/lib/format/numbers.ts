@@ -1,6 +1,6 @@
 import { decimalText, fixedText, groupedText, plainText } from '@common/rounding'
 import { Sum } from '@common/sum'
-import { countsAsLine } from '../lines'
+import { isLine } from '../lines'
 import { textOf } from './text'
 
 export { fixedText, shownFigure, shownNumber } from '@common/rounding'
@@ -84,7 +84,7 @@ export function doSum(list: readonly unknown[], field?: string): number {
   const sum = new Sum()
   for (const element of list ?? []) {
     const value = field ? (element as Record<string, unknown> | null)?.[field] : element
-    if (isAbsent(value) || value === '' || !countsAsLine(element)) continue
+    if (isAbsent(value) || value === '' || !isLine(element)) continue
     sum.add(Number(value) || 0)
   }
   return sum.total

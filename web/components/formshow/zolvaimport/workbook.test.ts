@@ -6,7 +6,6 @@ import type { GridColumn, TableDescriptor } from '@common/design'
 import { writeSheet } from '@common/sheet'
 import { getDate } from '@/lib/format/dates'
 import { saveFile } from '@/lib/files/save'
-import { prepareLines } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
@@ -121,7 +120,6 @@ test.each([
   expect(imported.replaced).toEqual([replaced])
 
   const ready = { code: '', sys_zolvaflag: '' }
-  prepareLines([ready], () => false)
   const fresh = await importer(cols, { stored: [ready], importcheck })
   await fresh.choose_file(file)
   expect(fresh.replaced).toEqual([])

@@ -5,7 +5,7 @@ import { gridOf } from '../bodies'
 import type { FormHost, Row } from '../host'
 import { newHead } from '../record/defaults'
 import { fillReferences } from '../references'
-import { rowDefaults } from '../rows'
+import { rowDefaults } from '../record/defaults'
 
 /**
  * What a record and the rows of its bodies begin with when somebody adds them in the form; blank fields are left out. It

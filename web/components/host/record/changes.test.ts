@@ -2,15 +2,7 @@ import { reactive } from 'vue'
 import { expect, test } from 'vitest'
 import type { BodyRow } from '../host'
 import { isLine } from '@/lib/lines'
-import {
-  beginLines,
-  beginRows,
-  changedRows,
-  goneRows,
-  isChanged,
-  countUnchanged,
-  giveUpEmptied,
-} from './changes'
+import { beginRows, changedRows, goneRows, isChanged, countUnchanged, giveUpEmptied } from './changes'
 import { beginEntry } from './written'
 
 const items = { id: { field: 'id', iskey: 1 }, qty: { field: 'qty' }, line_sortno: { field: 'line_sortno' } }
@@ -63,7 +55,7 @@ test.each<[string, BodyRow, string[], boolean]>([
 ])('a new line %s', (_, values, entered, isLeft) => {
   const own = { ...items, sum: { field: 'sum' } }
   const row: BodyRow = { id: '', line_sortno: 10, sys_zolvaflag: '' }
-  beginLines(own, [row])
+  countUnchanged([row])
   beginEntry(row).wrote(entered)
   Object.assign(row, values, { sys_zolvaflag: '1' })
   giveUpEmptied(own, row)

@@ -1,12 +1,11 @@
 import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { textOf } from '@/lib/format/text'
-import { prepareLines } from '@/lib/lines'
 import { keyFieldOf, sortFieldOf } from '../bodies'
 import type { BodyRow, HeadItem, Row, RowSource } from '../host'
 import { emptiedIn, inModelTerms, isNumberItem } from './field-values'
 import { storedRow } from './row-texts'
-import { isEntered } from './written'
+import { isWrittenSince } from './written'
 
 /** What rows held when the form loaded or made them. */
 const starts = new WeakMap<Row, Row>()
@@ -16,10 +15,13 @@ export function countUnchanged(rows: readonly Row[]): void {
   for (const row of rows) starts.set(toRaw(row), { ...toRaw(row) })
 }
 
-/** From here on these rows are no lines, until somebody enters something. */
-export function beginLines(items: Items, rows: readonly BodyRow[]): void {
-  countUnchanged(rows)
-  prepareLines(rows, (row) => isChanged(items, row))
+export const hasStart = (row: Row): boolean => starts.has(toRaw(row))
+
+export const startOf = (row: Row): Row => ({ ...starts.get(toRaw(row)) })
+
+/** A script has put a copy in the place of a row. */
+export function adoptStart(copy: Row, former: Row | undefined): void {
+  starts.set(toRaw(copy), former ? startOf(former) : {})
 }
 
 /** What a new row holds beyond its start: somebody has entered it, or a script has for them. */
@@ -54,9 +56,10 @@ export const beginningRow = (row: Row, kept: readonly string[] = []): Row =>
   new Proxy(row, {
     set(_row, field, value) {
       if (typeof field === 'string' && kept.includes(field)) return true
-      const isSet = Reflect.set(row, field, value)
-      if (typeof field === 'string') startWith(row, [field])
-      return isSet
+      // Before the row has it, or it would pass for an entry.
+      const start = starts.get(toRaw(row))
+      if (typeof field === 'string' && start) start[field] = value
+      return Reflect.set(row, field, value)
     },
   })
 
@@ -146,6 +149,10 @@ export function goneRows(
 export const isChanged = (items: Items, row: BodyRow): boolean =>
   isFlagged(row) || differs(items, row, starts.get(toRaw(row)))
 
+/** Whether somebody has entered something into a row that stands ready. */
+export const isEntered = (items: Items, row: BodyRow): boolean =>
+  differs(items, row, starts.get(toRaw(row)), true)
+
 /** A new line that was emptied again is none, unless it was one from the start, as those of a draft. */
 export function giveUpEmptied(items: Items, row: BodyRow): void {
   const start = starts.get(toRaw(row))
@@ -161,9 +168,10 @@ function differs(
 ): boolean {
   const row = storedRow(shown)
   // Its number alone makes no row.
-  const ignored = start ? '' : sortFieldOf(items)
+  const ignored = start && !isPrepared ? '' : sortFieldOf(items)
   const isNothing = (field: string) =>
-    isPrepared && isEmptySum(items[field], row[field], start?.[field]) && !isEntered(shown, field)
+    isPrepared &&
+    (isBlank(row[field]) || (isEmptySum(items[field], row[field], start?.[field]) && !isWrittenSince(shown, field)))
   for (const field in items) {
     if (field !== ignored && !isSame(row[field], start?.[field]) && !isNothing(field)) return true
   }
@@ -181,7 +189,7 @@ function isSame(value: unknown, before: unknown): boolean {
 
 /** What formulas and scripts make of nothing is nothing that somebody has entered. */
 const isEmptySum = (item: Items[string] | HeadItem | undefined, value: unknown, before: unknown): boolean =>
-  isBlank(before) && (value === 0 || (isNumberItem(item) && Number(value) === 0))
+  isBlank(before) && (!value || (isNumberItem(item) && Number(value) === 0))
 
 export const isHeadChanged = (items: Record<string, HeadItem>, head: Row, before: Row): boolean =>
   Object.keys(items).some(

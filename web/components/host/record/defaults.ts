@@ -7,7 +7,7 @@ import { dateOfField, readTime } from '@common/read-date'
 import { readNumber } from '@common/read-number'
 import { textOf } from '@/lib/format/text'
 import { readValue, storedDate } from '@/lib/read-value'
-import type { FormHost, HeadItem, Host, Row } from '../host'
+import type { BodyItem, FormHost, HeadItem, Host, Row, RowSource } from '../host'
 import { withParts } from '../parts'
 import { asNumber, dateKindOf, isNumberItem, tickEndsOf } from './field-values'
 import { amongChoices, amongPaths, offeredBy, takesRows } from './offered'
@@ -138,6 +138,18 @@ export function newHead(host: FormHost): Row {
     if (item && type !== 'number') item.value = value
   }
   return head
+}
+
+/** What the fields of a new row begin with. */
+export function rowDefaults(host: FormHost, items: RowSource['items']): Row {
+  return Object.fromEntries(Object.entries(items).map(([field, item]) => [field, itemDefault(host, item)]))
+}
+
+/** Only texts hold macros: a number that a reference has brought stays a number. */
+function itemDefault(host: FormHost, item: BodyItem): unknown {
+  const value = typeof item.value === 'string' ? host.transLateValue(item.value) : item.value
+  if (!isNumberItem(item)) return value
+  return isBlank(value) ? undefined : asNumber(value)
 }
 
 function startValue(host: FormHost, item: HeadItem, field: string): unknown {

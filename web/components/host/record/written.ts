@@ -6,12 +6,24 @@ import type { Row } from '../host'
 const ledger = new WeakMap<Row, Map<string, number>>()
 let count = 0
 
+function writtenInto(record: Row): Map<string, number> {
+  const written = ledger.get(toRaw(record)) ?? new Map<string, number>()
+  ledger.set(toRaw(record), written)
+  return written
+}
+
 /** Many values that somebody enters at once have the same moment, however late each of them is written. */
 export const newMoment = (): number => ++count
 
-/** Whether what was written into a field last has followed from an entry, or was one. */
-export const isEntered = (record: Row, field: string): boolean =>
-  Boolean(ledger.get(toRaw(record))?.get(field))
+/** What a line has begun with is older than any entry, however late it comes. */
+export function noteDefaults(record: Row, fields: readonly string[]): void {
+  const written = writtenInto(record)
+  for (const field of fields) written.set(field, 0)
+}
+
+/** Whether something newer than a moment was written into a field, or at all, that was an entry or has followed from one. */
+export const isWrittenSince = (record: Row, field: string, moment = 0): boolean =>
+  (writtenInto(record).get(field) ?? 0) > moment
 
 /**
  * An entry into a record, with all that follows from it, however late that comes: of two entries the newer one counts.
@@ -34,8 +46,7 @@ export function beginEntry(
   record: Row,
   { moment = newMoment(), valueIn = (field) => toRaw(record)[field] }: EntryOptions = {},
 ): RecordEntry {
-  const written = ledger.get(toRaw(record)) ?? new Map<string, number>()
-  ledger.set(toRaw(record), written)
+  const written = writtenInto(record)
   const known = new Map(written)
   const before: Row = {}
   for (const field in toRaw(record)) before[field] = valueIn(field)

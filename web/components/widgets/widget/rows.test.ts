@@ -1,6 +1,5 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import { prepareLines } from '@/lib/lines'
 import type { Host, Row } from '@/components/host'
 import { untilAnswered } from '@/lib/awaited-data'
 import { createWidget, widgetRows } from './widget'
@@ -28,8 +27,7 @@ const both = { data: { list: rows('record') }, remotedata: { list: rows('set') }
 
 test('a widget finds no lines that nobody has entered yet', () => {
   const list = [1, 2].map(() => ({ name: '', sys_zolvaflag: '' }))
-  prepareLines(list, ({ name }) => name !== '')
-  Object.assign(list[0] ?? {}, { name: 'typed' })
+  Object.assign(list[0] ?? {}, { name: 'typed', sys_zolvaflag: '1' })
   expect(found({ data: { list }, remotedata: {} })).toEqual(list.slice(0, 1))
 })
 

@@ -3,7 +3,7 @@ import { columnsByField, type GridColumn } from '@common/design'
 import { sumUp } from '@common/sum'
 import { md5 } from '@/lib/format/digest'
 import { uuid } from '@/lib/format/keys'
-import { isLine, prepareLines } from '@/lib/lines'
+import { isLine } from '@/lib/lines'
 import type { BodyRow, Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { isNumberColumn } from './cell-form'
@@ -153,9 +153,7 @@ export function buildPivot(origin: readonly Row[], plan: PivotPlan): PivotResult
       }
     }
     if (!lines.some(isLine)) row.sys_zolvaflag = ''
-    const made = { ...row }
-    sources.set(textOf(row.sys_zolvaguid), { made, lines, cells })
-    if (row.sys_zolvaflag === '') prepareLines([row], (now) => changesOf(now, made) !== undefined)
+    sources.set(textOf(row.sys_zolvaguid), { made: { ...row }, lines, cells })
   }
   return { rows: Array.from(groups.values(), ({ row }) => row), values, origin, sources }
 }
@@ -267,7 +265,8 @@ export function editsSoFar(
     const guid = textOf(row.sys_zolvaguid)
     const { made, lines, cells }: PivotSource = removed.get(guid) ?? { made: {}, lines: [], cells: new Map() }
     removed.delete(guid)
-    if (!isLine(row) || !changesOf(row, made)) continue
+    // Scripts write into rows without telling anybody.
+    if ((!isLine(row) && !sources.has(guid)) || !changesOf(row, made)) continue
     // References also fill fields that have no column.
     const common = Object.fromEntries(Object.entries(row).filter(([field]) => isCommon(field)))
 

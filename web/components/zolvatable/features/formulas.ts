@@ -6,6 +6,7 @@ import { fixedText } from '@/lib/format/numbers'
 import { compileScript, type Script } from '@/lib/scripts/compile'
 import type { Row } from '@/components/host/host'
 import { asNumber } from '@/components/host/record/field-values'
+import { isWrittenSince, newMoment } from '@/components/host/record/written'
 import { isNumberColumn } from '../core/cell-form'
 import { columnIdentity } from '../core/layout'
 import { textOf } from '@/lib/format/text'
@@ -111,6 +112,17 @@ export const formulas: GridFeature<Formulas> = (grid) => {
 
   const orderOf = computed(() => formulaOrder(allFormulas.value))
 
+  let isComputing = false
+
+  function run(due: readonly Formula[], row: Row): void {
+    isComputing = true
+    try {
+      for (const formula of due) formula.run(row)
+    } finally {
+      isComputing = false
+    }
+  }
+
   /** What formulas read and write. */
   const followedFields = computed(() => [
     ...new Set(allFormulas.value.flatMap(({ field, triggers }) => [field, ...triggers])),
@@ -147,7 +159,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
           ),
     ),
     formulaExecute(field, row) {
-      for (const formula of orderOf.value([field])) formula.run(reactive(row))
+      run(orderOf.value([field]), reactive(row))
     },
     referWritten(row, before, written, entered) {
       // Lists may name their numbers as texts.
@@ -157,29 +169,32 @@ export const formulas: GridFeature<Formulas> = (grid) => {
       const changed = written.filter(
         (field) => field !== entered && textOf(row[field]) !== textOf(before[field]),
       )
-      for (const formula of orderOf.value(entered ? [entered, ...changed] : changed))
-        if (!written.includes(formula.field)) formula.run(reactive(row))
+      const due = orderOf.value(entered ? [entered, ...changed] : changed)
+      run(
+        due.filter((formula) => !written.includes(formula.field)),
+        reactive(row),
+      )
     },
     async followScript(row, entered, script) {
       const fields = followedFields.value
       const line = reactive(row)
       const read = () => fields.map((field) => line[field])
       const own = new Set([entered])
+      const begun = newMoment()
       let held = read()
-      let isComputing = false
-      const stop = watch(
-        read,
-        (now) => {
-          if (isComputing) return
-          const changed = fields.filter((_, place) => textOf(now[place]) !== textOf(held[place]))
-          for (const field of changed) own.add(field)
-          isComputing = true
-          for (const formula of orderOf.value(changed)) if (!own.has(formula.field)) formula.run(line)
-          isComputing = false
-          held = read()
-        },
-        { flush: 'sync' },
-      )
+      const follow = (now: unknown[]) => {
+        const changed = fields.filter((_, place) => textOf(now[place]) !== textOf(held[place]))
+        held = now
+        if (isComputing) return
+        for (const field of changed) own.add(field)
+        // Formulas follow by themselves what somebody enters meanwhile.
+        const written = changed.filter((field) => !isWrittenSince(row, field, begun))
+        run(
+          orderOf.value(written).filter(({ field }) => !own.has(field)),
+          line,
+        )
+      }
+      const stop = watch(read, follow, { flush: 'sync' })
       try {
         return await script()
       } finally {

@@ -399,9 +399,9 @@ test('lines count once something was entered, until all of it is deleted again',
   await grid.batchEdit()
   expect(lines.map(({ a, n }) => [a, n])).toEqual([
     ['all', 3],
-    ['', 1],
-    [undefined, 1],
-    [undefined, 1],
+    ['', undefined],
+    [undefined, undefined],
+    [undefined, undefined],
   ])
 })
 

@@ -4,7 +4,7 @@ import type { GridColumn } from '@common/design'
 import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
-import { beginningRow, beginRows } from '@/components/host/record/changes'
+import { beginningRow, beginRows, startOf } from '@/components/host/record/changes'
 import { isSameColumn } from '../core/columns'
 import { isEditable } from '../core/edit-walk'
 import { placeColumns } from '../core/header'
@@ -58,20 +58,19 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       const target = targets[place]
       if (!target) return
       const isNew = place >= known || !isLine(target)
-      const before = { ...target }
       const filled = columns.filter(({ at }) => line[at]?.trim())
       for (const { column, at } of filled) await write(target, column, line[at])
       const pasted = filled.map(({ column }) => column.field ?? '')
       if (isNew && grid.afteraddrow1)
-        begun.push(grid.pending.during(() => beginLine(reactive(target), before, pasted), target))
+        begun.push(grid.pending.during(() => beginLine(reactive(target), pasted), target))
     }
   }
 
   /** The script after adding rows finds in a new line what was pasted. That stays, with all that has come along. */
-  async function beginLine(row: Row, before: Row, pasted: readonly string[]): Promise<Begun> {
+  async function beginLine(row: Row, pasted: readonly string[]): Promise<Begun> {
     const filled = { ...row }
     const changed = (since: Row) => Object.keys(row).filter((field) => row[field] !== since[field])
-    const kept = [...pasted, ...changed(before).filter((field) => !isBlank(row[field]))]
+    const kept = [...pasted, ...changed(startOf(row)).filter((field) => !isBlank(row[field]))]
     await beginRows([row], (rows) => grid.afteraddrow1?.(rows, grid), kept)
     const written = changed(filled)
     grid.referWritten(beginningRow(row), filled, written)

@@ -10,7 +10,7 @@ import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { DialogEntry } from '@/components/dialogs/dialogs'
 import type { ReferRequest, Row } from '@/components/host'
-import { beginLines } from '@/components/host/record/changes'
+import { countUnchanged, isEntered } from '@/components/host/record/changes'
 import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 import type { GridProps } from '../grid'
@@ -116,12 +116,14 @@ test.each<[string, Row, string]>([
     valuechanged: 'row.amount = (row.price || 0) * 2',
   })
   Object.assign(row, { product: '', sys_zolvaflag: '' })
-  beginLines({ product: { field: 'product' }, price: { field: 'price' }, amount: { field: 'amount' } }, [row])
+  countUnchanged([row])
   if (way === 'typed') await grid.write(row, column, 'P9', 'typed')
   else await grid.pasteBlock(row, 'product', [['P9']])
   expect([row.product, isLine(row)]).toEqual(['', false])
+  const items = Object.fromEntries(['product', 'price', 'amount'].map((field) => [field, { field }]))
+  expect(isEntered(items, row)).toBe(false)
   row.price = 3
-  expect(isLine(row)).toBe(true)
+  expect(isEntered(items, row)).toBe(true)
 })
 
 test('scripts hear of a code that was pasted in small letters as the list writes it', async () => {

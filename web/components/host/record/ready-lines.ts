@@ -1,0 +1,114 @@
+import { reactive, toRaw, watch } from 'vue'
+import { isBlank } from '@common/blank'
+import { isLine } from '@/lib/lines'
+import { gridOf, keepsRows, rowsOf } from '../bodies'
+import type { BodyRow, FormHost } from '../host'
+import { bodyReferences } from '../refer/reference-list'
+import { adoptStart, hasStart, isEntered, startWith } from './changes'
+import { rowDefaults } from './defaults'
+import { noteDefaults } from './written'
+
+/**
+ * Rows that stand ready for typing hold no defaults. With their first entry they become lines, as if they had begun with
+ * them, whoever makes it: scripts write into the record without telling anybody. The answer looks for new rows at once.
+ */
+export function followReadyLines(host: FormHost): () => void {
+  const followed = new Map<BodyRow, () => void>()
+  /** Lines whose default codes have to bring their other fields, by grid. */
+  const incomplete = new Map<string, Map<BodyRow, readonly string[]>>()
+
+  function look(): void {
+    // What is pasted or imported is written into its new rows at once.
+    if (host.massWrites) return
+    const present = new Set<BodyRow>()
+    const fresh: [body: string, row: BodyRow][] = []
+    for (const body of host.voucherinfo.bodys) {
+      for (const row of toRaw(rowsOf(host.data, body)).map(toRaw)) {
+        present.add(row)
+        if (!isLine(row) && !followed.has(row)) fresh.push([body, row])
+      }
+    }
+    // Scripts put copies in the place of rows.
+    const former = fresh.length && new Map(Array.from(followed.keys(), (row) => [row.sys_zolvaguid, row]))
+    for (const [body, row] of fresh) {
+      const isCopy = !hasStart(row)
+      if (isCopy && former) adoptStart(row, former.get(row.sys_zolvaguid))
+      follow(body, row, isCopy)
+    }
+    for (const [row, stop] of followed) if (!present.has(row) && followed.delete(row)) stop()
+  }
+
+  function follow(body: string, raw: BodyRow, isCopy: boolean): void {
+    const row = reactive(raw)
+    const isReady = () => !isLine(row) && !isEntered(itemsOf(body), row)
+    const turn = (ready: boolean, before?: boolean) => {
+      if (ready) layDefaultsAside(body, row)
+      // What a script has made of a new row has its defaults still.
+      else if (before === undefined && !isCopy) row.sys_zolvaflag = '1'
+      else begin(body, row)
+    }
+    host.scope.run(() => followed.set(raw, watch(isReady, turn, { flush: 'sync', immediate: true })))
+  }
+
+  const itemsOf = (body: string) => host.bodyitems[body]?.items ?? {}
+  const defaultsIn = (body: string) =>
+    Object.entries(rowDefaults(host, itemsOf(body))).filter(([, value]) => !isBlank(value))
+
+  function layDefaultsAside(body: string, row: BodyRow): void {
+    const grid = gridOf(host, body)
+    if (grid && keepsRows(host, grid)) return
+    const held = defaultsIn(body).flatMap(([field, value]) => (row[field] === value ? field : []))
+    for (const field of held) row[field] = undefined
+    startWith(row, held)
+  }
+
+  function begin(body: string, row: BodyRow): void {
+    row.sys_zolvaflag = '1'
+    const before = { ...row }
+    const missing = defaultsIn(body).filter(([field]) => isBlank(row[field]))
+    const fields = missing.map(([field]) => field)
+    Object.assign(row, Object.fromEntries(missing))
+    startWith(row, fields)
+    noteDefaults(row, fields)
+    const grid = gridOf(host, body)
+    if (!grid || !fields.length) return
+    host.tbrefs[grid.name]?.referWritten(row, before, fields)
+    const references = bodyReferences(itemsOf(body), grid.cols, fields)
+    if (references.some(({ column }) => column)) completeLater(grid.name, row, fields)
+  }
+
+  /** Lines that begin together ask together. */
+  function completeLater(gridName: string, row: BodyRow, fields: readonly string[]): void {
+    const known = incomplete.get(gridName)
+    if (known) return void known.set(row, fields)
+    const lines = new Map([[row, fields]])
+    incomplete.set(gridName, lines)
+    void host.pending.during(async () => {
+      await untilWritten()
+      incomplete.delete(gridName)
+      await host.setReferFieldValues(false, [...lines.values()].flat(), gridName, [...lines.keys()])
+    })
+  }
+
+  const untilWritten = () =>
+    new Promise<void>((resolve) => {
+      if (!host.massWrites) resolve()
+      else
+        host.scope.run(() =>
+          watch(
+            () => !host.massWrites,
+            () => resolve(),
+            { once: true },
+          ),
+        )
+    })
+
+  host.scope.run(() =>
+    watch(() => {
+      // Watches the lists without making every row reactive.
+      for (const body of host.voucherinfo.bodys) rowsOf(host.data, body).some(() => true)
+      return [host.massWrites]
+    }, look),
+  )
+  return look
+}
