@@ -1,6 +1,7 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { isWriting } from '@/kit/fields/hands'
+import { isLine } from '@/lib/lines'
 import { TransportError } from '@/lib/request/failure'
 import { Refusal } from '@/lib/request/operation'
 import { hasNotes } from '@/lib/unsaved'
@@ -203,7 +204,10 @@ export const edits: FormFeature<Edits> = (host) => {
       const stamp = host.outdated ? undefined : host.data.zolva_timstamp
       if (loaded) {
         show({ ...loaded.values, keyid: key, vofileid: key }, { storedhead: loaded.values })
-        countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))
+        const lines = host.voucherinfo.bodys.flatMap(linesOf)
+        // By an empty flag, which servers may have kept, they would pass for rows that stand ready.
+        for (const line of lines) if (!isLine(line)) delete line.sys_zolvaflag
+        countUnchanged(lines)
         host.setApproveInfo(loaded.task)
         // What was typed into documents goes with the rest, and others may have saved theirs: they are read again, even for the
         // same record.

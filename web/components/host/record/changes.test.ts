@@ -2,10 +2,11 @@ import { reactive } from 'vue'
 import { expect, test } from 'vitest'
 import type { BodyRow } from '../host'
 import { isLine } from '@/lib/lines'
-import { beginRows, changedRows, goneRows, isChanged, countUnchanged, giveUpEmptied } from './changes'
+import { beginRows, changedRows, goneRows, countUnchanged, giveUpEmptied } from './changes'
 import { beginEntry } from './written'
 
 const items = { id: { field: 'id', iskey: 1 }, qty: { field: 'qty' }, line_sortno: { field: 'line_sortno' } }
+const isChanged = (row: BodyRow) => changedRows(items, [row], []).length > 0
 const ids = (rows: BodyRow[]) => rows.map(({ id }) => id)
 
 test('a cell that a script has taken out of its row is sent as an emptied one', () => {
@@ -45,7 +46,7 @@ test('rows count as changed when they differ from their start, whoever has writt
     expect(ids(goneRows(items, rows.slice(0, 3), before))).toEqual(['4'])
   }
   expect(ids(goneRows(items, [{ id: '1', below: [{ id: '2' }] }], before, 'below'))).toEqual(['3', '4'])
-  expect([first, second, blank].map((row) => isChanged(items, row))).toEqual([false, true, false])
+  expect([first, second, blank].map(isChanged)).toEqual([false, true, false])
 })
 
 test.each<[string, BodyRow, string[], boolean]>([
@@ -80,5 +81,5 @@ test('a new row starts with what its own script puts there, and not with what th
   const done = beginRows([first, second], script)
   second.qty = 3
   await done
-  expect([first, second].map((row) => isChanged(items, row))).toEqual([false, true])
+  expect([first, second].map(isChanged)).toEqual([false, true])
 })

@@ -145,10 +145,6 @@ export function goneRows(
   return before.filter((row) => !present.has(identityOf(row)))
 }
 
-/** Whether the next save would send the row. */
-export const isChanged = (items: Items, row: BodyRow): boolean =>
-  isFlagged(row) || differs(items, row, starts.get(toRaw(row)))
-
 /** Whether somebody has entered something into a row that stands ready. */
 export const isEntered = (items: Items, row: BodyRow): boolean =>
   differs(items, row, starts.get(toRaw(row)), true)

@@ -251,9 +251,7 @@ export function editsSoFar(
     written.set(line, { ...written.get(line), ...changes, sys_zolvaflag: '1' })
 
   const isFilled = (line: Row) => hasValue(measuresOf(line, plan))
-  /** Lines that were added for typing count once they have a cell. */
-  const counts = (line: Row) =>
-    written.has(line) || (isLine(line) && (line.sys_zolvaflag !== '' || isFilled(line)))
+  const counts = (line: Row) => written.has(line) || isLine(line)
 
   const cellFields = new Set(measures.map(({ field }) => field))
   if (hasPivotColumns(values)) cellFields.add(pivot.field)

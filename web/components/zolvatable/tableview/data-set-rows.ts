@@ -17,7 +17,7 @@ export function dataSetRows(widget: Widget): Required<RowKeeper> {
       if (!rows) return undefined
       const { cols = [] } = widget.config as TableDescriptor
       const empty = Object.fromEntries(cols.flatMap(({ field }) => (field ? [[field, null]] : [])))
-      const newRow = () => ({ ...empty, sys_zolvaflag: '', sys_zolvaguid: uuid() })
+      const newRow = () => ({ ...empty, sys_zolvaguid: uuid() })
       const place = index < 0 ? rows.length : index
       rows.splice(place, 0, ...Array.from({ length: count }, newRow))
       // Read back, so that what a script writes into them is seen.
