@@ -74,7 +74,9 @@ test('filters of the sales board drive its charts, and a bar leads to the orders
   expect(await orders.filter({ hasNotText: '何俊' }).count()).toBe(0)
 
   // As scripts do by `pop`.
-  await page.evaluate(`Object.assign(activehost.parent.pop, { title: '说明', html: '按下单日期', Visible: true })`)
+  await page.evaluate(
+    `Object.assign(activehost.parent.pop, { title: '说明', html: '按下单日期', Visible: true })`,
+  )
   await page.getByRole('dialog', { name: '说明' }).getByText('按下单日期').waitFor()
 })
 

@@ -277,7 +277,7 @@ async function openBeside(...tables: object[]): Promise<FormHost> {
   )
   const { form } = await open()
   await form.loadVoucherData('first')
-  form.editVoucher()
+  void form.editVoucher()
   return form
 }
 const costFields = ['what', 'size', 'price']
@@ -335,7 +335,7 @@ test('what is entered into several crossed tables of the same lines is stored, a
   await form.saveVoucher()
   expect(prices()).toEqual([7, 8, 10, 9])
 
-  form.editVoucher()
+  void form.editVoucher()
   expect(form.hasEntries()).toBe(false)
   // Nobody could save two rows that are alike.
   enter('crossed', { what: 'iron' }, 'what', 'wood')

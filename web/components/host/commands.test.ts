@@ -131,7 +131,7 @@ test('giving up shows the old record; when it cannot be loaded, editing goes on'
 
 test('a record is open for late answers until another one has come, and so is one that begins after a deletion', async () => {
   const host = formOf()
-  host.editVoucher()
+  void host.editVoucher()
   const locks: boolean[] = []
   vi.mocked(callOperation).mockImplementationOnce(async () => {
     locks.push(host.formlock)
@@ -191,13 +191,13 @@ test('the first rows wait for the reference defaults of their body', async () =>
 test('editing begins with the record as it is stored', async () => {
   const host = formOf({ outdated: true })
   answer(stored('乙'))
-  host.editVoucher('button_edit')
+  void host.editVoucher('button_edit')
   await vi.waitFor(() => expect(host.vostate).toBe('edit'))
   expect([host.data.name, host.oldkeyid, host.formlock]).toEqual(['乙', '7', false])
 
   const open = vi.fn()
   const approving = formOf({ isapproving: true, setapproveHeadEditable: open })
-  approving.editVoucher()
+  void approving.editVoucher()
   expect([approving.formlock, approving.vostate, open.mock.calls]).toEqual([true, 'edit', [[true]]])
 })
 
@@ -229,7 +229,7 @@ test.each([
     if (state) host.data.cvery = state
     const result = { data: { head: [{ name: '乙', zolva_timstamp: stamp, cstate }], lines: [] } }
     vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result })
-    host.editVoucher()
+    void host.editVoucher()
     if (typed) host.data.name = typed
     if (state) host.data.cstate = state
     await new Promise((later) => setTimeout(later, 20))
@@ -286,7 +286,7 @@ test('paging asks before it leaves unsaved data, and keeps it when there is no n
   answer(stored('丙'))
   await host.toVoucher('next')
   expect([host.data.keyid, vi.mocked(messages.confirm).mock.calls]).toEqual(['8', []])
-  host.editVoucher()
+  void host.editVoucher()
   host.data.name = '输入'
   refuse('已经是最后一条')
   await host.toVoucher('next')
@@ -327,7 +327,7 @@ test.each<[command: string, run: (host: FormHost) => unknown]>([
   await host.addVoucher()
   host.data.name = '0'
   // It begins nothing anew for somebody who is entering already.
-  host.editVoucher()
+  void host.editVoucher()
   vi.mocked(messages.confirm).mockResolvedValueOnce(false)
   await run(host)
   expect(vi.mocked(messages.confirm).mock.calls).toEqual([['当前数据未保存,确认要离开吗', '离开']])

@@ -41,7 +41,7 @@ export function leadToGap(host: Host): boolean {
   const name = body ? say`第${place + 1}行${String(title)}` : String(title)
   toast.warning(asMarkup(getLang(adviceOn(name, Boolean(control), isOpen))))
   if (!isOpen || !control) return true
-  host.editVoucher?.('button_edit')
+  void host.editVoucher?.('button_edit')
   const grid = body && editingGrids(host, body)[0]
   if (grid) shownGrid(host, grid)?.leadTo(row, field)
   else if (body) moveToLine(host, row, field)

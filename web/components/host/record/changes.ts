@@ -167,7 +167,8 @@ function differs(
   const ignored = start && !isPrepared ? '' : sortFieldOf(items)
   const isNothing = (field: string) =>
     isPrepared &&
-    (isBlank(row[field]) || (isEmptySum(items[field], row[field], start?.[field]) && !isWrittenSince(shown, field)))
+    (isBlank(row[field]) ||
+      (isEmptySum(items[field], row[field], start?.[field]) && !isWrittenSince(shown, field)))
   for (const field in items) {
     if (field !== ignored && !isSame(row[field], start?.[field]) && !isNothing(field)) return true
   }

@@ -35,7 +35,7 @@ export async function signRecord(host: Host | null, script: () => unknown): Prom
   if (fields.every((field) => toRaw(host.data)[field] === written[field])) return
   if (areClosed(host, fields)) return toast.warning(closed, 8000)
   if (!mayEdit(host)) return toast.warning('单据当前不能修改，签名没有保存', 8000)
-  host.editVoucher('button_edit')
+  void host.editVoucher('button_edit')
   Object.assign(host.data, written)
 }
 
