@@ -14,7 +14,7 @@ Object.assign(window, { globalinfo: { label: plain, label_mobile: plain, formsty
  */
 export function fakeHost(features: readonly AnyFeature[], members: Partial<FormHost> = {}): FormHost {
   const host = createHost({ features: features as readonly [] }) as FormHost
-  const given = { ismobile: false, editVoucher: host.editVoucher ?? (() => undefined), ...members }
+  const given = { ismobile: false, editVoucher: toRaw(host).editVoucher ?? (() => undefined), ...members }
   // Computed members take no value.
   for (const name of Object.keys(given)) if (!(name in host.record)) Reflect.deleteProperty(host, name)
   return Object.assign(host, given)

@@ -5,7 +5,7 @@ import { keyFieldOf, sortFieldOf } from '../bodies'
 import type { BodyRow, HeadItem, Row, RowSource } from '../host'
 import { emptiedIn, inModelTerms, isNumberItem } from './field-values'
 import { storedRow } from './row-texts'
-import { isWrittenSince } from './written'
+import { hasEntry } from './written'
 
 /** What rows held when the form loaded or made them. */
 const starts = new WeakMap<Row, Row>()
@@ -167,8 +167,7 @@ function differs(
   const ignored = start && !isPrepared ? '' : sortFieldOf(items)
   const isNothing = (field: string) =>
     isPrepared &&
-    (isBlank(row[field]) ||
-      (isEmptySum(items[field], row[field], start?.[field]) && !isWrittenSince(shown, field)))
+    (isBlank(row[field]) || (isEmptySum(items[field], row[field], start?.[field]) && !hasEntry(shown, field)))
   for (const field in items) {
     if (field !== ignored && !isSame(row[field], start?.[field]) && !isNothing(field)) return true
   }

@@ -21,9 +21,15 @@ export function noteDefaults(record: Row, fields: readonly string[]): void {
   for (const field of fields) written.set(field, 0)
 }
 
-/** Whether something newer than a moment was written into a field, or at all, that was an entry or has followed from one. */
-export const isWrittenSince = (record: Row, field: string, moment = 0): boolean =>
-  (writtenInto(record).get(field) ?? 0) > moment
+/** Whether what was written into a field last was an entry, or has followed from one. */
+export const hasEntry = (record: Row, field: string): boolean => Boolean(writtenInto(record).get(field))
+
+/** Gives whether something has been entered into a field since now, or has followed there. */
+export function entriesSince(record: Row): (field: string) => boolean {
+  const written = writtenInto(record)
+  const known = new Map(written)
+  return (field) => written.get(field) !== known.get(field)
+}
 
 /**
  * An entry into a record, with all that follows from it, however late that comes: of two entries the newer one counts.

@@ -6,7 +6,7 @@ import { fixedText } from '@/lib/format/numbers'
 import { compileScript, type Script } from '@/lib/scripts/compile'
 import type { Row } from '@/components/host/host'
 import { asNumber } from '@/components/host/record/field-values'
-import { isWrittenSince, newMoment } from '@/components/host/record/written'
+import { entriesSince } from '@/components/host/record/written'
 import { isNumberColumn } from '../core/cell-form'
 import { columnIdentity } from '../core/layout'
 import { textOf } from '@/lib/format/text'
@@ -180,7 +180,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
       const line = reactive(row)
       const read = () => fields.map((field) => line[field])
       const own = new Set([entered])
-      const begun = newMoment()
+      const isEntered = entriesSince(row)
       let held = read()
       const follow = (now: unknown[]) => {
         const changed = fields.filter((_, place) => textOf(now[place]) !== textOf(held[place]))
@@ -188,7 +188,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
         if (isComputing) return
         for (const field of changed) own.add(field)
         // Formulas follow by themselves what somebody enters meanwhile.
-        const written = changed.filter((field) => !isWrittenSince(row, field, begun))
+        const written = changed.filter((field) => !isEntered(field))
         run(
           orderOf.value(written).filter(({ field }) => !own.has(field)),
           line,
