@@ -116,6 +116,8 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
     return isHost(value) || isHost(form) || isHost(parent) || isRegistry(value)
   }
 
+  const shown = recordOnPage(host)
+
   function lensFor(run: Run): Lens {
     const acting = () => actingFor(run)
     const known = new WeakMap<object, object>()
@@ -133,7 +135,7 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
       if (typeof value === 'function') return (own.get(value) ?? value) as Shown
       if (typeof value !== 'object' || value === null || views.has(value)) return value
       const raw = toRaw<object>(value)
-      if (raw === toRaw(host.data)) return record as Shown
+      if (raw === toRaw(host.data) || raw === shown) return record as Shown
       if (!belongs(value) && !madeByScripts.has(raw) && raw !== toRaw(host.userdata)) return value
       const original = isSeenFromPart(value) ? value : raw
       const view = known.get(original) ?? viewOf(value)
@@ -156,7 +158,9 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
           goOnFor(user)
           return value
         },
-        set: (_screen, key, value) => Reflect.set(screen, key, handedOver(value)),
+        // Who keeps the record on the page means whichever is there.
+        set: (_screen, key, value) =>
+          Reflect.set(screen, key, value === record && current() === host.data ? shown : handedOver(value)),
       })
       views.set(view, { original: () => screen, acting })
       return view
@@ -224,6 +228,23 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
       return see(value)
     }
   }
+}
+
+/** Reads and writes whichever record is on the page. */
+function recordOnPage(host: Host): Row {
+  return new Proxy<Row>(
+    {},
+    {
+      // It is none of Vue's own, which would hold on to the record of now.
+      get: (_record, key) =>
+        (String(key).startsWith('__v_') ? undefined : Reflect.get(host.data, key)) as unknown,
+      set: (_record, key, value) => Reflect.set(host.data, key, value),
+      has: (_record, key) => Reflect.has(host.data, key),
+      deleteProperty: (_record, key) => Reflect.deleteProperty(host.data, key),
+      ownKeys: () => Reflect.ownKeys(host.data),
+      getOwnPropertyDescriptor: (_record, key) => Reflect.getOwnPropertyDescriptor(host.data, key),
+    },
+  )
 }
 
 /** Hands an answer on to a script, which still has to deal with its failure. */

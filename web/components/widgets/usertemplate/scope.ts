@@ -5,6 +5,7 @@ import type { ComponentDefinition, ScriptEntry } from '@common/wire/user-compone
 import { compileScript, type Script, type ScriptSource } from '@/lib/scripts/compile'
 import { scriptScope } from '@/lib/scripts/library'
 import { toast } from '@/lib/messages'
+import type { Host } from '@/components/host'
 
 interface ScopeMake {
   /** Its name for users and for the browser's debugger. */
@@ -15,6 +16,8 @@ interface ScopeMake {
   /** What its scripts know as `_this`, where that isn't the component itself. */
   holder?: object | undefined
   view: Readonly<ShallowRef<Pick<ComponentPublicInstance, '$refs' | '$el'> | null>>
+  /** The host that it stands in. */
+  place?: Host | null
 }
 
 export interface UserScope {
@@ -31,7 +34,7 @@ const rethrow = (error: unknown) => {
  * Makes what a user component is for its template and its scripts: one reactive object with data, methods and computed
  * values. Called while a component is set up, whose watchers end with it.
  */
-export function createUserScope({ owner, definition, names, holder, view }: ScopeMake): UserScope {
+export function createUserScope({ owner, definition, names, holder, view, place }: ScopeMake): UserScope {
   const scope = scriptScope({
     ...dataOf(owner, definition.data, holder),
     ...names,
@@ -41,8 +44,11 @@ export function createUserScope({ owner, definition, names, holder, view }: Scop
     $refs: { get: () => view.value?.$refs ?? {} },
     $el: { get: () => view.value?.$el as unknown },
   })
-  const compile = (source: Omit<ScriptSource, 'owner' | 'host' | 'holder'>) =>
-    compileScript({ ...source, owner, host: scope, holder })
+  function compile(source: Omit<ScriptSource, 'owner' | 'host' | 'holder'>): Script | undefined {
+    const script = compileScript({ ...source, owner, host: scope, holder })
+    // They may keep the record of the page, as its own scripts do.
+    return script && place ? (...args) => place.pending.beside(() => script(...args)) : script
+  }
 
   function compileEntry({ funname: name = '', para = '', body = '' }: ScriptEntry, kind: string) {
     return compile({

@@ -166,3 +166,21 @@ test('the designer shows a place for it and asks for nothing', async () => {
   expect(page.textContent).toBe('自定义组件：概况')
   expect(callOperation).not.toHaveBeenCalled()
 })
+
+test.each([
+  'const d = this.formdata; this.pick = (city) => { d.city = city }',
+  'const d = this.form.data; this.pick = (city) => { d.city = city }',
+  'this.kept = this.formdata; this.pick = (city) => { this.kept.city = city }',
+])('what a template has kept of the record is that of the page: %s', async (body) => {
+  const host = formHost()
+  const config = { name: 't', options: { temp: '{{ formdata.city }}', mounted: { body } } }
+  const props = shallowReactive({ config, formdata: host.data })
+  const page = show(host, UserTemplate, props)
+  const scope = () => (host.usertmpobj.t as { inner: { pick?: (city: string) => void } } | undefined)?.inner
+  await vi.waitUntil(() => scope()?.pick)
+  showNext(host)
+  props.formdata = host.data
+  await nextTick()
+  scope()?.pick?.('乙')
+  await vi.waitFor(() => expect([host.data.city, page.textContent]).toEqual(['乙', '乙']))
+})
