@@ -310,6 +310,7 @@ async function refreshRows(
     (row: Row) =>
     async ({ refertype, field }: Reference) =>
       referCondition(await handle?.beforrefer1?.(refertype, row, field)).filter
+  const isMass = unheard !== undefined && unheard.size > 1
   const fill = (row: BodyRow) => {
     const isNew = isBlank(row[keyField])
     // What references bring makes no line of a row that stands ready.
@@ -327,11 +328,11 @@ async function refreshRows(
       news.clear()
       await host.pending.during(async () => {
         // Nobody is typing into pasted lines.
-        if (unheard) host.massWrites++
+        if (isMass) host.massWrites++
         try {
           for (const field of fields) await handle?.cellvaluechanged?.(line, field, line[field])
         } finally {
-          if (unheard) host.massWrites--
+          if (isMass) host.massWrites--
         }
       }, line)
     }
@@ -343,7 +344,8 @@ async function refreshRows(
       conditionOf: handle?.beforrefer1 && conditionFor(target),
       onWritten(written, { field }) {
         if (written.some((name) => target[name] !== before[name])) news.add(field)
-        handle?.referWritten(isNew ? beginningRow(reactive(toRaw(row))) : target, before, written)
+        const line = reactive(toRaw(row))
+        handle?.referWritten(isNew && !isLine(row) ? beginningRow(line) : line, before, written)
         before = { ...target }
       },
       onEnd: tellNews,

@@ -4,9 +4,9 @@ import { isLine } from '@/lib/lines'
 import { gridOf, keepsRows, rowsOf } from '../bodies'
 import type { BodyRow, FormHost } from '../host'
 import { bodyReferences } from '../refer/reference-list'
-import { adoptStart, hasStart, isEntered, startWith } from './changes'
+import { adoptStart, enteredFields, hasStart, isEntered, startWith } from './changes'
 import { rowDefaults } from './defaults'
-import { noteDefaults } from './written'
+import { beginEntry, hasEntry, noteDefaults } from './written'
 
 /**
  * Rows that stand ready for typing hold no defaults. With their first entry they become lines, as if they had begun with
@@ -14,8 +14,8 @@ import { noteDefaults } from './written'
  */
 export function followReadyLines(host: FormHost): () => void {
   const followed = new Map<BodyRow, () => void>()
-  /** Lines whose default codes have to bring their other fields, by grid. */
-  const incomplete = new Map<string, Map<BodyRow, readonly string[]>>()
+  /** Lines whose default codes have to bring their other fields, by grid and defaults. */
+  const incomplete = new Map<string, BodyRow[]>()
 
   function look(): void {
     // What is pasted or imported is written into its new rows at once.
@@ -58,13 +58,17 @@ export function followReadyLines(host: FormHost): () => void {
     const grid = gridOf(host, body)
     if (grid && keepsRows(host, grid)) return
     const held = defaultsIn(body).flatMap(([field, value]) => (row[field] === value ? field : []))
-    for (const field of held) row[field] = undefined
-    startWith(row, held)
+    const brought = bodyReferences(itemsOf(body), grid?.cols ?? [], held).flatMap(({ pairs }) => pairs)
+    const fields = [...held, ...brought.map(({ target }) => target)]
+    for (const field of fields) row[field] = undefined
+    startWith(row, fields)
   }
 
   function begin(body: string, row: BodyRow): void {
     row.sys_zolvaflag = '1'
     const before = { ...row }
+    // Scripts enter something without saying so.
+    beginEntry(row).wrote(enteredFields(row).filter((field) => !hasEntry(row, field)))
     const missing = defaultsIn(body).filter(([field]) => isBlank(row[field]))
     const fields = missing.map(([field]) => field)
     Object.assign(row, Object.fromEntries(missing))
@@ -79,14 +83,16 @@ export function followReadyLines(host: FormHost): () => void {
 
   /** Lines that begin together ask together. */
   function completeLater(gridName: string, row: BodyRow, fields: readonly string[]): void {
-    const known = incomplete.get(gridName)
-    if (known) return void known.set(row, fields)
-    const lines = new Map([[row, fields]])
-    incomplete.set(gridName, lines)
+    const name = [gridName, ...fields].join()
+    const known = incomplete.get(name)
+    if (known) return void known.push(row)
+    const lines = [row]
+    incomplete.set(name, lines)
     void host.pending.during(async () => {
       await untilWritten()
-      incomplete.delete(gridName)
-      await host.setReferFieldValues(false, [...lines.values()].flat(), gridName, [...lines.keys()])
+      incomplete.delete(name)
+      const unheard = new Map(lines.map((line) => [line, []]))
+      await host.setReferFieldValues(false, [...fields], gridName, lines, unheard)
     })
   }
 

@@ -61,6 +61,8 @@ export function beginEntry(
     mayWrite(field, source) {
       const date = written.get(field)
       if (date !== undefined && date !== known.get(field)) return date < dateOf(source)
+      // What follows from a default leaves alone what somebody has entered.
+      if (source !== undefined && written.get(source) === 0 && date) return false
       const value = valueIn(field)
       return (date ?? 0) <= moment && (isBlank(value) || value === before[field])
     },
