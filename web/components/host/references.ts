@@ -11,6 +11,7 @@ import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
 import { beginningRow, isHeadChanged } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { headKeep } from './record/field-values'
+import { beginEntry, newMoment } from './record/written'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
 import { complete, type Completed, type Completion } from './refer/complete'
 import { pickedNow } from './refer/picked'
@@ -168,14 +169,18 @@ async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promi
   const pairs = referPairs(reffield, retfield)
   const chosen = takesSeveral(request) ? rows : rows.slice(0, 1)
   const targets = await rowsToFill(opener, request, chosen.length)
+  const moment = newMoment()
   for (const [place, target] of targets.entries()) {
     const before = { ...target }
-    const endEntry = callerOf(request)?.noteRow?.(target, fieldname ?? '', request)
+    const entry = beginEntry(target, { moment })
+    entry.wrote([fieldname ?? ''])
+    const endEntry = callerOf(request)?.noteRow?.(target, fieldname ?? '')
     const written = fillFrom(target, pairs, chosen[place] ?? {}, callerOf(request)?.keep)
+    entry.wrote(written)
+    endEntry?.()
     callerOf(request)?.referWritten?.(target, before, written)
     target.sys_zolvaflag = '1'
     await callerOf(request)?.afterRefer?.(reftype, target, fieldname, fromtmp)
-    endEntry?.()
     opener.pending.stepDone()
   }
 }

@@ -12,9 +12,17 @@ export interface Tie {
   goesAlong?: boolean
 }
 
+/** An entry that work follows from. */
+export interface Cause {
+  moment: number
+  /** A part of the work begins that nobody has waited for. Gives what is called when it has run. */
+  begin?(): () => void
+}
+
 /** A piece of work on the record. */
 export interface Run {
   row?: Row | undefined
+  cause: Cause | undefined
   /**
    * A script belongs to the record that was on the page when it began until it has ended, and so do late answers and
    * timeouts that it has asked for by then. What else it leaves behind, such as a scanner's function, an interval or a
@@ -51,12 +59,28 @@ export const hasLeft = ({ host, record }: Tie): boolean => host?.record !== reco
 
 export const newRun = (tie?: Tie, row?: Row): Run => ({
   row,
+  cause: causeNow(),
   tie,
   parts: 0,
   requests: new Set(),
   answers: new Set(),
   asks: 0,
 })
+
+let cause: Cause | undefined
+
+/** What the running code follows from. */
+export const causeNow = (): Cause | undefined => cause ?? current?.cause
+
+export function causedBy<Answer>(given: Cause, work: () => Answer): Answer {
+  const before = cause
+  cause = given
+  try {
+    return work()
+  } finally {
+    cause = before
+  }
+}
 
 /** The work that the running code belongs to. */
 let current: Run | undefined
@@ -77,11 +101,16 @@ onRequest((answer) => {
   if (current) keep(current, 'requests', answer)
 })
 
+/** Ends the part that some work is going on with. */
+let endPart: (() => void) | undefined
+
 /** Holds an answer until its callbacks have run. */
 export function keep(run: Run, kind: 'requests' | 'answers', answer: Promise<unknown>): void {
   const goOn = () => {
     goOnFor(run)
-    return nextTask()
+    endPart?.()
+    const end = (endPart = run.cause?.begin?.())
+    return nextTask().then(() => endPart === end && endPart?.())
   }
   const used: Promise<unknown> = answer.then(goOn, goOn).then(() => run[kind].delete(used))
   run[kind].add(used)

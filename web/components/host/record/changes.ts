@@ -10,9 +10,12 @@ import { hasEntry } from './written'
 /** What rows held when the form loaded or made them. */
 const starts = new WeakMap<Row, Row>()
 
-/** From here on these rows count as unchanged. */
-export function countUnchanged(rows: readonly Row[]): void {
-  for (const row of rows) starts.set(toRaw(row), { ...toRaw(row) })
+/** From here on these rows count as unchanged, `but` for some fields. */
+export function countUnchanged(rows: readonly Row[], but: readonly string[] = []): void {
+  for (const row of rows.map(toRaw)) {
+    const entered = but.map((field) => [field, starts.get(row)?.[field]] as const)
+    starts.set(row, { ...row, ...Object.fromEntries(entered) })
+  }
 }
 
 export const hasStart = (row: Row): boolean => starts.has(toRaw(row))
@@ -47,7 +50,7 @@ export function beginRows<Answer>(
   kept?: readonly string[],
 ): Answer {
   const answer = script(rows.map((row) => beginningRow(row, kept)))
-  countUnchanged(rows)
+  countUnchanged(rows, kept)
   return answer
 }
 

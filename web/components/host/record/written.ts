@@ -6,10 +6,11 @@ import type { Row } from '../host'
 const ledger = new WeakMap<Row, Map<string, number>>()
 let count = 0
 
-function writtenInto(record: Row): Map<string, number> {
-  const written = ledger.get(toRaw(record)) ?? new Map<string, number>()
-  ledger.set(toRaw(record), written)
-  return written
+/** For each field the moment of the entry that it holds. */
+export function momentsOf(record: Row): Map<string, number> {
+  const moments = ledger.get(toRaw(record)) ?? new Map<string, number>()
+  ledger.set(toRaw(record), moments)
+  return moments
 }
 
 /** Many values that somebody enters at once have the same moment, however late each of them is written. */
@@ -17,16 +18,16 @@ export const newMoment = (): number => ++count
 
 /** What a line has begun with is older than any entry, however late it comes. */
 export function noteDefaults(record: Row, fields: readonly string[]): void {
-  const written = writtenInto(record)
+  const written = momentsOf(record)
   for (const field of fields) written.set(field, 0)
 }
 
 /** Whether what was written into a field last was an entry, or has followed from one. */
-export const hasEntry = (record: Row, field: string): boolean => Boolean(writtenInto(record).get(field))
+export const hasEntry = (record: Row, field: string): boolean => Boolean(momentsOf(record).get(field))
 
 /** Gives whether something has been entered into a field since now, or has followed there. */
 export function entriesSince(record: Row): (field: string) => boolean {
-  const written = writtenInto(record)
+  const written = momentsOf(record)
   const known = new Map(written)
   return (field) => written.get(field) !== known.get(field)
 }
@@ -52,7 +53,7 @@ export function beginEntry(
   record: Row,
   { moment = newMoment(), valueIn = (field) => toRaw(record)[field] }: EntryOptions = {},
 ): RecordEntry {
-  const written = writtenInto(record)
+  const written = momentsOf(record)
   const known = new Map(written)
   const before: Row = {}
   for (const field in toRaw(record)) before[field] = valueIn(field)

@@ -13,7 +13,7 @@ export interface ReferCaller {
   /** What the fields of a row keep of the values that they get. */
   readonly keep?: Keep
   /** A row will be filled, which can be taken back together with what has the same `whole`. Gives what ends that. */
-  noteRow?(row: Row, field: string, whole: object): () => void
+  noteRow?(row: Row, field: string): () => void
   /** A row was filled; `before` is a copy of it as it was. */
   referWritten?(row: Row, before: Row, written: readonly string[]): void
   afterRefer?(reftype?: string, row?: Row, field?: string, fromtmp?: string): unknown

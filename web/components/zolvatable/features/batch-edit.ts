@@ -86,7 +86,7 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
       for (const row of rows) await write(row, column, value)
     })
     if (!faults || faults.refused.length === rows.length) return
-    await grid.batcheditevent1?.(rows, old, field, grid)
+    await grid.following(rows, field)(() => grid.batcheditevent1?.(rows, old, field, grid))
     grid.editVisible = false
     toast.done('批改成功')
   },

@@ -306,6 +306,119 @@ test('a row that was given up stays as it was, whatever is still at work on it',
   expect(told()).toEqual([['P1', 5, 2, 10]])
 })
 
+type Opened = ReturnType<typeof open>
+
+/** Scripts ask the server for the prices of two products, which have other ones there, and nobody waits for the answer. */
+const asksLate = `if (field === 'product') fetch('/' + value).then((answer) => answer.text())
+  .then((price) => Object.assign(row, { price: Number(price), seen: value }))`
+
+test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
+  [
+    'a wrong code, while it is looked up, and the right one is typed at once',
+    ({ enter, grid }) => [enter('product', 'P3'), grid.undoEntry(), enter('product', 'P2'), enter('qty', 4)],
+    ['P2', 7, 4, 28],
+  ],
+  [
+    'a price, while its new product is looked up',
+    ({ enter, grid }) => [enter('product', 'P2'), enter('qty', 9), enter('price', 55), grid.undoEntry()],
+    ['P2', 7, 9, 63],
+  ],
+  [
+    'a price that was typed before the answer for its new product',
+    async ({ enter, grid }) => {
+      await Promise.all([enter('product', 'P2'), enter('qty', 9), enter('price', 55)])
+      await grid.undoEntry()
+    },
+    ['P2', 7, 9, 63],
+  ],
+  [
+    'a quantity, behind which a product has come',
+    async ({ enter, grid }) => {
+      await Promise.all([enter('product', 'P2'), enter('qty', 3)])
+      await grid.undoEntry()
+    },
+    ['P2', 7, 2, 14],
+  ],
+  [
+    'a quantity and then the product that has come behind it',
+    async ({ enter, grid }) => {
+      await Promise.all([enter('product', 'P2'), enter('qty', 3)])
+      await Promise.all([grid.undoEntry(), grid.undoEntry()])
+    },
+    ['P1', 5, 2, 10],
+  ],
+  [
+    'the correction of a code that nobody has had an answer for',
+    async ({ enter, grid }) => {
+      await Promise.all([enter('product', 'P2'), enter('product', 'P3')])
+      await grid.undoEntry()
+    },
+    ['P2', 7, 2, 14],
+  ],
+  [
+    'a product below which a price was agreed, whatever scripts still fetch',
+    async ({ enter, grid, host }) => {
+      await enter('price', 6)
+      await enter('product', 'P2')
+      await host.pending.settled()
+      await grid.undoEntry()
+    },
+    ['P1', 6, 2, 12],
+    asksLate,
+  ],
+  [
+    'a product while its script is still fetching',
+    ({ enter, grid }) => enter('product', 'P2').then(() => grid.undoEntry()),
+    ['P1', 5, 2, 10],
+    asksLate,
+  ],
+  [
+    'a quantity, while the script of the product is still fetching',
+    async ({ enter, grid, host }) => {
+      await enter('product', 'P2')
+      await enter('qty', 3)
+      await host.pending.settled()
+      await grid.undoEntry()
+    },
+    ['P2', 70, 2, 140],
+    asksLate + ".then(() => this.formulaExecute('price', row))",
+  ],
+  [
+    'an import, with what scripts have made of it',
+    async ({ grid, host }) => {
+      await grid.setPaseData({ lines: [{ product: 'P2', qty: 9 }] })
+      await host.pending.settled()
+      await grid.undoEntry()
+    },
+    ['P1', 5, 2, 10],
+    asksLate,
+  ],
+])('taken back: %s', async (_, course, expected, valuechanged) => {
+  vi.stubGlobal('fetch', async (address: string) => {
+    await pause(20)
+    return new Response(address === '/P1' ? '50' : '70')
+  })
+  const cols = [
+    product(),
+    column('price'),
+    column('qty'),
+    column('amount', { editable: 0, formula: '{price}*{qty}' }),
+  ]
+  const opened = open(order(), { cols, valuechanged })
+  await Promise.all([await course(opened)].flat())
+  await opened.host.pending.settled()
+  expect(opened.told()).toEqual([expected])
+  if (expected[0] === 'P1') expect(opened.lines[0]?.seen).toBeUndefined()
+})
+
+test('pasted lines that are taken back are none, whatever a script gives new lines', async () => {
+  const { host, grid, lines } = open(order(), { afteraddrow: 'for (const row of rows) row.qty = 1' })
+  await grid.pasteBlock(grid.pageData[0] ?? {}, 'product', [['P2'], ['P2'], ['P3']])
+  await host.pending.settled()
+  await grid.undoEntry()
+  expect(lines.map(isLine)).toEqual([true, false, false])
+})
+
 test('a script sums a pivoted column as it stands on the page', async () => {
   const cols = [column('who', { edittype: 'text', viewtype: 'text' }), column('month'), column('qty')]
   const { host, grid } = open(

@@ -159,7 +159,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
           ),
     ),
     formulaExecute(field, row) {
-      run(orderOf.value([field]), reactive(row))
+      grid.following([row], field)(() => run(orderOf.value([field]), reactive(row)))
     },
     referWritten(row, before, written, entered) {
       // Lists may name their numbers as texts.
@@ -170,10 +170,9 @@ export const formulas: GridFeature<Formulas> = (grid) => {
         (field) => field !== entered && textOf(row[field]) !== textOf(before[field]),
       )
       const due = orderOf.value(entered ? [entered, ...changed] : changed)
-      run(
-        due.filter((formula) => !written.includes(formula.field)),
-        reactive(row),
-      )
+      const formulas = due.filter((formula) => !written.includes(formula.field))
+      const follow = grid.following([row], entered ?? written[0] ?? '')
+      follow(() => run(formulas, reactive(row)))
     },
     async followScript(row, entered, script) {
       const fields = followedFields.value

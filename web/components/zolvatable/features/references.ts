@@ -28,13 +28,14 @@ import {
   type Found,
   type LookUp,
   type ReferCondition,
+  type ReferPair,
   type ReferSettings,
   type Row,
 } from '@/components/host'
 import { textOf } from '@/lib/format/text'
 import { holdsRow } from '@/components/host/bodies'
 import { withoutEntry } from '@/components/host/record/changes'
-import { beginEntry, type RecordEntry } from '@/components/host/record/written'
+import { beginEntry, momentsOf, type RecordEntry } from '@/components/host/record/written'
 import { columnReferClick } from '../events'
 import type { Grid, GridFeature } from '../grid'
 import { editorOf, hasField, type EditorPlace } from './editing'
@@ -63,6 +64,11 @@ export interface CellReferences {
   isHeldCode(row: Row, column: GridColumn, value: unknown, among: ManyCells): Promise<boolean>
   /** The search for a typed text was lost: the cell keeps the text, and the save looks it up. */
   referUnanswered(row: Row, column: GridColumn, text: string, place: EditorPlace, since: RecordEntry): void
+  /**
+   * Looks up again what a row holds where these fields were taken back: what its references bring is as old as they are, and
+   * an older value is none of theirs. Gives the other fields.
+   */
+  referAnew(row: Row, fields: readonly string[]): string[]
   /** Opens the list of reference rows for a cell, searched by what was typed. */
   openCellRefer(row: Row, column: GridColumn, typed?: string, place?: EditorPlace): Promise<void>
   referConditionOf(row: Row, column: GridColumn): Promise<ReferCondition>
@@ -139,7 +145,8 @@ export const references: GridFeature<CellReferences> = (grid) => {
     const entered = enteredCell(grid, row, field, isReferOption(value) ? value.value : value)
     const asked = known ?? grid.referConditionOf(row, column)
     // What the script has written at once is not the user's.
-    const entry = since ?? beginEntry(row, { moment: among?.moment, valueIn: entered.finishedValue })
+    const moment = momentsOf(row).get(field)
+    const entry = since ?? beginEntry(row, { moment, valueIn: entered.finishedValue })
     const before = { ...row }
     const condition = await asked
     const follow = (written: string[]): Row => {
@@ -201,7 +208,11 @@ export const references: GridFeature<CellReferences> = (grid) => {
   }
 
   const runAfterScript = (refertype: string | undefined, row: Row, field: string | undefined) =>
-    grid.afterrefer1?.(refertype, row, field, grid)
+    grid.following([row], field ?? '')(() => grid.afterrefer1?.(refertype, row, field, grid))
+
+  const entryIn = (row: Row, field: string) => `${momentsOf(row).get(field)} ${field}`
+  /** The entries of each row that have been looked up, be it that newer ones kept their answers out. */
+  const answered = new WeakMap<Row, string[]>()
 
   return {
     currefconfig: undefined,
@@ -219,7 +230,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
       let followed = row
       let isFound = false
       if (isOn(autorefer)) {
+        const asked = entryIn(row, field)
         const filled = await grid.pending.during(() => fillRow(row, column, value, entry), row)
+        answered.set(toRaw(row), [...(answered.get(toRaw(row)) ?? []), asked])
         const outcome = filled?.outcome
         isFound = outcome === 'found'
         followed = filled?.followed ?? row
@@ -285,6 +298,27 @@ export const references: GridFeature<CellReferences> = (grid) => {
       grid.rowWritten(row)
     },
 
+    referAnew(row, fields) {
+      const moments = momentsOf(row)
+      const dateOf = (field: string) => moments.get(field) ?? 0
+      const lacking = grid.allColumns.filter((column) => {
+        const { field = '', edittype } = column
+        const { autorefer, referfield, retfield } = referSettings(column)
+        const isAnswered =
+          edittype === 'refer' && isOn(autorefer) && answered.get(toRaw(row))?.includes(entryIn(row, field))
+        if (!isAnswered || isBlank(row[field])) return false
+        const isOlder = ({ target }: ReferPair) =>
+          (fields.includes(field) || fields.includes(target)) && dateOf(target) < dateOf(field)
+        return referPairs(referfield, retfield).some(isOlder)
+      })
+      for (const column of lacking) {
+        const { field = '' } = column
+        const since = beginEntry(row, { moment: dateOf(field) })
+        void grid.cellChanged(row, column, row[field], { since, isRepeated: true })
+      }
+      return fields.filter((field) => !lacking.some((column) => column.field === field))
+    },
+
     async openCellRefer(row, column, typed, place = 'cell') {
       const { field = '', key = '', label = '' } = column
       // Its user is correcting it already.
@@ -344,7 +378,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const field = grid.isPhoneList ? (grid.currefconfig?.field ?? asked) : asked
       grid.rowWritten(row)
       await runAfterScript(refertype, row, field)
-      void grid.cellvaluechanged?.(row, field, row[field ?? ''])
+      void grid.following([row], field ?? '')(() => grid.cellvaluechanged?.(row, field, row[field ?? '']))
     },
   }
 }

@@ -9,7 +9,6 @@ import type { Row } from '@/components/host/host'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
-import { putBack } from './put-back'
 
 /** Rows that are edited or read as forms: in their cards on phones, or alone on the whole screen. */
 export interface RowDetail {
@@ -137,7 +136,7 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
       )
       if (!isChanged) return true
       if (!(await confirm('确定要放弃当前操作吗', '放弃'))) return false
-      await putBack(grid, [{ row, before }])
+      await grid.putBack(row, before)
       return true
     },
 

@@ -1,100 +1,222 @@
 import { reactive, toRaw, watch } from 'vue'
 import type { Row } from '@/components/host/host'
+import { beginningRow, giveUpEmptied } from '@/components/host/record/changes'
+import { momentsOf } from '@/components/host/record/written'
+import { causedBy, causeNow } from '@/components/host/run'
+import { isEditable } from '../core/edit-walk'
 import type { GridFeature } from '../grid'
-import type { EditedCell } from './editing'
-import { putBack, type Former } from './put-back'
+import { editorOf, type EditedCell } from './editing'
 
 export interface Undoing {
+  /** Something is being entered into a row, alone or as a part of something larger. Gives what is called when it is there. */
+  noteRow(row: Row, field: string): () => void
+  /** For work that follows from what stands in a field: what it writes into these rows, also late, is taken back with that. */
+  following(rows: readonly Row[], field: string): <Answer>(work: () => Answer) => Answer
   /**
-   * Something is being entered into a row, alone or as a part of something larger, and can be taken back. Gives what is
-   * called when all that follows from it is there.
-   */
-  noteRow(row: Row, field: string, whole?: object): () => void
-  /**
-   * Takes back the last entry and leads to where it was, in an open cell only if it is that of the cell. Whoever goes on
-   * takes back one after the other, so that no value stays whose reason has gone.
+   * Takes back the last entry and leads to where it was, in an open cell only if it is that of the cell. What others have
+   * written since stays. Whoever goes on takes back one after the other, so that no value stays whose reason has gone.
    */
   undoEntry(cell?: Pick<EditedCell, 'row' | 'field'>): Promise<void>
+  /** Brings a row back to how it was, whoever has written into it since. */
+  putBack(row: Row, before: Row): Promise<void>
   /** Whoever has copied or removed rows doesn't mean what was entered before. */
   forgetEntries(): void
 }
 
-/** A row as it was before an entry, and as that has left it. */
-interface Change {
-  /** What was entered; more may have followed. */
-  fields: string[]
-  before: Row
-  after?: Row
+/** What a field held, and the moment of the entry that this came from. */
+interface Held {
+  value: unknown
+  date: number | undefined
+}
+
+interface Change extends Held {
+  field: string
+  /** The entry that has written there, or 0. */
+  moment: number
+}
+
+interface History {
+  /** The row without what has been written into it since the last look. */
+  seen: Row
+  dates: Map<string, number>
+  changes: Change[]
 }
 
 interface Entry {
-  whole: object
-  changes: Map<Row, Change>
+  moment: number
+  /** The first field of each row. */
+  rows: Map<Row, string>
   /** Too many rows to remember them all. */
   isOver?: boolean
 }
 
 const mostEntries = 100
 const mostRows = 10_000
-
-/** A row without its last entry. What has come there since stays, or will while it is looked up. */
-function without({ fields, before, after }: Change, row: Row, isAwaited: boolean): Former {
-  const all = Object.keys({ ...before, ...row })
-  const isLater = (field: string) => after && row[field] !== after[field]
-  if (!isAwaited && !all.some(isLater)) return { row: reactive(row), before }
-  const hasFollowed = (field: string) =>
-    after ? after[field] !== before[field] && !isLater(field) : fields.includes(field)
-  const own = all.filter(hasFollowed).map((field) => [field, before[field]])
-  return { row: reactive(row), before: { ...Object.fromEntries(own), sys_zolvaflag: '1' }, isPart: true }
-}
+/** Stands for an entry that is being taken back: scripts hear of it, and may write elsewhere. */
+const undone = -1
 
 export const undoing: GridFeature<Undoing> = (grid) => {
   const entries: Entry[] = []
+  const gone = new Set([undone])
+  let histories = new WeakMap<Row, History>()
 
   watch(
     () => grid.boundRows.length,
     (count, before) => count < before && grid.forgetEntries(),
   )
 
+  function historyOf(row: Row): History {
+    const raw = toRaw(row)
+    const { editedCell, openEditor } = grid
+    const history = histories.get(raw) ?? { seen: { ...raw }, dates: new Map<string, number>(), changes: [] }
+    if (!histories.has(raw) && openEditor && toRaw(editedCell?.row) === raw)
+      history.seen[editedCell?.field ?? ''] = openEditor.startValue()
+    histories.set(raw, history)
+    return history
+  }
+
+  function put(row: Row, field: string, { value, date }: Held): void {
+    const { seen, dates } = historyOf(row)
+    if (value === undefined) Reflect.deleteProperty(reactive(row), field)
+    else reactive(row)[field] = value
+    seen[field] = value
+    for (const known of [dates, momentsOf(row)])
+      if (date === undefined) known.delete(field)
+      else known.set(field, date)
+  }
+
+  /** What has changed in a row was written by this entry, where the ledger knows no other. */
+  function note(row: Row, moment = causeNow()?.moment ?? 0, entered?: string): void {
+    const raw = toRaw(row)
+    const history = histories.get(raw)
+    if (!history) return
+    const { seen, dates, changes } = history
+    const moments = momentsOf(raw)
+    for (const field in raw) {
+      if (raw[field] === seen[field] || field.startsWith('sys_zolva')) continue
+      const editor = editorOf(grid, raw, field)
+      const value = editor ? editor.startValue() : raw[field]
+      if (Object.is(value, seen[field])) continue
+      const held = { value: seen[field], date: dates.get(field) }
+      const date = moments.get(field)
+      const writer = date === undefined || date === held.date ? moment : date
+      if (gone.has(writer)) put(raw, field, held)
+      else changes.push({ field, moment: writer, ...held })
+      if (!gone.has(writer)) seen[field] = value
+    }
+    for (const [field, date] of moments) if (field !== entered) dates.set(field, date)
+  }
+
+  /** Gives the fields that hold again what they did before the entry. */
+  function takeBack(row: Row, moment: number): string[] {
+    const { seen, changes } = historyOf(row)
+    const before = { ...row }
+    const fields = new Set<string>()
+    let first = changes.length
+    for (let place = first - 1; place >= 0; place--) {
+      const change = changes[place]
+      if (change?.moment !== moment) continue
+      changes.splice(place, 1)
+      first = place
+      const { field, value, date } = change
+      const later = changes.slice(place).find((other) => other.field === field)
+      if (later) Object.assign(later, { value, date })
+      else put(row, field, change)
+      if (!later) fields.add(field)
+    }
+    // The amounts that stood there are right, but for what others have written since.
+    const target = seen.sys_zolvaflag === '' ? beginningRow(row) : row
+    grid.referWritten(target, before, [...fields])
+    for (const { field } of changes.slice(first)) grid.formulaExecute(field, target)
+    row.sys_zolvaflag = changes.length ? '1' : seen.sys_zolvaflag
+    if (grid.isRecordBody) giveUpEmptied(grid.rowSource?.items ?? {}, row)
+    return [...fields]
+  }
+
+  async function tell(row: Row, fields: readonly string[]): Promise<void> {
+    for (const field of fields) {
+      const column = grid.columnsByField[field]
+      if (column && isEditable(column))
+        await causedBy({ moment: undone }, () => grid.tellChange(row, field, row[field]))
+    }
+  }
+
   return {
-    forgetEntries: () => void entries.splice(0),
-    noteRow(row, field, whole = {}) {
-      let entry = entries.find((known) => known.whole === whole)
-      if (!entry) entries.push((entry = { whole, changes: new Map() }))
+    forgetEntries() {
+      entries.length = 0
+      histories = new WeakMap()
+    },
+    noteRow(row, field) {
+      const moment = momentsOf(row).get(field) ?? 0
+      let entry = entries.find((known) => known.moment === moment)
+      if (!entry) entries.push((entry = { moment, rows: new Map() }))
       if (entries.length > mostEntries) entries.shift()
-      const { changes } = entry
-      entry.isOver ||= changes.size > mostRows
-      if (entry.isOver) {
-        changes.clear()
-        return () => undefined
+      const { rows } = entry
+      entry.isOver ||= rows.size > mostRows
+      if (entry.isOver) rows.clear()
+      else if (!rows.has(toRaw(row))) rows.set(toRaw(row), field)
+      if (!entry.isOver) historyOf(row)
+      note(row, undefined, field)
+      return () => note(row, moment)
+    },
+    following(rows, field) {
+      const [row] = rows
+      const moment = causeNow()?.moment ?? (row && momentsOf(row).get(field)) ?? 0
+      const begin = () => {
+        for (const row of rows) note(row)
+        return () => {
+          for (const row of rows) note(row, moment)
+        }
       }
-      const change: Change = changes.get(toRaw(row)) ?? { fields: [], before: { ...toRaw(row) } }
-      change.fields.push(field)
-      changes.set(toRaw(row), change)
-      return () => void (change.after = { ...toRaw(row) })
+      return (work) => {
+        const end = begin()
+        try {
+          const answer = causedBy({ moment, begin }, work)
+          if (answer instanceof Promise) answer.then(end, end)
+          return answer
+        } finally {
+          end()
+        }
+      }
     },
     async undoEntry(cell) {
-      const { changes } = entries.at(-1) ?? {}
-      const [first] = changes ?? []
-      const [field = ''] = first?.[1].fields ?? []
-      if (!changes || !first || !grid.canWriteCell(first[0], field)) return
-      const isOfCell = changes.size === 1 && first[0] === toRaw(cell?.row) && field === cell?.field
+      const entry = entries.at(-1)
+      const [[first, field] = []] = entry?.rows ?? []
+      if (!entry || !first || !field || !grid.canWriteCell(first, field)) return
+      const { rows, moment } = entry
+      const isOfCell = rows.size === 1 && first === toRaw(cell?.row) && field === cell?.field
       // What is still being pasted would go on behind it.
       if ((cell && !isOfCell) || grid.parent?.massWrites) return
       grid.commitCell()
-      entries.pop()
+      entries.splice(entries.indexOf(entry), 1)
       const here = new Set(grid.withChildren(grid.pivotedRows))
       // They belong to another record.
-      if (![...changes.keys()].every((row) => here.has(row))) return grid.forgetEntries()
-      const [row] = first
-      grid.reveal([row])
-      grid.enterCell({ row, column: grid.columnsByField[field] })
-      const isAwaited = (row: Row) =>
-        entries.some((other) => other.changes.has(row) && !other.changes.get(row)?.after)
-      await putBack(
-        grid,
-        Array.from(changes, ([row, change]) => without(change, row, isAwaited(row))),
-      )
+      if (![...rows.keys()].every((row) => here.has(row))) return grid.forgetEntries()
+      for (const row of rows.keys()) note(row)
+      gone.add(moment)
+      grid.reveal([first])
+      grid.enterCell({ row: first, column: grid.columnsByField[field] })
+      grid.rowWritten(reactive(first))
+      const changed = Array.from(rows.keys(), (raw) => {
+        const row = reactive(raw)
+        const fields = takeBack(row, moment)
+        return () => tell(row, grid.referAnew(row, fields))
+      })
+      const tellAll = async () => {
+        for (const tellOf of changed) await tellOf()
+      }
+      await (rows.size > 1 ? grid.writeMany('changed', tellAll) : grid.pending.during(tellAll, first))
+    },
+    async putBack(row, before) {
+      historyOf(row)
+      note(row)
+      const fields = Object.keys({ ...before, ...row }).filter((field) => row[field] !== before[field])
+      for (const field of fields) {
+        const date = momentsOf(row).get(field)
+        if (date) gone.add(date)
+        put(row, field, { value: before[field], date: undefined })
+      }
+      await grid.pending.during(() => tell(row, fields), row)
     },
   }
 }

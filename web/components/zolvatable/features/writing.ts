@@ -94,6 +94,8 @@ export interface Writing {
   /** A cell has a new value: references, formulas and scripts follow. */
   cellChanged(row: Row, column: GridColumn, value: unknown, entry?: Entry): Promise<void>
   valuechanged(row: Row, field: string, value: unknown): Promise<void>
+  /** Scripts hear of it. */
+  tellChange(row: Row, field: string, value: unknown): Promise<void>
   /** Something was written into a row: it is sent with the next save, and sums and order follow. */
   rowWritten(row: Row): void
 }
@@ -183,11 +185,11 @@ export const writing: GridFeature<Writing> = (grid) => {
       const asked =
         keepsKnown && entry.among ? await grid.referTakes(row, column, found.value, entry.among) : {}
       if (!asked || !isOpen()) return
-      const endEntry = grid.noteRow(row, field, entry.among)
+      const endEntry = grid.noteRow(row, field)
       const written = putCell(grid, row, field, found.value)
+      endEntry()
       if (isAlone) grid.rowWritten(written)
       else await grid.cellChanged(written, column, option ?? found.value, { ...entry, ...asked })
-      endEntry()
     },
 
     async writeMany(way, work, text, entered = () => []) {
@@ -247,17 +249,22 @@ export const writing: GridFeature<Writing> = (grid) => {
       placeRows()
     },
 
-    async valuechanged(row, field, value) {
+    valuechanged(row, field, value) {
       grid.rowWritten(row)
       grid.formulaExecute(field, row)
+      return grid.tellChange(row, field, value)
+    },
+
+    async tellChange(row, field, value) {
+      const follow = grid.following([row], field)
       await nextTick()
       if (massWrites && performance.now() - lastDrawn > longestBlock) {
         // The page gets the chance to draw.
         await new Promise((resolve) => setTimeout(resolve))
         lastDrawn = performance.now()
       }
-      await grid.cellvaluechanged?.(row, field, value)
-      await grid.props.cellvaluechanged1?.(row, field, value)
+      await follow(() => grid.cellvaluechanged?.(row, field, value))
+      await follow(() => grid.props.cellvaluechanged1?.(row, field, value))
     },
   }
 }
