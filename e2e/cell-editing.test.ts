@@ -466,6 +466,23 @@ test('an order is written and corrected as in a sheet', async () => {
   expect(await page.evaluate('form.data.cmemo')).toBe('h')
 })
 
+test('on a slow line people correct a code, a price and a quantity without waiting for what they take back', async () => {
+  const { page, lines } = await openLines({}, { delay: 1000 })
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  await typeInto(page, 0, 0, 'P0101')
+  await press('Enter', 'Escape', 'Control+z')
+  await page.keyboard.type('P0102')
+  await press('Enter', '9', 'Enter', '5', '5', 'Enter', 'Escape', 'Control+z')
+  const first = () => lines().then(([line]) => line)
+  await expect.poll(first).toMatchObject({ cproduct: 'P0102', iquantity: 9, iprice: 312 })
+  await cell(page, 0, 1).click()
+  await page.locator('.cell-editor :focus').waitFor()
+  await press('5', 'Control+z', 'Control+z')
+  await expect.poll(async () => (await first())?.iquantity ?? '').toBe('')
+})
+
 test('a click beside the cells interrupts no entry, and keys on a ticked box are no longer about the open cell', async () => {
   const tick = column('iprice', 'checkbox', { options: { options: { truelabel: '1', falselabel: '0' } } })
   const quantity = column('iquantity', 'number', { viewtype: 'number', autosum: 1 })

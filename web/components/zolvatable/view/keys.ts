@@ -144,8 +144,10 @@ export function cellKeys(
   function undo({ target }: KeyboardEvent): boolean {
     const isAtCursor = cursorFocus.isAt(target)
     const isAtCell = isAtCursor || (target as Element).closest('.scroller > :is(table, .editor)')
-    if (!isAtCell || isWriting()) return false
-    const { editedCell } = grid
+    const { editedCell, openEditor } = grid
+    // The browser may have taken back all letters already.
+    const isTyped = openEditor?.typedText() !== textOf(openEditor?.startValue())
+    if (!isAtCell || (isWriting() && isTyped)) return false
     void grid.undoEntry(isAtCursor ? undefined : editedCell)
     // The next key belongs to the cell, whose editor has gone.
     if (!grid.editedCell) void focusCell()
