@@ -12,7 +12,7 @@ export interface ReferCaller {
   canWriteCell?(row: Row, field: string): boolean
   /** What the fields of a row keep of the values that they get. */
   readonly keep?: Keep
-  /** A row will be filled, which can be taken back together with what has the same `whole`. Gives what ends that. */
+  /** A row will be filled, which can be taken back. Gives what ends that. */
   noteRow?(row: Row, field: string): () => void
   /** A row was filled; `before` is a copy of it as it was. */
   referWritten?(row: Row, before: Row, written: readonly string[]): void

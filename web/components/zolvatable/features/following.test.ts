@@ -332,18 +332,20 @@ test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
     ['P2', 7, 9, 63],
   ],
   [
-    'a quantity, behind which a product has come',
+    'a quantity whose script is still at work when a product comes',
     async ({ enter, grid }) => {
       await Promise.all([enter('product', 'P2'), enter('qty', 3)])
       await grid.undoEntry()
     },
     ['P2', 7, 2, 14],
+    "if (field === 'qty') for (let round = 0; round < 3; round++) await fetch('/')",
   ],
   [
-    'a quantity and then the product that has come behind it',
+    'a quantity, the product that has come behind it, and the price before both',
     async ({ enter, grid }) => {
+      await enter('price', 6)
       await Promise.all([enter('product', 'P2'), enter('qty', 3)])
-      await Promise.all([grid.undoEntry(), grid.undoEntry()])
+      for (let rest = 3; rest; rest--) void grid.undoEntry()
     },
     ['P1', 5, 2, 10],
   ],
@@ -373,17 +375,6 @@ test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
     asksLate,
   ],
   [
-    'a quantity, while the script of the product is still fetching',
-    async ({ enter, grid, host }) => {
-      await enter('product', 'P2')
-      await enter('qty', 3)
-      await host.pending.settled()
-      await grid.undoEntry()
-    },
-    ['P2', 70, 2, 140],
-    asksLate + ".then(() => this.formulaExecute('price', row))",
-  ],
-  [
     'an import, with what scripts have made of it',
     async ({ grid, host }) => {
       await grid.setPaseData({ lines: [{ product: 'P2', qty: 9 }] })
@@ -398,13 +389,7 @@ test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
     await pause(20)
     return new Response(address === '/P1' ? '50' : '70')
   })
-  const cols = [
-    product(),
-    column('price'),
-    column('qty'),
-    column('amount', { editable: 0, formula: '{price}*{qty}' }),
-  ]
-  const opened = open(order(), { cols, valuechanged })
+  const opened = open(order(), { valuechanged })
   await Promise.all([await course(opened)].flat())
   await opened.host.pending.settled()
   expect(opened.told()).toEqual([expected])

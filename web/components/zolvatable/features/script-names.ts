@@ -7,6 +7,7 @@ import { copyObject, textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { BodyRow, Row } from '@/components/host/host'
+import { beginEntry } from '@/components/host/record/written'
 import { doCompare } from '../core/batch'
 import { isNumberColumn } from '../core/cell-form'
 import { flagsByField, type ColumnOrGroup } from '../core/columns'
@@ -267,7 +268,9 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
 
   async inputChanged(field, column) {
     const [row] = grid.rowtable
-    if (row) await grid.cellChanged(row, column, row[field], { place: 'row' })
+    if (!row) return
+    beginEntry(row).wrote([column.field ?? ''])
+    await grid.cellChanged(row, column, row[field], { place: 'row' })
   },
   close(dialog) {
     const item = grid.parent?.parent?.dialogitems.find(({ id }) => id === dialog)

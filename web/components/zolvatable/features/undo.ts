@@ -23,16 +23,13 @@ export interface Undoing {
   forgetEntries(): void
 }
 
-/** What a field held, and the moment of the entry that this came from. */
-interface Held {
-  value: unknown
-  date: number | undefined
-}
-
-interface Change extends Held {
+interface Change {
   field: string
   /** The entry that has written there, or 0. */
   moment: number
+  /** What the field held before, and the moment of the entry that this came from. */
+  value: unknown
+  date?: number | undefined
 }
 
 interface History {
@@ -75,7 +72,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     return history
   }
 
-  function put(row: Row, field: string, { value, date }: Held): void {
+  function put(row: Row, { field, value, date }: Omit<Change, 'moment'>): void {
     const { seen, dates } = historyOf(row)
     if (value === undefined) Reflect.deleteProperty(reactive(row), field)
     else reactive(row)[field] = value
@@ -92,19 +89,27 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     if (!history) return
     const { seen, dates, changes } = history
     const moments = momentsOf(raw)
+    function take(field: string, value: unknown): void {
+      const held = { field, value: seen[field], date: dates.get(field) }
+      const date = field === entered ? undefined : moments.get(field)
+      const writer = date === undefined || date === held.date ? moment : date
+      seen[field] = value
+      if (date !== undefined) dates.set(field, date)
+      if (gone.has(writer)) put(raw, held)
+      else changes.push({ ...held, moment: writer })
+    }
     for (const field in raw) {
       if (raw[field] === seen[field] || field.startsWith('sys_zolva')) continue
       const editor = editorOf(grid, raw, field)
       const value = editor ? editor.startValue() : raw[field]
-      if (Object.is(value, seen[field])) continue
-      const held = { value: seen[field], date: dates.get(field) }
-      const date = moments.get(field)
-      const writer = date === undefined || date === held.date ? moment : date
-      if (gone.has(writer)) put(raw, field, held)
-      else changes.push({ field, moment: writer, ...held })
-      if (!gone.has(writer)) seen[field] = value
+      if (!Object.is(value, seen[field])) take(field, value)
     }
-    for (const [field, date] of moments) if (field !== entered) dates.set(field, date)
+    // An answer may have brought the same value.
+    for (const [field, date] of moments) {
+      if (field === entered || date === dates.get(field)) continue
+      if (entries.some((entry) => entry.moment === date)) take(field, seen[field])
+      else dates.set(field, date)
+    }
   }
 
   /** Gives the fields that hold again what they did before the entry. */
@@ -112,23 +117,25 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     const { seen, changes } = historyOf(row)
     const before = { ...row }
     const fields = new Set<string>()
-    let first = changes.length
-    for (let place = first - 1; place >= 0; place--) {
-      const change = changes[place]
-      if (change?.moment !== moment) continue
+    let place = changes.length
+    for (const change of changes.filter((one) => one.moment === moment).reverse()) {
+      place = changes.indexOf(change)
       changes.splice(place, 1)
-      first = place
       const { field, value, date } = change
       const later = changes.slice(place).find((other) => other.field === field)
+      // Its own way back leads past what has gone.
       if (later) Object.assign(later, { value, date })
-      else put(row, field, change)
+      else put(row, change)
       if (!later) fields.add(field)
     }
-    // The amounts that stood there are right, but for what others have written since.
+    // The amounts that stood there are right, but for what others have written since. They remain theirs.
+    const { length } = changes
     const target = seen.sys_zolvaflag === '' ? beginningRow(row) : row
     grid.referWritten(target, before, [...fields])
-    for (const { field } of changes.slice(first)) grid.formulaExecute(field, target)
-    row.sys_zolvaflag = changes.length ? '1' : seen.sys_zolvaflag
+    for (const { field } of changes.slice(place)) grid.formulaExecute(field, target)
+    changes.length = length
+    const isChanged = changes.some(({ field, value }) => value !== seen[field])
+    row.sys_zolvaflag = isChanged ? '1' : seen.sys_zolvaflag
     if (grid.isRecordBody) giveUpEmptied(grid.rowSource?.items ?? {}, row)
     return [...fields]
   }
@@ -214,7 +221,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       for (const field of fields) {
         const date = momentsOf(row).get(field)
         if (date) gone.add(date)
-        put(row, field, { value: before[field], date: undefined })
+        put(row, { field, value: before[field] })
       }
       await grid.pending.during(() => tell(row, fields), row)
     },

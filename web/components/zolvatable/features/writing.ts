@@ -263,8 +263,10 @@ export const writing: GridFeature<Writing> = (grid) => {
         await new Promise((resolve) => setTimeout(resolve))
         lastDrawn = performance.now()
       }
-      await follow(() => grid.cellvaluechanged?.(row, field, value))
-      await follow(() => grid.props.cellvaluechanged1?.(row, field, value))
+      await follow(async () => {
+        await grid.cellvaluechanged?.(row, field, value)
+        await grid.props.cellvaluechanged1?.(row, field, value)
+      })
     },
   }
 }
