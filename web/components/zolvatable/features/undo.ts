@@ -92,7 +92,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     function take(field: string, value: unknown): void {
       const held = { field, value: seen[field], date: dates.get(field) }
       const date = field === entered ? undefined : moments.get(field)
-      const writer = date === undefined || date === held.date ? moment : date
+      const writer = !date || date === held.date ? moment : date
       seen[field] = value
       if (date !== undefined) dates.set(field, date)
       if (gone.has(writer)) put(raw, held)
