@@ -13,15 +13,18 @@ let hearToken: (userinfo?: string) => void = () => undefined
 
 /** For a page that the phone app shows: what the app asks and tells it, and how. */
 export function standInPhone(backButton: Pick<PhonePage, 'closeNewest'>): void {
-  let saidSaving = 0
+  /** When what the app waits for was begun or found. */
+  let savingSince = 0
+  let isSaving = false
   const page: PhonePage = {
     holdsUnsaved() {
-      if (!holdsEntries(window, true)) return false
-      if (!isAtWork(window) || signInOver.isShown) return true
-      saidSaving = Date.now()
-      return 'saving'
+      const holds = holdsEntries(window, true)
+      const wasSaving = isSaving
+      isSaving = holds && isAtWork(window) && !signInOver.isShown
+      if (isSaving && !wasSaving) savingSince = Date.now()
+      return isSaving ? 'saving' : holds
     },
-    hasFailed: () => hasFailedSince(window, saidSaving),
+    hasFailed: () => hasFailedSince(window, savingSince),
     closeNewest: () => !signInOver.isShown && (isUserAsked() ? pressEscape() : backButton.closeNewest()),
     // The browser itself tells only of a network that was off, not of one without a way to the server.
     reconnected: () => window.dispatchEvent(new Event('online')),

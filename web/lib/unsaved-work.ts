@@ -49,17 +49,17 @@ async function until(isSo: () => boolean, time = Infinity): Promise<void> {
 }
 
 /**
- * Whether a page may go that holds something: what is under way there is waited for, and what is unsaved then is asked
+ * Whether pages may go that hold something: what is under way there is waited for, and what is unsaved then is asked
  * about. Where something has failed, its user stays to read that.
  */
 export async function mayGo(
-  page: Window,
+  pages: readonly Window[],
   isUnsaved: () => boolean,
   text: string,
   isBusy: typeof isAtWork = isAtWork,
 ): Promise<boolean> {
   const began = Date.now()
-  const isOver = () => !isBusy(page)
+  const isOver = () => !pages.some(isBusy)
   await until(isOver, patience)
   if (!isOver() && isUnsaved()) {
     let isAnswered = false
@@ -68,14 +68,18 @@ export async function mayGo(
     isAnswered = true
     if (isFree || !isOver()) return isFree
   }
-  return !hasFailedSince(page, began) && (!isUnsaved() || confirm(text, '关闭'))
+  return !pages.some((page) => hasFailedSince(page, began)) && (!isUnsaved() || confirm(text, '关闭'))
 }
 
 let question: Promise<boolean> | undefined
 
 /** Whether the page may go: nothing is unsaved, or its user lets that go. Whoever presses Back again is asked once. */
-export async function mayLose(isUnsaved: () => boolean, text = '数据未保存，确认关闭吗？'): Promise<boolean> {
+export async function mayLose(
+  isUnsaved: () => boolean,
+  text = '数据未保存，确认关闭吗？',
+  pages: readonly Window[] = [window],
+): Promise<boolean> {
   if (!isUnsaved()) return true
-  question ??= mayGo(window, isUnsaved, text).finally(() => (question = undefined))
+  question ??= mayGo(pages, isUnsaved, text).finally(() => (question = undefined))
   return question
 }

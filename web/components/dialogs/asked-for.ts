@@ -7,8 +7,8 @@ import type { FormParameters } from './dialogs'
  * a reference stays as it was left, whichever row asks, unless its conditions are others.
  */
 export function askedFor(parameters: FormParameters): string {
-  const { bhead, filter = {} } = parameters
-  const locks = Object.entries(filter).map(([list, given]) => [list, given?.lock])
+  const { bhead, filter } = parameters
+  const locks = Object.entries(filter ?? {}).map(([list, given]) => [list, given?.lock])
   const asked = Object.entries(bhead === undefined ? parameters : { bhead, locks })
   return JSON.stringify(
     asked.filter(([, value]) => !isBlank(value) && isData(value)),

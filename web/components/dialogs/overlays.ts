@@ -38,6 +38,8 @@ export interface OverlayRules {
   asksAlways: boolean
   /** The host never becomes the page's `activehost`. */
   staysPassive?: boolean
+  /** Hides one when what a script has asked for before allows it. */
+  whenSaved?: (view: OverlayView | undefined, hide: () => void) => void
   /** What the host puts right when one has closed, its page's title for instance. */
   afterClose?: () => void
 }
@@ -82,6 +84,12 @@ export function createOverlays(host: object, rules: OverlayRules) {
     }
 
     function hide(entry: Entry): void {
+      const hideIt = () => hideNow(entry)
+      if (rules.whenSaved) rules.whenSaved(kind.views.get(entry.id), hideIt)
+      else hideIt()
+    }
+
+    function hideNow(entry: Entry): void {
       if (!entry.visible) return
       if (!isKept(entry)) kind.views.delete(entry.id)
       entry.visible = false
@@ -122,7 +130,7 @@ export function createOverlays(host: object, rules: OverlayRules) {
       if (!holdsData(entry)) return true
       const view = kind.views.get(entry.id)
       const page = (isFrame(view) && view.contentWindow) || window
-      const isFree = await mayGo(page, () => holdsData(entry), '数据未保存，确认关闭吗？', isUnderWay)
+      const isFree = await mayGo([page], () => holdsData(entry), '数据未保存，确认关闭吗？', isUnderWay)
       if (isFree && view) givenUp.add(view)
       return isFree
     }

@@ -162,7 +162,7 @@ export function tabs(frame: Frame): TabOperations {
       if (!page || !isHeld()) return removeNow(tab)
       if (!isAtWork(page)) return window.confirm(getLang(question)) ? removeNow(tab) : undefined
       // What is being saved needs no question in a moment.
-      const closed = mayGo(page, isHeld, question).then((mayIt) => {
+      const closed = mayGo([page], isHeld, question).then((mayIt) => {
         closing.delete(tab)
         if (mayIt) removeNow(tab)
         else if (frame.tabs.includes(tab)) frame.activate(code)
@@ -202,7 +202,8 @@ export function tabs(frame: Frame): TabOperations {
     },
 
     mayDrop(codes) {
-      return mayLose(() => (codes ? codes.some(isUnsaved) : frame.holdsUnsaved()), question)
+      const pages = codes?.flatMap((code) => pageOf(code) ?? [])
+      return mayLose(() => (codes ? codes.some(isUnsaved) : frame.holdsUnsaved()), question, pages)
     },
 
     holdsUnsaved() {

@@ -26,7 +26,7 @@ import { withFilters } from './query-filters'
 import { isHeadChanged } from './record/changes'
 import { defaultOf } from './record/defaults'
 import { headValues } from './record/read'
-import { beginEntry } from './record/written'
+import { beginEntry, hasEntry } from './record/written'
 import { isOfRecord, querySource, recordNames } from './record-names'
 
 type OnData = (data?: unknown) => void
@@ -203,7 +203,7 @@ function masterTaker(host: Host): (row: Row) => void {
 
   /** Fields of no model are entered, too. What an input begins with is no entry. */
   const isEntered = (name: string) =>
-    !isUntouched(name) &&
+    (host.record === asked ? !isUntouched(name) : hasEntry(host.data, name)) &&
     headInputsOf(host).some(
       (input) => input.field === name && !isOn(input.isfilter) && host.data[name] !== defaultOf(host, input),
     )

@@ -17,7 +17,7 @@ import {
 import { createDrawers, type Drawers } from '@/components/dialogs/drawers'
 import { createOverlays, type MakeOverlays, type OverlayView } from '@/components/dialogs/overlays'
 import type { Host, HostFeature } from './host'
-import { runNow } from './run'
+import { latestRun, runNow } from './run'
 
 export interface FormDialogOptions extends DialogOptions {
   /** 1: opens a tab of the main frame on large screens. */
@@ -56,6 +56,7 @@ function dialogsOf(host: Host, others: Partial<DialogRules>): HostDialogs {
     wholeMeansFull: true,
     afterClose: () => host.dialogClosed(),
     opensElsewhere,
+    whenSaved: afterSave,
     ...others,
   }
   const overlays = createOverlays(host, rules)
@@ -86,9 +87,9 @@ function dialogsOf(host: Host, others: Partial<DialogRules>): HostDialogs {
   }
 
   /** Scripts save and close without a look at what became of the save: what it didn't store stays in sight. */
-  function afterSave(close: () => void): void {
-    const save = runNow()?.save
-    if (!save || !(host as RecordHost).hasEntries?.()) return close()
+  function afterSave(form: OverlayView | undefined, close: () => void): void {
+    const save = (runNow() ?? latestRun())?.save
+    if (!save || !(form as RecordHost | undefined)?.hasEntries?.()) return close()
     void save.then((key) => key !== undefined && close())
   }
 
@@ -100,11 +101,11 @@ function dialogsOf(host: Host, others: Partial<DialogRules>): HostDialogs {
     closeDrawer() {
       const { parent } = host
       const drawer = parent?.curDrawer
-      if (drawer) afterSave(() => parent.hideDrawer(drawer))
+      if (drawer) parent.hideDrawer(drawer)
     },
 
     close() {
-      afterSave(() => {
+      afterSave(host, () => {
         if (Number(host.formpara.appwindow) === 1) return closeAppWin()
         window.activehost = host
         host.options.around?.close()

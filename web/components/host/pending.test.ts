@@ -159,8 +159,7 @@ test('a script that has opened a dialog may wait for its user, and then nobody w
 })
 
 test('a script whose record has left the page writes into that one alone, unless it has asked for the next', async () => {
-  const loadVoucherData = vi.fn(async () => undefined)
-  const host = formOf({ loadVoucherData, addRow: vi.fn() })
+  const host = formOf({ loadVoucherData: () => pause(200), addRow: vi.fn() })
   host.data.name = '甲'
   const write = 'await this.pause(500); this.data.name += "!"; this.order.push(this.data.name)'
   const rest = 'await this.addRow("lines"); this.isBusy = false'
@@ -327,6 +326,7 @@ test.each([
   'for (;;) { this.data.weight = await (await fetch("/scale")).json(); await new Promise((go) => setTimeout(go, 300)) }',
 ])('what is asked on and on holds no save, and its answers stay with their record: %s', async (body) => {
   const host = formOf()
+  host.data.keyid = '1'
   void host.pending.during(() => scriptOf(host, body)?.())
   await vi.advanceTimersByTimeAsync(5000)
   void host.saveVoucher()

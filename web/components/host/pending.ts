@@ -332,7 +332,7 @@ export function createPending(host?: Host): Pending {
     for (const run of runs) {
       const { tie } = run
       if (tie?.record !== before || !(tie?.goesAlong || run === runNow())) continue
-      Object.assign(tie ?? {}, { record, goesAlong: false })
+      Object.assign(tie ?? {}, { record, goesAlong: undefined })
     }
   }
   watch(() => host?.record, follow, { flush: 'sync' })

@@ -8,8 +8,8 @@ import type { OpenRecord } from './record/open-record'
 export interface Tie {
   host: Host | undefined
   record: OpenRecord | undefined
-  /** The work has asked for another record, and goes on with that one. */
-  goesAlong?: boolean
+  /** The work is asking for another record, and goes on with that one. */
+  goesAlong?: object | undefined
 }
 
 /** An entry that work follows from. */

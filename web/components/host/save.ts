@@ -75,6 +75,8 @@ export const save: FormFeature<Save> = (host) => {
       if (!isQuiet) toast.done('保存成功')
       return key
     }
+    // Whoever leaves now comes back to pages that have heard of it.
+    const letGo = holdPage()
     host.showStored(key)
     const isWhole = await saveDocuments(host)
     if (isWhole && !isQuiet) toast.done('保存成功')
@@ -84,7 +86,7 @@ export const save: FormFeature<Save> = (host) => {
       if (host.data.keyid && !host.data.cversion) host.data.zolva_approve_urgent = urgent
       onSaved?.(key)
     }
-    await host.loadVoucherData(key, isWhole ? goOn : undefined, true)
+    await host.loadVoucherData(key, isWhole ? goOn : undefined, true).finally(() => letGo(!isWhole))
     return isWhole ? key : undefined
   }
 
@@ -194,11 +196,9 @@ function saveFailure(host: FormHost, error: unknown): string {
 /** Whoever submits the record afterwards would close it to a document that is still on its way. */
 async function saveDocuments(host: FormHost): Promise<boolean> {
   let areStored = true
-  const letGo = holdPage()
   for (const control of recordDocuments(host)) {
     const isStored = await withBusy('数据保存中...', async () => (await control.saveDocument()) !== false)
     areStored &&= isStored === true
   }
-  letGo(!areStored)
   return areStored
 }

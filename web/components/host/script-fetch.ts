@@ -29,4 +29,7 @@ function findClock(run: Run, asked: RequestInfo | URL, options?: RequestInit): v
   repeated.rounds++
   if (repeated.rounds < clockRounds || Date.now() - repeated.since < clockAfter) return
   run.isGivenUp = true
+  // Begun by the form itself, it shows the device for all records.
+  const { isEdited, data } = run.tie.record ?? {}
+  if (!isEdited && !data?.keyid) run.tie = undefined
 }

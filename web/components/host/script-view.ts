@@ -118,6 +118,13 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
 
   const shown = recordOnPage(host)
 
+  /** Ends when a record that was asked for has come, or is none any more: some load it without being waited for. */
+  async function untilCome(answer: unknown): Promise<void> {
+    const end = () => undefined
+    await Promise.resolve(answer).then(end, end)
+    await host.coming?.shown.then(end, end)
+  }
+
   function lensFor(run: Run): Lens {
     const acting = () => actingFor(run)
     const known = new WeakMap<object, object>()
@@ -174,7 +181,7 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
           const caller = ((isThing(self) && views.get(self)?.acting) || acting)()
           const tie = tieOf(caller)
           if (tie && hasLeft(tie) && (replacing.has(key) || writing.has(key))) return undefined
-          if (tie && replacing.has(key)) tie.goesAlong = true
+          const asked = tie && replacing.has(key) ? (tie.goesAlong = {}) : undefined
           if (opening.has(key)) {
             caller.isWithUser = true
             followCallbacks(values[0])
@@ -186,6 +193,8 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
               values.map((value) => handedOver(value)),
             ),
           )
+          if (asked)
+            void untilCome(answer).then(() => tie?.goesAlong === asked && (tie.goesAlong = undefined))
           return answer instanceof Promise ? kept(caller, answer) : answer
         },
       })

@@ -5,7 +5,7 @@ import { keyFieldOf, sortFieldOf } from '../bodies'
 import type { BodyRow, HeadItem, Row, RowSource } from '../host'
 import { emptiedIn, inModelTerms, isNumberItem } from './field-values'
 import { storedRow } from './row-texts'
-import { hasEntry } from './written'
+import { hasEntry, noteDefaults } from './written'
 
 /** What rows held when the form loaded or made them. */
 const starts = new WeakMap<Row, Row>()
@@ -156,7 +156,9 @@ export const isEntered = (items: Items, row: BodyRow): boolean =>
 export function giveUpEmptied(items: Items, row: BodyRow): void {
   const start = starts.get(toRaw(row))
   const isNew = start && !isFlagged(start) && isBlank(row[keyFieldOf(items)])
-  if (isNew && !differs(items, row, start, true)) row.sys_zolvaflag = ''
+  if (!isNew || differs(items, row, start, true)) return
+  noteDefaults(row, Object.keys(items))
+  row.sys_zolvaflag = ''
 }
 
 function differs(
@@ -180,7 +182,9 @@ function differs(
 /** Nobody sees whether an empty field holds nothing, or an empty text. */
 function isSame(value: unknown, before: unknown): boolean {
   if (isBlank(value) || isBlank(before)) return isBlank(value) === isBlank(before)
-  if (typeof value === 'number' || typeof before === 'number') return Number(value) === Number(before)
+  // What is no number is the same, too.
+  if (typeof value === 'number' || typeof before === 'number')
+    return Object.is(Number(value) + 0, Number(before) + 0)
   return typeof value === 'object' || typeof before === 'object'
     ? JSON.stringify(value) === JSON.stringify(before)
     : textOf(value) === textOf(before)

@@ -9,6 +9,7 @@ import type { Host, Row } from '../host'
 import { referLock } from '../list-query'
 import type { ListResult } from '../lists'
 import { rowsNow, wholeRow } from './ask'
+import { hasEntry } from '../record/written'
 import { keyColumn, referPairs } from './fill'
 import type { ReferRequest } from './open'
 
@@ -38,7 +39,7 @@ export async function pickedNow(
   const condition = referLock(window, sourceOf(grid), source)
   const found = await rowsNow(picked, { refertype: source.refertype ?? '', key, pairs, condition })
   const gone = picked.filter((_row, place) => !found[place])
-  if (!gone.length) return found.filter((row) => row !== undefined)
+  if (!gone.length) return found.flatMap((row, place) => (row ? withEntries(row, picked[place] ?? {}) : []))
   for (const row of gone) window.refergrid?.unpick?.(row)
   window.refreshList(grid.name)
   toast.warning(say`${gone.length} 条已被删除或不能再选用，请重新选择`)
@@ -62,6 +63,13 @@ async function loadedAgain(
   const rows = rowsIn(dataSetOn(window, datasource))
   return picked.map((pick) => {
     const [same, ...others] = rows.filter((row) => textOf(row[key]) === textOf(pick[key]))
-    return same && !others.length ? same : pick
+    return same && !others.length ? withEntries(same, pick) : pick
   })
 }
+
+/** A row that was asked for again, with what somebody has entered into it in its window. */
+const withEntries = (row: Row, pick: Row): Row => ({
+  ...pick,
+  ...row,
+  ...Object.fromEntries(Object.entries(pick).filter(([field]) => hasEntry(pick, field))),
+})

@@ -52,8 +52,9 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
     begun: Promise<Begun | undefined>[],
   ): Promise<void> {
     const known = targets.length
+    const record = grid.parent?.record
     for (const [place, line] of lines.entries()) {
-      if (refuses(await grid.beforeaddrow1?.(grid))) return
+      if (refuses(await grid.beforeaddrow1?.(grid)) || grid.parent?.record !== record) return
       if (place >= targets.length) targets.push(...(await newRows(lines.length - place)))
       const target = targets[place]
       if (!target) return

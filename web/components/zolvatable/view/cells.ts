@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { editorOptions, isTicked } from '../core/cell-text'
@@ -90,11 +91,13 @@ export function valueCell(grid: Grid, column: GridColumn): MakeCell {
       const shown = grid.readableValue(row, column, value)
       const isChange = filled === row
       filled = row
-      if (shown === last) return
+      // No number equals itself, such as scripts make of nothing.
+      if (Object.is(shown, last)) return
       last = shown
       // The stored value is shown as it is; a text of the design may hold markup.
       putContent(cell, text, isBlank(shown) ? '' : String(shown), shown !== value)
-      if (isChange && autosum) grid.sumsVersion++
+      // Whoever draws doesn't follow the sums.
+      if (isChange && autosum) grid.sumsVersion = toRaw(grid).sumsVersion + 1
     }
   }
 }
