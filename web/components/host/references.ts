@@ -10,6 +10,7 @@ import { bodyOf, holdsRow, keyFieldOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
 import { beginningRow, isHeadChanged } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
+import { isNews } from './record/ready-lines'
 import { headKeep } from './record/field-values'
 import { beginEntry, newMoment } from './record/written'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
@@ -324,7 +325,7 @@ async function refreshRows(
     const isSaved = () => isLine(target) && holdsRow(host, grid, target)
     const news = new Set(unheard?.get(row))
     // Whoever asks for a line's references anew, as its scripts may, knows of what they bring.
-    const isHeard = !unheard && isLine(target)
+    const isHeard = !unheard && isLine(target) && !isNews(row)
     /** Somebody has entered something meanwhile, and its script has seen the line without what has come since. */
     async function tellNews(): Promise<void> {
       if (isHeard || !news.size || !isSaved()) return

@@ -1,4 +1,4 @@
-import { toRaw } from 'vue'
+import { shallowReactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { textOf } from '@/lib/format/text'
 import { keyFieldOf, sortFieldOf } from '../bodies'
@@ -40,6 +40,9 @@ export function startWith(row: Row, fields: readonly string[]): void {
   if (start) for (const field of fields) start[field] = row[field]
 }
 
+/** New rows whose script is still at work, which finds their defaults in them. */
+export const inTheMaking = shallowReactive(new Set<Row>())
+
 /**
  * New rows start with what the script after adding them puts there: whatever it writes at once, and what it writes later
  * into the rows that it is given. The user may be typing into them by then. The fields `kept` hold more than a start.
@@ -51,6 +54,12 @@ export function beginRows<Answer>(
 ): Answer {
   const answer = script(rows.map((row) => beginningRow(row, kept)))
   countUnchanged(rows, kept)
+  if (answer instanceof Promise) {
+    const made = rows.map(toRaw)
+    const end = () => made.forEach((row) => inTheMaking.delete(row))
+    for (const row of made) inTheMaking.add(row)
+    answer.then(end, end)
+  }
   return answer
 }
 

@@ -4,9 +4,14 @@ import { isLine } from '@/lib/lines'
 import { gridOf, keepsRows, rowsOf } from '../bodies'
 import type { BodyRow, FormHost } from '../host'
 import { bodyReferences } from '../refer/reference-list'
-import { adoptStart, enteredFields, hasStart, isEntered, startWith } from './changes'
+import { adoptStart, enteredFields, hasStart, inTheMaking, isEntered, startWith } from './changes'
 import { rowDefaults } from './defaults'
+import { runNow } from '../run'
 import { beginEntry, hasEntry, noteDefaults } from './written'
+
+/** Lines that a script has begun by its entries: what these bring is news to the scripts that sum up. */
+const begunByScripts = new WeakSet<BodyRow>()
+export const isNews = (row: BodyRow): boolean => begunByScripts.delete(toRaw(row))
 
 /**
  * Rows that stand ready for typing hold no defaults. With their first entry they become lines, as if they had begun with
@@ -25,7 +30,7 @@ export function followReadyLines(host: FormHost): () => void {
     for (const body of host.voucherinfo.bodys) {
       for (const row of toRaw(rowsOf(host.data, body)).map(toRaw)) {
         present.add(row)
-        if (!isLine(row) && !followed.has(row)) fresh.push([body, row])
+        if (!isLine(row) && !followed.has(row) && !inTheMaking.has(row)) fresh.push([body, row])
       }
     }
     // Scripts put copies in the place of rows.
@@ -67,8 +72,10 @@ export function followReadyLines(host: FormHost): () => void {
   function begin(body: string, row: BodyRow): void {
     row.sys_zolvaflag = '1'
     const before = { ...row }
-    // Scripts enter something without saying so.
-    beginEntry(row).wrote(enteredFields(row).filter((field) => !hasEntry(row, field)))
+    // Scripts enter something without saying so. One that follows a line would hear of its own again and again.
+    const unsaid = enteredFields(row).filter((field) => !hasEntry(row, field))
+    beginEntry(row).wrote(unsaid)
+    if (unsaid.length && !runNow()?.row) begunByScripts.add(toRaw(row))
     const missing = defaultsIn(body).filter(([field]) => isBlank(row[field]))
     const fields = missing.map(([field]) => field)
     Object.assign(row, Object.fromEntries(missing))
@@ -113,7 +120,7 @@ export function followReadyLines(host: FormHost): () => void {
     watch(() => {
       // Watches the lists without making every row reactive.
       for (const body of host.voucherinfo.bodys) rowsOf(host.data, body).some(() => true)
-      return [host.massWrites]
+      return [host.massWrites, inTheMaking.size]
     }, look),
   )
   return look

@@ -447,3 +447,50 @@ test('what a script gives a new pivoted row makes no line, and comes along once 
   await grid.write(grid.pageData[2] ?? {}, cols[0] ?? {}, 'B', 'typed')
   expect(grid.col2row('lines', '')).toMatchObject([stored, { who: 'B', unit: 'kg', month: 1, qty: 2 }])
 })
+
+test.each<[string, (opened: Opened) => unknown, unknown[], number]>([
+  ['a price is typed first', ({ enter }) => enter('price', '99'), ['P2', 99, undefined, null], 0],
+  ['a quantity is typed', ({ enter }) => enter('qty', '3'), ['P2', 7, 3, 21], 21],
+  [
+    'prices are pasted',
+    ({ grid }) =>
+      grid.pasteBlock(grid.pageData[0] ?? {}, 'price', [
+        ['90', '1'],
+        ['91', '2'],
+      ]),
+    ['P2', 90, 1, 90],
+    272,
+  ],
+  [
+    'a script enters a product and asks what it brings',
+    async ({ host, lines }) => {
+      Object.assign(lines[0] ?? {}, { product: 'P1', qty: 2 })
+      await host.setReferFieldValues(false, ['product'], 'grid', lines.slice(0, 1))
+    },
+    ['P1', 5, 2, 10],
+    10,
+  ],
+  [
+    'what was typed is taken back',
+    async ({ host, enter }) => {
+      await enter('qty', '3')
+      await host.pending.settled()
+      await enter('qty', '')
+    },
+    [undefined, undefined, null, 0],
+    0,
+  ],
+])(
+  'a line that stood ready has its default product and the right total when %s',
+  async (_, act, line, total) => {
+    const sum = "this.parent.data.total = this.parent.columnSum('grid', 'amount')"
+    const opened = open([], { valuechanged: sum })
+    const { host, told } = opened
+    Object.assign(host.bodyitems.lines?.items.product ?? {}, { value: 'P2' })
+    await host.addRow('grid', 3, 0, () => undefined)
+    await host.pending.settled()
+    await act(opened)
+    await host.pending.settled()
+    expect([told()[0], host.data.total ?? 0]).toEqual([line, total])
+  },
+)
