@@ -159,7 +159,7 @@ test('a script that has opened a dialog may wait for its user, and then nobody w
 })
 
 test('a script whose record has left the page writes into that one alone, unless it has asked for the next', async () => {
-  const host = formOf({ loadVoucherData: () => pause(200), addRow: vi.fn() })
+  const host = formOf({ loadVoucherData: async () => void (await pause(200)), addRow: vi.fn() })
   host.data.name = '甲'
   const write = 'await this.pause(500); this.data.name += "!"; this.order.push(this.data.name)'
   const rest = 'await this.addRow("lines"); this.isBusy = false'

@@ -39,7 +39,7 @@ export async function pickedNow(
   const condition = referLock(window, sourceOf(grid), source)
   const found = await rowsNow(picked, { refertype: source.refertype ?? '', key, pairs, condition })
   const gone = picked.filter((_row, place) => !found[place])
-  if (!gone.length) return found.flatMap((row, place) => (row ? withEntries(row, picked[place] ?? {}) : []))
+  if (!gone.length) return found.flatMap((row, place) => (row ? [withEntries(row, picked[place] ?? {})] : []))
   for (const row of gone) window.refergrid?.unpick?.(row)
   window.refreshList(grid.name)
   toast.warning(say`${gone.length} 条已被删除或不能再选用，请重新选择`)

@@ -265,6 +265,7 @@ test('a code that is refused late takes nothing along that was entered since', a
 
 test.each<[string, Partial<TableDescriptor>, unknown[]]>([
   ['set back', { valuechanged: "if (field === 'qty' && value > 10) row.qty = 10" }, ['P1', 5, 10, 50]],
+  ['emptied', { valuechanged: "if (field === 'qty' && value > 10) row.qty = ''" }, ['P1', 5, null, 0]],
   [
     'taken back after a question',
     { valuechanged: "const before = 2; if (field === 'qty' && !(await null)) row.qty = before" },

@@ -185,7 +185,11 @@ export const formulas: GridFeature<Formulas> = (grid) => {
         const changed = fields.filter((_, place) => textOf(now[place]) !== textOf(held[place]))
         held = now
         if (isComputing) return
-        for (const field of changed) own.add(field)
+        for (const field of changed) {
+          own.add(field)
+          // No formula takes an empty text for a number.
+          if (line[field] === '' && isNumberColumn(grid.columnsByField[field])) line[field] = null
+        }
         // Formulas follow by themselves what somebody enters meanwhile.
         const written = changed.filter((field) => !isEntered(field))
         run(

@@ -94,7 +94,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
     async pasteBlock(row, field, lines, column = grid.columnsByField[field]) {
       const shown = placeColumns(grid.visibleColumns, 0).map((placed) => placed.column)
       const first = shown.findIndex((one) => isSameColumn(one, column))
-      const covered = shown.slice(Math.max(0, first)).slice(0, lines[0]?.length)
+      const covered = shown.slice(Math.max(0, first)).slice(0, Math.max(...lines.map((line) => line.length)))
       const columns = inWritingOrder(covered.map((column, at) => ({ column, at }))).filter(takesText)
       const targets = rowsFrom(grid, row, lines.length)
       if (!targets.length) return
