@@ -64,6 +64,15 @@ export async function compose(page: Page, letters: string, word = '', by?: Metho
   await input.detach()
 }
 
+/** Into whatever has the keyboard. */
+export const paste = (page: Page, text: string): Promise<void> =>
+  page.evaluate((copied) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', copied)
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(event)
+  }, text)
+
 /** Clicks where the target stands now, twice. What the first click brings there gets the second one. */
 export async function doubleClick(target: Locator, position?: { x: number; y: number }): Promise<void> {
   const { mouse } = target.page()

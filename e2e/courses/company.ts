@@ -1,15 +1,8 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
 import type { ControlDescriptor, GridColumn } from '@common/design'
-import { findModel, openCompany } from '../../server/company/company'
 import type { ModelField } from '../../server/company/model'
-import type { Db } from '../../server/core/database'
 import { gridFor, inputFor } from '../../server/designing/field-controls'
 import type { Flow } from '../../server/flows/flow'
-import { publishFlow } from '../../server/flows/runs'
-import { companyIn } from '../../server/setup/company-in'
-import { takeCompany } from '../../server/setup/prepare'
+import { toolbar } from '../own-company'
 
 export const clients = [
   { code: 'C1', name: 'Mill', phone: '111' },
@@ -22,43 +15,26 @@ export const products = [
   { code: 'P4', name: 'Rope', price: 7 },
 ]
 
-const text = (name: string, more: Partial<ModelField> = {}): ModelField => ({
+const text = (name: string, more?: Partial<ModelField>): ModelField => ({
   name,
   title: name,
   type: 'text',
   ...more,
 })
-const number = (name: string): ModelField => ({ name, title: name, type: 'number', precision: 2 })
+const number = (name: string) => text(name, { type: 'number', precision: 2 })
+const client = { type: 'client', from: 'code,name,phone', to: 'client,client_name,phone' }
+const product = { type: 'product', from: 'code,name,price', to: 'product,product_name,price' }
 
 const head = [
-  text('number'),
-  text('client', {
-    refer: { type: 'client', from: 'code,name,phone', to: 'client,client_name,phone' },
-  }),
-  text('client_name'),
-  text('phone'),
-  text('address'),
-  text('way'),
-  text('remark'),
-  number('rate'),
-  number('total'),
+  ...[text('number'), text('client', { refer: client }), text('client_name'), text('phone')],
+  ...[text('address'), text('way'), text('remark'), number('rate'), number('total')],
 ]
 const line = [
-  text('product', {
-    refer: { type: 'product', from: 'code,name,price', to: 'product,product_name,price' },
-  }),
-  text('product_name'),
-  number('price'),
-  number('quantity'),
-  number('amount'),
-  text('unit', { value: 'box' }),
-  text('note'),
+  ...[text('product', { refer: product }), text('product_name'), number('price'), number('quantity')],
+  ...[number('amount'), text('unit', { value: 'box' }), text('note')],
 ]
-
 /** In the order of their columns. */
 export const lineFields = line.map(({ name }) => name)
-
-const later = (time: number) => `await new Promise((goOn) => setTimeout(goOn, ${time}))`
 
 /** What scripts of designers do: they begin to edit, ask other servers, compute all lines anew. */
 const scripts = {
@@ -66,31 +42,15 @@ const scripts = {
     if (isnew) await this.addVoucher()
     if (edit) this.editVoucher()
     if (node) this.data.remark = node.code`,
-  headChange: `if (field === 'address') { ${later(700)}; this.data.way = 'to ' + value }
+  headChange: `if (field === 'address') {
+      await new Promise((goOn) => setTimeout(goOn, 700))
+      this.data.way = 'to ' + value
+    }
     const amountOf = ({ quantity, price }) => (quantity || 0) * (price || 0)
     if (field === 'rate' && value < 2) for (const line of this.data.lines) line.amount = amountOf(line)
     if (field === 'rate' && value > 1)
       this.data.lines = this.data.lines.map((line) => ({ ...line, amount: amountOf(line) }))`,
 }
-const sum = `this.form.data.total = this.form.columnSum('lines', 'amount') || 0`
-
-const button = (words: string, btnfun: string, clickevent = '') => ({
-  type: 'button',
-  key: words,
-  name: `button_${btnfun}`,
-  text: words,
-  btnfun,
-  clickevent,
-  visible: true,
-  newrowcount: 3,
-})
-
-const grid = gridFor({ title: 'Lines', datasource: 'lines', fields: line, model: 'order' })
-const columns = (grid.cols as GridColumn[]).map((column) => ({
-  ...column,
-  allownull: true,
-  ...(column.field === 'amount' && { formula: '({quantity}||0)*({price}||0)' }),
-}))
 
 const inputs: ControlDescriptor[] = head.map((field) => ({
   ...inputFor(field, 'order'),
@@ -99,6 +59,19 @@ const inputs: ControlDescriptor[] = head.map((field) => ({
   usercssname: `entry ${field.name}`,
 }))
 
+const grid = gridFor({ title: 'Lines', datasource: 'lines', fields: line, model: 'order' })
+const columns = (grid.cols as GridColumn[]).map((column) => ({
+  ...column,
+  allownull: true,
+  ...(column.field === 'amount' && { formula: '({quantity}||0)*({price}||0)' }),
+}))
+const lines = {
+  ...grid,
+  ...{ key: 'lines', name: 'lines', usercssname: 'lines', visible: true, addrow: 1, copyrow: 1 },
+  cols: [{ coltype: 'selection', label: '', width: 44, visible: true, key: 'ticks' }, ...columns],
+  valuechanged: `this.form.data.total = this.form.columnSum('lines', 'amount') || 0`,
+}
+
 /** Whoever has entered an order decides on it, too, and may change its remark meanwhile. */
 const step = {
   ipasscount: 1,
@@ -106,7 +79,7 @@ const step = {
   veryperson: [{ copercode: 'bo', copername: 'Bo' }],
   editinfo: [{ FieldName: 'remark', FieldTitle: 'remark', IsHead: '是', Editable: true }],
 }
-const flow = {
+export const flow = {
   nodeList: [
     { id: 'start', meta: { prop: 'start' } },
     { id: 'chief', meta: { prop: 'approval', desc: 'Chief', data: step } },
@@ -118,12 +91,22 @@ const flow = {
   ],
 } as unknown as Flow
 
-const files = {
+const first = {
+  client: 'C1',
+  client_name: 'Mill',
+  phone: '111',
+  address: 'first',
+  way: 'to first',
+  total: 20,
+}
+const firstLine = { product: 'P1', product_name: 'Saw', price: 10, quantity: 2, amount: 20, unit: 'box' }
+
+export const files = {
   'company/people.json': [{ code: 'bo', name: 'Bo', rights: 'user' }],
   'models/client.json': {
     title: 'Clients',
     key: 'code',
-    fields: [text('code'), text('name'), text('phone')],
+    fields: ['code', 'name', 'phone'].map((name) => text(name)),
   },
   'rows/client.json': clients,
   'refers/client.json': { title: 'Clients', model: 'client' },
@@ -133,7 +116,11 @@ const files = {
     fields: [text('code'), text('name'), number('price')],
   },
   'rows/product.json': products,
-  'refers/product.json': { title: 'Products', model: 'product' },
+  'refers/product.json': {
+    title: 'Products',
+    model: 'product',
+    sort: [{ property: 'code', direction: 'asc' }],
+  },
   'models/order.json': {
     title: 'Orders',
     key: 'number',
@@ -143,25 +130,10 @@ const files = {
     bodies: [{ name: 'lines', title: 'Lines', fields: line, required: true }],
   },
   'rows/order.json': [1, 2, 3].map((place) => ({
+    ...first,
     keyid: `order-${place}`,
     number: `N${place}`,
-    client: 'C1',
-    client_name: 'Mill',
-    phone: '111',
-    address: `first ${place}`,
-    way: `to first ${place}`,
-    total: 20,
-    lines: [
-      {
-        product: 'P1',
-        product_name: 'Saw',
-        price: 10,
-        quantity: 2,
-        amount: 20,
-        unit: 'box',
-        note: `line ${place}`,
-      },
-    ],
+    lines: [{ ...firstLine, note: `line ${place}` }],
   })),
   'forms/order.json': {
     title: 'Orders',
@@ -169,25 +141,20 @@ const files = {
     design: {
       form: { checklogin: 1, ...scripts },
       list: [
-        {
-          type: 'btngroup',
-          key: 'toolbar',
-          visible: true,
-          cols: [
-            button('新增', 'add'),
-            button('修改', 'edit'),
-            button('保存', 'save'),
-            button('放弃', 'giveup'),
-            button('复制', 'copy', 'await this.form.copyVoucher(this.form.data.keyid)'),
-            button('删除', 'del'),
-            button('提交', 'commit'),
-            button('撤销', 'uncommit'),
-            button('上一张', 'custom', "await this.form.toVoucher('prev')"),
-            button('下一张', 'custom', "await this.form.toVoucher('next')"),
-            button('暂存', 'custom', 'await this.form.saveTempData()'),
-            button('取回', 'custom', 'await this.form.loadTempData()'),
+        toolbar(
+          ...[
+            ['新增', 'add'],
+            ['修改', 'edit'],
+            ['保存', 'save'],
+            ['放弃', 'giveup'],
+            ['提交', 'commit'],
           ],
-        },
+          ['复制', 'copy', 'await this.form.copyVoucher(this.form.data.keyid)'],
+          ['上一张', 'custom', "await this.form.toVoucher('prev')"],
+          ['下一张', 'custom', "await this.form.toVoucher('next')"],
+          ['暂存', 'custom', 'await this.form.saveTempData()'],
+          ['取回', 'custom', 'await this.form.loadTempData()'],
+        ),
         {
           type: 'layout',
           key: 'head',
@@ -197,37 +164,8 @@ const files = {
             items: inputs.filter((_input, place) => place % 3 === column),
           })),
         },
-        {
-          ...grid,
-          key: 'lines',
-          name: 'lines',
-          usercssname: 'lines',
-          visible: true,
-          addrow: 1,
-          copyrow: 1,
-          cols: [{ coltype: 'selection', label: '', width: 44, visible: true, key: 'ticks' }, ...columns],
-          valuechanged: sum,
-        },
+        lines,
       ],
     },
   },
-}
-
-/** Writes the company into a folder of its own. */
-export function makeCompany(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'company-'))
-  for (const [name, content] of Object.entries(files)) {
-    const path = join(folder, name)
-    mkdirSync(dirname(path), { recursive: true })
-    writeFileSync(path, JSON.stringify(content))
-  }
-  return folder
-}
-
-/** Its records, in the data folder of a server that has not started yet. */
-export function openRecords(data: string, folder: string): Db {
-  const db = openCompany(data, companyIn(folder))
-  takeCompany(db, new Date(), 0)
-  publishFlow(db, findModel(db, 'order'), flow, new Date())
-  return db
 }

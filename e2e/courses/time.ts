@@ -1,15 +1,14 @@
 import type { BrowserContext } from 'playwright-core'
 
-/** What the line does to the requests that are sent from now on, in milliseconds of the page. */
+/** What the line does to the requests that are sent from now on. */
 export interface Line {
-  /** Before a request goes out, and before its answer is heard. */
+  /** Before a request goes out, and before its answer is heard, in milliseconds of the page. */
   delay: number
-  /** A save that is sent is stored, and its answer lost. */
+  /** A save is stored, and its answer lost. */
   isLost: boolean
 }
 
 interface Time {
-  readonly now: number
   line: Line
   /** Lets that much time go by on the page, as fast as it can work. */
   pass(time: number): Promise<void>
@@ -30,43 +29,33 @@ declare global {
 export const addTime = (context: BrowserContext) =>
   context.addInitScript(() => {
     if (window !== top) return
-    interface Timer {
-      at: number
-      work: () => void
-    }
     const later = setTimeout.bind(window)
-    const timers = new Map<number, Timer>()
+    const timers = new Map<number, { at: number; work: () => void }>()
     const start = Date.now()
     let now = 0
     let last = 0
-    /** Requests and code that are really on their way. */
-    let coming = 0
 
-    function set(at: number, work: () => void): number {
-      timers.set(++last, { at, work })
-      return last
-    }
-    const begin = (work: unknown, delay = 0, every: boolean, given: unknown[]) => {
-      const run = typeof work === 'function' ? () => void work(...given) : () => undefined
-      const time = Math.max(every ? 10 : 1, Number(delay) || 0)
-      const id = set(now + time, function again() {
-        if (every) timers.set(id, { at: now + time, work: again })
-        run()
-      })
+    function begin(work: unknown, delay = 0, isRepeated = false, given: unknown[] = []): number {
+      const id = ++last
+      const set = () =>
+        timers.set(id, { at: now + Math.max(isRepeated ? 10 : 1, Number(delay) || 0), work: run })
+      function run(): void {
+        if (isRepeated) set()
+        if (typeof work === 'function') work(...given)
+      }
+      set()
       return id
     }
     const end = (id: unknown) => void timers.delete(Number(id))
     Object.assign(window, {
       setTimeout: (work: unknown, delay?: number, ...given: unknown[]) => begin(work, delay, false, given),
       setInterval: (work: unknown, delay?: number, ...given: unknown[]) => begin(work, delay, true, given),
-      clearTimeout: end,
-      clearInterval: end,
-      requestIdleCallback: (work: (deadline: object) => void) =>
+      requestIdleCallback: (work: unknown) =>
         begin(work, 1, false, [{ didTimeout: false, timeRemaining: () => 10 }]),
-      cancelIdleCallback: end,
+      requestAnimationFrame: (work: (now: number) => void) => begin(() => work(now), 16),
+      ...{ clearTimeout: end, clearInterval: end, cancelIdleCallback: end, cancelAnimationFrame: end },
     })
-    const RealDate = Date
-    window.Date = class extends RealDate {
+    window.Date = class extends Date {
       constructor(...given: []) {
         super(...((given.length ? given : [start + now]) as []))
       }
@@ -74,69 +63,56 @@ export const addTime = (context: BrowserContext) =>
     } as DateConstructor
     performance.now = () => now
 
-    const task = () => new Promise((goOn) => later(goOn))
+    /** Requests and code that are really on their way. */
+    let coming = 0
     async function rest(): Promise<void> {
-      await task()
-      while (coming) {
-        while (coming) await task()
-        await task()
-      }
+      for (let quiet = 0; quiet < 2; quiet = coming ? 0 : quiet + 1) await new Promise((goOn) => later(goOn))
     }
 
-    // Code that comes late is announced by links.
-    const { appendChild } = Node.prototype
-    Node.prototype.appendChild = function <Child extends Node>(this: Node, child: Child): Child {
-      if (child instanceof HTMLLinkElement && /^(modulepreload|stylesheet)$/.test(child.rel)) {
-        coming++
-        const isThere = new Promise((tell) => {
-          for (const type of ['load', 'error']) child.addEventListener(type, tell)
-          later(tell, 2000)
-        })
-        void isThere.then(() => later(() => coming--, 5))
-      }
-      return appendChild.call(this, child) as Child
+    /** Code that comes late is announced by links, and has come when it has run. */
+    function awaitCode(link: Node): void {
+      if (!(link instanceof HTMLLinkElement) || !/^(modulepreload|stylesheet)$/.test(link.rel)) return
+      const code = Object.assign(document.createElement('script'), { type: 'module', src: link.href })
+      const awaited = link.rel === 'stylesheet' ? link : code
+      coming++
+      for (const type of ['load', 'error']) awaited.addEventListener(type, () => coming--)
+      if (awaited === code) document.head.append(code)
     }
+    const links = new MutationObserver((changes) => {
+      for (const { addedNodes } of changes) addedNodes.forEach(awaitCode)
+    })
+    addEventListener('DOMContentLoaded', () => links.observe(document.head, { childList: true }))
 
     let waiting = 0
     const { send } = XMLHttpRequest.prototype
     XMLHttpRequest.prototype.send = function (body) {
       const { delay, isLost } = window.time.line
       const { onload, onerror } = this
-      const loses = isLost && /savevodata/.test(String((this as { asked?: string }).asked))
       this.onload = this.onerror = null
       this.addEventListener('loadend', (event) => {
         coming--
-        set(now + delay, () => {
+        begin(() => {
           waiting--
-          if (loses || !this.status) onerror?.call(this, event)
-          else onload?.call(this, event)
-        })
+          const isHeard = this.status && !(isLost && this.responseURL.includes('savevodata'))
+          ;(isHeard ? onload : onerror)?.call(this, event)
+        }, delay)
       })
       waiting++
-      set(now + delay, () => {
+      begin(() => {
         coming++
         send.call(this, body)
-      })
-    }
-    const { open } = XMLHttpRequest.prototype
-    XMLHttpRequest.prototype.open = function (this: XMLHttpRequest, ...given: unknown[]) {
-      Object.assign(this, { asked: given[1] })
-      return open.apply(this, given as never)
+      }, delay)
     }
 
     window.time = {
-      get now() {
-        return now
-      },
       line: { delay: 0, isLost: false },
       isWaiting: () => waiting > 0,
       async pass(time) {
         const until = now + time
         for (;;) {
           await rest()
-          let next: [number, Timer] | undefined
-          for (const one of timers) if (one[1].at <= until && !(next && next[1].at <= one[1].at)) next = one
-          if (!next) break
+          const [next] = [...timers].sort(([, one], [, other]) => one.at - other.at)
+          if (!next || next[1].at > until) break
           timers.delete(next[0])
           now = Math.max(now, next[1].at)
           try {

@@ -1,68 +1,75 @@
 import type { Page } from 'playwright-core'
-import { randomFrom } from '../entries/walker'
-import { products } from './company'
-import { copyOf, emptyOrder, enterCell, enterHead, isBlank, read, type Order } from './model'
-import type { Seen, Spot } from './page'
+import { randomFrom, Walker } from '../entries/walker'
+import { paste } from '../hands'
+import { lineFields, products } from './company'
+import { enterCell, enterHead, isBlank, read, type Order } from './model'
+import type { Spot } from './page'
+import type { openRecords } from './records'
 import type { Line } from './time'
-
-/** A step knows all that happens in it, so that others can be left out. */
-export interface Step {
-  act: string
-  /** From 0 to 1: what is chosen. */
-  picks: readonly number[]
-  /** Milliseconds until the next one. */
-  pause: number
-  line: Line
-}
 
 /** What somebody believes to see in a window. */
 interface Sheet {
+  /** Of the stored order; a new one has none. */
   key: string
-  /** By a save whose answer was lost, so that the page doesn't know it yet. */
-  storedAs?: string
   isOpen: boolean
   order: Order
-  isDraft?: boolean
-  /** What it was when it was opened for editing. */
-  before: string
+  /** As it was when it was opened for editing. */
+  before?: string
+  draft?: Draft
+}
+type Draft = Pick<Sheet, 'key' | 'order'>
+
+/** What a window is opened for. */
+interface Asked {
+  key?: string
+  isnew?: 1
+  edit?: 1
+  /** Of a tree, with all that is below it. */
+  node?: { code: string; children: unknown[] }
 }
 
-const newSheet = (order = emptyOrder()): Sheet => ({ key: '', isOpen: true, order, before: '' })
+const newSheet = (order: Order = { head: {}, lines: [] }): Sheet => begun({ key: '', isOpen: true, order })
+const begun = (sheet: Sheet): Sheet => ({ ...sheet, isOpen: true, before: read(sheet.order).join() })
+const entered = ({ head, lines }: Order): Order =>
+  structuredClone({ head, lines: lines.filter((line) => !isBlank(line)) })
 
-export interface Storage {
-  orders(): Map<string, Order>
-  setPrice(product: string, price: number): void
-}
+const codes = products.map(({ code }) => code)
 
-/** Somebody who works on orders for a day, and remembers who has entered what into which of them: nothing of windows. */
-export class Walker {
-  readonly acts: string[] = []
+/** Somebody who works on orders for a day, and remembers what was entered into which of them: nothing of windows. */
+export class OrderWalker extends Walker {
   /** What has to be stored. */
   private readonly orders: Map<string, Order>
+  /** Those that wait for a decision, and those that nobody may change any more. */
+  private readonly states = new Map<string, 'waiting' | 'passed'>()
   private readonly prices = new Map(products.map(({ code, price }) => [code, price]))
-  private readonly windows: { name: string; sheet: Sheet }[]
+  private draft: Draft | undefined
+  /** One for each window that lies over another. */
+  private readonly sheets: Sheet[]
+  /** What a window was opened for the last time. */
+  private asked: Asked | undefined
   private texts = 0
 
   constructor(
-    private readonly page: Page,
-    private readonly storage: Storage,
+    page: Page,
+    private readonly records: ReturnType<typeof openRecords>,
   ) {
-    this.orders = storage.orders()
-    this.windows = [{ name: 'page', sheet: this.sheetOf('order-1') }]
+    super(page, randomFrom(0))
+    this.orders = records.orders()
+    this.sheets = [this.sheetOf('order-1')]
   }
 
-  private get window() {
-    return this.windows.at(-1) as (typeof this.windows)[number]
-  }
   private get sheet(): Sheet {
-    return this.window.sheet
+    return this.sheets.at(-1) as Sheet
   }
   private set sheet(sheet: Sheet) {
-    this.window.sheet = sheet
+    this.sheets[this.sheets.length - 1] = sheet
   }
-
   private sheetOf(key: string): Sheet {
-    return { key, isOpen: false, order: copyOf(this.orders.get(key) ?? emptyOrder()), before: '' }
+    return { key, isOpen: false, order: structuredClone(this.orders.get(key) ?? { head: {}, lines: [] }) }
+  }
+  /** Lines of an order that is being decided on are closed. */
+  private get hasOpenLines(): boolean {
+    return this.sheet.isOpen && !this.states.has(this.sheet.key)
   }
 
   private ask<Answer>(expression: string): Promise<Answer> {
@@ -71,400 +78,290 @@ export class Walker {
   private pass(time: number): Promise<void> {
     return this.ask(`time.pass(${time})`)
   }
-  private seen(): Promise<Seen> {
-    return this.ask('course.seen()')
-  }
+  private readonly isShut = () => this.ask<boolean>("activehost.vostate === 'browse'")
+  private readonly shownKey = () => this.ask<string>('activehost.data.keyid')
 
-  /** Nothing when it can't be reached, however long somebody waits. */
-  private async find(place: string): Promise<Spot | undefined> {
-    for (let tries = 0; tries < 20; tries++) {
-      const spot = await this.ask<Spot | undefined>(`course.${place}`)
-      if (spot) return spot
-      if (!(await this.ask('course.isBusy()'))) return undefined
+  /** False when it can't be reached, however long somebody waits. */
+  private async click(selector: string, which: string | number = 0): Promise<boolean> {
+    const find = `course.spot(${JSON.stringify(selector)}, ${JSON.stringify(which)})`
+    let spot = await this.ask<Spot | undefined>(find)
+    for (let tries = 0; !spot && tries < 20 && (await this.ask('course.isBusy()')); tries++) {
       await this.pass(500)
+      spot = await this.ask(find)
     }
-    return undefined
-  }
-
-  private async click(place: string): Promise<boolean> {
-    const spot = await this.find(place)
     if (!spot) return false
     await this.page.mouse.click(spot.x, spot.y)
     // No hand is faster.
     await this.pass(50)
     return true
   }
+  private readonly push = (name: string) => this.click('button', name)
 
-  /** Waits until nothing is under way that others can see, and answers what is asked. */
-  private async arrive(agrees: boolean): Promise<'agreed' | 'declined' | undefined> {
-    let answer: 'agreed' | 'declined' | undefined
-    let isQuiet = false
-    for (let tries = 0; tries < 300; tries++) {
-      await this.pass(100)
-      const question = await this.ask<{ text: string; yes?: Spot; no?: Spot } | undefined>(
-        'course.question()',
-      )
-      const spot = agrees ? question?.yes : (question?.no ?? question?.yes)
-      if (question && spot) {
-        this.note(`  ${question.text}: ${agrees ? 'yes' : 'no'}`)
-        answer = agrees && !question.text.includes('已经是') ? 'agreed' : 'declined'
-        await this.page.mouse.click(spot.x, spot.y)
-      } else if (question || (await this.ask('course.isBusy()'))) isQuiet = false
-      else if (isQuiet) return answer
-      else {
-        isQuiet = true
-        // A box may be drawn by code that is still on its way.
-        await this.page.waitForTimeout(10)
-      }
-    }
-    throw new Error(`It never ends: ${JSON.stringify(await this.ask('course.question()'))}`)
-  }
-
-  private note(text: string): void {
-    this.acts.push(text)
-  }
-
-  /** Begins something else in the window on top. */
-  private async leave(name: string, agrees: boolean, next: () => Sheet | Promise<Sheet>): Promise<void> {
-    if (!(await this.click(`button('${name}')`))) return
-    this.note(name)
-    const answer = await this.arrive(agrees)
-    const { isOpen, order, before } = this.sheet
-    const hasEntries = isOpen && read(order).join('\n') !== before
-    if (answer === 'declined' || (hasEntries && !answer)) return
-    this.sheet = await next()
-  }
-
-  private async type(place: string, text: string): Promise<boolean> {
-    if (!(await this.click(place))) return false
+  /** In place of what stands in the box. */
+  private async replace(text: string): Promise<void> {
     await this.page.keyboard.press('Control+a')
     await this.page.keyboard.type(text)
     await this.page.keyboard.press('Tab')
-    return true
   }
 
-  /** That row alone. */
-  private async tick(row: number): Promise<boolean> {
-    for (let ticked; (ticked = await this.ask<number>('course.ticked()')) >= 0;)
-      await this.click(`tick(${ticked})`)
-    return this.click(`tick(${row})`)
+  /** Waits until nothing is under way that others can see, and gives what was answered to questions. */
+  private async arrive(agrees = true): Promise<boolean | undefined> {
+    const buttons = '.el-message-box__btns .el-button'
+    const other = `${buttons}:not(.el-button--primary)`
+    let answer: boolean | undefined
+    for (let calm = 0, tries = 0; calm < 2; tries++) {
+      if (tries > 300) throw new Error('It never ends')
+      await this.pass(100)
+      const question = await this.ask<string | undefined>('course.question()')
+      calm = question || (await this.ask('course.isBusy()')) ? 0 : calm + 1
+      if (!question) continue
+      // Whoever can only read it goes no further.
+      const isChoice = await this.ask<boolean>(`Boolean(course.spot('${other}'))`)
+      if (!(await this.click(isChoice && !agrees ? other : `${buttons}--primary`))) continue
+      answer = isChoice && agrees
+      this.note(`  ${question}: ${answer ? 'yes' : 'no'}`)
+    }
+    return answer
   }
 
-  private readonly table: Record<string, (...picks: number[]) => Promise<void>> = {
-    text: async (pick = 0) => {
-      const field = ['address', 'remark', 'phone'][Math.floor(pick * 3)] ?? 'remark'
-      const text = `t${++this.texts}`
-      if (this.sheet.isOpen && (await this.type(`input('${field}')`, text))) {
-        this.note(`${field}: ${text}`)
-        enterHead(this.sheet.order, field, text)
-      }
+  /** Begins something else in the window on top. */
+  private async leave(name: string, next: () => Sheet | Promise<Sheet>): Promise<void> {
+    if (!(await this.push(name))) return
+    this.note(name)
+    const answer = await this.arrive(this.below(10) < 7)
+    const { isOpen, order, before } = this.sheet
+    const hasEntries = isOpen && read(order).join() !== before
+    // Nothing that was entered goes without a question.
+    if (answer ?? !hasEntries) this.sheet = await next()
+  }
+
+  private readonly clickCell = (row: number, field: string) =>
+    this.click('.lines tbody tr:not(.gap) td.value', row * lineFields.length + lineFields.indexOf(field))
+
+  private enter(row: number, field: string, value: string): void {
+    this.note(`  line ${row + 1}, ${field}: ${value}`)
+    enterCell(this.sheet.order, row, field, value, this.prices.get(value))
+  }
+
+  /** Ticks a line alone, and presses a button. Gives its place. */
+  private async pressFor(name: string): Promise<number | undefined> {
+    const { lines } = this.sheet.order
+    const row = this.below(lines.length)
+    // What is still looked up isn't there yet.
+    await this.arrive()
+    if (!this.hasOpenLines || !lines[row] || isBlank(lines[row])) return undefined
+    while (await this.click('.lines tbody input:checked'));
+    if (!(await this.click('.lines tbody input[type=checkbox]', row)) || !(await this.push(name)))
+      return undefined
+    this.note(`line ${row + 1}: ${name}`)
+    return row
+  }
+
+  private readonly ways = {
+    text: async () => {
+      const field = this.pick(['address', 'remark', 'phone', 'client', 'rate'])
+      const texts = { client: ['C1', 'C2'], rate: ['1', '2', '3'] }[field]
+      const text = texts ? this.pick(texts) : `t${++this.texts}`
+      if (!this.sheet.isOpen || !(await this.click(`.entry.${field} input:read-write`))) return
+      await this.replace(text)
+      this.note(`${field}: ${text}`)
+      enterHead(this.sheet.order, field, text)
     },
-    client: async (pick = 0) => {
-      const code = pick < 0.5 ? 'C1' : 'C2'
-      if (this.sheet.isOpen && (await this.type(`input('client')`, code))) {
-        this.note(`client: ${code}`)
-        enterHead(this.sheet.order, 'client', code)
-      }
-    },
-    cell: async (pick = 0, place = 0, which = 0) => {
-      if (!this.isFree) return
-      const { rows } = await this.seen()
-      const row = Math.floor(place * Math.min(rows.length, 4))
-      const field = ['product', 'product', 'quantity', 'note'][Math.floor(pick * 4)] ?? 'product'
+    cell: async () => {
+      const row = this.below(4)
+      const field = this.pick(['product', 'product', 'quantity', 'note'])
       const text =
-        field === 'product'
-          ? (products[Math.floor(which * products.length)]?.code ?? '')
-          : String(field === 'note' ? `t${++this.texts}` : 1 + Math.floor(which * 90))
-      if (!(await this.type(`cell(${row}, '${field}')`, text))) return
-      this.note(`line ${row + 1}, ${field}: ${text}`)
-      enterCell(this.sheet.order, row, field, text, this.prices)
+        { product: this.pick(codes), quantity: `${1 + this.below(90)}` }[field] ?? `t${++this.texts}`
+      if (!this.hasOpenLines || !(await this.clickCell(row, field))) return
+      await this.replace(text)
+      this.note('typed')
+      this.enter(row, field, text)
     },
-    pick: async (pick = 0, place = 0, end = 0) => {
-      if (!this.isFree) return
-      const { rows } = await this.seen()
-      const row = Math.floor(place * Math.min(rows.length, 4))
-      if (!(await this.click(`cell(${row}, 'product')`))) return
+    pick: async () => {
+      const row = this.below(4)
+      if (!this.hasOpenLines || !(await this.clickCell(row, 'product'))) return
       await this.page.keyboard.press('ArrowDown')
-      await this.arrive(true)
-      const text = products[Math.floor(pick * products.length)]?.code ?? ''
-      if (!(await this.click(`offered('${text}')`))) throw new Error(`${text} is not offered`)
-      const button = end < 0.3 ? '取消' : '确定'
-      this.note(`line ${row + 1}, ticked in the list: ${text}, ${button}${end > 0.8 ? ', twice' : ''}`)
-      await this.click(`button('${button}')`)
-      if (end > 0.8) await this.click(`button('${button}')`)
-      if (button === '确定') enterCell(this.sheet.order, row, 'product', text, this.prices)
-      await this.arrive(true)
+      await this.arrive()
+      const product = this.below(codes.length)
+      if (!(await this.click('tbody tr:not(.gap) input[type=checkbox]', product)))
+        throw new Error('No list has come')
+      const presses = this.pick([['取消'], ['确定'], ['确定', '确定']])
+      for (const name of presses) await this.push(name)
+      this.note(`ticked ${codes[product]} in the list for line ${row + 1}, ${presses.join()}`)
+      if (presses[0] === '确定') this.enter(row, 'product', codes[product] ?? '')
+      await this.arrive()
     },
-    rate: async (pick = 0) => {
-      const rate = 1 + Math.floor(pick * 3)
-      if (this.sheet.isOpen && (await this.type(`input('rate')`, String(rate)))) this.note(`rate: ${rate}`)
-    },
-    price: async (pick = 0, price = 0) => {
-      const { code = '' } = products[Math.floor(pick * products.length)] ?? {}
-      const now = 1 + Math.floor(price * 90)
-      await this.pass(3000)
-      this.note(`somebody else sets the price of ${code} to ${now}`)
-      this.prices.set(code, now)
-      this.storage.setPrice(code, now)
-    },
-    add: (pick = 0) => this.leave('新增', pick < 0.7, () => this.begun(newSheet())),
-    copy: (pick = 0) => {
-      const { key } = this.sheet
-      const source = this.orders.get(key)
-      if (!key || !source) return Promise.resolve()
-      return this.leave('复制', pick < 0.7, () => newSheet(copyOf(source)))
-    },
-    next: (pick = 0, which = 0) =>
-      this.leave(which < 0.5 ? '上一张' : '下一张', pick < 0.7, async () =>
-        this.sheetOf((await this.seen()).key),
-      ),
-    giveUp: async (pick = 0) => {
-      if (!this.sheet.isOpen) return
-      // Who gives up a new one is back where they began it.
-      await this.leave('放弃', pick < 0.7, async () => this.sheetOf((await this.seen()).key))
-    },
-    edit: async () => {
-      if (
-        this.sheet.isOpen ||
-        this.states.get(this.sheet.key) === 'passed' ||
-        !(await this.click(`button('修改')`))
-      )
-        return
-      this.note('修改')
-      await this.arrive(true)
-      this.sheet = this.begun({ ...this.sheet, isOpen: true })
-    },
-    save: async (pick = 0) => {
-      const { sheet } = this
-      if (!sheet.isOpen || !(await this.click(`button('保存')`))) return
-      this.note('保存')
-      if (pick < 0.2) await this.click(`button('保存')`)
-      await this.arrive(true)
-      const stored = this.storage.orders()
-      const isNew = (key: string) => !this.orders.has(key)
-      const key = sheet.key || sheet.storedAs || [...stored.keys()].find(isNew)
-      const { state } = await this.seen()
-      this.note(`  ${state === 'browse' ? 'saved' : `not saved: ${String(await this.ask('course.told()'))}`}`)
-      if (!key || (state !== 'browse' && !this.isLost)) return
-      this.orders.set(key, withoutPrepared(sheet.order))
-      if (sheet.isDraft) this.draft = undefined
-      sheet.storedAs = key
-      if (state === 'browse') this.sheet = this.sheetOf(key)
-    },
-    open: async (pick = 0, kind = 0, what = 0) => {
-      const keys = [...this.orders.keys()]
-      const key = keys[Math.floor(what * keys.length)] ?? ''
-      const all: Asked[] = [{ key }, { isnew: 1 }, { node: nodeOf(key, 2) }, { key, edit: 1 }]
-      // People open the same again and again.
-      const asked =
-        (kind % 0.5 < 0.2 && this.asked) || all[Math.floor(pick * (skipped.includes('edits') ? 3 : 4))]
-      if (!asked) return
-      this.asked = asked
-      if (asked.edit && this.states.has(asked.key ?? '')) return
-      const name = kind < 0.5 ? 'showDialog' : 'openDrawer'
-      if (this.windows.length > 1) return
-      const options = {
-        id: name,
-        name: 'order',
-        title: 'order',
-        size: '90%',
-        width: '90%',
-        reload: false,
-        formpara: asked,
-      }
-      this.note(`${name} ${JSON.stringify(asked)}`)
-      await this.ask(`void activehost.${name}(${JSON.stringify(options)})`)
-      // Its code may come late.
-      for (let tries = 0; !(await this.ask('time.pass(100).then(() => course.isCovered())')); tries++) {
-        if (tries > 50) throw new Error(`${name} opens nothing`)
-        await this.page.waitForTimeout(20)
-      }
-      await this.arrive(true)
-      const sheet = 'isnew' in asked ? newSheet() : this.sheetOf(asked.key ?? '')
-      if (asked.node) sheet.order.head.remark = asked.node.code
-      // A window that is asked for the same may stand as it was left.
-      const isOpen = 'isnew' in asked || 'edit' in asked || (await this.seen()).state !== 'browse'
-      this.windows.push({ name, sheet: isOpen ? this.begun({ ...sheet, isOpen }) : sheet })
-    },
-    submit: async () => {
-      const { key, isOpen } = this.sheet
-      if (isOpen || !key || this.states.has(key) || !(await this.click(`button('提交')`))) return
-      this.note('提交')
-      if ((await this.arrive(true)) === 'agreed') this.states.set(key, 'waiting')
-    },
-    decide: async (pick = 0) => {
-      const { key, isOpen } = this.sheet
-      if (isOpen || this.states.get(key) !== 'waiting') return
-      const decision = pick < 0.5 ? '退回' : '同意'
-      this.note(`审批: ${decision}`)
-      if (!(await this.click(`decision('${decision}')`))) throw new Error(`Nobody can decide on ${key}`)
-      await this.click(`button('提交')`)
-      await this.arrive(true)
-      if (decision === '同意') this.states.set(key, 'passed')
-      else this.states.delete(key)
-    },
-    fill: async (from = 0, to = 0) => {
-      if (!this.isFree) return
+    fill: async () => {
       const { lines } = this.sheet.order
-      const start = Math.floor(from * lines.length)
-      const end = start + 1 + Math.floor(to * 2)
-      const value = lines[start]?.product
-      if (typeof value !== 'string' || !(await this.ask(`course.cell(${end}, 'product')`))) return
-      await this.click(`cell(${start}, 'product')`)
+      const from = this.below(lines.length)
+      const to = from + 1 + this.below(2)
+      const value = lines[from]?.product
+      if (!this.hasOpenLines || !value || !(await this.clickCell(to, 'product'))) return
+      await this.clickCell(from, 'product')
       await this.page.keyboard.press('Alt+s')
-      await this.click(`cell(${end}, 'product')`)
+      await this.clickCell(to, 'product')
       await this.page.keyboard.press('Alt+e')
-      this.note(`lines ${start + 1} to ${end + 1}: product filled down, ${value}`)
-      for (let row = start + 1; row <= end; row++)
-        enterCell(this.sheet.order, row, 'product', value, this.prices)
+      this.note(`filled down from line ${from + 1}`)
+      for (let row = from + 1; row <= to; row++) this.enter(row, 'product', String(value))
     },
-    paste: async (place = 0, which = 0) => {
-      if (!this.isFree) return
-      const row = Math.floor(place * 3)
-      const codes = [which, 1 - which].map(
-        (pick) => products[Math.floor(pick * products.length)]?.code ?? 'P1',
-      )
-      if (!(await this.click(`cell(${row}, 'product')`))) return
-      await this.ask(`course.paste('${codes.join('\\n')}')`)
-      this.note(`line ${row + 1}, product pasted: ${codes.join(', ')}`)
-      for (const [at, code] of codes.entries())
-        enterCell(this.sheet.order, row + at, 'product', code, this.prices)
+    paste: async () => {
+      const row = this.below(3)
+      const pasted = [this.pick(codes), this.pick(codes)]
+      if (!this.hasOpenLines || !(await this.clickCell(row, 'product'))) return
+      await paste(this.page, pasted.join('\n'))
+      this.note('pasted')
+      for (const [place, code] of pasted.entries()) this.enter(row + place, 'product', code)
     },
-    copyLine: async (place = 0) => {
-      if (!this.isFree) return
+    copyLine: async () => {
+      const row = await this.pressFor('复制行')
       const { lines } = this.sheet.order
-      const row = Math.floor(place * lines.length)
-      const line = lines[row]
-      // What is still looked up isn't there yet.
-      await this.arrive(true)
-      if (!line || isBlank(line) || !(await this.tick(row))) return
-      await this.click(`button('复制行')`)
-      this.note(`line ${row + 1}: 复制行`)
-      lines.splice(row + 1, 0, { ...line })
-      await this.arrive(true)
+      if (row !== undefined) lines.splice(row, 0, { ...lines[row] })
+      await this.arrive()
     },
-    dropLine: async (place = 0) => {
-      if (!this.isFree) return
-      const { lines } = this.sheet.order
-      const row = Math.floor(place * lines.length)
-      if (!lines[row] || !(await this.tick(row))) return
-      await this.click(`button('删行')`)
-      this.note(`line ${row + 1}: 删行`)
-      if ((await this.arrive(true)) !== 'declined') lines.splice(row, 1)
+    dropLine: async () => {
+      const row = await this.pressFor('删行')
+      if (row !== undefined && (await this.arrive()) !== false) this.sheet.order.lines.splice(row, 1)
+    },
+    price: async () => {
+      const code = this.pick(codes)
+      const price = 1 + this.below(90)
+      // What is asked for now may have the old one still.
+      await this.pass(3000)
+      this.note(`somebody else sets the price of ${code} to ${price}`)
+      this.prices.set(code, price)
+      this.records.setPrice(code, price)
+    },
+    add: () => this.leave('新增', () => newSheet()),
+    copy: async () => {
+      const source = this.orders.get(this.sheet.key)
+      if (source) await this.leave('复制', () => newSheet(structuredClone(source)))
+    },
+    next: () => this.leave(this.pick(['上一张', '下一张']), async () => this.sheetOf(await this.shownKey())),
+    // Who gives up a new one is back where they began it.
+    giveUp: () => this.leave('放弃', async () => this.sheetOf(await this.shownKey())),
+    edit: async () => {
+      const { sheet } = this
+      if (sheet.isOpen || this.states.get(sheet.key) === 'passed') return
+      await this.leave('修改', () => begun(sheet))
+    },
+    save: async () => {
+      const { sheet } = this
+      if (!sheet.isOpen || !(await this.push('保存'))) return
+      if (!this.below(5)) await this.push('保存')
+      await this.arrive()
+      const isSaved = await this.isShut()
+      this.note(`保存 ${isSaved ? '' : `refused: ${String(await this.ask('course.told()'))}`}`)
+      sheet.key ||= [...this.records.orders().keys()].find((key) => !this.orders.has(key)) ?? ''
+      const order = entered(sheet.order)
+      if (!sheet.key || !(isSaved || (this.isLost && order.lines.length))) return
+      this.orders.set(sheet.key, order)
+      if (sheet.draft) this.draft = undefined
+      if (isSaved) this.sheet = this.sheetOf(sheet.key)
     },
     draft: async () => {
       const { sheet } = this
-      if (!sheet.isOpen || (this.draft && !sheet.isDraft) || !(await this.click(`button('暂存')`))) return
+      if (!sheet.isOpen || this.draft !== sheet.draft || !(await this.push('暂存'))) return
       this.note('暂存')
-      await this.arrive(true)
-      this.draft = withoutPrepared(sheet.order)
-      sheet.isDraft = true
-      this.draftOf = { key: sheet.key, storedAs: sheet.storedAs }
+      await this.arrive()
+      this.draft = sheet.draft = { key: sheet.key, order: entered(sheet.order) }
     },
-    takeDraft: async (pick = 0) => {
+    takeDraft: async () => {
       const { draft } = this
-      if (!draft || !this.sheet.isOpen) return
-      await this.leave('取回', pick < 0.8, () =>
-        this.begun({ ...newSheet(copyOf(draft)), ...this.draftOf, isDraft: true }),
-      )
+      if (draft && this.sheet.isOpen)
+        await this.leave('取回', () => begun({ ...structuredClone(draft), isOpen: true, draft }))
     },
-    close: async (pick = 0) => {
-      if (this.windows.length < 2) return
-      if (!(await this.click('closer()'))) return
+    open: async () => {
+      const key = this.pick([...this.orders.keys()])
+      const node = { code: key, children: [{ children: [{ children: [] }] }] }
+      // People open the same again and again.
+      const asked =
+        (this.below(2) && this.asked) || this.pick<Asked>([{ key }, { isnew: 1 }, { node }, { key, edit: 1 }])
+      if (this.sheets.length > 1 || (asked.edit && this.states.has(asked.key ?? ''))) return
+      this.asked = asked
+      const way = this.pick(['showDialog', 'openDrawer'])
+      const window = { id: way, name: 'order', title: 'order', size: '90%', width: '90%', formpara: asked }
+      this.note(`${way} ${JSON.stringify(asked)}`)
+      await this.ask(`void activehost.${way}(${JSON.stringify(window)})`)
+      await this.arrive()
+      // One that was opened for no order may have gone on to some.
+      const sheet = this.sheetOf(asked.key ?? (asked.node && (await this.shownKey())) ?? '')
+      if (!sheet.key && asked.node) sheet.order.head.remark = asked.node.code
+      // One that is asked for the same may stand as it was left.
+      this.sheets.push(asked.isnew || asked.edit || !(await this.isShut()) ? begun(sheet) : sheet)
+    },
+    close: async () => {
+      if (this.sheets.length < 2 || !(await this.click('.el-dialog__headerbtn, .el-drawer__close-btn')))
+        return
       this.note('×')
-      const answer = await this.arrive(pick < 0.7)
-      if (answer !== 'declined') this.windows.pop()
+      if ((await this.arrive(this.below(10) < 7)) !== false) this.sheets.pop()
+    },
+    submit: async () => {
+      const { key, isOpen } = this.sheet
+      if (isOpen || !key || this.states.has(key) || !(await this.push('提交'))) return
+      this.note('提交')
+      if (await this.arrive()) this.states.set(key, 'waiting')
+    },
+    decide: async () => {
+      const { key, isOpen } = this.sheet
+      if (isOpen || this.states.get(key) !== 'waiting') return
+      const decision = this.pick(['同意', '退回'])
+      this.note(`审批: ${decision}`)
+      if (!(await this.click('.card_approve label', decision))) throw new Error(`Nobody can decide on ${key}`)
+      await this.push('提交')
+      await this.arrive()
+      if (decision === '同意') this.states.set(key, 'passed')
+      else this.states.delete(key)
     },
   }
 
   private isLost = false
-  /** Orders that wait for a decision, and those that nobody may change any more. */
-  private readonly states = new Map<string, 'waiting' | 'passed'>()
-  private draft: Order | undefined
-  /** What a window was opened for the last time. */
-  private asked: Asked | undefined
-  private draftOf: Pick<Sheet, 'key' | 'storedAs'> = { key: '' }
 
-  private get isFree(): boolean {
-    return this.sheet.isOpen && !this.states.has(this.sheet.key)
-  }
-
-  private begun(sheet: Sheet): Sheet {
-    return { ...sheet, before: read(sheet.order).join('\n') }
-  }
-
-  /** Gives what is wrong afterwards. */
-  async take({ act, picks, pause, line }: Step): Promise<string | undefined> {
+  /** Does what belongs to a number, and gives what is wrong afterwards. */
+  async take(step: number): Promise<string | undefined> {
+    this.random = randomFrom(step)
+    const line: Line = { delay: this.pick([0, 0, 50, 400, 1500]), isLost: !this.below(10) }
     await this.ask(`time.line = ${JSON.stringify(line)}`)
     this.isLost = line.isLost
     const known = this.acts.length
-    await this.table[act]?.(...picks)
+    await this.ways[this.pick(turns)]()
     if (this.acts.length === known) return undefined
+    const pause = this.pick([0, 0, 100, 1000, 5000])
     await this.pass(pause)
-    return pause < 3000 ? undefined : this.look()
+    return pause < 5000 ? undefined : this.look()
   }
 
+  /** Compares what the page shows and what is stored with what was entered. */
   async look(): Promise<string | undefined> {
     await this.pass(3000)
-    await this.arrive(true)
-    const { key, state, head, rows } = await this.seen()
-    const { sheet } = this
-    const shown = [state === 'browse' ? 'closed' : 'open', key, ...read({ head, lines: rows })]
-    const meant = [sheet.isOpen ? 'open' : 'closed', sheet.key, ...read(sheet.order)]
-    const faults = difference('The page shows', shown, meant)
-    const stored = this.storage.orders()
+    await this.arrive()
+    const { key, isOpen, order } = this.sheet
+    const isShut = await this.isShut()
+    const shown = await this.ask<Record<string, unknown>>('JSON.parse(JSON.stringify(activehost.data))')
+    const faults = difference(
+      'The page shows',
+      [
+        isShut ? `closed ${await this.shownKey()}` : 'open',
+        ...read({ head: shown, lines: shown.lines as [] }),
+      ],
+      [isOpen ? 'open' : `closed ${key}`, ...read(order)],
+    )
+    const stored = this.records.orders()
     for (const key of new Set([...stored.keys(), ...this.orders.keys()])) {
-      const [found, wanted] = [stored.get(key), this.orders.get(key)]
+      const [found, meant] = [stored.get(key), this.orders.get(key)]
       faults.push(
-        ...difference(`${key} is stored as`, found ? read(found, true) : [], wanted ? read(wanted) : []),
+        ...difference(`${key} is stored as`, found ? read(found, true) : [], meant ? read(meant) : []),
       )
     }
     return faults.join('\n') || undefined
   }
 }
 
-/** How often each is tried, one against the other. */
-const weights = {
-  ...{ text: 2, client: 1, cell: 6, pick: 1, rate: 1, price: 1, fill: 1, paste: 1, copyLine: 1, dropLine: 1 },
-  ...{ add: 2, copy: 1, next: 1, giveUp: 1, edit: 4, save: 5, draft: 1, takeDraft: 1 },
-  ...{ open: 3, close: 3, submit: 1, decide: 2 },
-}
-const skipped = process.env.SKIP?.split(',') ?? []
-const acts = Object.entries(weights)
-  .filter(([act]) => !skipped.includes(act))
-  .flatMap(([act, times]) => Array<string>(times).fill(act))
+/** What is done more often stands here more often. */
+const turns =
+  `text text text cell cell cell cell cell pick fill paste copyLine dropLine price add add copy next giveUp
+  edit edit edit edit save save save save save draft takeDraft open open open close close close submit decide decide`.split(
+    /\s+/,
+  ) as (keyof OrderWalker['ways'])[]
 
-export function stepsFrom(seed: number, count: number): Step[] {
-  const random = randomFrom(seed)
-  const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)] as Item
-  return Array.from({ length: count }, () => ({
-    act: pick(acts),
-    picks: [random(), random(), random()],
-    pause: pick([0, 0, 100, 1000, 5000]),
-    line: { delay: pick([0, 0, 50, 400, 1500]), isLost: random() < 0.1 },
-  }))
-}
-
-const withoutPrepared = ({ head, lines }: Order): Order =>
-  copyOf({ head, lines: lines.filter((line) => !isBlank(line)) })
-
-interface Asked {
-  key?: string
-  isnew?: number
-  edit?: number
-  node?: Node
-}
-interface Node {
-  code: string
-  children: Node[]
-}
-/** A node of a tree, with all that is below it. */
-const nodeOf = (code: string, levels: number): Node => ({
-  code,
-  children: levels ? [nodeOf(`${code}.1`, levels - 1)] : [],
-})
-
-const difference = (name: string, found: readonly string[], wanted: readonly string[]): string[] =>
-  found.join('\n') === wanted.join('\n')
-    ? []
-    : [`${name}\n      ${found.join('\n      ')}\n    in place of\n      ${wanted.join('\n      ')}`]
+const difference = (name: string, found: readonly string[], meant: readonly string[]): string[] =>
+  found.join('\n') === meant.join('\n') ? [] : [[name, ...found, 'in place of', ...meant].join('\n      ')]

@@ -1,6 +1,3 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
 import type { ControlDescriptor, EditType, GridColumn } from '@common/design'
 import { formPalette } from '@/components/controls'
 import { columnValueRows } from '@/components/formitem/controls/table/design/column-value-rows'
@@ -9,6 +6,7 @@ import type { ModelField } from '../../server/company/model'
 import type { Place } from './boxes'
 import type { Codes } from './meaning'
 import { gridFor } from '../../server/designing/field-controls'
+import { toolbar, writeCompany } from '../own-company'
 
 /** A field and the input that edits it. */
 export interface Entry {
@@ -131,17 +129,6 @@ function columnFor(type: string): { field: ModelField; column: GridColumn } {
 
 const cells = columns.map(({ field }) => field)
 
-const button = (text: string, btnfun: string, clickevent = '') => ({
-  type: 'button',
-  key: text,
-  name: `button_${btnfun}`,
-  text,
-  btnfun,
-  clickevent,
-  visible: true,
-  newrowcount: 2,
-})
-
 const regions = [
   {
     value: 'n',
@@ -219,19 +206,14 @@ const files = {
         ],
       },
       list: [
-        {
-          type: 'btngroup',
-          key: 'toolbar',
-          visible: true,
-          cols: [
-            button('新增', 'add'),
-            button('修改', 'edit'),
-            button('保存', 'save'),
-            button('放弃', 'giveup'),
-            button('复制', 'copy', 'await this.form.copyVoucher(this.form.data.keyid)'),
-            button('Line', 'custom', "this.form.data.cards.push({}); await this.form.addRow('cells', 1)"),
-          ],
-        },
+        toolbar(
+          ['新增', 'add'],
+          ['修改', 'edit'],
+          ['保存', 'save'],
+          ['放弃', 'giveup'],
+          ['复制', 'copy', 'await this.form.copyVoucher(this.form.data.keyid)'],
+          ['Line', 'custom', "this.form.data.cards.push({}); await this.form.addRow('cells', 1)"],
+        ),
         inputsIn('head'),
         {
           type: 'card',
@@ -281,13 +263,4 @@ export function fieldOf(place: Place, name: string): { field: ModelField; type?:
 export const fieldsIn = (place: Place): string[] =>
   (place === 'cells' ? cells : inputs.map(({ field }) => field)).map(({ name }) => name)
 
-/** Writes the company into a folder of its own. */
-export function makeCompany(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'company-'))
-  for (const [name, content] of Object.entries(files)) {
-    const path = join(folder, name)
-    mkdirSync(dirname(path), { recursive: true })
-    writeFileSync(path, JSON.stringify(content))
-  }
-  return folder
-}
+export const makeCompany = (): string => writeCompany(files)

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { compose } from '../hands'
+import { compose, paste } from '../hands'
 import type { Handle, Place } from './boxes'
 
 /** Numbers from 0 to 1 that are the same again for the same seed. */
@@ -48,7 +48,7 @@ export class Walker {
 
   constructor(
     protected readonly page: Page,
-    private readonly random: () => number,
+    protected random: () => number,
   ) {}
 
   /** What there is in another order. */
@@ -136,12 +136,7 @@ export class Walker {
     const text = Array.from({ length: 1 + this.below(3) }, () =>
       Array.from({ length: 2 + this.below(4) }, word).join('\t'),
     ).join('\n')
-    await this.page.evaluate((copied) => {
-      const clipboardData = new DataTransfer()
-      clipboardData.setData('text/plain', copied)
-      const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
-      document.activeElement?.dispatchEvent(paste)
-    }, text)
+    await paste(this.page, text)
     return text
   }
 
