@@ -21,13 +21,12 @@ const button = ([text, btnfun, clickevent = '']: readonly string[]) => ({
   btnfun,
   clickevent,
   visible: true,
-  newrowcount: 3,
 })
 
-/** Buttons by their words, what they do, and their script. */
-export const toolbar = (...buttons: readonly (readonly string[])[]) => ({
+/** Buttons by their words, what they do, and their script. New records begin with so many lines. */
+export const toolbar = (newrowcount: number, ...buttons: readonly (readonly string[])[]) => ({
   type: 'btngroup',
   key: 'toolbar',
   visible: true,
-  cols: buttons.map(button),
+  cols: buttons.map((one) => ({ ...button(one), newrowcount })),
 })

@@ -142,6 +142,7 @@ export const files = {
       form: { checklogin: 1, ...scripts },
       list: [
         toolbar(
+          3,
           ...[
             ['新增', 'add'],
             ['修改', 'edit'],

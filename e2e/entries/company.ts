@@ -207,6 +207,7 @@ const files = {
       },
       list: [
         toolbar(
+          2,
           ['新增', 'add'],
           ['修改', 'edit'],
           ['保存', 'save'],
