@@ -31,7 +31,8 @@ test('each order holds what was entered into it, whatever windows it was opened 
     records.reset()
     const page = await context.newPage()
     await page.goto(server.page('/show?formid=order&key=order-1'))
-    await page.waitForFunction('time.pass(100).then(() => Boolean(window.activehost?.data.keyid))')
+    while (!(await page.evaluate('time.pass(100).then(() => Boolean(window.activehost?.data.keyid))')))
+      continue
     const walker = new OrderWalker(page, records)
     let fault: string | undefined
     try {

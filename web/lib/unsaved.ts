@@ -63,7 +63,10 @@ export function holdPage(): (hasFailed?: boolean) => void {
   const begun = (window.begun ??= { underWay: 0, failedAt: 0 })
   const letUnload = askBeforeUnload()
   begun.underWay++
+  let isHeld = true
   return (hasFailed = false) => {
+    if (!isHeld) return
+    isHeld = false
     letUnload()
     if (hasFailed) begun.failedAt = Date.now()
     // What it has told the pages around goes first.

@@ -110,7 +110,11 @@ export function keep(run: Run, kind: 'requests' | 'answers', answer: Promise<unk
     goOnFor(run)
     endPart?.()
     const end = (endPart = run.cause?.begin?.())
-    return nextTask().then(() => endPart === end && endPart?.())
+    return nextTask().then(() => {
+      if (endPart !== end) return
+      endPart = undefined
+      end?.()
+    })
   }
   const used: Promise<unknown> = answer.then(goOn, goOn).then(() => run[kind].delete(used))
   run[kind].add(used)

@@ -82,6 +82,8 @@ export const save: FormFeature<Save> = (host) => {
     if (isWhole && !isQuiet) toast.done('保存成功')
     const { zolva_approve_urgent: urgent } = host.data
     const goOn = () => {
+      // Its script may leave the page.
+      letGo()
       // It is stored with the submission, which may still come.
       if (host.data.keyid && !host.data.cversion) host.data.zolva_approve_urgent = urgent
       onSaved?.(key)

@@ -6,6 +6,7 @@ import type { GridColumn, TableDescriptor } from '@common/design'
 import { isLine } from '@/lib/lines'
 import { confirm } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { compileScript } from '@/lib/scripts/compile'
 import { TransportError } from '@/lib/request/failure'
 import type { Row } from '@/components/host'
 import { previews } from '@/components/host/previews'
@@ -403,6 +404,28 @@ test('pasted lines that are taken back are none, whatever a script gives new lin
   await host.pending.settled()
   await grid.undoEntry()
   expect(lines.map(isLine)).toEqual([true, false, false])
+})
+
+test('a number that Ctrl+Z brings back into a line is one that its save takes along', async () => {
+  const { host, grid, lines, enter } = open([])
+  await host.addRow('grid', 1, 0, () => undefined)
+  for (const quantity of [3, 5]) await enter('qty', quantity)
+  await grid.undoEntry()
+  await host.pending.settled()
+  expect([lines[0]?.qty, lines.map(isLine)]).toEqual([3, [true]])
+})
+
+test('what a script writes after an entry was taken back stays', async () => {
+  vi.stubGlobal('fetch', async () => new Response('1'))
+  const { host, grid, lines, enter } = open(order(), { valuechanged: "await fetch('/')" })
+  await enter('qty', 3)
+  await grid.undoEntry()
+  await host.pending.settled()
+  const body = "this.data.lines[0].price = 99; await fetch('/')"
+  const button = compileScript({ owner: 'b', name: 'click', async: true, host, body })
+  await host.pending.during(() => button?.())
+  await host.pending.settled()
+  expect(lines[0]?.price).toBe(99)
 })
 
 test('a script sums a pivoted column as it stands on the page', async () => {

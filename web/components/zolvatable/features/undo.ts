@@ -37,6 +37,8 @@ interface History {
   seen: Row
   dates: Map<string, number>
   changes: Change[]
+  /** What the entry had written there, and others since: scripts that hear of its end may. */
+  open: Set<string>
 }
 
 interface Entry {
@@ -65,7 +67,12 @@ export const undoing: GridFeature<Undoing> = (grid) => {
   function historyOf(row: Row): History {
     const raw = toRaw(row)
     const { editedCell, openEditor } = grid
-    const history = histories.get(raw) ?? { seen: { ...raw }, dates: new Map<string, number>(), changes: [] }
+    const history = histories.get(raw) ?? {
+      seen: { ...raw },
+      dates: new Map<string, number>(),
+      changes: [],
+      open: new Set<string>(),
+    }
     if (!histories.has(raw) && openEditor && toRaw(editedCell?.row) === raw)
       history.seen[editedCell?.field ?? ''] = openEditor.startValue()
     histories.set(raw, history)
@@ -87,7 +94,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     const raw = toRaw(row)
     const history = histories.get(raw)
     if (!history) return
-    const { seen, dates, changes } = history
+    const { seen, dates, changes, open } = history
     const moments = momentsOf(raw)
     function take(field: string, value: unknown): void {
       const held = { field, value: seen[field], date: dates.get(field) }
@@ -95,7 +102,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       const writer = !date || date === held.date ? moment : date
       seen[field] = value
       if (date !== undefined) dates.set(field, date)
-      if (gone.has(writer)) put(raw, held)
+      if (gone.has(writer) && !(writer === undone && open.has(field))) put(raw, held)
       else changes.push({ ...held, moment: writer })
     }
     for (const field in raw) {
@@ -114,7 +121,8 @@ export const undoing: GridFeature<Undoing> = (grid) => {
 
   /** Gives the fields that hold again what they did before the entry. */
   function takeBack(row: Row, moment: number): string[] {
-    const { seen, changes } = historyOf(row)
+    const { seen, changes, open } = historyOf(row)
+    open.clear()
     const before = { ...row }
     const fields = new Set<string>()
     let place = changes.length
@@ -124,17 +132,17 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       const { field, value, date } = change
       const later = changes.slice(place).find((other) => other.field === field)
       // Its own way back leads past what has gone.
-      if (later) Object.assign(later, { value, date })
+      if (later) open.add(field) && Object.assign(later, { value, date })
       else put(row, change)
       if (!later) fields.add(field)
     }
     // The amounts that stood there are right, but for what others have written since. They remain theirs.
     const { length } = changes
-    const target = seen.sys_zolvaflag === '' ? beginningRow(row) : row
+    const isChanged = changes.some(({ field, value }) => value !== seen[field])
+    const target = seen.sys_zolvaflag === '' && !isChanged ? beginningRow(row) : row
     grid.referWritten(target, before, [...fields])
     for (const { field } of changes.slice(place)) grid.formulaExecute(field, target)
     changes.length = length
-    const isChanged = changes.some(({ field, value }) => value !== seen[field])
     row.sys_zolvaflag = isChanged ? '1' : seen.sys_zolvaflag
     if (grid.isRecordBody) giveUpEmptied(grid.rowSource?.items ?? {}, row)
     return [...fields]
