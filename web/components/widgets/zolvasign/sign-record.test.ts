@@ -67,7 +67,7 @@ test.each([
       approvehead: { editable: [open] },
       setapproveHeadEditable: vi.fn(),
     })
-    if (vostate === 'edit') host.editVoucher('button_edit')
+    if (vostate === 'edit') void host.editVoucher('button_edit')
     await signRecord(host, () => void Object.assign(host.data, { signed: 'ink', day: '2027-01-05' }))
     expect([host.data.signed, vi.mocked(toast.warning).mock.calls.length]).toEqual([signed, told])
   },

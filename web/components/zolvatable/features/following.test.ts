@@ -321,6 +321,16 @@ test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
     ['P2', 7, 4, 28],
   ],
   [
+    'a code that nobody knows',
+    async ({ enter, grid }) => {
+      Object.assign(grid.columnsByField.product?.options?.options ?? {}, { autocheck: 1 })
+      Object.assign(grid, { openCellRefer: async () => undefined })
+      await enter('product', 'NIX')
+      await grid.undoEntry()
+    },
+    ['P1', 5, 2, 10],
+  ],
+  [
     'a price, while its new product is looked up',
     ({ enter, grid }) => [enter('product', 'P2'), enter('qty', 9), enter('price', 55), grid.undoEntry()],
     ['P2', 7, 9, 63],

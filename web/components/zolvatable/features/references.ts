@@ -150,6 +150,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
     const before = { ...row }
     const condition = await asked
     const follow = (written: string[]): Row => {
+      grid.noteFollowed(row, field)
       const isRefused = !isBlank(value) && isBlank(row[field])
       const followed = isFirst && isRefused ? withoutEntry(row, written) : row
       grid.referWritten(followed, before, written, field)

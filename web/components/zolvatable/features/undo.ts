@@ -12,6 +12,8 @@ export interface Undoing {
   noteRow(row: Row, field: string): () => void
   /** For work that follows from what stands in a field: what it writes into these rows, also late, is taken back with that. */
   following(rows: readonly Row[], field: string): <Answer>(work: () => Answer) => Answer
+  /** What somebody has entered into a field has brought something, or was refused by now. */
+  noteFollowed(row: Row, field: string): void
   /**
    * Takes back the last entry and leads to where it was, in an open cell only if it is that of the cell. What others have
    * written since stays. Whoever goes on takes back one after the other, so that no value stays whose reason has gone.
@@ -114,7 +116,8 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     // An answer may have brought the same value.
     for (const [field, date] of moments) {
       if (field === entered || date === dates.get(field)) continue
-      if (entries.some((entry) => entry.moment === date)) take(field, seen[field])
+      const isPart = (entry: Entry) => entry.moment === date && (entry.isOver || entry.rows.has(raw))
+      if (entries.some(isPart)) take(field, seen[field])
       else dates.set(field, date)
     }
   }
@@ -132,12 +135,15 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       const { field, value, date } = change
       const later = changes.slice(place).find((other) => other.field === field)
       // Its own way back leads past what has gone.
-      if (later) open.add(field) && Object.assign(later, { value, date })
-      else put(row, change)
-      if (!later) fields.add(field)
+      if (later) Object.assign(later, { value, date })
+      else {
+        put(row, change)
+        fields.add(field)
+      }
     }
     // The amounts that stood there are right, but for what others have written since. They remain theirs.
     const { length } = changes
+    for (const { field } of changes.slice(place)) open.add(field)
     const isChanged = changes.some(({ field, value }) => value !== seen[field])
     const target = seen.sys_zolvaflag === '' && !isChanged ? beginningRow(row) : row
     grid.referWritten(target, before, [...fields])
@@ -174,6 +180,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       note(row, undefined, field)
       return () => note(row, moment)
     },
+    noteFollowed: (row, field) => note(row, momentsOf(row).get(field)),
     following(rows, field) {
       const [row] = rows
       const moment = causeNow()?.moment ?? (row && momentsOf(row).get(field)) ?? 0

@@ -11,7 +11,7 @@ import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
 import { giveUpEmptied } from '@/components/host/record/changes'
-import { beginEntry, type RecordEntry } from '@/components/host/record/written'
+import { beginEntry, momentsOf, type RecordEntry } from '@/components/host/record/written'
 import type { ReferCondition } from '@/components/host/refer'
 import { tellFaults, type CellFaults } from '../cell-faults'
 import { cellForm } from '../core/cell-form'
@@ -174,11 +174,13 @@ export const writing: GridFeature<Writing> = (grid) => {
           ? { value: option ? option.value : entered }
           : read(column, entered, way, entry, row[field])
       if (!found) return
-      since.wrote([field])
       const isReference = column.edittype === 'refer'
       // Asked again, a reference would bring back the prices that the user has changed in its lines.
       const isAskedAgain = isReference && !!entry.among && !entry.isFirst
       const isKnown = (isReference ? isSameCode : isSame)(found.value, row[field])
+      // What a default code brings may still be on its way, and is as old as that.
+      const isDefault = isReference && isKnown && momentsOf(row).get(field) === 0
+      if (!isDefault) since.wrote([field])
       if (isKnown && (isNewsOnly || isAskedAgain)) return
       if (isAskedAgain && entry.among && (await grid.isHeldCode(row, column, found.value, entry.among)))
         return
