@@ -228,6 +228,7 @@ test('a drop-down keeps what was typed: a price before its slow answer, a code w
   await typeInto(page, 0, 0, 'P0101')
   await page.keyboard.press('Enter')
   await page.keyboard.type('199\n')
+  await expect.poll(() => cell(page, 0, 0).textContent()).toBe('P0101')
   answer()
   await expect.poll(async () => (await lines())[0]?.cproduct).toBe('P0101')
   await typeInto(page, 1, 0, 'free')
@@ -544,4 +545,23 @@ test("on a phone the list opens for a name that several have; Enter passes over 
   await expect
     .poll(async () => (await lines())[0])
     .toMatchObject({ cproduct: 'P0102', iprice: 312, iquantity: 3 })
+})
+
+test('a code stays in sight while it is looked up, and nobody on a phone is told that it is missing', async () => {
+  const cols = [{ ...searched(), allownull: false }, column('iquantity', 'number')]
+  const { page, lines } = await openLines({ cols, mobiletype: 'template' }, { isPhone: true })
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(/referdata/, (route) => held.then(() => route.continue()))
+  const code = page.locator('.cards .value').first()
+  await code.tap()
+  await page.locator('.cell-editor :focus').waitFor()
+  await page.keyboard.type('P0101')
+  await page.keyboard.press('Tab')
+  await page.locator('.cell-editor .number:focus').waitFor()
+  expect(await code.textContent()).toBe('P0101')
+  expect(await page.getByText('不能为空').count()).toBe(0)
+  expect((await lines())[0]).not.toHaveProperty('sys_zolvaflag', '1')
+  answer()
+  await expect.poll(async () => (await lines())[0]).toMatchObject({ cproduct: 'P0101', iprice: 260 })
 })

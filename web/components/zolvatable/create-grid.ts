@@ -19,6 +19,7 @@ import { fillDown } from './features/fill-down'
 import { formulas } from './features/formulas'
 import { groups } from './features/groups'
 import { layouts } from './features/layouts'
+import { lookUps } from './features/look-ups'
 import { modelChoices } from './features/model-choices'
 import { fieldRenaming } from './features/model-fields'
 import { paging } from './features/paging'
@@ -63,6 +64,7 @@ const features: readonly GridFeature<object>[] = [
   pivotFollowing,
   writing,
   references,
+  lookUps,
   rowCommands,
   rowDetail,
   files,

@@ -19,6 +19,7 @@ import type { Formulas } from './features/formulas'
 import type { Groups } from './features/groups'
 import type { Layouts } from './features/layouts'
 import type { GridRows } from './features/rows'
+import type { LookUps } from './features/look-ups'
 import type { ModelChoices } from './features/model-choices'
 import type { FieldRenaming, ModelField } from './features/model-fields'
 import type { Paging } from './features/paging'
@@ -128,6 +129,7 @@ export interface GridMembers
     Undoing,
     Writing,
     CellReferences,
+    LookUps,
     RowCommands,
     Actions,
     RowDetail,

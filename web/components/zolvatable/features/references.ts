@@ -232,7 +232,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
       let isFound = false
       if (isOn(autorefer)) {
         const asked = entryIn(row, field)
-        const filled = await grid.pending.during(() => fillRow(row, column, value, entry), row)
+        const filling = grid.pending.during(() => fillRow(row, column, value, entry), row)
+        if (!among) grid.noteLookUp({ row, column }, filling)
+        const filled = await filling
         answered.set(toRaw(row), [...(answered.get(toRaw(row)) ?? []), asked])
         const outcome = filled?.outcome
         isFound = outcome === 'found'

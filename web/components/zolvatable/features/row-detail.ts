@@ -108,7 +108,7 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
     missingIn(row) {
       const missing = Object.entries(grid.rules).filter(([field]) => {
         const column = grid.columnsByField[field]
-        return column && grid.colVisible(column) && isBlank(row[field])
+        return column && grid.colVisible(column) && isBlank(row[field]) && !grid.isAwaited(row, field)
       })
       return Object.fromEntries(missing.map(([field, [rule]]) => [field, rule?.message ?? '']))
     },

@@ -87,8 +87,9 @@ export function valueCell(grid: Grid, column: GridColumn): MakeCell {
     let last: unknown = ''
     let filled: unknown
     return (row) => {
-      const value = row[field]
-      const shown = grid.readableValue(row, column, value)
+      const awaited = grid.awaitedText(row, field)
+      const value = awaited ?? row[field]
+      const shown = awaited ?? grid.readableValue(row, column, value)
       const isChange = filled === row
       filled = row
       // No number equals itself, such as scripts make of nothing.
