@@ -1,4 +1,4 @@
-import { shallowRef, toRaw } from 'vue'
+import { shallowReactive, toRaw } from 'vue'
 import type { GridColumn } from '@common/design'
 import { referPairs, type Row } from '@/components/host'
 import type { RecordEntry } from '@/components/host/record/written'
@@ -22,13 +22,19 @@ export interface LookUps {
 }
 
 export const lookUps: GridFeature<LookUps> = () => {
-  const open = shallowRef<readonly LookUp[]>([])
-  const openIn = (row: Row) => open.value.filter((lookUp) => toRaw(lookUp.row) === toRaw(row))
+  /** By row: no other one is drawn anew. */
+  const open = shallowReactive(new Map<Row, readonly LookUp[]>())
+  const openIn = (row: Row) => open.get(toRaw(row)) ?? []
 
   return {
     noteLookUp(lookUp, answer) {
-      open.value = [...open.value, lookUp]
-      const end = () => void (open.value = open.value.filter((other) => other !== lookUp))
+      const row = toRaw(lookUp.row)
+      open.set(row, [...openIn(row), lookUp])
+      const end = () => {
+        const others = openIn(row).filter((other) => other !== lookUp)
+        if (others.length) open.set(row, others)
+        else open.delete(row)
+      }
       void Promise.resolve(answer).then(end, end)
     },
     awaitedText: (row, field) =>
