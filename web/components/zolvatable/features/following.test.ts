@@ -331,6 +331,16 @@ test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
     ['P1', 5, 2, 10],
   ],
   [
+    'a code that its list writes in another way',
+    async ({ enter, grid }) => {
+      const reply = { bsuc: true, result: [{ code: 'P2', price: 7 }] }
+      vi.mocked(callOperation).mockResolvedValueOnce(reply)
+      await enter('product', 'p2')
+      await grid.undoEntry()
+    },
+    ['P1', 5, 2, 10],
+  ],
+  [
     'a price, while its new product is looked up',
     ({ enter, grid }) => [enter('product', 'P2'), enter('qty', 9), enter('price', 55), grid.undoEntry()],
     ['P2', 7, 9, 63],
