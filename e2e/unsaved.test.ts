@@ -33,6 +33,7 @@ test('a phone asks before it leaves a record that is being filled in', async () 
   await answer('确定')
 
   await page.goto(server.page('/show?formid=order&isnew=1'))
+  await page.waitForFunction("window.activehost?.vostate === 'add'")
   await page.getByRole('combobox', { name: '订单日期' }).click()
   await page.locator('.pop-panel').waitFor()
   await back()

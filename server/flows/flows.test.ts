@@ -184,6 +184,17 @@ it('lets an approver change the fields of the step, and nobody else anything', a
   expect(stored()).toEqual({ itotal: 12000, cmemo: '改' })
 })
 
+it('what an approver has changed for a step that is over is stored nowhere', async () => {
+  await commit('dengtao', '1')
+  const task = db.one<{ id: number }>(
+    'select id from flow_tasks where ready = 1 order by id desc limit 1',
+  )?.id
+  await commit('dengtao', '0')
+  const save = { vo: 'request', head: { keyid: key, cmemo: '改' } }
+  expect((await call('dengtao', 'sysrun_savevodata', { ...save, task })).msg).toContain('已经结束')
+  expect(await call('dengtao', 'sysrun_savevodata', save)).toMatchObject({ bsuc: true })
+})
+
 /** Changes forms for the length of a test. */
 function withForms(changed: Record<string, Partial<Form>>): void {
   const before = new Map(forms)

@@ -55,6 +55,10 @@ function findOwn(db: Db, model: DataModel, key: string, person: string, node = '
   return { form, task: readTask(task), data: nodeOf(JSON.parse(graph) as Flow, task.node)?.meta.data ?? {} }
 }
 
+/** Whether the task that a page was opened with waits no more. */
+export const isTaskOver = (db: Db, task: string): boolean =>
+  db.one('select 1 from flow_tasks where id = ? and ready = 0', Number(task) || 0) !== undefined
+
 /** Whether a record waits for this person's approval. */
 export function isApprover(db: Db, model: DataModel, key: string, person: string): boolean {
   const found = findOwn(db, model, key, person)

@@ -19,15 +19,17 @@ import {
 } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { claimFiles, dropFileKeys, letGoOfRecord, noteNames, removeFiles } from '../files/record-files'
-import { approverShare, taskOnRecord } from '../flows/record-task'
+import { approverShare, isTaskOver, taskOnRecord } from '../flows/record-task'
 import { isHeld } from '../flows/runs'
 import { removeRecordData } from '../record-data/removal'
 import { lastAction, noteAction, noteView } from '../records/log'
 import { saveOnce } from '../records/repeats'
 import {
   checkRowCount,
+  checkShown,
   deleteRecord,
   neighbourOf,
+  readHead,
   readRecord,
   refuseLost,
   saveRecord,
@@ -169,6 +171,7 @@ export const recordOperations = [
         attempt: text,
         vo: required,
         formid: text,
+        task: text,
         unanswered: unansweredEdits,
         tempkeyid: text,
         tempnewid: text,
@@ -184,7 +187,8 @@ export const recordOperations = [
       bodyLimit: recordLimit,
     },
     (values, context) => {
-      const { vo, formid, editkey, attempt, unanswered, head, body, bodydel, filedel, lostfields } = values
+      const { vo, formid, task, editkey, attempt, unanswered, head, body, bodydel, filedel, lostfields } =
+        values
       const { db, user, now, businessDate } = context
       const model = findModel(db, vo)
       const onPage = withLostFields(db, model, lostfields)
@@ -198,6 +202,8 @@ export const recordOperations = [
         // A save may hand the record to somebody else: only who repeats it needs no right to it any more.
         allowedRecord(vo, String(head.keyid ?? ''), context)
         refuseLost(db, onPage, whole)
+        // Approvers change what their step allows, and nothing behind it.
+        if (isTaskOver(db, task)) refuse('这一步审批已经结束，没有保存。请核对最新的内容后再操作')
         removeFiles(db, user, owner, filedel)
         const share = approverShare(db, onPage, whole, {
           person: user.code,
@@ -225,14 +231,16 @@ export const recordOperations = [
 
   operation(
     'sysrun_deletevo',
-    { fields: { vo: required, key: required }, right: 'user', changes: 'again' },
-    ({ vo, key }, context) => {
+    { fields: { vo: required, key: required, zolva_timstamp: text }, right: 'user', changes: 'again' },
+    ({ vo, key, zolva_timstamp: stamp }, context) => {
       const { db, user, now } = context
       const model = allowedModel(vo, context, 'button_del', key)
       db.transaction(() => {
         const last = lastAction(db, key)
         // Whoever has deleted it in another window has what they want.
         if (last?.text === '删除' && last.person === user.code) return
+        const stored = readHead(db, model, key)
+        if (stored) checkShown(db, stored, stamp)
         letGoOfRecord(db, model, key)
         deleteRecord(db, model, key)
         removeRecordData(db, key)

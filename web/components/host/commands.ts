@@ -6,7 +6,7 @@ import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import { carryOut } from './acts'
-import { changeState } from './approval/change-state'
+import { changeState, shownContent } from './approval/change-state'
 import { gridOf } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { runCallback } from './callbacks'
@@ -131,13 +131,14 @@ export const commands: FormFeature<Commands> = (host) => {
     },
 
     async deleteVoucherData(vo, key, onDeleted) {
+      // Lists delete what the page doesn't show.
+      const isShown = key === host.data.keyid
       const act = {
         name: '删除',
-        send: () => callOperation('sysrun_deletevo', { vo, key }),
+        send: () => callOperation('sysrun_deletevo', { vo, key, ...(isShown && shownContent(host)) }),
         done: () => onDeleted?.(),
       }
-      // Lists delete what the page doesn't show.
-      if (key === host.data.keyid) return changeState(host, '努力处理中...', act)
+      if (isShown) return changeState(host, '努力处理中...', act)
       const finish = await busyOrAlert('努力处理中...', () => carryOut(host, key, act))
       await finish?.()
     },

@@ -92,6 +92,7 @@ export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
     savekey: host.savekey,
     vo: host.voucherinfo.voucherno,
     formid: host.formid,
+    task: host.isapproving ? host.taskid : '',
     tempkeyid: host.mytmpkeyid,
     tempnewid: draft?.newid,
     tempattempt: draft?.attempt,
