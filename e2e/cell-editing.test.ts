@@ -406,14 +406,6 @@ test('an order is written and corrected as in a sheet', async () => {
       ['P0101 7 260 ', 'P0102 8 312 ', 'P0103 9 374.4 '],
     ],
     [
-      'an entry is taken back from the next cell, too, where nothing was typed',
-      async () => {
-        await cell(page, 0, 2).click()
-        await press('5', '0', 'ArrowDown', 'Control+z')
-      },
-      ['P0101 7 260 ', 'P0102 8 312 ', 'P0103 9 374.4 '],
-    ],
-    [
       'a cell is copied into the next one, and the keys pass over what a script keeps closed',
       async () => {
         await cell(page, 0, 3).click()

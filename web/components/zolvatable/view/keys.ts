@@ -138,18 +138,17 @@ export function cellKeys(
   }
 
   /**
-   * Takes back the last entry, where something was typed into an open cell that of this cell. While somebody is writing the
-   * browser takes back letters.
+   * Takes back the last entry, in an open cell that of this cell. While somebody is writing the browser takes back
+   * letters.
    */
   function undo({ target }: KeyboardEvent): boolean {
     const isAtCursor = cursorFocus.isAt(target)
     const isAtCell = isAtCursor || (target as Element).closest('.scroller > :is(table, .editor)')
     const { editedCell, openEditor } = grid
     // The browser may have taken back all letters already.
-    const typed = openEditor?.typedText()
-    const isAsBefore = typed === textOf(openEditor?.startValue())
-    if (!isAtCell || (isWriting() && !isAsBefore)) return false
-    void grid.undoEntry(typed === undefined || isAsBefore ? undefined : editedCell)
+    const isTyped = openEditor?.typedText() !== textOf(openEditor?.startValue())
+    if (!isAtCell || (isWriting() && isTyped)) return false
+    void grid.undoEntry(isAtCursor ? undefined : editedCell)
     // The next key belongs to the cell, whose editor has gone.
     if (!grid.editedCell) void focusCell()
     return true
