@@ -535,9 +535,14 @@ test("on a phone the list opens for a name that several have; Enter passes over 
     { cols, cellclick, mobiletype: 'template' },
     { isPhone: true },
   )
+  // Who is writing when the answer comes is told in place of the list.
+  let answer = () => {}
+  const held = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(/refercheck/, (route) => held.then(() => route.continue()))
   await page.locator('.cards .idle').first().tap()
   await write(page.locator('.cell-editor :focus'), '办公椅')
   for (const key of ['Enter', '3', 'Enter']) await page.keyboard.press(key)
+  answer()
   await expect.poll(heard).toHaveLength(2)
   const named = page.getByRole('dialog').getByText('P0102')
   await named.waitFor()
