@@ -1,3 +1,5 @@
+import { holdsData } from './fields/column-kinds'
+
 /** One control of a design. Designs carry many more keys; each control type knows its own. */
 export interface ControlDescriptor {
   type?: string
@@ -84,8 +86,10 @@ export interface GridColumn extends ControlDescriptor {
   field?: string
   label?: string
   parentlabel?: string
-  /** Empty for data; else "selection", "index", "expand", "link", "custom" or "formula". */
+  /** Its kind, which `fields/column-kinds.ts` describes. */
   coltype?: string
+  /** What its values are shown as: see `fields/value-kinds.ts`. */
+  viewtype?: unknown
   visible?: unknown
   /** A script or a step of an approval has hidden it: while it is off, neither its formula nor a phone's card shows it. */
   withheld?: boolean
@@ -170,7 +174,7 @@ export function columnsByField(
   columns: readonly GridColumn[],
   isShown = ({ visible }: GridColumn) => !isOff(visible),
 ): Record<string, GridColumn> {
-  const rank = (column: GridColumn) => (column.coltype ? 0 : 2) + Number(isShown(column))
+  const rank = (column: GridColumn) => (holdsData(column) ? 2 : 0) + Number(isShown(column))
   const found = new Map<string, GridColumn>()
   for (const column of columns) {
     if (!column.field) continue

@@ -1,8 +1,9 @@
 import type { GridColumn, TableDescriptor } from './design'
+import { dataField } from './fields/column-kinds'
 
 /** The columns that a grid's rows are sorted by until its user sorts them. */
-export const isSortedByDesign = ({ coltype, field, sortinfo }: GridColumn) =>
-  !coltype && !!field && !!sortinfo && sortinfo !== 'center'
+export const isSortedByDesign = (column: GridColumn) =>
+  !!dataField(column) && !!column.sortinfo && column.sortinfo !== 'center'
 
 /** A design that leaves it open means whoever cuts the pages: nobody else has all rows. */
 export const sortsItself = ({ sorttype, pagetype }: Partial<TableDescriptor>) =>

@@ -232,8 +232,9 @@ function drawnField({ type, field, options }: ControlDescriptor): DesignUses['dr
 }
 
 function columnInputOf({ datasource, column }: { datasource: string; column: GridColumn }): DesignInput[] {
-  const { field, coltype, allownull, edittype, editable } = column
-  if (!datasource || !field || coltype) return []
+  const field = dataField(column)
+  const { allownull, edittype, editable } = column
+  if (!datasource || !field) return []
   const options = (column.options?.options ?? {}) as Record<string, unknown>
   return [
     {

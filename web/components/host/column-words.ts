@@ -1,5 +1,7 @@
 import { isBlank } from '@common/blank'
 import { columnsByField, isOff, type GridColumn } from '@common/design'
+import { namedField, writesItself } from '@common/fields/column-kinds'
+import { showsNumbers } from '@common/fields/value-kinds'
 import { parseRecord } from '@common/record-text'
 import type { ColumnWord, ColumnWords } from '@common/wire/column-words'
 import { wordsOf } from '@/kit/markup-text'
@@ -16,16 +18,6 @@ const ticks = [
   { code: '0', name: '否' },
   { code: '1', name: '是' },
 ]
-
-/** The field that a column shows: of one made of several parts, the first that stands for a value. */
-export function shownField({ coltype, field, options }: GridColumn): string | undefined {
-  if (!coltype || coltype === 'link') return field
-  if (coltype !== 'custom' || !Array.isArray(options?.custom)) return undefined
-  const parts = options.custom as GridColumn[]
-  return parts.find((part) => part.field && shownKinds.includes(part.type ?? ''))?.field
-}
-
-const shownKinds = ['linkbutton', 'tag', 'proccess', 'rate']
 
 /** What the data source itself calls a field and its choices. */
 function sourceWords({ items, items1 }: RowSource, field: string): FieldWords {
@@ -49,7 +41,7 @@ function columnsOf(columns: readonly GridColumn[]): Map<string, GridColumn> {
   const shown = columns.filter((column) => !hidden.includes(column))
   const found = new Map<string, GridColumn>()
   for (const column of [...shown, ...hidden]) {
-    const field = shownField(column)
+    const field = namedField(column)
     if (field && !found.has(field)) found.set(field, column)
   }
   return found
@@ -81,9 +73,9 @@ export function choicesIn(column: GridColumn | undefined, dataSets: Row): FieldW
 }
 
 /** By the pattern of a column, where the data source leaves open how many decimals its numbers have. */
-function digitsIn({ viewtype, viewformatter }: GridColumn, { precision = -1 }: BodyItem): number | undefined {
-  const isOpen = viewtype === 'number' && !isBlank(viewformatter) && Number(precision) === -1
-  return isOpen ? patternDigits(viewformatter) : undefined
+function digitsIn(column: GridColumn, { precision = -1 }: BodyItem): number | undefined {
+  const isOpen = showsNumbers(column) && !isBlank(column.viewformatter) && Number(precision) === -1
+  return isOpen ? patternDigits(column.viewformatter) : undefined
 }
 
 const namesOf = (choices: FieldWords['choices']) =>
@@ -97,9 +89,7 @@ export function columnWords(columns: readonly GridColumn[], source: RowSource, d
     if (!Object.hasOwn(source.items, field)) continue
     const known = sourceWords(source, field)
     const title = titleOf(column)
-    // Parts of a column, and links without settings, show a value as its own column does.
-    const isBare = column.coltype === 'custom' || (column.coltype === 'link' && !column.viewtype)
-    const writing = isBare ? plain[field] : column
+    const writing = writesItself(column) ? column : plain[field]
     const choices = choicesIn(writing, dataSets)
     const digits = writing && source.items[field] && digitsIn(writing, source.items[field])
     const word = {

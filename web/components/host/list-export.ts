@@ -1,5 +1,6 @@
 import { addressPart } from '@common/address-part'
 import { isOff, type TableDescriptor } from '@common/design'
+import { namedField } from '@common/fields/column-kinds'
 import { parseRecord } from '@common/record-text'
 import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
@@ -11,7 +12,6 @@ import { server } from '@/lib/server'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import { shownGrid, sourceOf } from './bodies'
-import { shownField } from './column-words'
 import type { Host, HostFeature, Row } from './host'
 import type { ListResult } from './lists'
 import { listName } from './record-names'
@@ -50,7 +50,7 @@ export function tellWhole({ tbrefs }: Host, { name, totalcount }: TableDescripto
 /** The fields that the grid shows, as its columns stand. One that isn't drawn yet stands as its design has it. */
 export function exportedFields(host: Host, grid: TableDescriptor): string[] {
   const columns = shownGrid(host, grid)?.shownColumns ?? grid.cols.filter(({ visible }) => !isOff(visible))
-  return columns.flatMap((column) => shownField(column) || [])
+  return columns.flatMap((column) => namedField(column) || [])
 }
 
 /** Empty when the reply names no file. */

@@ -8,6 +8,7 @@ import {
   type GridColumn,
   type TableDescriptor,
 } from '@common/design'
+import { drawnFields, namedField } from '@common/fields/column-kinds'
 import { designedSort } from '@common/designed-sort'
 import { splitFilterKey } from '@common/filter-key'
 import type { Params } from '@common/operations'
@@ -17,7 +18,7 @@ import type { FilterValue, FilterValues } from '@common/wire/filter-values'
 import { decode, encode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
 import { drawnSources, gridsOf } from './bodies'
-import { columnWords, fieldWords, shownField } from './column-words'
+import { columnWords, fieldWords } from './column-words'
 import { dataSetCodes } from './filter-keys'
 import { askedValue, filterMeaning } from './filter-meaning'
 import { filterMemo } from './filter-memo'
@@ -169,7 +170,7 @@ export function decidingNames(
   const sorted = JSON.parse(textOf(sort) || '[]') as SortEntry[]
   const fields = [...sorted.map(({ property }) => property), ...textOf(searchfields).split(',')]
   const columns = columnsOf(host, { control, dataSource }).filter((column) =>
-    fields.includes(shownField(column) ?? ''),
+    fields.includes(namedField(column) ?? ''),
   )
   const words = Object.values(columnWords(columns, source, host.remotedata))
   return words.filter(({ choices }) => choices?.length).length
@@ -294,7 +295,7 @@ const wordsText = (words: ColumnWords): string | undefined =>
 function selectedFields(host: ListState, control: ListControl, dataSource: string): string {
   const grids = gridsOf(host, dataSource)
   if (!grids.some(({ name }) => name === control.name) || isDrawnElsewhere(host, dataSource)) return '*'
-  const fields = grids.flatMap((grid) => [...grid.cols.flatMap(fieldsOf), ...fieldsBeside(grid)])
+  const fields = grids.flatMap((grid) => [...grid.cols.flatMap(drawnFields), ...fieldsBeside(grid)])
   return [...new Set(fields.filter(Boolean))].join(',')
 }
 
@@ -309,25 +310,14 @@ function isDrawnElsewhere({ controls, gridControls }: ListState, dataSource: str
 /** The fields of the columns that people see: windows of references hide many. On phones the title is always there. */
 function seenFields({ tbrefs }: ListState, { name = '', cols = [] }: ListControl): string {
   const seen = cols.filter(({ visible, btitle }) => !isOff(visible) || isOn(btitle))
-  const fields = new Set(seen.flatMap(fieldsOf).map(textOf))
-  return [...fields].filter((field) => field && !tbrefs[name]?.withheldFields.has(field)).join(',')
+  const fields = new Set(seen.flatMap(drawnFields))
+  return [...fields].filter((field) => !tbrefs[name]?.withheldFields.has(field)).join(',')
 }
 
 /** What a grid reads of its rows beside the columns: the bound of merged cells, titles and styles of cards. */
 function fieldsBeside({ cols, mergeby, cardview, ...card }: TableDescriptor): unknown[] {
   const cardFields = [card.cardtitlefield, card.cardlabelcssfield, card.cardvaluecssfield]
   return [cols.some(({ automerge }) => isOn(automerge)) && mergeby, ...(isOn(cardview) ? cardFields : [])]
-}
-
-/** The fields that the cells of a column are drawn from. */
-export function fieldsOf({ coltype, field, options }: GridColumn): unknown[] {
-  if (!coltype || coltype === 'link') return [field]
-  if (coltype !== 'custom' || !Array.isArray(options?.custom)) return []
-  return (options.custom as ControlDescriptor[]).flatMap((part) => [
-    part.field,
-    part.statusfield,
-    ...Array.from(String(part.linktemplate ?? '').matchAll(/\{([^{}]+)\}/g), ([, name]) => name),
-  ])
 }
 
 /** Those of the page: what stands in a part on it is filtered with them. */

@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, walkControls, type ControlDescriptor } from '@common/design'
+import { dataField } from '@common/fields/column-kinds'
 import { apart, listName } from '@common/source-names'
 import type { Host, Row } from './host'
 
@@ -135,8 +136,8 @@ function isOfQuery(control: ControlDescriptor, { model, body }: { model: string;
   const known = new Set([...commonFields, ...body.fields])
   const shown = [...walkControls(control.cols ?? [])]
     // Other columns work out what they show.
-    .filter(({ coltype, formula }) => isBlank(coltype) && isBlank(formula))
-    .flatMap(({ field }) => (field ? [field] : []))
+    .filter(({ formula }) => isBlank(formula))
+    .flatMap((column) => dataField(column) ?? [])
   return shown.some((field) => !field.includes('$') && !known.has(field)) || isPagedByServer(control)
 }
 

@@ -1,3 +1,4 @@
+import { dataField } from '@common/fields/column-kinds'
 import { nextTick } from 'vue'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
@@ -149,9 +150,9 @@ export function displayColumns(host: Pick<FormHost, 'bodyitems' | 'gridControls'
   const shown = Object.fromEntries(
     bodies.map((body) => {
       const columns = gridsOf(host, body).flatMap(({ cols }) => cols)
-      const fields = columns.flatMap(({ coltype, field = '' }) =>
-        !coltype && field.indexOf('$') > 0 ? [field] : [],
-      )
+      const fields = columns
+        .flatMap((column) => dataField(column) ?? [])
+        .filter((field) => field.indexOf('$') > 0)
       return [body, [...new Set(fields)]]
     }),
   )

@@ -1,6 +1,8 @@
 import { computed, type ComputedRef } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { dataField, holdsData } from '@common/fields/column-kinds'
+import { showsNumbers } from '@common/fields/value-kinds'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { gridsOf, shows, sourceOf } from './bodies'
@@ -10,8 +12,8 @@ import { choicesIn, fieldWords } from './column-words'
 import type { Host, RowSource } from './host'
 
 /** Whole numbers as every list writes them. Amounts have a pattern or a sum. */
-const isBareNumber = ({ viewtype, ungrouped, viewformatter, autosum }: GridColumn) =>
-  viewtype === 'number' && isOn(ungrouped) && isBlank(viewformatter) && !isOn(autosum)
+const isBareNumber = (column: GridColumn) =>
+  showsNumbers(column) && isOn(column.ungrouped) && isBlank(column.viewformatter) && !isOn(column.autosum)
 
 /**
  * Gives columns the names that nobody could write into their design, because forms look them up in rows, and times of day
@@ -21,14 +23,15 @@ export function nameCodes(host: Host): void {
   for (const grid of host.gridControls) {
     const { names = {}, single = [], times = {} } = host.bodyitems[sourceOf(grid)] ?? {}
     for (const column of grid.cols ?? []) {
-      const { field = '', coltype, editable } = column
+      const { field = '', editable } = column
+      const isData = holdsData(column)
       if (single.includes(field)) column.isSingle = true
       const isWritten = isFormatted(column) || textOf(grid.formatter).includes(field)
-      if (times[field] && !coltype && !isWritten)
+      if (times[field] && isData && !isWritten)
         Object.assign(column, { viewtype: 'time', viewformatter: times[field] })
       const found = Object.hasOwn(names, field) ? names[field] : undefined
       const isNamed = codeNames(column).length > 0 || editorNames(column, host.remotedata).length > 0
-      if (!found?.isFound || coltype || isOn(editable) || isNamed) continue
+      if (!found?.isFound || !isData || isOn(editable) || isNamed) continue
       // Numbers that forms offer by other names are codes.
       const isCode = isBareNumber(column) && found.names.some(({ code, name }) => code !== name)
       if ((isFormatted(column) && !isCode) || textOf(grid.formatter).includes(field)) continue
@@ -57,7 +60,7 @@ function wordsIn(host: Host, code: string, source: RowSource): RowWords {
   const texts = new Map<string, ComputedRef<CellText>>()
   function textIn(field: string): CellText {
     const ofColumns = columns
-      .filter((column) => column.field === field && !column.coltype)
+      .filter((column) => dataField(column) === field)
       .map((column) => choicesIn(column, host.remotedata))
     const enumarr = ofColumns.find(({ length }) => length) ?? fieldWords({}, source, field).choices
     return enumarr.length

@@ -7,6 +7,7 @@ import {
   type ControlDescriptor,
   type TableDescriptor,
 } from '@common/design'
+import { dataField } from '@common/fields/column-kinds'
 import type { Host, HostFeature, Provided } from './host'
 
 /** An input in a card that is drawn for each line. */
@@ -50,9 +51,7 @@ function walksOf(host: Host, gridTypes: readonly string[]): Provided<Walks> {
 
   return {
     gridControls: ofType(...gridTypes) as ComputedRef<TableDescriptor[]>,
-    inputControls: computed(() =>
-      [...walkAround(gridTypes, host.controls.list)].filter(({ coltype, field }) => !coltype && field),
-    ),
+    inputControls: computed(() => [...walkAround(gridTypes, host.controls.list)].filter(dataField)),
     headInputs: computed(() => host.inputControls.filter((control) => !bodies.value.has(control))),
     lineInputs: computed(() =>
       host.inputControls.flatMap((control) => {

@@ -1,5 +1,7 @@
 import { toRaw } from 'vue'
 import type { GridColumn } from '@common/design'
+import { dataField } from '@common/fields/column-kinds'
+import { shownAs, showsNumbers } from '@common/fields/value-kinds'
 import { parseRecord } from '@common/record-text'
 import { patternDigits } from '@/lib/format/numbers'
 import { getLang } from '@/lib/translation'
@@ -45,11 +47,11 @@ export function filterColumns(
 ): FilterColumn[] {
   const known = (source?.fields ? source[kinds] : undefined) as Record<string, unknown> | undefined
   return columns.flatMap((column) => {
-    const { coltype, field, label } = column
-    if (coltype || !field || (needsLabel && !label)) return []
+    const field = dataField(column)
+    if (!field || (needsLabel && !column.label)) return []
     const kind = kindOf(known?.[field], column, dataSets)
     const found = source?.names?.[field]
-    const hasTimes = column.viewtype === 'time' && holdsText(source?.items[field])
+    const hasTimes = shownAs(column) === 'time' && holdsText(source?.items[field])
     return {
       ...column,
       field,
@@ -63,9 +65,9 @@ export function filterColumns(
 }
 
 /** Where the data source itself names the decimals, it finds such numbers by them. Texts have no order of numbers. */
-const roundedTo = ({ viewtype, viewformatter }: GridColumn, item?: BodyItem) =>
-  viewtype === 'number' && Number(item?.precision ?? -1) < 0 && !holdsText(item)
-    ? patternDigits(viewformatter)
+const roundedTo = (column: GridColumn, item?: BodyItem) =>
+  showsNumbers(column) && Number(item?.precision ?? -1) < 0 && !holdsText(item)
+    ? patternDigits(column.viewformatter)
     : undefined
 
 /** Whatever its column looks like, a text takes the choices of any drop-down. */

@@ -1,5 +1,6 @@
 import { isNamedIn } from '@common/data-set-names'
 import type { ControlDescriptor, GridColumn, TableDescriptor } from '@common/design'
+import { columnKind } from '@common/fields/column-kinds'
 import { formulaFields } from '@common/formula-fields'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows, sourceOf } from '@/components/host/bodies'
@@ -72,8 +73,9 @@ function brokenFormulas(grid: ControlDescriptor, dataSources: readonly DataSourc
   const isKnown = (name: string) =>
     !known || known.has(name) || /[$\s;]/.test(name) || columns.some(({ field }) => field === name)
 
-  function isBroken({ coltype, field, formula, displayFormula }: GridColumn): boolean {
-    if (coltype === 'formula') {
+  function isBroken(column: GridColumn): boolean {
+    const { field, formula, displayFormula } = column
+    if (columnKind(column).isComputed) {
       const script = withFields(textOf(displayFormula), columns)
       // A title that no column has any more.
       return script.includes('数据列.') || scriptFault(script) !== undefined

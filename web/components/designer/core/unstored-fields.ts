@@ -1,4 +1,5 @@
 import { childLists, isOn, repeatsRows, type ControlDescriptor } from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
 import { splitFilterKey } from '@common/filter-key'
 import { shortened } from '@common/shortened'
 import type { Renderers } from '@/components/formitem/renderers'
@@ -30,7 +31,7 @@ export function findUnstored(
     for (const control of list) {
       if (control.type === 'table') {
         const known = rowFields(control)
-        yield* (control.cols ?? []).filter((column) => !column.coltype && lacks(known, column))
+        yield* (control.cols ?? []).filter((column) => holdsData(column) && lacks(known, column))
         continue
       }
       if (

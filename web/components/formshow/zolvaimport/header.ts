@@ -1,5 +1,6 @@
 import { hasLostDigits, isCellError, noResult, type CellContent } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
+import { columnKind } from '@common/fields/column-kinds'
 import { columnLetters } from '@common/sheet-markup'
 import { inEveryLanguage } from '@/lib/translation'
 import type { Sheet } from '@/lib/workbook'
@@ -68,7 +69,7 @@ export function readHeader(
 
 /** Formulas are worked out anew, and a text is no file. */
 const takesValues = (column: GridColumn) =>
-  column.field && column.coltype !== 'formula' && !isFileColumn(column)
+  column.field && !columnKind(column).isComputed && !isFileColumn(column)
 
 /**
  * The places of columns by upper header and label, in any language. Of several columns with the same header each takes

@@ -1,4 +1,5 @@
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
+import { dataField } from '@common/fields/column-kinds'
 import { textOf } from '@/lib/format/text'
 import { callOperation } from '@/lib/request/operation'
 import type { RequestTracker } from '@/lib/request/tracking'
@@ -79,15 +80,13 @@ function fieldList({ voucherinfo, headInputs, lineInputs, gridControls }: FormHo
   const body = gridControls
     .filter(({ datasource }) => voucherinfo.bodys.includes(datasource))
     .flatMap(({ datasource, cols }) =>
-      cols
-        .filter(({ field, coltype }) => field && !coltype)
-        .map((column) => ({
-          cvo,
-          bhead: '0',
-          cfield: column.field,
-          ...columnType(column),
-          cbodyname: datasource,
-        })),
+      cols.filter(dataField).map((column) => ({
+        cvo,
+        bhead: '0',
+        cfield: column.field,
+        ...columnType(column),
+        cbodyname: datasource,
+      })),
     )
   return [...headInputs.map((input) => inputOf(input)), ...body, ...lines]
 }

@@ -6,6 +6,7 @@ import {
   type GridColumn,
   type TableDescriptor,
 } from '@common/design'
+import { dataField } from '@common/fields/column-kinds'
 import { longestText } from '@common/input-limits'
 import { say } from '@common/sentence'
 import { isLine } from '@/lib/lines'
@@ -107,7 +108,7 @@ function* requiredCells(
   // A hidden column demands nothing of a field that another one shows.
   const counts = (column: GridColumn) => !isOff(column.visible) || known[column.field ?? ''] === column
   const required = grid.cols.filter(
-    (column) => !column.coltype && column.allownull !== true && column.field && counts(column),
+    (column) => dataField(column) && column.allownull !== true && counts(column),
   )
   /** A new line has to be whole, whoever adds it. */
   const isAsked = (row: BodyRow, field: string) =>

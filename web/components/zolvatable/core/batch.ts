@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { showsNumbers } from '@common/fields/value-kinds'
 import { dateIn, unitIn, type TimeUnit } from '@common/read-date'
 import { writtenAlike } from '@common/rounding'
 import { knownCodes, valuesIn } from '@common/values-in'
@@ -54,7 +55,7 @@ export function conditionTest(
   digits: number,
   dataSets?: Row,
 ): Test | undefined {
-  const { field = '', edittype, viewtype } = column
+  const { field = '', edittype } = column
   // The limits of a field are for what it keeps, not for what it is compared with.
   const bounds = { digits: undefined, min: undefined, max: undefined, length: undefined }
   const cell = cellForm(column, undefined, dataSets)
@@ -82,7 +83,7 @@ export function conditionTest(
     : (row) => row[field]
   const isAlike =
     type === 'number'
-      ? numberTest(wanted, viewtype === type ? digits : undefined)
+      ? numberTest(wanted, showsNumbers(column) ? digits : undefined)
       : timeTest(type, wanted, unit)
   return (row) => {
     const own = ownOf(row)

@@ -1,5 +1,7 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
+import { showsNumbers, showsTimes } from '@common/fields/value-kinds'
 import { knownCodes, valuesIn } from '@common/values-in'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
@@ -20,6 +22,10 @@ export function isLabel(value: unknown, label: unknown): boolean {
       .replace(/^false$/i, '0')
   return plain(value) === plain(label)
 }
+
+/** Whether boxes stand in a column that may be edited. */
+export const isTickColumn = (column: GridColumn): boolean =>
+  holdsData(column) && column.edittype === 'checkbox'
 
 export function isTicked(column: GridColumn, value: unknown): boolean {
   const { truelabel } = editorOptions(column)
@@ -51,9 +57,8 @@ function dateText(column: GridColumn): CellText {
 }
 
 function formText(column: GridColumn, precision: number | undefined, translate: Translate): CellText {
-  const { viewtype } = column
-  if (viewtype === 'number') return numberText(column, precision)
-  if (['date', 'time', 'datetime'].includes(textOf(viewtype))) return dateText(column)
+  if (showsNumbers(column)) return numberText(column, precision)
+  if (showsTimes(column)) return dateText(column)
   return codeText(column, translate)
 }
 

@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import { columnsByField, isOff, isOn, type GridColumn } from '@common/design'
+import { columnKind, holdsData } from '@common/fields/column-kinds'
 import { textOf } from '@/lib/format/text'
 
 /** A header over several columns. */
@@ -73,8 +74,8 @@ export function leafColumns(entries: readonly ColumnOrGroup[]): LeafColumn[] {
 }
 
 /** Columns that show something of the row itself: the others are its tick box, its number and its details. */
-export const showsValues = ({ column: { coltype, field } }: LeafColumn) =>
-  coltype ? !['selection', 'index', 'expand'].includes(coltype) : !!field
+export const showsValues = ({ column }: LeafColumn) =>
+  holdsData(column) ? !!column.field : columnKind(column).holds !== 'row'
 
 /** By field: whether its column has a setting switched on. */
 export function flagsByField(columns: readonly GridColumn[], setting: string): Record<string, boolean> {

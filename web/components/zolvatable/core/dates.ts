@@ -1,7 +1,7 @@
 import type { GridColumn } from '@common/design'
+import { showsTimes } from '@common/fields/value-kinds'
 import { dateIn, type TimeUnit } from '@common/read-date'
 import { dateAdd, formatDate, getDate, getDateTime, getTime } from '@/lib/format/dates'
-import { textOf } from '@/lib/format/text'
 import { datePattern } from './settings'
 
 /** Nothing for what is no date. */
@@ -18,7 +18,7 @@ export const isClockUnit = (unit: TimeUnit): unit is ClockUnit =>
 /** The time that a text means in a column which shows less of it: the seconds that an editor adds are nobody's wish. */
 export function shownUnit(unit: TimeUnit, column: GridColumn): TimeUnit {
   // Cells of other columns show all that is stored.
-  if (!isClockUnit(unit) || !['date', 'time', 'datetime'].includes(textOf(column.viewtype))) return unit
+  if (!isClockUnit(unit) || !showsTimes(column)) return unit
   const pattern = datePattern(column).replace(/\[[^\]]*]/g, '')
   const shown = clockMarks.findIndex((mark) => mark.test(pattern))
   return shown < 0 ? 'day' : (clockUnits[Math.max(clockUnits.indexOf(unit), shown)] ?? unit)

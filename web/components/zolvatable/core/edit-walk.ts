@@ -1,8 +1,9 @@
 import { isOn, type GridColumn } from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
 import { isSameColumn, leafColumns, type ColumnOrGroup } from './columns'
 
 export function isEditable(column: GridColumn): boolean {
-  return !column.coltype && isOn(column.editable) && !!column.edittype
+  return holdsData(column) && isOn(column.editable) && !!column.edittype
 }
 
 /** Whether the form's state lets the user write into a column. */

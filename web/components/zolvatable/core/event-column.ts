@@ -1,15 +1,13 @@
 import { toRaw } from 'vue'
 import type { GridColumn } from '@common/design'
+import { dataField } from '@common/fields/column-kinds'
 import type { EventColumn, GridMembers } from '../grid'
 
 /** Events name a column by its field, which others may show too: here is the one that each is about. */
 const meant = new WeakMap<EventColumn, GridColumn>()
 
 /** What events say of a column. Only those that hold data have a property. */
-export function eventColumn(
-  column: GridColumn,
-  property = column.coltype ? undefined : column.field,
-): EventColumn {
+export function eventColumn(column: GridColumn, property = dataField(column)): EventColumn {
   const event = { property, label: column.label, columnKey: column.key }
   meant.set(event, column)
   return event

@@ -1,6 +1,7 @@
 import { isBlank } from '@common/blank'
 import { dayNumberOf } from '@common/cell-content'
 import { isOn, type GridColumn } from '@common/design'
+import { showsNumbers, showsTimes } from '@common/fields/value-kinds'
 import { dateIn } from '@common/read-date'
 import {
   pixelsOfCharacter,
@@ -35,7 +36,7 @@ export function exportHead(
 
 /** A date that doesn't fit its cell is drawn as "####". */
 const leastWidth = (column: GridColumn) =>
-  isDate(column) ? ((dateFormat(column)?.length ?? 0) + 2) * pixelsOfCharacter : 0
+  showsTimes(column) ? ((dateFormat(column)?.length ?? 0) + 2) * pixelsOfCharacter : 0
 
 /** Where the same text stands in several places in a row. */
 function equalRuns(texts: readonly string[]): { from: number; to: number }[] {
@@ -72,12 +73,10 @@ function dateFormat(column: GridColumn): string | undefined {
   return known.includes(undefined) ? undefined : known.join('')
 }
 
-const isDate = ({ viewtype = '' }: GridColumn) => ['date', 'time', 'datetime'].includes(textOf(viewtype))
-
 /** How a sheet shows the numbers of a column, dates among them. */
 function formatOf(column: GridColumn, digits: number): string | undefined {
-  if (isDate(column)) return dateFormat(column)
-  if (column.viewtype !== 'number') return undefined
+  if (showsTimes(column)) return dateFormat(column)
+  if (!showsNumbers(column)) return undefined
   if (isOn(column.ungrouped) && isBlank(column.viewformatter)) return '0'
   return digits > 0 ? `#,##0.${'0'.repeat(digits)}` : '#,##0'
 }
@@ -94,7 +93,7 @@ const amount = /^-?(\d+|\d{1,3}(,\d{3})+)(\.\d+)?$/
 
 /** Gives what a sheet holds for a value and for what the grid shows of it: numbers and dates can be calculated with. */
 export function cellWriter(column: GridColumn): (value: unknown, shown: unknown) => SheetValue {
-  const format = isDate(column) ? dateFormat(column) : undefined
+  const format = showsTimes(column) ? dateFormat(column) : undefined
   // A script may have written something else in the date's place.
   const ownText = format ? cellText(column) : undefined
   return (value, shown) => {
@@ -103,7 +102,7 @@ export function cellWriter(column: GridColumn): (value: unknown, shown: unknown)
     if (days !== undefined) return days
     if (typeof shown === 'number') return shown
     const text = (shown === value ? textOf(shown) : wordsOf(textOf(shown))).trim()
-    const isNumber = column.viewtype === 'number' || typeof value === 'number'
+    const isNumber = showsNumbers(column) || typeof value === 'number'
     return isNumber && amount.test(text) ? Number(text.replaceAll(',', '')) : text
   }
 }

@@ -1,4 +1,5 @@
 import type { GridColumn } from '@common/design'
+import { columnKind } from '@common/fields/column-kinds'
 import {
   columnWidth,
   isColumnGroup,
@@ -95,14 +96,15 @@ export interface HeaderLook {
 
 /** How a header tells what its cells want. */
 export function headerLook(
-  { coltype, label = '' }: GridColumn,
+  column: GridColumn,
   { isEditable, isRequired, isPlain }: { isEditable: boolean; isRequired: boolean; isPlain: boolean },
 ): HeaderLook {
-  if (!coltype && !isPlain) {
-    if (label.includes('!')) return { mark: 'alarm', star: '' }
+  const { holds } = columnKind(column)
+  if (holds === 'data' && !isPlain) {
+    if (column.label?.includes('!')) return { mark: 'alarm', star: '' }
     return { mark: isEditable ? 'editable' : '', star: isRequired ? 'red' : '' }
   }
   if (!isEditable) return { mark: '', star: '' }
-  const isAccent = !coltype || coltype === 'link' || coltype === 'custom'
+  const isAccent = holds !== 'row'
   return { mark: 'editable', star: isRequired ? (isAccent ? 'accent' : 'red') : '' }
 }

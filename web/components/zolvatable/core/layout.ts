@@ -1,6 +1,7 @@
 import { isBlank } from '@common/blank'
 import { ownChanges, type ColumnRecord as Stored } from '@common/column-layout'
 import { isOff, isOn, type GridColumn } from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
 import { md5 } from '@/lib/format/digest'
 import { textOf } from '@/lib/format/text'
 
@@ -99,7 +100,7 @@ export function keepDesign(columns: readonly GridColumn[]): void {
 /** A column that the user has added. It only shows values: nobody has to fill it. */
 export function addedColumn(record: Omit<ColumnRecord, 'sortindex'>): GridColumn {
   const { field1 = '', label = '', coltype = '', autosum, fixed, align, headeralign } = record
-  const isSummed = !coltype && isOn(autosum)
+  const isSummed = holdsData(record) && isOn(autosum)
   return {
     key: String(record.key),
     field: field1,

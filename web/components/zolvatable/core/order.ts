@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { shownAs, showsNumbers, type ValueKindName } from '@common/fields/value-kinds'
 import { isSortedByDesign } from '@common/designed-sort'
 import { getTime, stringToTime, type DateValue } from '@/lib/format/dates'
 import type { Row } from '@/components/host/host'
@@ -8,7 +9,7 @@ import { textOf } from '@/lib/format/text'
 
 interface SortStep {
   field: string
-  viewtype: string | undefined
+  kind: ValueKindName
   descending: boolean
   /** Texts by character codes instead of the Chinese order. */
   plain?: boolean
@@ -25,21 +26,22 @@ function dateNumber(value: unknown): number {
   return value instanceof Date ? value.getTime() : stringToTime(String(value).replace('T', ' '))
 }
 
-const numberOf: Record<string, (value: unknown) => number> = {
+const numberOf: Partial<Record<ValueKindName, (value: unknown) => number>> = {
   number: (value) => Number(value) || 0,
   date: dateNumber,
+  datetime: dateNumber,
 }
 
 /** What a column's cells are compared by, worked out once for each row. */
 function comparison(rows: readonly Row[], step: SortStep): Compare {
-  const { field, viewtype = '', plain } = step
-  const number = numberOf[viewtype]
+  const { field, kind, plain } = step
+  const number = numberOf[kind]
   if (number) {
     const keys = new Float64Array(rows.length)
     rows.forEach((row, place) => (keys[place] = number(row[field])))
     return (a, b) => (keys[a] ?? 0) - (keys[b] ?? 0)
   }
-  if (viewtype === 'time') {
+  if (kind === 'time') {
     const keys = rows.map((row) => timeText(row[field]))
     return (a, b) => byCode(keys[a] ?? '', keys[b] ?? '')
   }
@@ -61,7 +63,7 @@ function byCode(a: string, b: string): number {
 function directed(rows: readonly Row[], step: SortStep): Compare {
   const compare = comparison(rows, step)
   const signed: Compare = step.descending ? (a, b) => compare(b, a) : compare
-  if (!step.emptyLast || !['number', 'date', 'time'].includes(step.viewtype ?? '')) return signed
+  if (!step.emptyLast || step.kind === 'text') return signed
   const missing = Uint8Array.from(rows, (row) => Number(isBlank(row[step.field])))
   return (a, b) => (missing[a] ?? 0) - (missing[b] ?? 0) || (missing[a] ? 0 : signed(a, b))
 }
@@ -87,7 +89,7 @@ export function sortedRows(
     rows,
     sorts.map(({ property, direction }) => ({
       field: property,
-      viewtype: textOf(columns[property]?.viewtype),
+      kind: shownAs(columns[property] ?? {}),
       descending: direction !== 'asc',
     })),
   )
@@ -99,10 +101,10 @@ export function designedOrder(
   columns: readonly GridColumn[],
   emptyLast: boolean,
 ): readonly Row[] {
-  const steps = columns.filter(isSortedByDesign).map(({ field = '', viewtype, sortinfo }) => ({
-    field,
-    viewtype: textOf(viewtype),
-    descending: sortinfo !== 'asc',
+  const steps = columns.filter(isSortedByDesign).map((column) => ({
+    field: column.field ?? '',
+    kind: shownAs(column),
+    descending: column.sortinfo !== 'asc',
     plain: true,
     emptyLast,
   }))
@@ -112,6 +114,6 @@ export function designedOrder(
 /** Two rows for one column, as a table control compares them. */
 export function compareRows(a: Row, b: Row, column: GridColumn): number {
   const field = column.field ?? textOf(column.property)
-  if (column.viewtype === 'number') return (Number(a[field]) || 0) - (Number(b[field]) || 0)
+  if (showsNumbers(column)) return (Number(a[field]) || 0) - (Number(b[field]) || 0)
   return chinese.compare(textOf(a[field]), textOf(b[field]))
 }

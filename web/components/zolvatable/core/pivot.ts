@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { columnsByField, type GridColumn } from '@common/design'
+import { showsTimes } from '@common/fields/value-kinds'
 import { sumUp } from '@common/sum'
 import { md5 } from '@/lib/format/digest'
 import { uuid } from '@/lib/format/keys'
@@ -73,7 +74,7 @@ export function pivotPlan(
   return {
     pivot: {
       field: pivotField,
-      pattern: ['date', 'time'].includes(textOf(pivot.viewtype)) ? datePattern(pivot) : '',
+      pattern: showsTimes(pivot) ? datePattern(pivot) : '',
     },
     measures: measured.flatMap((field) => {
       const column = byField[field]

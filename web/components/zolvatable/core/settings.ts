@@ -1,4 +1,5 @@
 import type { GridColumn } from '@common/design'
+import { valueKind } from '@common/fields/value-kinds'
 import { writtenDates } from '@common/written'
 import { textOf } from '@/lib/format/text'
 
@@ -9,11 +10,6 @@ export function refuses(answer: unknown): boolean {
   return answer !== undefined && answer !== null && Number(answer) === 0 && typeof answer !== 'object'
 }
 
-const datePatterns: Partial<Record<string, string>> = {
-  datetime: writtenDates.datetime,
-  time: 'HH:mm:ss',
-}
-
 /** How a column shows its dates or times. */
-export const datePattern = ({ viewtype, viewformatter }: GridColumn): string =>
-  textOf(viewformatter) || (datePatterns[textOf(viewtype)] ?? writtenDates.date)
+export const datePattern = (column: GridColumn): string =>
+  textOf(column.viewformatter) || (valueKind(column).pattern ?? writtenDates.date)

@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { showsNumbers } from '@common/fields/value-kinds'
 import { fixedText } from '@/lib/format/numbers'
 import { compileScript, scriptFault } from '@/lib/scripts/compile'
 import type { Row } from '@/components/host/host'
@@ -63,12 +64,12 @@ const withoutTraces = (result: unknown) =>
   typeof result === 'number' ? Number(result.toPrecision(15)) : result
 
 /** The result as its column keeps it. */
-export function formulaResult({ viewtype }: GridColumn, result: unknown, digits: number): unknown {
+export function formulaResult(column: GridColumn, result: unknown, digits: number): unknown {
   if (result === Infinity || result === -Infinity) {
     console.error('列公式计算异常，被除数为0')
     return null
   }
-  if (viewtype !== 'number') return withoutTraces(result)
+  if (!showsNumbers(column)) return withoutTraces(result)
   const number = isBlank(result) ? NaN : Number(result)
   return Number.isNaN(number) ? null : Number(fixedText(number, digits))
 }

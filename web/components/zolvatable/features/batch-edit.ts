@@ -1,9 +1,11 @@
 import { computed, reactive } from 'vue'
 import type { GridColumn } from '@common/design'
+import { dataField } from '@common/fields/column-kinds'
+import { shownAs } from '@common/fields/value-kinds'
 import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
-import { copyObject, textOf } from '@/lib/format/text'
+import { copyObject } from '@/lib/format/text'
 import { conditionTest, unreadable, type BatchCondition } from '../core/batch'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
@@ -33,7 +35,7 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
   batcheditinfo: { field: '', value: '', filter: [] },
   filtercol: {},
   batchColumns: computed(() =>
-    grid.allColumns.filter((column) => column.field && !column.coltype && grid.isColumnShown(column)),
+    grid.allColumns.filter((column) => dataField(column) && grid.isColumnShown(column)),
   ),
   batchEditableColumns: computed(() =>
     grid.batchColumns.filter((column) => isEditable(column) && grid.canWriteCell({}, column.field ?? '')),
@@ -72,7 +74,7 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
     if (mistyped.length) return toast.warning('输入的值无效，请重新输入')
     const { value } = grid.batcheditinfo
     for (const condition of filter) {
-      condition.coltype = textOf(grid.columnsByField[condition.field]?.viewtype) || 'text'
+      condition.coltype = shownAs(grid.columnsByField[condition.field] ?? {})
     }
     const rows = grid
       .batchRows()

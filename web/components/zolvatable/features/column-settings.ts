@@ -1,4 +1,5 @@
 import { isOff, isOn, type GridColumn } from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
 import { columnTitles } from '@/components/host/column-names'
@@ -48,9 +49,10 @@ export const columnSettings: GridFeature<ColumnSettings> = (grid) => {
   const isFree = ({ originvisible, nothidden, field = '' }: GridColumn) =>
     !isOff(originvisible) && !isOn(nothidden) && !grid.userhiddencols.includes(field)
 
-  function faultIn({ coltype, field = '', label = '' }: GridColumn, others: readonly GridColumn[]): string {
-    if (!coltype && !field) return '请选择显示字段'
-    if (!coltype && others.some((other) => other.field === field)) return '该列已存在'
+  function faultIn(column: GridColumn, others: readonly GridColumn[]): string {
+    const { field, label = '' } = column
+    if (holdsData(column) && !field) return '请选择显示字段'
+    if (holdsData(column) && others.some((other) => other.field === field)) return '该列已存在'
     if (!label) return '标题不能为空'
     return others.some((other) => textOf(other.label) === label) ? '标题已存在' : ''
   }
@@ -99,7 +101,7 @@ export const columnSettings: GridFeature<ColumnSettings> = (grid) => {
     },
     saveCol() {
       const { newcol, iscoledit, colstoset = [] } = grid
-      const field = newcol.coltype ? '' : textOf(newcol.field).trim()
+      const field = holdsData(newcol) ? textOf(newcol.field).trim() : ''
       const column = { ...newcol, field, field1: field, label: textOf(newcol.label).trim() }
       const edited = iscoledit ? colstoset.find((entry) => isSame(entry, newcol)) : undefined
       const fault = faultIn(
@@ -124,9 +126,7 @@ export const columnSettings: GridFeature<ColumnSettings> = (grid) => {
     },
 
     showFormula() {
-      const columns = grid.config.cols.filter(
-        ({ coltype, field }) => !coltype && field && !grid.withheldFields.has(field),
-      )
+      const columns = grid.config.cols.filter(grid.isOpenData)
       const titleOf = columnTitles(columns)
       const fields = columns.map((column) => ({ field: column.field ?? '', title: titleOf(column) }))
       grid.formulasetinfo = {

@@ -1,10 +1,10 @@
 import { computed, type ComputedRef } from 'vue'
 import { isBlank } from '@common/blank'
 import { columnsByField, isOff, isOn, type GridColumn } from '@common/design'
+import { columnKind, dataField, drawnFields, isReadable } from '@common/fields/column-kinds'
 import { say } from '@common/sentence'
 import { toast } from '@/lib/messages'
 import { compileEvent } from '@/lib/scripts/events'
-import { fieldsOf } from '@/components/host/list-query'
 import { columnTree, isColumnGroup, leafColumns, type ColumnOrGroup, type LeafColumn } from '../core/columns'
 import { fromLeft } from '../core/header'
 import { textOf } from '@/lib/format/text'
@@ -38,6 +38,8 @@ export interface Columns {
    * switched off are there for them.
    */
   readonly withheldFields: ReadonlySet<string>
+  /** Whether a column holds data that nobody has taken from the user. */
+  isOpenData(column: GridColumn): boolean
 }
 
 /** The answer of a formula that could not tell. */
@@ -78,18 +80,16 @@ export const columns: GridFeature<Columns> = (grid) => {
     return formulas.get(body)
   }
 
-  const fieldsIn = (columns: readonly GridColumn[]) => columns.flatMap(fieldsOf).map(textOf)
+  const fieldsIn = (columns: readonly GridColumn[]) => columns.flatMap(drawnFields)
 
-  const selectionColumn = computed(() => grid.config.cols.find(({ coltype }) => coltype === 'selection'))
+  const selectionColumn = computed(() => grid.config.cols.find((column) => columnKind(column).isTicked))
 
   return {
     userhiddencols: [],
     columnTree: computed(() => columnTree(grid.allColumns)),
     visibleColumns: computed(() =>
       leafColumns(fromLeft(grid.columnTree)).filter(
-        ({ column, group }) =>
-          (!group || !column.coltype || ['link', 'formula'].includes(column.coltype)) &&
-          grid.isColumnShown(column),
+        ({ column, group }) => (!group || isReadable(column)) && grid.isColumnShown(column),
       ),
     ),
     shownColumns: computed(() =>
@@ -121,6 +121,10 @@ export const columns: GridFeature<Columns> = (grid) => {
       const formula = formulaOf(column)
       const answer = formula ? formula.value : failure
       return answer === failure ? !isOff(column.visible) : !!answer
+    },
+    isOpenData(column) {
+      const field = dataField(column)
+      return !!field && !grid.withheldFields.has(field)
     },
     withheldFields: computed(() => {
       const { cols } = grid.config

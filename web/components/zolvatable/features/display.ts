@@ -1,6 +1,7 @@
 import { computed, reactive, toRaw, type ComputedRef } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { columnKind, holdsData, writesItself } from '@common/fields/column-kinds'
 import { withUnit } from '@/kit/design-values'
 import { wordsOf } from '@/kit/markup-text'
 import type { Script } from '@/lib/scripts/compile'
@@ -10,6 +11,7 @@ import { getLang, isChinese } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { cellText, editorOptions, type CellText } from '../core/cell-text'
 import { columnOf } from '../core/event-column'
+import { shownNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { patternDigits, refuses } from '../core/settings'
 import { columnCellStyle } from '../events'
@@ -43,6 +45,10 @@ export interface Display {
    * under no name is shown as it is stored, so that it can be searched for, copied and edited.
    */
   readableValue(row: Row, column: GridColumn | string, value: unknown): unknown
+  /** What stands in a row's cell, be it stored or computed. */
+  cellValue(row: Row, column: GridColumn): unknown
+  /** What the cell shows of it. */
+  cellText(row: Row, column: GridColumn): unknown
   /** The words that people read in a row's cell. */
   cellWords(row: Row, field: string): string
   /** The same without the design's script, which wants a row. */
@@ -90,11 +96,11 @@ export const display: GridFeature<Display> = (grid) => {
     return grid.columnsByField[plainField(column)] ?? grid.columnsByField[column]
   }
 
-  /** Pivoted values are written as their measure is, and those of a link without settings as its field is. */
+  /** Pivoted values are written as their measure is. */
   function writtenAs(column: GridColumn): GridColumn {
-    const { measure, coltype, viewtype, field = '' } = column
-    const isBare = coltype === 'link' && !viewtype
-    return (measure || isBare ? grid.columnsByField[textOf(measure || field)] : undefined) ?? column
+    const { measure, field = '' } = column
+    const isOther = measure || !writesItself(column)
+    return (isOther ? grid.columnsByField[textOf(measure || field)] : undefined) ?? column
   }
 
   const styles = computed(() => {
@@ -132,6 +138,12 @@ export const display: GridFeature<Display> = (grid) => {
       const property = plainField(typeof column === 'string' ? column : (column.field ?? ''))
       return grid.formatter1?.(row, { property }, shown, index) ?? shown
     },
+    cellValue: (row, column) =>
+      columnKind(column).isComputed ? grid.formulaVal(grid.formulaKey(column), row) : row[column.field ?? ''],
+    cellText(row, column) {
+      const value = grid.cellValue(row, column)
+      return columnKind(column).isComputed ? shownNumber(value) : grid.readableValue(row, column, value)
+    },
     readableValue(row, column, value) {
       const shown = grid.shownValue(row, column, value, 0)
       if (isChinese() || isBlank(shown)) return shown
@@ -163,7 +175,7 @@ export const display: GridFeature<Display> = (grid) => {
       if (grid.cellstyle1) return grid.cellstyle1(row, property, rowIndex, columnIndex, grid.config.name)
       const own = columnOf(grid, column)
       // A link looks as its field does.
-      const styled = own?.coltype ? grid.columnsByField[property ?? ''] : own
+      const styled = own && !holdsData(own) ? grid.columnsByField[property ?? ''] : own
       return styled && styles.value.get(toRaw(styled))?.(row, property, rowIndex, columnIndex)
     },
     rowstyle({ row, rowIndex }) {

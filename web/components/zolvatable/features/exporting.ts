@@ -1,4 +1,5 @@
 import type { GridColumn } from '@common/design'
+import { columnKind } from '@common/fields/column-kinds'
 import { withBusy } from '@/lib/busy'
 import { saveFile } from '@/lib/files/save'
 import { isLine } from '@/lib/lines'
@@ -7,6 +8,7 @@ import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { tickText } from '../core/captions'
+import { isTickColumn } from '../core/cell-text'
 import { countText } from '../core/count-text'
 import { rawRows } from '../core/raw-rows'
 import { fileOf, isFileColumn } from '../files/cell-file'
@@ -51,17 +53,12 @@ async function sheetOf(grid: Grid, rows: readonly Row[]): Promise<Blob> {
   ])
   /** The value of a cell and what the table draws for it, check boxes and files in words. */
   function shownOf(row: Row, column: GridColumn): [value: unknown, shown: unknown] {
-    const { field = '', coltype, edittype } = column
-    if (coltype === 'formula') {
-      const result = grid.formulaVal(grid.formulaKey(column), row)
-      return [result, result]
-    }
-    const value = row[field]
-    if (!coltype && grid.canedit && edittype === 'checkbox') return [value, tickText(column, value)]
+    const value = grid.cellValue(row, column)
+    if (grid.canedit && isTickColumn(column)) return [value, tickText(column, value)]
     if (grid.canedit && isFileColumn(column)) return [value, fileOf(grid, column, value)?.extension]
-    return [value, grid.readableValue(row, column, value)]
+    return [value, grid.cellText(row, column)]
   }
-  const exported = grid.visibleColumns.filter(({ column }) => column.field || column.coltype === 'formula')
+  const exported = grid.visibleColumns.filter(({ column }) => column.field || columnKind(column).isComputed)
   const columns = exported.map((leaf) => {
     const write = cellWriter(leaf.column)
     const cellOf = (row: Row) => write(...shownOf(row, leaf.column))

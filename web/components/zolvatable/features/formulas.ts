@@ -1,6 +1,8 @@
 import { computed, reactive, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { columnKind } from '@common/fields/column-kinds'
+import { showsNumbers } from '@common/fields/value-kinds'
 import { formulaFields, formulaTriggers } from '@common/formula-fields'
 import { fixedText } from '@/lib/format/numbers'
 import { compileScript, type Script } from '@/lib/scripts/compile'
@@ -129,9 +131,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
   ])
 
   const isNumber = computed(() =>
-    Object.entries(grid.columnsByField).map(
-      ([field, { viewtype }]) => [field, viewtype === 'number'] as const,
-    ),
+    Object.entries(grid.columnsByField).map(([field, column]) => [field, showsNumbers(column)] as const),
   )
 
   function columnFormula({ label = '', displayFormula }: GridColumn): Script | undefined {
@@ -206,7 +206,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
     },
     setFormulaCol() {
       for (const column of grid.config.cols) {
-        if (column.coltype !== 'formula') continue
+        if (!columnKind(column).isComputed) continue
         Object.assign(grid, { [methodName(grid.formulaKey(column))]: columnFormula(column) })
       }
     },

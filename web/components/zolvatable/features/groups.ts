@@ -1,7 +1,8 @@
 import { computed, reactive, toRaw, watch } from 'vue'
 import { columnsByField, isOn, type GridColumn } from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
+import { showsTimes } from '@common/fields/value-kinds'
 import type { Row } from '@/components/host/host'
-import { dateTexts } from '../core/dates'
 import { buildGroups, groupSums } from '../core/group'
 import { sortedRows } from '../core/order'
 import { textOf } from '@/lib/format/text'
@@ -30,7 +31,7 @@ export interface Groups {
 export function groupableColumns({ isPivoted, config }: Grid): GroupColumn[] {
   const pivoted = isPivoted ? [config.pivotcol, ...textOf(config.pivotcol1).split(',')] : []
   return Object.values(columnsByField(config.cols))
-    .filter(({ coltype, field = '' }) => !coltype && !pivoted.includes(field))
+    .filter((column) => holdsData(column) && !pivoted.includes(column.field))
     .map((column) => ({ ...column, isgroupcheck: false }))
 }
 
@@ -53,7 +54,7 @@ export const groups: GridFeature<Groups> = (grid) => {
   /** Of a moment the part that its cells show: hours that nobody sees make no groups of their own. */
   function textIn(row: Row, field: string): string {
     const column = grid.columnsByField[field]
-    const isMoment = column && textOf(column.viewtype) in dateTexts
+    const isMoment = column && showsTimes(column)
     return textOf(isMoment ? grid.columnText(column, row[field]) : row[field])
   }
 

@@ -1,6 +1,7 @@
 import { toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOff, isOn, type GridColumn } from '@common/design'
+import { columnKind, dataField } from '@common/fields/column-kinds'
 import { latest } from '@common/latest'
 import { confirm, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
@@ -101,9 +102,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
 
   /** The fields that only columns of the user's own ask for. */
   const addedFields = () =>
-    grid.config.cols.flatMap(({ useradded, coltype, field }) =>
-      isOn(useradded) && !coltype && field ? [field] : [],
-    )
+    grid.config.cols.flatMap((column) => (isOn(column.useradded) && dataField(column)) || [])
 
   function reload(): void {
     if (!grid.isRecordBody) grid.listHost?.loadListData(grid.config.name, { start: 1, bsearch: 0 })
@@ -191,7 +190,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
     },
     loadFormat() {
       arrangeAll()
-      return grid.userdefcolsaved.some(({ coltype, field1 }) => coltype === 'formula' || field1)
+      return grid.userdefcolsaved.some((column) => columnKind(column).isComputed || column.field1)
     },
     arrangedColumns: () =>
       inOrder(grid.config.cols).map((column) => ({ ...toRaw(column), visible: isShown(column) })),

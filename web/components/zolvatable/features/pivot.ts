@@ -1,5 +1,7 @@
 import { computed, reactive, ref, toRaw } from 'vue'
 import { columnsByField, type GridColumn } from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
+import { showsNumbers } from '@common/fields/value-kinds'
 import { say } from '@common/sentence'
 import { uuid } from '@/lib/format/keys'
 import { bMobile } from '@/lib/environment'
@@ -114,7 +116,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   function headNames({ pivot }: PivotPlan): Map<string, string> {
     const column = columnsByField(grid.config.cols)[pivot.field]
     // Most numbers are years, which need no commas.
-    const isNamed = column && !column.coltype && column.viewtype !== 'number'
+    const isNamed = column && holdsData(column) && !showsNumbers(column)
     const nameOf = (stored: unknown) => (isNamed ? textOf(grid.columnText(column, stored)) : '')
     const names = new Map(Array.from(values.value, ([value, stored]) => [value, nameOf(stored) || value]))
     const all = [...names.values()]

@@ -1,6 +1,8 @@
 import { toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { columnsByField } from '@common/design'
+import { drawnFields } from '@common/fields/column-kinds'
+import { shownAs } from '@common/fields/value-kinds'
 import { wordsOf } from '@/kit/markup-text'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
@@ -10,7 +12,6 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { columnTitles } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
-import { fieldsOf } from '@/components/host/list-query'
 import type { ListResult } from '@/components/host/lists'
 import { listName } from '@/components/host/record-names'
 import { textOf } from '@/lib/format/text'
@@ -38,25 +39,19 @@ export const report: GridFeature<Report> = (grid) => {
     return guid
   }
 
-  const plainColumns = () =>
-    Object.values(columnsByField(grid.config.cols)).filter(
-      ({ coltype, field = '' }) => !coltype && field && !grid.withheldFields.has(field),
-    )
+  const plainColumns = () => Object.values(columnsByField(grid.config.cols)).filter(grid.isOpenData)
 
   function describedColumns(): object {
     const columns = plainColumns()
     const titleOf = columnTitles(columns)
     return Object.fromEntries(
-      columns.map((column) => [
-        column.field,
-        { title: titleOf(column), dbtype: textOf(column.viewtype) || 'text' },
-      ]),
+      columns.map((column) => [column.field, { title: titleOf(column), dbtype: shownAs(column) }]),
     )
   }
 
   /** The rows with the names that the grid shows for codes. Numbers and dates stay as they are, to be reckoned with. */
   function namedRows(rows: readonly Row[]): Row[] {
-    const columns = plainColumns().filter(({ viewtype }) => !viewtype || viewtype === 'text')
+    const columns = plainColumns().filter((column) => shownAs(column) === 'text')
     return rows
       .filter(isLine)
       .map(toRaw)
@@ -75,9 +70,9 @@ export const report: GridFeature<Report> = (grid) => {
   /** Nothing where the user may analyse all fields of the grid. */
   function openFields(): string | undefined {
     const { withheldFields, config } = grid
-    const fields = new Set(config.cols.flatMap(fieldsOf).map(textOf))
+    const fields = new Set(config.cols.flatMap(drawnFields))
     return withheldFields.size
-      ? [...fields].filter((field) => field && !withheldFields.has(field)).join(',')
+      ? [...fields].filter((field) => !withheldFields.has(field)).join(',')
       : undefined
   }
 

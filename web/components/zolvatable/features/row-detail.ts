@@ -1,6 +1,7 @@
 import { computed, toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { dataField } from '@common/fields/column-kinds'
 import { say } from '@common/sentence'
 import { copyObject, textOf } from '@/lib/format/text'
 import { confirm, toast } from '@/lib/messages'
@@ -43,8 +44,10 @@ export interface RowDetail {
 }
 
 export const rowDetail: GridFeature<RowDetail> = (grid) => {
-  const isRequired = ({ coltype, field, allownull }: GridColumn) =>
-    !coltype && !!field && grid.isDemanded(field, !isOn(allownull))
+  function isRequired(column: GridColumn): boolean {
+    const field = dataField(column)
+    return !!field && grid.isDemanded(field, !isOn(column.allownull))
+  }
 
   // An editor doesn't move between the dialog and the rows behind it, nor between cells and cards.
   watch([() => !!grid.isRowFullscreen, () => grid.isPhoneList], () => grid.commitCell())

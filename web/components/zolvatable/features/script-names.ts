@@ -1,6 +1,8 @@
 import { computed, reactive, type ComputedRef } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { dataField } from '@common/fields/column-kinds'
+import { shownAs } from '@common/fields/value-kinds'
 import { formatDate, type DateValue } from '@/lib/format/dates'
 import { formatMoney } from '@/lib/format/numbers'
 import { copyObject, textOf } from '@/lib/format/text'
@@ -184,7 +186,7 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
     set: (mark) => (grid.isUserSorted = !!mark),
   }),
   curcolumnname: computed({
-    get: () => (grid.currentColumn?.coltype ? '' : (grid.currentColumn?.field ?? '')),
+    get: () => (grid.currentColumn && dataField(grid.currentColumn)) ?? '',
     set: (field) => (grid.currentColumn = grid.columnsByField[field]),
   }),
   celleditinfo: computed(() => {
@@ -258,10 +260,10 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
   },
   formateValue(value, column) {
     if (!value) return ''
-    const { viewtype } = column
+    const kind = shownAs(column)
     const pattern = textOf(column.viewformatter)
-    if (viewtype === 'date' || viewtype === 'time') return formatDate(value as DateValue, datePattern(column))
-    if (viewtype !== 'number') return value
+    if (kind === 'date' || kind === 'time') return formatDate(value as DateValue, datePattern(column))
+    if (kind !== 'number') return value
     const text = formatMoney(value, patternDigits(pattern), true)
     return pattern.indexOf(',') > 0 ? text : text?.replaceAll(',', '')
   },

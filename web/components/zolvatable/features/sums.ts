@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { showsNumbers } from '@common/fields/value-kinds'
 import { shownNumber } from '@/lib/format/numbers'
 import { isLine } from '@/lib/lines'
 import { getLang } from '@/lib/translation'
@@ -91,9 +92,7 @@ export const sums: GridFeature<Sums> = (grid) => {
 
   return {
     showSummary: computed(
-      () =>
-        !grid.props.nosums &&
-        grid.config.cols.some((column) => isSummed(column) && column.viewtype === 'number'),
+      () => !grid.props.nosums && grid.config.cols.some((column) => isSummed(column) && showsNumbers(column)),
     ),
     sumsVersion: 0,
     pickedSums: computed(() => (grid.showSummary ? namedSums(grid.picked).join(' ') : '')),

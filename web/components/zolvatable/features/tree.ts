@@ -1,5 +1,6 @@
 import { computed, reactive, shallowReactive, toRaw } from 'vue'
 import { isOn } from '@common/design'
+import { columnKind } from '@common/fields/column-kinds'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { identify } from '../core/identity'
@@ -95,7 +96,7 @@ export const tree: GridFeature<Tree> = (grid) => {
   return {
     isTree: computed(() => grid.isGrouped || isOn(grid.config.istree)),
     isTreeUnset: computed(() => faults().length > 0),
-    hasDetails: computed(() => grid.config.cols.some(({ coltype }) => coltype === 'expand')),
+    hasDetails: computed(() => grid.config.cols.some((column) => columnKind(column).isExpander)),
     visibleRows: computed(() => outline.value?.lines ?? grid.groupedRows),
     cards: computed(() => reactive(grid.visibleRows as Row[])),
     cellRows: computed(() => {

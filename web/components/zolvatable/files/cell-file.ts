@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
 import { isOn } from '@common/design'
 import { withUnit } from '@/kit/design-values'
 import { mediaAddress, type Storage } from '@/lib/files/addresses'
@@ -52,4 +53,4 @@ export function sizeOf(column: GridColumn): { width: string; height: string } {
 }
 
 /** Cells of these columns show files, wherever the grid has columns that can be edited. */
-export const isFileColumn = ({ coltype, edittype }: GridColumn): boolean => !coltype && edittype === 'image'
+export const isFileColumn = (column: GridColumn): boolean => holdsData(column) && column.edittype === 'image'

@@ -1,4 +1,5 @@
 import { isOn, type GridColumn } from '@common/design'
+import { columnKind, isReadable } from '@common/fields/column-kinds'
 import { twoLineWidth } from '@common/two-lines'
 import { textWidth } from '@/kit/text-width'
 import { getLang } from '@/lib/translation'
@@ -15,8 +16,8 @@ export interface CardColumns {
   titleOf(column: GridColumn): string
 }
 
-const isData = ({ coltype, field }: GridColumn) =>
-  coltype === 'formula' || (!!field && (!coltype || coltype === 'link'))
+const isLine = (column: GridColumn) =>
+  isReadable(column) && (!!column.field || !!columnKind(column).isComputed)
 const place = ({ sort }: GridColumn) => Number(sort) || 0
 
 /**
@@ -32,14 +33,15 @@ export function cardColumns(
   const marked = cols.filter((column) =>
     isAll ? isShown(column) : isOn(column.bmobileshow) && isAllowed(column),
   )
-  const shown = marked.filter(isData).sort((a, b) => place(a) - place(b))
+  const shown = marked.filter(isLine).sort((a, b) => place(a) - place(b))
   const title = cols.find((column) => isOn(column.btitle) && isAllowed(column)) ?? shown[0]
   return {
     title,
     lines: shown.filter((column) => column !== title && isShown(column)),
-    actions: marked.filter(
-      (column) => column.coltype === 'custom' || (column.coltype === 'link' && column !== title),
-    ),
+    actions: marked.filter((column) => {
+      const { holds, isLink } = columnKind(column)
+      return holds === 'parts' || (isLink && column !== title)
+    }),
     titleOf: columnTitles(marked),
   }
 }

@@ -1,9 +1,10 @@
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
-import { isTicked } from '../core/cell-text'
+import { isTickColumn, isTicked } from '../core/cell-text'
 import type { LeafColumn } from '../core/columns'
 import type { Grid } from '../grid'
 
@@ -87,16 +88,15 @@ export function activeCell(grid: Grid, find: () => Cursor | undefined) {
 /** What a group's rows have in common, and their sums, each with the name of its column. */
 function groupValues(grid: Grid, row: Row): string {
   const values = grid.visibleColumns.flatMap(({ column }) => {
-    const { field = '', coltype, label, isgroupcheck, autosum } = column
-    if (coltype || !(isOn(isgroupcheck) || isOn(autosum))) return []
+    const { field = '', label, isgroupcheck, autosum } = column
+    if (!holdsData(column) || !(isOn(isgroupcheck) || isOn(autosum))) return []
     return `${getLang(textOf(label))} ${textOf(grid.readableValue(row, column, row[field]))}`
   })
   return values.join(', ')
 }
 
 /** Whether cells show a box to tick in place of a text. */
-const isTickBox = ({ canedit }: Grid, { edittype, coltype }: GridColumn) =>
-  canedit && !coltype && edittype === 'checkbox'
+const isTickBox = ({ canedit }: Grid, column: GridColumn) => canedit && isTickColumn(column)
 
 /** The cell that reaches over one which is merged away. */
 function covering(cell: HTMLTableCellElement | undefined): HTMLTableCellElement | undefined {

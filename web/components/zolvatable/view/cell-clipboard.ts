@@ -1,6 +1,7 @@
 import { onBeforeUnmount, onMounted, type Ref } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { columnKind } from '@common/fields/column-kinds'
 import { wordsOf } from '@/kit/markup-text'
 import { shortcutKey } from '@/kit/shortcut-key'
 import { textOf } from '@/lib/format/text'
@@ -18,8 +19,8 @@ import type { CursorFocus } from './keys'
 
 /** What a copied cell says: all of its value, in words that cells of its kind take. */
 function copiedText(grid: Grid, row: Row, column: GridColumn): string | number {
-  const { field = '', coltype, edittype } = column
-  if (coltype === 'formula') return textOf(grid.formulaVal(grid.formulaKey(column), row))
+  const { field = '', edittype } = column
+  if (columnKind(column).isComputed) return textOf(grid.cellValue(row, column))
   const value = editorOf(grid, row, field)?.typedText() ?? row[field]
   if (isBlank(value) || isFileColumn(column)) return ''
   if (isNumberColumn(column) && Number.isFinite(Number(value))) return Number(value)

@@ -1,9 +1,10 @@
 import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { editorOptions, isTicked } from '../core/cell-text'
+import { columnKind, isColumnKind, type ColumnKindName } from '@common/fields/column-kinds'
+import { shownAs } from '@common/fields/value-kinds'
+import { editorOptions, isTickColumn, isTicked } from '../core/cell-text'
 import { leafColumns, showsValues, type LeafColumn } from '../core/columns'
-import { shownNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { isFileColumn } from '../files/cell-file'
 import { fileCell } from '../files/file-cell'
@@ -14,15 +15,29 @@ import { customCell } from './custom-cell'
 import { element, putContent } from './elements'
 import { expandCell, treeCell } from './tree-cells'
 
-/** Cells by the kind of their column; what isn't here shows its value. */
-const kinds: Record<string, (grid: Grid, column: GridColumn) => MakeCell> = {
-  selection: selectionCell,
-  index: (grid) => (cell) => (row, index) => (cell.textContent = numberOf(grid, row, index)),
-  link: linkCell,
-  custom: customCell,
-  formula: formulaCell,
-  expand: expandCell,
+interface DrawnKind {
+  make(grid: Grid, column: GridColumn): MakeCell
+  /** Whether its cells may need more room than a line. Without it, texts do that aren't cut off. */
+  isTall?: boolean
 }
+
+/** How the cells of each kind of column are drawn. */
+const drawnKinds: Record<ColumnKindName, DrawnKind> = {
+  '': { make: dataCell },
+  link: { make: linkCell, isTall: false },
+  formula: { make: formulaCell },
+  custom: { make: customCell, isTall: true },
+  selection: { make: selectionCell, isTall: false },
+  index: {
+    make: (grid) => (cell) => (row, index) => (cell.textContent = numberOf(grid, row, index)),
+    isTall: false,
+  },
+  expand: { make: expandCell, isTall: true },
+}
+const unknownKind: DrawnKind = { make: valueCell, isTall: false }
+
+const drawnKind = ({ coltype = '' }: GridColumn) =>
+  isColumnKind(coltype) ? drawnKinds[coltype] : unknownKind
 
 /** Counts through over the pages, as messages about lines do. Trees are numbered as they are open. */
 const numberOf = (grid: Grid, row: Row, index: number): string =>
@@ -31,7 +46,7 @@ const numberOf = (grid: Grid, row: Row, index: number): string =>
 export function cellMaker(grid: Grid, { column }: LeafColumn): MakeCell {
   const make = grid.isGrouped ? groupedMaker(grid, column) : plainMaker(grid, column)
   if (grid.isTree && column === treeColumn(grid)) return treeCell(grid, make)
-  return grid.hasDetails && column.coltype !== 'expand' ? recordCell(grid, make) : make
+  return grid.hasDetails && !columnKind(column).isExpander ? recordCell(grid, make) : make
 }
 
 /** Trees branch in the first column that shows something of the row itself, also where others are fixed before it. */
@@ -53,9 +68,7 @@ function recordCell(grid: Grid, make: MakeCell): MakeCell {
 /** A group's row is no record: in place of check boxes, links and files it shows its own values as text. */
 function groupedMaker(grid: Grid, column: GridColumn): MakeCell {
   const make = plainMaker(grid, column)
-  const isLive = column.coltype
-    ? column.coltype === 'link'
-    : column.edittype === 'checkbox' || isFileColumn(column)
+  const isLive = columnKind(column).isLink || isTickColumn(column) || isFileColumn(column)
   if (!isLive) return make
   return (cell) => {
     let wasGroup: boolean | undefined
@@ -72,10 +85,10 @@ function groupedMaker(grid: Grid, column: GridColumn): MakeCell {
   }
 }
 
-export function plainMaker(grid: Grid, column: GridColumn): MakeCell {
-  const make = kinds[column.coltype ?? '']
-  if (make) return make(grid, column)
-  if (grid.canedit && column.edittype === 'checkbox') return checkCell(grid, column)
+export const plainMaker = (grid: Grid, column: GridColumn): MakeCell => drawnKind(column).make(grid, column)
+
+function dataCell(grid: Grid, column: GridColumn): MakeCell {
+  if (grid.canedit && isTickColumn(column)) return checkCell(grid, column)
   if (grid.canedit && isFileColumn(column)) return fileCell(grid, column)
   return valueCell(grid, column)
 }
@@ -169,19 +182,15 @@ function linkCell(grid: Grid, column: GridColumn): MakeCell {
 }
 
 function formulaCell(grid: Grid, column: GridColumn): MakeCell {
-  const key = grid.formulaKey(column)
   return (cell) => {
     const text = document.createTextNode('')
-    return (row) => putContent(cell, text, textOf(shownNumber(grid.formulaVal(key, row))), false)
+    return (row) => putContent(cell, text, textOf(grid.cellText(row, column)), false)
   }
 }
 
 /** Whether a column's cells may need more room than a line of text; numbers and dates hardly do. */
 export function isTall(grid: Grid, column: GridColumn): boolean {
-  const { coltype, showoverflow, edittype, viewtype } = column
   if (grid.canedit && isFileColumn(column)) return true
-  if (viewtype && viewtype !== 'text') return false
-  if (coltype === 'custom' || coltype === 'expand') return true
-  if ((coltype && coltype !== 'formula') || (grid.canedit && edittype === 'checkbox')) return false
-  return !isOn(showoverflow)
+  if (shownAs(column) !== 'text' || (grid.canedit && isTickColumn(column))) return false
+  return drawnKind(column).isTall ?? !isOn(column.showoverflow)
 }

@@ -1,4 +1,5 @@
 import { isOn } from '@common/design'
+import { columnKind, isReadable } from '@common/fields/column-kinds'
 import { textOf } from '@/lib/format/text'
 import { cellPadding } from '../core/figure'
 import type { PlacedColumn } from '../core/header'
@@ -8,9 +9,10 @@ export function fixedClass({ side, isInner }: PlacedColumn): string {
 }
 
 export function cellClass(placed: PlacedColumn): string {
-  const { align, coltype, showoverflow } = placed.column
-  // A link is a text that may break into lines, as values do.
-  const kind = !coltype || coltype === 'link' ? 'value' : coltype === 'custom' && coltype
+  const { align, showoverflow } = placed.column
+  const { holds } = columnKind(placed.column)
+  // Texts may break into lines.
+  const kind = isReadable(placed.column) ? 'value' : holds === 'parts' && 'custom'
   const names = [textOf(align) || 'center', kind, fixedClass(placed), isOn(showoverflow) && 'line']
   return names.filter(Boolean).join(' ')
 }

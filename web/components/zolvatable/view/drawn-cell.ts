@@ -1,5 +1,6 @@
 import { effect, stop, toRaw, type Directive, type ReactiveEffectRunner } from 'vue'
 import type { GridColumn } from '@common/design'
+import { columnKind } from '@common/fields/column-kinds'
 import type { Row } from '@/components/host/host'
 import type { Grid } from '../grid'
 import type { MakeCell } from './body'
@@ -24,7 +25,7 @@ export function drawnCell(grid: Grid, variant?: PartsVariant): Directive<HTMLEle
 
   function makerOf({ column, isText }: DrawnCell): MakeCell {
     if (isText) return valueCell(grid, column)
-    return column.coltype === 'custom' ? customCell(grid, column, variant) : plainMaker(grid, column)
+    return columnKind(column).holds === 'parts' ? customCell(grid, column, variant) : plainMaker(grid, column)
   }
 
   function draw(element: HTMLElement, drawn: DrawnCell): void {

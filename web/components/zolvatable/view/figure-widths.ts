@@ -1,5 +1,6 @@
 import { computed, type ComputedRef } from 'vue'
 import type { GridColumn } from '@common/design'
+import { isReadable } from '@common/fields/column-kinds'
 import type { Row } from '@/components/host/host'
 import { textWidth } from '@/kit/text-width'
 import { textOf } from '@/lib/format/text'
@@ -36,9 +37,8 @@ export function figureWidths(grid: Grid): ComputedRef<ReadonlyMap<GridColumn, nu
     const columns = visibleColumns.map(({ column }) => column)
     const sums = showSummary ? grid.getSummaries({ columns: columns.map((one) => eventColumn(one)) }) : []
     const widths = columns.map((column, place) => {
-      const { coltype, field = '' } = column
-      const shown = (row: Row) => textOf(grid.readableValue(row, column, row[field]))
-      const hasValues = !coltype || coltype === 'link'
+      const shown = (row: Row) => textOf(grid.cellText(row, column))
+      const hasValues = isReadable(column)
       const isName = Array.isArray(column.enumarr) && column.enumarr.length > 0
       return Math.max(
         before.get(column) ?? 0,

@@ -1,4 +1,5 @@
 import { isOn, type GridColumn } from '@common/design'
+import { columnKind, dataField, holdsData } from '@common/fields/column-kinds'
 import { twoLineWidth } from '@common/two-lines'
 import { textWidth } from '@/kit/text-width'
 import { textOf } from '@/lib/format/text'
@@ -9,18 +10,18 @@ import type { Grid } from '../grid'
 
 /** The column whose values a header sorts and filters: for a link that is the hidden one of its field, if there is one. */
 function valuesUnder(grid: Grid, column: GridColumn): GridColumn {
-  const values = column.coltype === 'link' ? grid.columnsByField[column.field ?? ''] : undefined
+  const values = columnKind(column).isLink ? grid.columnsByField[column.field ?? ''] : undefined
   return values && !grid.colVisible(values) ? values : column
 }
 
 export function isSortable(grid: Grid, column: GridColumn): boolean {
   const values = valuesUnder(grid, column)
-  return !values.coltype && grid.colSortable(values)
+  return holdsData(values) && grid.colSortable(values)
 }
 
 export function isFilterable(grid: Grid, column: GridColumn): boolean {
-  const { coltype, field, disablefilter } = valuesUnder(grid, column)
-  return !grid.isPivoted && !coltype && !!field && !isOn(disablefilter)
+  const values = valuesUnder(grid, column)
+  return !grid.isPivoted && !!dataField(values) && !isOn(values.disablefilter)
 }
 
 /** Whether the sign for the filter always stands in a header. Otherwise it comes with the mouse, which fingers haven't. */

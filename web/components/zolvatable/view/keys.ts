@@ -1,5 +1,6 @@
 import { computed, nextTick, toRaw, type Ref } from 'vue'
 import { isOn } from '@common/design'
+import { columnKind } from '@common/fields/column-kinds'
 import { isComposed } from '@common/word-keys'
 import { isWriting } from '@/kit/fields/hands'
 import { shortcutKey } from '@/kit/shortcut-key'
@@ -92,7 +93,7 @@ export function cellKeys(
     const column = eventColumn(current.column)
     // A list has nothing to type into: Enter does to its row what clicks do.
     if (event.key === 'Enter' && !grid.canedit) openRow(currow, column, event)
-    else if (current.column.coltype === 'link') void grid.linkClick(currow, current.column)
+    else if (columnKind(current.column).isLink) void grid.linkClick(currow, current.column)
     else grid.cellClick(currow, column, body.value?.cellOf(currow, place), event)
     // Cells without a field of their own leave it open where the keyboard is.
     grid.currentColumn ??= current.column

@@ -1,4 +1,5 @@
 import { isOn } from '@common/design'
+import { columnKind, dataField } from '@common/fields/column-kinds'
 import type { Row } from '@/components/host/host'
 import { isMerged } from '../core/merge'
 import type { LeafColumn } from '../core/columns'
@@ -26,10 +27,11 @@ export function spanCells(
   columns: readonly LeafColumn[],
 ): ((lines: readonly DrawnLine[]) => void) | undefined {
   const boundary = textOf(grid.config.mergeby)
-  const merging = columns.flatMap(({ column: { field, coltype, automerge } }, place) =>
-    boundary && field && !coltype && isOn(automerge) ? [{ field, place }] : [],
-  )
-  const expander = columns.findIndex(({ column }) => column.coltype === 'expand')
+  const merging = columns.flatMap(({ column }, place) => {
+    const field = dataField(column)
+    return boundary && field && isOn(column.automerge) ? [{ field, place }] : []
+  })
+  const expander = columns.findIndex(({ column }) => columnKind(column).isExpander)
   if (!merging.length && expander < 0) return undefined
 
   function spanLine({ cells, raw }: DrawnLine): void {

@@ -1,6 +1,7 @@
 import { isBlank } from '@common/blank'
 import { cellEditorOptions } from '@common/control-options'
 import { isOn } from '@common/design'
+import { columnKind, holdsData } from '@common/fields/column-kinds'
 import type { Target } from '@/components/designer/panel/rows'
 import { unreadableFormula } from '@/components/shared/formula/fault'
 import { valueFormulaFault } from '@/components/zolvatable/core/value-formula'
@@ -39,16 +40,17 @@ export const formColumns: ColumnDialog = {
   rows: columnRows(elementList(elementRows)),
   added: newColumn,
   settings: cellEditorOptions,
-  fault({ field, formula, formulafields, coltype, islink, linkbtnname }) {
+  fault(column) {
+    const { field, formula, formulafields, islink, linkbtnname } = column
     if (Array.isArray(formulafields) && formulafields.length && isBlank(formula)) return '关联计算公式未填写'
-    const fault = !coltype && field ? valueFormulaFault(textOf(formula)) : undefined
+    const fault = holdsData(column) && field ? valueFormulaFault(textOf(formula)) : undefined
     if (fault) return unreadableFormula(fault)
-    const isUnnamed = coltype === 'link' && !isOn(islink) && isBlank(linkbtnname)
+    const isUnnamed = columnKind(column).isLink && !isOn(islink) && isBlank(linkbtnname)
     return isUnnamed ? '虚拟按钮名称未填写' : undefined
   },
   tidy(column) {
     // Only columns with data stand below a common header.
-    if (column.coltype && column.coltype !== 'link') column.parentlabel = ''
+    if (!holdsData(column) && !columnKind(column).isLink) column.parentlabel = ''
   },
 }
 

@@ -1,9 +1,16 @@
+import { columnKind, columnKinds, type ColumnKindName } from '@common/fields/column-kinds'
 import { is } from '@/components/designer/panel/conditions'
-import type { RowCondition } from '@/components/designer/panel/rows'
+import { buttons, type Editor, type RowCondition } from '@/components/designer/panel/rows'
 
-/** What a column holds; see `coltype` of the descriptor. */
-export const kind = (...coltypes: string[]): RowCondition => is('coltype', ...coltypes)
-/** A column without a kind shows data too. */
-export const bound: RowCondition = ({ coltype }) => !coltype
-export const link = kind('link')
-export const custom = kind('custom')
+export const kind = (...names: ColumnKindName[]): RowCondition => is('coltype', ...names)
+export const bound: RowCondition = (column) => columnKind(column).holds === 'data'
+export const link: RowCondition = (column) => !!columnKind(column).isLink
+export const custom: RowCondition = (column) => columnKind(column).holds === 'parts'
+
+/** What the columns of a grid may be, but for some kinds. */
+export const kindChoices = (...others: ColumnKindName[]): Editor =>
+  buttons(
+    ...Object.entries(columnKinds).flatMap(([value, { name }]) =>
+      (others as string[]).includes(value) ? [] : [[value, name] as const],
+    ),
+  )

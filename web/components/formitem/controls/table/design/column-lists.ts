@@ -1,3 +1,4 @@
+import { columnKind } from '@common/fields/column-kinds'
 import { h, type FunctionalComponent } from 'vue'
 import type { Panel } from '@/components/designer/panel/panel'
 import { check, number, type Editor, type PanelRow, type Target } from '@/components/designer/panel/rows'
@@ -50,6 +51,6 @@ export const cardColumns = (dialog: ColumnDialog): OwnEditor =>
         { label: '显示', path: 'bmobileshow', editor: check() },
         { label: '标题', path: 'btitle', editor: check(), afterEdit: setMobileTitle },
       ],
-      shows: ({ field, coltype }) => !!field || coltype === 'custom',
+      shows: (column) => !!column.field || columnKind(column).holds === 'parts',
     },
   })

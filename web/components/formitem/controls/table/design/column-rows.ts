@@ -10,7 +10,7 @@ import {
   type PanelRow,
 } from '@/components/designer/panel/rows'
 import { columnContentRows } from './column-content-rows'
-import { bound, kind, link } from './column-kinds'
+import { bound, kind, kindChoices, link } from './column-kinds'
 import { columnValueRows } from './column-value-rows'
 import { showFormula } from './display-formula'
 import { columnField } from './fields'
@@ -36,15 +36,7 @@ const generalRows: readonly PanelRow[] = [
   {
     label: '显示类型:',
     path: 'coltype',
-    editor: buttons(
-      ['selection', '选择列'],
-      ['index', '行序号'],
-      ['expand', '折叠图标'],
-      ['link', '超链接'],
-      ['', '绑定列'],
-      ['custom', '自定义列'],
-      ['formula', '公式列'],
-    ),
+    editor: kindChoices(),
   },
   {
     path: 'displayFormula',

@@ -1,4 +1,5 @@
 import type { GridColumn } from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
 import { columnTitles } from '@/components/host/column-names'
@@ -12,7 +13,7 @@ import ColumnFormula from './ColumnFormula.vue'
 export function showFormula(column: Target, panel: Panel): void {
   column.displayFormula ??= ''
   const columns = (panel.config.cols ?? []) as GridColumn[]
-  const bound = columns.filter(({ coltype }) => !coltype)
+  const bound = columns.filter(holdsData)
   const titleOf = columnTitles(bound)
   const fields = bound.map((one): FormulaField => {
     const [field, title] = [textOf(one.field), textOf(one.label)]

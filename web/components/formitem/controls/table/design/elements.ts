@@ -1,3 +1,4 @@
+import { columnKind } from '@common/fields/column-kinds'
 import { isBlank } from '@common/blank'
 import { copyObject, textOf } from '@/lib/format/text'
 import type { Panel } from '@/components/designer/panel/panel'
@@ -13,7 +14,7 @@ function faultIn({ name, type, iconname }: Target): string | undefined {
 /** The parts of the grid's custom columns. The column that is being edited counts as it is now, not as it is stored. */
 function allParts(column: Target, { config }: Panel): Target[] {
   const others = ((config.cols ?? []) as Target[]).filter(
-    ({ coltype, key }) => coltype === 'custom' && (isBlank(key) || key !== column.key),
+    (other) => columnKind(other).holds === 'parts' && (isBlank(other.key) || other.key !== column.key),
   )
   return [column, ...others].flatMap(partsOf)
 }

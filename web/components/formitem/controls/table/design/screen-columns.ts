@@ -17,7 +17,7 @@ import {
 import { dateFormats, numberFormats, timeFormats } from '@/components/designer/panel/value-formats'
 import { textOf } from '@/lib/format/text'
 import { portalColumns } from './column-dialogs'
-import { bound, custom, kind } from './column-kinds'
+import { bound, custom, kind, kindChoices } from './column-kinds'
 import type { ColumnDialog } from './columns'
 import { elementList } from './elements'
 import { titledField } from './fields'
@@ -78,13 +78,7 @@ const rows: readonly PanelRow[] = [
   {
     label: '显示类型:',
     path: 'coltype',
-    editor: buttons(
-      ['selection', '选择列'],
-      ['index', '行序号'],
-      ['expand', '折叠图标'],
-      ['', '绑定列'],
-      ['custom', '自定义列'],
-    ),
+    editor: kindChoices('link', 'formula'),
   },
   { label: '绑定字段:', path: 'field', editor: text(), when: bound },
   { label: '允许排序:', path: 'sortable', editor: onOff(), when: bound },
