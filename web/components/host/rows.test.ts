@@ -190,6 +190,18 @@ test('on a phone a copy stays behind its original when a line is added after tha
   expect(numbers(host)).toEqual([10, 11, 25, 16])
 })
 
+test('a line entered after a save was refused stays behind the copies above it', async () => {
+  const host = formOf(numbered(10, 15))
+  await host.addRow('grid', 2)
+  await host.copyRow('grid', linesOf(host).slice(0, 2))
+  keepCopiesInPlace(linesOf(host), 'l_sortno')
+  Object.assign(linesOf(host)[4] ?? {}, { qty: 1, sys_zolvaflag: '1' })
+  keepCopiesInPlace(linesOf(host), 'l_sortno')
+  const sent = linesOf(host).filter(isLine)
+  expect(sent).toHaveLength(5)
+  expect(sent).toEqual([...sent].sort((one, other) => Number(one.l_sortno) - Number(other.l_sortno)))
+})
+
 test('a number that somebody gives to a copy stays', async () => {
   const host = formOf(numbered(10, 15, 20))
   await host.copyRow('grid', linesOf(host).slice(0, 1))

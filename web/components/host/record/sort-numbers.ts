@@ -65,8 +65,8 @@ const isOpenCopy = (row: BodyRow, field: string) =>
  * them, and other lines keep theirs where there is room. A number that somebody has entered since stays.
  */
 export function keepCopiesInPlace(rows: readonly BodyRow[], field: string, isPhone = false): void {
-  const shown = field ? rows.filter(isLine) : []
-  const open = new Set(shown.filter((row) => isOpenCopy(row, field)))
+  const shown = field ? rows : []
+  const open = new Set(shown.filter((row) => isLine(row) && isOpenCopy(row, field)))
   const lines = isPhone ? asNumbered(shown, open, field) : shown
   const placed = lines.filter((row) => !open.has(row))
   for (const [place, row] of lines.entries()) {
