@@ -1,3 +1,4 @@
+import { shownAs } from '@common/fields/value-kinds'
 import { findComparison, type ComparisonChoice } from '@common/condition/comparisons'
 import type { Condition } from '@common/condition/parse'
 import { printComparison, printCondition, printConstant } from '@common/condition/print'
@@ -123,7 +124,7 @@ function timeAnswer(text: string, comparison: ComparisonChoice, column: FilterCo
 /** Where a column of moments ends with the minutes, the stored seconds answer to nothing: a ":" follows on what is shown. */
 function shownPart(part: Answer, comparison: ComparisonChoice, column: FilterColumn): Answer {
   const endsWithMinutes =
-    (column.viewtype === 'datetime' || column.hasTimes) && shownUnit('second', column) === 'minute'
+    (shownAs(column) === 'datetime' || column.hasTimes) && shownUnit('second', column) === 'minute'
   if (!endsWithMinutes || !('text' in part) || !/^[-\d: ]+$/.test(part.text)) return part
   const isEnd = comparison.pattern.endsWith('*')
   // Another one goes before the minutes.

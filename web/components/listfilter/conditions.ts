@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { isOn } from '@common/design'
+import { shownAs } from '@common/fields/value-kinds'
 import { toast } from '@/lib/messages'
 import { tellMistyped } from '@/lib/typing'
 import { contains, containsPlain, equalsPlain } from './comparisons'
@@ -46,7 +47,7 @@ export interface Conditions {
   clearFilter(): void
 }
 
-export const conditions: FilterFeature<Conditions> = (filter, variant) => {
+export const conditions: FilterFeature<Conditions> = (filter) => {
   const fromFirstPage = (where: string) => ({ where, start: 1, bsearch: 1 })
   const rowsText = () => advancedText(filter.filteritems, filter.conditionFields())
   const fieldsText = () => commonText(filter.myfilterfields, filter.conditionFields())
@@ -55,10 +56,10 @@ export const conditions: FilterFeature<Conditions> = (filter, variant) => {
   function kindOf(field: string): Partial<ConditionRow> {
     const column = filter.gridcols.find((candidate) => candidate.field === field)
     if (!column) return {}
-    const { dbtype, viewtype, hasTimes, f_reftype: reftype, f_retfield: retfield, f_enumstr } = column
+    const { dbtype, hasTimes, f_reftype: reftype, f_retfield: retfield, f_enumstr } = column
     const isListed = dbtype === 'refer' || dbtype === 'enum' || hasTimes
     return {
-      dbtype: isListed ? dbtype : variant.kindOf(String(viewtype ?? '')),
+      dbtype: isListed ? dbtype : shownAs(column),
       ...{ reftype, retfield, f_enumstr },
     }
   }

@@ -31,8 +31,6 @@ export interface FilterVariant {
   kinds: 'fields' | 'items1'
   /** The list's own fields, by name. */
   ownFields(source: RowSource, isRefer: boolean): unknown
-  /** The kind of a condition on a column that is no reference and no enumeration. */
-  kindOf(viewtype: string): string
 }
 
 /** A grid or card. */

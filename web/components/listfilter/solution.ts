@@ -1,3 +1,4 @@
+import { shownAs } from '@common/fields/value-kinds'
 import type { FilterColumn } from './columns'
 import { containsPlain } from './comparisons'
 
@@ -80,7 +81,7 @@ export function commonFields(
   const fields = items.flatMap(({ field, brange, compare, defvalue }): CommonField[] => {
     const column = columns.find((candidate) => candidate.field === field)
     if (!column) return []
-    const { label = '', dbtype, viewtype, f_reftype, f_retfield, f_enumstr } = column
+    const { label = '', dbtype, f_reftype, f_retfield, f_enumstr } = column
     const usual = translate(defvalue)
     const last = used.find((entry) => entry.field === field)
     // Nobody has entered a default, and that of a date is another one each day.
@@ -92,7 +93,7 @@ export function commonFields(
         value1: enteredOr(last?.value1),
         // A stored field may have none, which means equality.
         compare: compare || '',
-        dbtype: dbtype || String(viewtype ?? ''),
+        dbtype: dbtype || shownAs(column),
         ...{ reftype: f_reftype, f_reftype, retfield: f_retfield, f_retfield, f_enumstr },
         cols: 12,
       },

@@ -25,7 +25,6 @@ const variant: FilterVariant = {
   needsLabel: true,
   kinds: 'fields',
   ownFields: ({ items, items1 }, isRefer) => (isRefer ? items : items1),
-  kindOf: (viewtype) => (viewtype === 'refer' ? '' : viewtype) || 'text',
 }
 
 /** What stands in the boxes of the quick search. */

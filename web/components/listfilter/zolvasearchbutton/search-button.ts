@@ -11,7 +11,6 @@ const variant: FilterVariant = {
   needsLabel: false,
   kinds: 'items1',
   ownFields: ({ items1 }) => items1,
-  kindOf: (viewtype) => viewtype,
 }
 
 /** The values of a form's filter inputs under a name. */
