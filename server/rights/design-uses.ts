@@ -7,6 +7,8 @@ import {
   type ControlDescriptor,
   type GridColumn,
 } from '../../common/design'
+import { dataField } from '../../common/fields/column-kinds'
+import { showsNumbers } from '../../common/fields/value-kinds'
 import { fieldPath, type FieldLink } from '../../common/following-fields'
 import { foldCase } from '../../common/fold-case'
 import { formulaTriggers } from '../../common/formula-fields'
@@ -184,7 +186,7 @@ function formulasOf({ type, datasource = '', cols, bpivot }: ControlDescriptor):
         field: path(target.field),
         formula,
         triggers: triggers.map(path),
-        digits: isOwn && column.viewtype !== 'number' ? undefined : decimalsShown(target),
+        digits: isOwn && !showsNumbers(column) ? undefined : decimalsShown(target),
         takesBlanks: !isOwn,
       },
     ]

@@ -1,5 +1,6 @@
 /** The inputs and grid columns of a first form: what designers drop for a field, with the settings that they would make. */
 import type { ControlDescriptor, GridColumn } from '../../common/design'
+import { showsNumbers } from '../../common/fields/value-kinds'
 import { longestName } from '../../common/input-limits'
 import type { DataModel, ModelField } from '../company/model'
 import { shownStates } from '../company/tables'
@@ -122,6 +123,6 @@ const mayBeLong = ({ name, type, choices, refer, length = longestName }: ModelFi
 export function withTotals(columns: GridColumn[], fields: readonly ModelField[]): GridColumn[] {
   const filled = new Set([...filledFields(fields)].map(({ name }) => name))
   return columns.map((column) =>
-    column.viewtype === 'number' && !filled.has(column.field ?? '') ? { ...column, autosum: true } : column,
+    showsNumbers(column) && !filled.has(column.field ?? '') ? { ...column, autosum: true } : column,
   )
 }

@@ -1,4 +1,5 @@
 import { isOn, type GridColumn } from '@common/design'
+import { shownAs } from '@common/fields/value-kinds'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { Row } from './host'
@@ -116,5 +117,4 @@ export const isSingle = (column: GridColumn): boolean =>
   (isOn(column.editable) && column.edittype === 'select' && !isOn(editorOptions(column).multiple))
 
 /** Columns that write their values as numbers or dates, whatever names there are. */
-export const isFormatted = ({ viewtype }: GridColumn): boolean =>
-  ['number', 'date', 'time', 'datetime'].includes(textOf(viewtype))
+export const isFormatted = (column: GridColumn): boolean => shownAs(column) !== 'text'

@@ -1,4 +1,6 @@
-import { all, is, notEmptyText, on } from '@/components/designer/panel/conditions'
+import { isBlank } from '@common/blank'
+import { shownAs, showsNumbers, showsTimes, valueKinds } from '@common/fields/value-kinds'
+import { all, notEmptyText, on } from '@/components/designer/panel/conditions'
 import {
   buttons,
   list,
@@ -19,12 +21,12 @@ import { onlyWhen } from './only-when'
 const editable = all(bound, on('editable'))
 
 /** Those that suit how the column shows its values. */
-function formatsOf({ viewtype }: Target): readonly Choice[] {
-  const suits = (...others: unknown[]) => !others.includes(viewtype)
+function formatsOf(column: Target): readonly Choice[] {
+  const isOpen = isBlank(column.viewtype)
   return [
     ['', '无'],
-    ...(suits('text', 'number') ? [...dateFormats, ...timeFormats] : []),
-    ...(suits('date', 'time', 'text') ? numberFormats : []),
+    ...(isOpen || showsTimes(column) ? [...dateFormats, ...timeFormats] : []),
+    ...(isOpen || showsNumbers(column) ? numberFormats : []),
   ]
 }
 
@@ -33,15 +35,9 @@ export const columnValueRows: readonly PanelRow[] = [
   {
     label: '显示类型:',
     path: 'viewtype',
-    editor: buttons(
-      ['text', '文本'],
-      ['date', '短日期'],
-      ['datetime', '长日期'],
-      ['number', '数字'],
-      ['time', '时间'],
-    ),
+    editor: buttons(...Object.entries(valueKinds).map(([kind, { name }]) => [kind, name] as const)),
     afterEdit(column, panel) {
-      panel.edit(column, 'align', column.viewtype === 'text' ? 'left' : 'right')
+      panel.edit(column, 'align', shownAs(column) === 'text' ? 'left' : 'right')
       // A date without any format shows as it is stored, with its time zone.
       column.viewformatter ??= ''
     },
@@ -54,7 +50,7 @@ export const columnValueRows: readonly PanelRow[] = [
     note: '以当前绑定数据模型或者数据列表对应字段精度为准',
     when: bound,
   },
-  { label: '显示零值', path: 'zeroshow', editor: onOff(), when: all(bound, is('viewtype', 'number')) },
+  { label: '显示零值', path: 'zeroshow', editor: onOff(), when: all(bound, showsNumbers) },
   {
     label: '计算公式:',
     path: 'formula',
@@ -99,6 +95,6 @@ export const columnValueRows: readonly PanelRow[] = [
       ],
       add: { text: '添加项目', entry: () => ({ code: '', name: '' }) },
     }),
-    when: (column, panel) => custom(column, panel) || (bound(column, panel) && column.viewtype === 'text'),
+    when: (column, panel) => custom(column, panel) || (bound(column, panel) && shownAs(column) === 'text'),
   },
 ]

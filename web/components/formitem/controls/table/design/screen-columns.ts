@@ -1,3 +1,5 @@
+import { isBlank } from '@common/blank'
+import { showsNumbers, showsTimes } from '@common/fields/value-kinds'
 import { is, not } from '@/components/designer/panel/conditions'
 import { buttonKinds, namedSizes } from '@/components/designer/panel/common-rows'
 import {
@@ -51,14 +53,12 @@ const sides = buttons(['left', '左'], ['center', '中'], ['right', '右'])
 
 const shownFormats = numberFormats.filter(([format]) => !/0{5}/.test(textOf(format)))
 
-function formatsOf({ viewtype }: Target): readonly Choice[] {
-  const isNumber = viewtype === 'number'
-  const isText = viewtype === 'text'
-  const isDate = viewtype === 'date' || viewtype === 'time'
+function formatsOf(column: Target): readonly Choice[] {
+  const isOpen = isBlank(column.viewtype)
   return [
     ['', '无'],
-    ...(isNumber || isText ? [] : [...dateFormats, ...timeFormats]),
-    ...(isDate || isText ? [] : shownFormats),
+    ...(isOpen || showsTimes(column) ? [...dateFormats, ...timeFormats] : []),
+    ...(isOpen || showsNumbers(column) ? shownFormats : []),
   ]
 }
 
