@@ -293,7 +293,10 @@ export class OrderWalker extends Walker {
       if (this.sheets.length < 2 || !(await this.click('.el-dialog__headerbtn, .el-drawer__close-btn')))
         return
       this.note('×')
-      if ((await this.arrive(this.below(10) < 7)) !== false) this.sheets.pop()
+      if ((await this.arrive(this.below(10) < 7)) === false) return
+      this.sheets.pop()
+      // What was done to the order in the window is on the page below.
+      if (!this.sheet.isOpen) this.sheet = this.sheetOf(this.sheet.key)
     },
     submit: async () => {
       const { key, isOpen } = this.sheet

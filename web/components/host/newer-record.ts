@@ -1,7 +1,7 @@
-import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { leaveFor } from './edits'
 import type { FormHost, Row } from './host'
+import { isOther } from './other-pages'
 import { askForRecord } from './record'
 
 /** So long nobody expects changes by others: pages that have just loaded a record don't ask for it again. */
@@ -32,12 +32,6 @@ export async function checkForNewer(host: FormHost): Promise<void> {
   if (await leaveFor(host, keyid, tell)) host.setRules(true)
 }
 
-/** Submissions and audits leave the stamp, and close the record to all but its approvers. */
-function isChanged({ storedhead, isapproving }: FormHost, stored: Row): boolean {
-  const isOther = (field: string) =>
-    field in storedhead && textOf(stored[field]) !== textOf(storedhead[field])
-  return (
-    Boolean(stored.zolva_timstamp && isOther('zolva_timstamp')) ||
-    (!isapproving && ['cstate', 'cvery'].some(isOther))
-  )
-}
+/** A submission closes the record to all but its approvers. */
+const isChanged = (host: FormHost, stored: Row): boolean =>
+  isOther(host, stored, host.isapproving ? ['zolva_timstamp'] : undefined)

@@ -13,6 +13,7 @@ import { runCallback } from './callbacks'
 import { confirmLeaving } from './edits'
 import type { FormHost, FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
+import { followOtherPages } from './other-pages'
 import { ownTimeouts } from './own-timeouts'
 import { isRecordData, readRecord, type RecordData } from './record/read'
 
@@ -48,6 +49,7 @@ const noRecord: RecordReply = { result: { data: { head: [] } } }
 export const record: FormFeature<VoucherRecord> = (host) => {
   const newest = latest()
   const later = ownTimeouts()
+  const tellOtherPages = followOtherPages(host)
 
   function show(key: string, { result, result1: task }: RecordReply, isChanged: boolean): void {
     const { data, approveset, fieldinfo } = result ?? {}
@@ -65,6 +67,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
       values: { ...values, zolva_timstamp: head?.zolva_timstamp },
       task: head ? task : null,
     })
+    if (head) tellOtherPages(head)
     void host.getApproveData()
     if (host.isapproving) {
       host.setButtonDisabled(['button_add'], true)

@@ -1,0 +1,50 @@
+import { onScopeDispose, shallowRef, watch } from 'vue'
+import { textOf } from '@/lib/format/text'
+import type { FormHost, Row } from './host'
+
+/** A state of a record that a page has read. */
+interface ReadState {
+  model: string
+  stored: Row
+}
+
+/** Submissions and audits leave the stamp. */
+const stateFields = ['zolva_timstamp', 'cstate', 'cvery']
+
+export const isOther = ({ storedhead }: FormHost, stored: Row, fields = stateFields): boolean =>
+  fields.some(
+    (field) => field in storedhead && field in stored && textOf(stored[field]) !== textOf(storedhead[field]),
+  )
+
+/**
+ * What somebody has done to a record in a dialog, a drawer or another tab is on this page, too, when they come back to it.
+ * Gives what tells the other pages which state this one has read.
+ */
+export function followOtherPages(host: FormHost): (head: Row) => void {
+  const pages = new BroadcastChannel('read-states')
+  onScopeDispose(() => pages.close())
+  const heard = shallowRef<ReadState>()
+  pages.onmessage = ({ data }: MessageEvent<ReadState>) => (heard.value = data)
+  let isFollowing = false
+
+  /** Until nothing lies over the page, and nobody writes there. */
+  function due(): Row | undefined {
+    const { model, stored } = heard.value ?? {}
+    const isShown = model === host.voucherinfo.voucherno && stored?.keyid === host.data.keyid
+    const isCovered = () => [...host.dialogitems, ...host.draweritems].some(({ visible }) => visible)
+    return isShown && host.vostate === 'browse' && !isCovered() ? stored : undefined
+  }
+  watch(due, async (stored) => {
+    if (!stored || !isOther(host, stored)) return
+    isFollowing = true
+    await host.loadVoucherData(host.data.keyid, undefined, true).finally(() => (isFollowing = false))
+  })
+
+  return (head) => {
+    // Pages that follow each other would never end.
+    if (isFollowing) return
+    const fields = ['keyid', ...stateFields].filter((field) => field in head)
+    const stored = Object.fromEntries(fields.map((field) => [field, head[field]]))
+    pages.postMessage({ model: host.voucherinfo.voucherno, stored } satisfies ReadState)
+  }
+}
