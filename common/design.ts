@@ -1,4 +1,5 @@
 import { holdsData } from './fields/column-kinds'
+import type { EditType } from './fields/input-kinds'
 
 /** One control of a design. Designs carry many more keys; each control type knows its own. */
 export interface ControlDescriptor {
@@ -66,21 +67,6 @@ export interface TableDescriptor extends ControlDescriptor {
   /** The data model has lost some of its fields. Pivoted rows can't be stored without them. */
   lacksfields?: boolean
 }
-
-/** The editors of grid cells; the empty text is none. */
-export type EditType =
-  | ''
-  | 'text'
-  | 'textarea'
-  | 'number'
-  | 'date'
-  | 'datetime'
-  | 'time'
-  | 'checkbox'
-  | 'select'
-  | 'refer'
-  | 'radio'
-  | 'image'
 
 export interface GridColumn extends ControlDescriptor {
   field?: string

@@ -1,4 +1,5 @@
-import type { ControlDescriptor, EditType, GridColumn } from '@common/design'
+import type { ControlDescriptor, GridColumn } from '@common/design'
+import type { EditType } from '@common/fields/input-kinds'
 import { formPalette } from '@/components/controls'
 import { columnValueRows } from '@/components/formitem/controls/table/design/column-value-rows'
 import { formRenderers } from '@/components/formitem/form-renderers'

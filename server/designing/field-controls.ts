@@ -5,7 +5,8 @@ import {
   gridColumnDefaults,
   tableDefaults,
 } from '../../common/control-options'
-import type { ControlDescriptor, EditType, GridColumn } from '../../common/design'
+import type { ControlDescriptor, GridColumn } from '../../common/design'
+import type { EditType } from '../../common/fields/input-kinds'
 import { longestName } from '../../common/input-limits'
 import { twoLineWidth } from '../../common/two-lines'
 import type { DataModelField } from '../../common/wire/data-model'
