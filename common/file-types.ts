@@ -1,4 +1,5 @@
 import type { GridColumn } from './design'
+import { fieldOf } from './fields/field'
 
 const families = new Map([
   ['image/*', ['.png', '.jpg', '.jpeg', '.bmp', '.gif', '.webp']],
@@ -6,8 +7,8 @@ const families = new Map([
 ])
 
 /** The extensions that a column of files takes, as a browser's chooser reads them. Designs leave out dots as they like. */
-export function allowedTypes({ options }: GridColumn): string[] {
-  const { fileextend } = (options?.options ?? {}) as { fileextend?: unknown }
+export function allowedTypes(column: GridColumn): string[] {
+  const { fileextend } = fieldOf(column).settings
   const entries = typeof fileextend === 'string' ? fileextend.toLowerCase().match(/[^,\s]+/g) : []
   return (entries ?? []).flatMap((entry) => families.get(entry) ?? `.${entry.replace(/^\*?\./, '')}`)
 }

@@ -1,5 +1,4 @@
 import { isBlank } from './blank'
-import type { ControlDescriptor, GridColumn } from './design'
 
 /** How large a number and how long a text an input takes. */
 export type InputLimits =
@@ -9,19 +8,6 @@ export type InputLimits =
 export const longestName = 1000
 /** The same of any other field, with room for a picture as text. */
 export const longestText = 5_000_000
-
-/** The limits that the design of a control sets. */
-export function limitsOf({ type, textlength, options = {} }: ControlDescriptor): InputLimits | undefined {
-  const { min, max } = options
-  if (type === 'number' || type === 'slider') return { kind: 'number', min, max }
-  return type === 'text' ? { kind: 'text', length: Number(textlength) || undefined } : undefined
-}
-
-/** The same for the cells of a column, which keeps the settings of its editor one level below its own options. */
-export function columnLimits({ edittype, textlength, options }: GridColumn): InputLimits | undefined {
-  const type = edittype === 'textarea' ? 'text' : edittype
-  return limitsOf({ type, textlength, options: options?.options as ControlDescriptor['options'] })
-}
 
 /** The number itself, or the bound that it goes beyond. */
 export function withinBounds(number: number, { min, max }: { min?: unknown; max?: unknown }): number {

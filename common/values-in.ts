@@ -1,13 +1,3 @@
-import { isOn, type ControlDescriptor } from './design'
-
-/** Whether people can choose several values in an input or a column's editor, which its field holds joined by commas. */
-export function takesSeveral({ type, options = {} }: Pick<ControlDescriptor, 'type' | 'options'>): boolean {
-  const { multiple, multisel } = options
-  return (
-    type === 'checkboxgroup' || (type === 'select' && isOn(multiple)) || (type === 'refer' && isOn(multisel))
-  )
-}
-
 /** What can be chosen for a field, as it is stored. */
 export interface KnownCodes {
   has(code: string): boolean

@@ -1,9 +1,10 @@
 import { isBlank } from '../blank'
 import { isOn, type ControlDescriptor } from '../design'
+import { namesIn } from '../formula-fields'
 import type { InputLimits } from '../input-limits'
 import type { DateKind } from '../read-date'
 import { writtenDates } from '../written'
-import { cellInput, inputKind, inputKinds, type InputKind } from './input-kinds'
+import { cellInput, controlInput, inputKinds, type InputKind } from './input-kinds'
 
 /** What designers set of an input, by the names in designs. */
 export interface InputSettings extends Record<string, unknown> {
@@ -14,12 +15,20 @@ export interface InputSettings extends Record<string, unknown> {
   labelname?: string
   valuename?: string
   placeholder?: string
+  refertype?: string
 }
 
 /** How a date or a time is entered and shown. */
 export interface DateForm {
   kind: DateKind | 'time'
   pattern: string
+}
+
+/** Where no design says anything else. */
+export const dateForms: Partial<Record<string, DateForm>> = {
+  date: { kind: 'date', pattern: writtenDates.date },
+  datetime: { kind: 'datetime', pattern: writtenDates.datetime },
+  time: { kind: 'time', pattern: 'HH:mm:ss' },
 }
 
 const periods = ['week', 'month', 'year'] as const
@@ -35,7 +44,12 @@ export class Field {
 
   get input(): InputKind | undefined {
     const { type, edittype } = this.design
-    return this.isColumn ? cellInput(edittype) : inputKind(type)
+    return this.isColumn ? cellInput(edittype) : controlInput(type)
+  }
+
+  /** Enter leads into it from the field before. */
+  get takesCursor(): boolean {
+    return this.input?.takesCursor ?? false
   }
 
   /** What people enter; nothing where they can't enter anything. */
@@ -45,8 +59,8 @@ export class Field {
 
   /** A column keeps the settings of its editor one level below its own options. */
   get settings(): InputSettings {
-    const { options = {} } = this.design
-    return (this.isColumn ? (options.options ?? {}) : options) as InputSettings
+    const { options } = Object(this.design.options) as InputSettings
+    return Object(this.isColumn ? options : this.design.options) as InputSettings
   }
 
   /** The design demands a value. */
@@ -57,15 +71,21 @@ export class Field {
 
   /** The design lets people write there. The state of the record and their rights have the last word. */
   get isOpen(): boolean {
-    const { disabled, breadonly, locked } = this.settings
     if (this.isColumn) return isOn(this.design.editable) && this.input !== undefined
-    return ![disabled, breadonly, locked].some(isOn)
+    const { disabled, breadonly, locked, allowedit } = this.settings
+    const isClosed = [disabled, breadonly, locked].some(isOn) || String(allowedit) === '0'
+    return !isClosed && this.holds !== 'nothing'
   }
 
   /** Several values may be chosen, which the field holds joined by commas. */
   get isSeveral(): boolean {
     const several = this.input?.several
     return several === true || (several !== undefined && isOn(this.settings[several]))
+  }
+
+  /** The fields that its reference fills. */
+  get filledFields(): string[] {
+    return this.holds === 'reference' ? namesIn(this.settings.retfield) : []
   }
 
   /** How large a number and how long a text it takes. */
@@ -85,14 +105,19 @@ export class Field {
     return isMeant ? decimals : undefined
   }
 
-  /** Of dates and times. Some ask for a month or a year alone. */
+  /** What is picked in its calendar: some ask for a month or a year alone. */
+  get dateKind(): DateKind {
+    const { datetype, viewtype } = this.settings
+    if (this.holds === 'datetime') return 'datetime'
+    return periods.find((period) => period === (datetype || viewtype)) ?? 'date'
+  }
+
+  /** Of dates and times. */
   get dateForm(): DateForm | undefined {
-    const { datetype, viewtype, timeformat } = this.settings
-    if (this.holds === 'time') return { kind: 'time', pattern: timeformat || 'HH:mm:ss' }
-    if (this.holds === 'datetime') return { kind: 'datetime', pattern: writtenDates.datetime }
-    if (this.holds !== 'date') return undefined
-    const kind = periods.find((period) => period === (datetype || viewtype)) ?? 'date'
-    return { kind, pattern: writtenDates[kind] }
+    const { dateKind: kind, settings } = this
+    const form = dateForms[this.holds ?? 'nothing']
+    if (form?.kind === 'time') return { ...form, pattern: settings.timeformat || form.pattern }
+    return form && { kind, pattern: writtenDates[kind] }
   }
 
   /** Where its choices stand; nothing without any. A "search" asks the server for them while people type. */

@@ -29,8 +29,12 @@ export interface InputKind {
   asksFor?: 'choice' | 'text'
   /** Enter leads into it from the field before. */
   takesCursor?: true
-  /** It edits the cells of grids, too. */
+  /** Its texts have several lines. */
+  hasLines?: true
+  /** It edits the cells of grids. */
   cell?: CellInput
+  /** It edits nothing else: a control of its name is no input, or isn't there. */
+  isForCells?: true
 }
 
 interface CellInput {
@@ -40,15 +44,11 @@ interface CellInput {
   panel?: 'list' | 'calendar' | 'clock'
   /** Nothing can be typed into it, so that letters begin no entry. */
   isClicked?: true
-  /** Up and down choose in it, and don't lead to other cells. */
-  keepsArrows?: true
-  /** Enter does something in it, and doesn't lead to the next cell. */
-  keepsEnter?: true
 }
 
 export const inputKinds = {
   text: { holds: 'text', asksFor: 'text', takesCursor: true, cell: { name: '文本框' } },
-  textarea: { holds: 'text', asksFor: 'text', cell: { name: '多行文本', keepsEnter: true } },
+  textarea: { holds: 'text', asksFor: 'text', hasLines: true, cell: { name: '多行文本' } },
   number: { holds: 'number', asksFor: 'text', takesCursor: true, cell: { name: '数字框' } },
   date: { holds: 'date', asksFor: 'choice', takesCursor: true, cell: { name: '短日期', panel: 'calendar' } },
   datetime: {
@@ -61,14 +61,14 @@ export const inputKinds = {
     holds: 'time',
     asksFor: 'choice',
     takesCursor: true,
-    cell: { name: '时间', panel: 'clock', keepsEnter: true },
+    cell: { name: '时间', panel: 'clock' },
   },
   checkbox: { holds: 'tick', asksFor: 'text', cell: { name: '选择框', isClicked: true } },
   select: {
     holds: 'choice',
     several: 'multiple',
     asksFor: 'choice',
-    cell: { name: '下拉框', panel: 'list', keepsArrows: true },
+    cell: { name: '下拉框', panel: 'list' },
   },
   refer: {
     holds: 'reference',
@@ -80,10 +80,10 @@ export const inputKinds = {
   radio: {
     holds: 'choice',
     asksFor: 'choice',
-    cell: { name: '单选框', isClicked: true, keepsArrows: true },
+    isForCells: true,
+    cell: { name: '单选框', isClicked: true },
   },
-  /** The control of this name shows a file that other inputs have brought. */
-  image: { holds: 'file', cell: { name: '图片', isClicked: true, keepsArrows: true } },
+  image: { holds: 'file', isForCells: true, cell: { name: '图片', isClicked: true } },
   switch: { holds: 'tick', asksFor: 'text' },
   radiogroup: { holds: 'choice', asksFor: 'choice' },
   checkboxgroup: { holds: 'choice', several: true, asksFor: 'text' },
@@ -108,12 +108,17 @@ export type InputName = keyof Kinds
 export type EditType =
   '' | { [Name in InputName]: Kinds[Name] extends { cell: object } ? Name : never }[InputName]
 
-/** Nothing for controls that have no value. */
-export const inputKind = (name: unknown): InputKind | undefined =>
+const kindNamed = (name: unknown): InputKind | undefined =>
   Object.hasOwn(inputKinds, String(name)) ? inputKinds[name as InputName] : undefined
 
+/** Nothing for controls that have no value. */
+export function controlInput(type: unknown): InputKind | undefined {
+  const kind = kindNamed(type)
+  return kind?.isForCells ? undefined : kind
+}
+
 /** Nothing for cells that can't be edited. An editor that nobody knows here takes texts. */
-export function cellInput(name: unknown): InputKind | undefined {
-  const kind = inputKind(name)
-  return kind?.cell || !name ? kind : inputKinds.text
+export function cellInput(edittype: unknown): InputKind | undefined {
+  const kind = kindNamed(edittype)
+  return kind?.cell || !edittype ? kind : inputKinds.text
 }

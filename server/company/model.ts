@@ -1,3 +1,4 @@
+import { sourceTypes } from '../../common/fields/source-types'
 import { longestName } from '../../common/input-limits'
 
 /** What a kind of business record consists of. Tables, forms and checks are all made from this. */
@@ -82,9 +83,9 @@ export function decimalsOf({ type, precision }: Pick<ModelField, 'type' | 'preci
 }
 
 /** What clients call the type of a column. */
-export function columnTypeOf(field: Pick<ModelField, 'type'>): string {
-  if (isNumber(field)) return '数字'
-  return { date: '日期', datetime: '时间' }[field.type as string] ?? '文本'
+export function columnTypeOf({ type }: Pick<ModelField, 'type'>): string {
+  if (isNumber({ type })) return sourceTypes.number
+  return type === 'date' || type === 'datetime' ? sourceTypes[type] : sourceTypes.text
 }
 
 /** The column of a reference list that fills a field. */

@@ -7,14 +7,15 @@ import {
   type ControlDescriptor,
   type GridColumn,
 } from '../../common/design'
-import { dataField } from '../../common/fields/column-kinds'
+import { holdsData } from '../../common/fields/column-kinds'
 import { showsNumbers } from '../../common/fields/value-kinds'
 import { fieldPath, type FieldLink } from '../../common/following-fields'
+import { fieldOf, type Field } from '../../common/fields/field'
+import type { InputKind } from '../../common/fields/input-kinds'
 import { foldCase } from '../../common/fold-case'
 import { formulaTriggers } from '../../common/formula-fields'
-import { columnLimits, limitsOf, type InputLimits } from '../../common/input-limits'
+import type { InputLimits } from '../../common/input-limits'
 import { listName } from '../../common/source-names'
-import { takesSeveral } from '../../common/values-in'
 import type { PublicFunction } from '../../common/wire/frame'
 import type { DrawnAs } from '../company/model'
 import { fieldLinks } from './field-links'
@@ -117,20 +118,24 @@ export function usesOf(
   const inputs = controls.filter((control) => !isColumn.has(control) && !isOn(control.isfilter))
   const headInputs = inputs.filter((input) => !rowInputs.has(input))
   return {
-    inputs: headInputs.flatMap(inputOf),
+    inputs: headInputs.flatMap((input) => inputOf(input)),
     columns: [
-      ...columns.flatMap(columnInputOf),
+      ...columns.flatMap(({ datasource, column }) =>
+        datasource && holdsData(column) ? inputOf(column, datasource) : [],
+      ),
       ...inputs.flatMap((input) => {
         const datasource = rowInputs.get(input)
-        return datasource ? inputOf({ ...input, datasource }) : []
+        return datasource ? inputOf(input, datasource) : []
       }),
     ],
     drawnFields: headInputs.flatMap(drawnField),
     grids: new Set(
       inputs.flatMap(({ key, type, cols }) => (type && key && Array.isArray(cols) ? String(key) : [])),
     ),
-    fileColumns: columns.flatMap(({ column }) => (column.edittype === 'image' ? [column] : [])),
-    uploadFields: new Set(controls.flatMap(({ type, field }) => (type === 'upload' && field ? [field] : []))),
+    fileColumns: columns.flatMap(({ column }) => (fieldOf(column).holds === 'file' ? [column] : [])),
+    uploadFields: new Set(
+      inputs.flatMap((input) => (input.field && fieldOf(input).holds === 'file' ? [input.field] : [])),
+    ),
     drawn: withFunctions(publicFunctions ?? [], drawnIn([list, settings])),
     references: [...partsOf(list)].flatMap(({ refertype, referfield, retfield }) =>
       isBlank(refertype) ? [] : [{ type: textIn(refertype), from: textIn(referfield), to: textIn(retfield) }],
@@ -153,15 +158,16 @@ function* partsOf(value: unknown): Generator<Record<string, unknown>> {
   for (const inner of Object.values(value)) yield* partsOf(inner)
 }
 
-const pictureTypes = new Set<unknown>(['image', 'upload', 'carousel', 'data-img'])
+/** What shows pictures that others have brought. */
+const pictureTypes = new Set<unknown>(['image', 'carousel', 'data-img'])
 /** Scripts, templates and addresses. A mere name has none of these. */
 const code = /[.(<{[/]/
 
 function* drawnIn(design: unknown): Generator<string> {
   for (const part of partsOf(design)) {
-    const { type, edittype, field, options } = part
+    const { type, field, options } = part
     const { field: column, src } = Object(options) as Record<string, unknown>
-    const isPicture = pictureTypes.has(type) || edittype === 'image'
+    const isPicture = pictureTypes.has(type) || fieldOf(part).holds === 'file'
     for (const name of isPicture ? [field, column, src] : [])
       if (typeof name === 'string') yield foldCase(name)
     for (const [key, text] of Object.entries(part))
@@ -201,79 +207,56 @@ function decimalsShown({ viewformatter }: GridColumn): number | 'model' {
   return point > 0 ? pattern.length - point - 1 : 0
 }
 
-function inputOf(control: ControlDescriptor): DesignInput[] {
-  const { type, datasource = '', field, options = {} } = control
-  if (!field) return []
+function inputOf(design: ControlDescriptor, datasource = design.datasource ?? ''): DesignInput[] {
+  if (!design.field) return []
+  const field = fieldOf(design)
+  const { kind, pattern } = field.dateForm ?? {}
+  const isShort = kind === 'month' || kind === 'year' || pattern === 'HH:mm'
   return [
     {
       datasource,
-      field,
-      isRequired: isOn(options.required) && isBlank(options.defaultValue),
-      isOpen: ![options.disabled, options.breadonly, options.locked].some(isOn),
-      limits: limitsOf(control),
-      precision: type === 'number' ? decimalsOf(options) : undefined,
-      datePattern: writingOf(type, options),
-      reference: type === 'refer' ? referenceOf(options) : undefined,
-      isSeveral: takesSeveral({ type, options }),
-      ...choicesOf(type, options),
+      field: design.field,
+      // Files don't come by imports.
+      isRequired: field.isRequired && field.holds !== 'file' && isBlank(design.options?.defaultValue),
+      isOpen: field.isOpen,
+      limits: field.limits,
+      precision: field.decimals,
+      datePattern: isShort ? pattern : undefined,
+      reference: field.holds === 'reference' ? referenceOf(field.settings) : undefined,
+      isSeveral: field.isSeveral,
+      ...choicesOf(field),
     },
   ]
 }
 
-const drawingTypes = new Map<unknown, DrawnAs>([
-  ['upload', 'files'],
-  ['image', 'files'],
-  ['richtext', 'formatted'],
-  ['cascader', 'path'],
-])
+const drawnAs: Partial<Record<InputKind['holds'], DrawnAs>> = {
+  file: 'files',
+  markup: 'formatted',
+  path: 'path',
+}
 
-function drawnField({ type, field, options }: ControlDescriptor): DesignUses['drawnFields'] {
-  const name = type === 'image' ? options?.field : field
-  const as = isOn(options?.showpwd) ? 'secret' : drawingTypes.get(type)
+function drawnField(control: ControlDescriptor): DesignUses['drawnFields'] {
+  const { type, field, options } = control
+  const isPicture = type === 'image'
+  const name = isPicture ? options?.field : field
+  const as = isOn(options?.showpwd)
+    ? 'secret'
+    : isPicture
+      ? 'files'
+      : drawnAs[fieldOf(control).holds ?? 'nothing']
   return as && name ? [{ name: String(name), as }] : []
 }
 
-function columnInputOf({ datasource, column }: { datasource: string; column: GridColumn }): DesignInput[] {
-  const field = dataField(column)
-  const { allownull, edittype, editable } = column
-  if (!datasource || !field) return []
-  const options = (column.options?.options ?? {}) as Record<string, unknown>
-  return [
-    {
-      datasource,
-      field,
-      isRequired: allownull !== true,
-      isOpen: isOn(editable),
-      limits: columnLimits(column),
-      precision: edittype === 'number' ? decimalsOf(options) : undefined,
-      datePattern: writingOf(edittype, options),
-      reference: edittype === 'refer' ? referenceOf(options) : undefined,
-      isSeveral: takesSeveral({ type: edittype, options }),
-      ...choicesOf(edittype, options),
-    },
-  ]
-}
-
-const datePatterns = new Map<unknown, string>([
-  ['month', 'yyyy/MM'],
-  ['year', 'yyyy'],
-])
-function writingOf(type: unknown, options: Record<string, unknown>): string | undefined {
-  const { datetype, viewtype, timeformat } = options
-  if (type === 'time') return timeformat === 'HH:mm' ? timeformat : undefined
-  return type === 'date' ? datePatterns.get(datetype || viewtype) : undefined
-}
-
-/** Controls that list what can be chosen. */
-export const listTypes = new Set<unknown>(['select', 'radio', 'radiogroup', 'checkboxgroup'])
 const textIn = (value: unknown) => String(value ?? '')
 
-function choicesOf(
-  type: unknown,
-  options: Record<string, unknown>,
-): Pick<DesignInput, 'choices' | 'isListed' | 'choiceRows'> {
-  if (type === 'switch' || type === 'checkbox') {
-    const { trueval = options.truelabel, falseval = options.falselabel, trueview, falseview } = options
+function choicesOf({
+  holds,
+  settings,
+  choicesFrom,
+  isSeveral,
+}: Field): Pick<DesignInput, 'choices' | 'isListed' | 'choiceRows'> {
+  if (holds === 'tick') {
+    const { trueval = settings.truelabel, falseval = settings.falselabel, trueview, falseview } = settings
     if (isBlank(trueval) || isBlank(falseval)) return {}
     const choices = [
       { code: textIn(trueval), name: textIn(trueview ?? '是') },
@@ -281,9 +264,9 @@ function choicesOf(
     ]
     return { choices }
   }
-  if (!listTypes.has(type)) return {}
-  const { bremote, browdata, bcreate, multiple, datasource, valuename, labelname } = options
-  if (isOn(bremote)) {
+  if (holds !== 'choice' || choicesFrom === 'record') return {}
+  if (choicesFrom !== 'design') {
+    const { datasource, valuename, labelname } = settings
     const columns = {
       dataSet: listName(textIn(datasource)),
       code: textIn(valuename),
@@ -291,21 +274,13 @@ function choicesOf(
     }
     return { choiceRows: columns.dataSet && columns.code ? columns : undefined }
   }
-  if (isOn(browdata)) return {}
-  const choices = recordsIn<{ value?: unknown; label?: unknown }>(options.options).map(
+  const choices = recordsIn<{ value?: unknown; label?: unknown }>(settings.options).map(
     ({ value, label }) => ({
       code: textIn(value),
       name: textIn(label ?? value),
     }),
   )
-  const isListed = choices.length > 0 && type !== 'checkboxgroup' && ![bcreate, multiple].some(isOn)
-  return { choices, isListed }
-}
-
-/** "any" stands for all that there are. */
-function decimalsOf({ precision }: Record<string, unknown>): number | undefined {
-  const decimals = isBlank(precision) ? NaN : Number(precision)
-  return Number.isInteger(decimals) && decimals >= 0 && decimals <= 20 ? decimals : undefined
+  return { choices, isListed: choices.length > 0 && !isSeveral && !isOn(settings.bcreate) }
 }
 
 function referenceOf(options: Record<string, unknown>): DesignReference | undefined {

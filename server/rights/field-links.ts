@@ -1,5 +1,6 @@
 import { isBlank } from '../../common/blank'
 import { isOn, recordsIn, rowControls, type ControlDescriptor, type GridColumn } from '../../common/design'
+import { fieldOf } from '../../common/fields/field'
 import { fieldPath, type FieldLink } from '../../common/following-fields'
 import { formulaTriggers, namesIn } from '../../common/formula-fields'
 import type { PublicFunction } from '../../common/wire/frame'
@@ -79,14 +80,14 @@ export function fieldLinks(
 
   /** Of an input, a button or a card. */
   function ofControl(control: ControlDescriptor): FieldLink[] {
-    const { type, field, isfilter, options, name, btnfun, cardValueChanged, ...scripts } = control
+    const { field, isfilter, name, btnfun, cardValueChanged, ...scripts } = control
     if (isOn(isfilter)) return []
     const path = (other: string) => fieldPath(rowInputs.get(control) ?? '', other)
     const own = field ? [path(field)] : undefined
     // Nobody edits or saves without these.
     const isAnytime = [name, btnfun].some((button) => /^(button_)?(edit|save)$/.test(String(button)))
     return [
-      { from: new Set(own), to: type === 'refer' ? namesIn(options?.retfield).map(path) : [] },
+      { from: new Set(own), to: fieldOf(control).filledFields.map(path) },
       ...Object.values(scripts).map((script) => written(script, own ? () => own : named, isAnytime)),
       ...ofChange(cardValueChanged, fieldPath(sourceOf(control), '*')),
     ]
@@ -97,7 +98,7 @@ export function fieldLinks(
     const scripts = (events: string[], triggers: Triggers, anytime?: boolean) =>
       events.map((event) => written(grid[event], triggers, anytime))
     const columns = recordsIn<GridColumn>(grid.cols)
-    const references = columns.filter(({ edittype }) => edittype === 'refer')
+    const references = columns.filter((column) => fieldOf(column).holds === 'reference')
     return [
       ...columns.flatMap((column) => {
         const { field, formula, targetfield } = column
@@ -106,13 +107,10 @@ export function fieldLinks(
           ? { from: new Set([...formulaTriggers(column)].map(path)), to: [path(field)] }
           : { from: new Set([path(field)]), to: [path(targetfield)] }
       }),
-      ...references.flatMap(({ field, options }) => {
-        const { retfield } = recordOf(options?.options)
-        return [
-          { from: new Set([path(field)]), to: namesIn(retfield).map(path) },
-          written(options?.clickevent, () => [path(field)], false),
-        ]
-      }),
+      ...references.flatMap((column) => [
+        { from: new Set([path(column.field)]), to: fieldOf(column).filledFields.map(path) },
+        written(column.options?.clickevent, () => [path(column.field)], false),
+      ]),
       ...scripts(['afterrefer'], () => references.map(({ field }) => path(field))),
       ...['valuechanged', 'batcheditevent', 'batcheditevent1'].flatMap((event) =>
         ofChange(grid[event], path('*')),

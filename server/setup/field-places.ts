@@ -1,10 +1,11 @@
 /** Where designs hold what the company's files say of a field: its title, and the names of its choices. */
 import { isOff, isOn, recordsIn, rowControls, walkStored, type GridColumn } from '../../common/design'
+import { fieldOf } from '../../common/fields/field'
 import { splitFilterKey } from '../../common/filter-key'
 import { apart, listName } from '../../common/source-names'
 import type { Company } from '../company/company'
 import { approvalStates, type ModelField } from '../company/model'
-import { listTypes, type Choice } from '../rights/design-uses'
+import type { Choice } from '../rights/design-uses'
 import type { Form } from '../rights/stored-forms'
 
 export interface FieldWords {
@@ -69,11 +70,11 @@ export function fieldPlaces(company: Company, form: Form, list: unknown): FieldP
       {
         field: isFilter ? filteredField(form, field) : `${table}.${field}`,
         isFilter,
-        isOpen: ![options.disabled, options.breadonly, options.locked].some(isOn),
+        isOpen: fieldOf(control).isOpen,
         title: control.title,
         rename: (title) => (control.title = title),
         // Ticks and switches have values of their own, and some lists get theirs from elsewhere.
-        choiceLists: hasOwnChoices(type, options) ? choiceList(options, 'options') : [],
+        choiceLists: fieldOf(control).choicesFrom === 'design' ? choiceList(options, 'options') : [],
       },
     ]
   })
@@ -85,7 +86,7 @@ const columnPlace = (field: string, column: GridColumn): FieldPlace => ({
   isOpen: field.startsWith('body ') ? isOn(column.editable) : !isOff(column.visible),
   title: column.label,
   rename: (title) => (column.label = title),
-  choiceLists: [...choiceList(column, 'enumarr'), ...choiceList(column.options?.options, 'options')],
+  choiceLists: [...choiceList(column, 'enumarr'), ...choiceList(fieldOf(column).settings, 'options')],
 })
 
 /** The record's own rows come first. What is neither these nor a list may have been such rows. */
@@ -108,9 +109,6 @@ function filteredField({ definitions }: Form, filter: string): string {
   const list = definitions.find(({ ctype, cdscode }) => ctype === 'datalist' && cdscode === code)
   return `list ${list?.clistcode?.toLowerCase() ?? ''}.${field}`
 }
-
-const hasOwnChoices = (type: unknown, { bremote, browdata }: Record<string, unknown>): boolean =>
-  listTypes.has(type) && ![bremote, browdata].some(isOn)
 
 /** What an entry calls the code and the name of a choice. */
 const entryNames = { enumarr: ['code', 'name'], options: ['value', 'label'] } as const

@@ -3,11 +3,12 @@ import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import { nextTick, reactive, watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
+import { inputKinds } from '@common/fields/input-kinds'
 import { setToday } from '@/kit/today'
 import { getDate } from '@/lib/format/dates'
 import { createHost } from '@/components/host'
 import { toasts } from '@/lib/testing'
-import { takesCursor } from '@/components/host/record/defaults'
 import { beginEntry } from '@/components/host/record/written'
 import { formHost, showNext } from '@/components/host/testing'
 import { show } from './item/testing'
@@ -214,7 +215,7 @@ test('a text that is too long can be shortened, and holds no more than its limit
 
 test('a text keeps its line breaks, and Enter leads on from it', async () => {
   const config = { type: 'text', name: 'a', field: 'a' }
-  const { host, find } = draw(config, { inputControls: [config, { name: 'b', field: 'b' }] })
+  const { host, find } = draw(config, { inputControls: [config, { ...config, name: 'b', field: 'b' }] })
   host.data.a = 'Street 12\n5th floor'
   await nextTick()
   const box = () => find<HTMLTextAreaElement>('textarea')
@@ -348,7 +349,7 @@ test("a calendar marks the company's day, and opens in the month that is being t
 
 test('Enter leads on from the field that it was pressed in', () => {
   const config = { type: 'text', name: 'a', field: 'a' }
-  const { host, find } = draw(config, { inputControls: [config, { name: 'b', field: 'b' }] })
+  const { host, find } = draw(config, { inputControls: [config, { ...config, name: 'b', field: 'b' }] })
   const release = () =>
     find('input')?.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', bubbles: true }))
   release()
@@ -571,9 +572,14 @@ test('a host that is no form bears a text box and a button', async () => {
   await vi.waitFor(() => expect(host.data).toMatchObject({ a: 'x', b: 'x' }))
 })
 
-test('a new record puts the cursor into just those controls that can take it', () => {
+test('the table of inputs has just those controls that edit a field', () => {
   const all = Object.values(controls)
-  expect(all.filter(({ type }) => takesCursor({ type }))).toEqual(all.filter(({ takesFocus }) => takesFocus))
+  const holds = (type: string) => fieldOf({ type }).holds ?? 'nothing'
+  const editing = all.filter(({ type, value }) => value !== undefined || type === 'upload')
+  const names = editing.map(({ type }) => type).filter((type) => type !== 'progress')
+  expect(new Set(Object.keys(inputKinds).filter((type) => holds(type) !== 'nothing'))).toEqual(new Set(names))
+  // Their frames hear the keys that lead on.
+  expect(all.filter(({ type, framed }) => fieldOf({ type }).takesCursor && !framed)).toEqual([])
 })
 
 test.each([

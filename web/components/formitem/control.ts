@@ -40,10 +40,6 @@ export interface ControlDefinition {
   created?(item: FormItem): void
   /** Members that only items of this type have; they may replace common ones. */
   members?(item: FormItem): object
-  /** What the user of an empty box is told on phones: to pick or to type. */
-  asksFor?: 'choice' | 'text'
-  /** Its input can take the keyboard from the field before. The host names these types too, in `takesCursor`. */
-  takesFocus?: boolean
   /** A line in place of a box, in a phone's form style. */
   underlined?: boolean
   /** Its choices may be the rows of a data set. */

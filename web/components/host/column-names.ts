@@ -1,45 +1,12 @@
 import { isOn, type GridColumn } from '@common/design'
 import { shownAs } from '@common/fields/value-kinds'
+import { fieldOf, type InputSettings } from '@common/fields/field'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { Row } from './host'
 
-export interface EditorOptions {
-  precision?: unknown
-  min?: unknown
-  max?: unknown
-  viewtype?: string
-  timeformat?: string
-  truelabel?: unknown
-  trueview?: unknown
-  falselabel?: unknown
-  falseview?: unknown
-  options?: { label?: string; value?: unknown }[]
-  bremote?: unknown
-  bcreate?: unknown
-  /** Several of the choices may be picked. */
-  multiple?: unknown
-  datasource?: string
-  labelname?: string
-  valuename?: string
-  placeholder?: string
-  /** Of files: where they are kept, and which may be chosen. */
-  atttype?: unknown
-  route?: unknown
-  base64?: unknown
-  fileextend?: unknown
-  imgsize?: unknown
-  imagewidth?: unknown
-  imageheight?: unknown
-  capture?: unknown
-  ocrtype?: unknown
-  invoicetype?: unknown
-}
-
-/** A column keeps the settings of its editor one level below its own options. */
-export function editorOptions(column: GridColumn): EditorOptions {
-  return (column.options?.options ?? {}) as EditorOptions
-}
+/** The settings of the editor of its cells. */
+export const editorOptions = (column: GridColumn): InputSettings => fieldOf(column).settings
 
 /**
  * What people call the columns of a list that doesn't show their upper headers: "1月 金额" and "2月 金额" where several have
@@ -93,15 +60,15 @@ export type NamedValue = readonly [value: unknown, name: unknown]
 
 /** The names that come from a column's editor. Its cells show them, too. */
 export function editorNames(column: GridColumn, dataSets: Row | undefined): NamedValue[] {
-  const { editable, edittype = '' } = column
-  if (!isOn(editable)) return []
-  const { truelabel, trueview, falselabel, falseview } = editorOptions(column)
-  if (edittype === 'checkbox')
+  if (!isOn(column.editable)) return []
+  const { holds, settings } = fieldOf(column)
+  const { truelabel, trueview, falselabel, falseview } = settings
+  if (holds === 'tick')
     return [
       [falselabel, falseview],
       [truelabel, trueview],
     ]
-  if (!['select', 'radio'].includes(edittype)) return []
+  if (holds !== 'choice') return []
   return columnChoices(column, dataSets).map(({ value, label }) => [value, label])
 }
 
@@ -112,9 +79,10 @@ export const codeNames = ({ enumarr }: GridColumn): NamedValue[] =>
     : []
 
 /** Whether a comma in a cell is part of a text, because its field holds one choice alone. */
-export const isSingle = (column: GridColumn): boolean =>
-  column.isSingle ??
-  (isOn(column.editable) && column.edittype === 'select' && !isOn(editorOptions(column).multiple))
+export function isSingle(column: GridColumn): boolean {
+  const { holds, isSeveral } = fieldOf(column)
+  return column.isSingle ?? (isOn(column.editable) && holds === 'choice' && !isSeveral)
+}
 
 /** Columns that write their values as numbers or dates, whatever names there are. */
 export const isFormatted = (column: GridColumn): boolean => shownAs(column) !== 'text'

@@ -2,6 +2,7 @@ import { isBlank } from '@common/blank'
 import { columnsByField, isOff, type GridColumn } from '@common/design'
 import { namedField, writesItself } from '@common/fields/column-kinds'
 import { showsNumbers } from '@common/fields/value-kinds'
+import { fieldOf } from '@common/fields/field'
 import { parseRecord } from '@common/record-text'
 import type { ColumnWord, ColumnWords } from '@common/wire/column-words'
 import { wordsOf } from '@/kit/markup-text'
@@ -59,7 +60,7 @@ const mostChoices = 1000
 function namesIn(column: GridColumn, dataSets: Row): NamedValue[] {
   const own = editorNames(column, dataSets)
   if (!own.length) return isFormatted(column) ? [] : codeNames(column)
-  if (column.edittype !== 'checkbox') return own
+  if (fieldOf(column).holds !== 'tick') return own
   // Boxes to tick may have no words of their own.
   return own.map(([value, view], place) => [value, isBlank(view) ? ticks[place]?.name : view])
 }

@@ -1,12 +1,12 @@
 import { onScopeDispose, toRaw } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import type { Host, Row } from './host'
 import { headInputsOf } from './parts'
 
 /** An input in one line of a card. All lines share its descriptor, whose mark `iscurrent` can't say which is meant. */
 interface LineItem {
   readonly id: string
-  readonly control: { readonly takesFocus?: boolean | undefined }
   readonly config: ControlDescriptor
   readonly formdata?: Row | undefined
   /** Its card. */
@@ -79,7 +79,7 @@ export function enterCard(host: Host, { key }: ControlDescriptor, { parentrow }:
 }
 
 function enterFirst(host: Host, places: readonly CursorPlace[]): boolean {
-  const next = places.find(({ item }) => item.isOpen && item.control.takesFocus)
+  const next = places.find(({ item }) => item.isOpen && fieldOf(item.config).takesCursor)
   if (!next) return false
   moveCursor(host)
   next.takeCursor(false)

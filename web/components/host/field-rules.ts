@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { say } from '@common/sentence'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
@@ -36,7 +37,7 @@ export function ruleOf(control: ControlDescriptor, { required, mustFill, isEmpty
   return {
     required,
     trigger: 'blur',
-    type: control.type === 'number' ? 'number' : 'string',
+    type: fieldOf(control).holds === 'number' ? 'number' : 'string',
     validator(_rule, value, callback) {
       const problem = mustFill && isEmpty(value) ? '不能为空' : formFault(control, value)
       if (!problem) return callback()

@@ -1,12 +1,13 @@
 import { isOn, type ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
+import type { InputKind } from '@common/fields/input-kinds'
 import type { DateKind } from '@common/read-date'
 import { readDate } from '@common/read-date'
-import { knownCodes, takesSeveral, valuesIn } from '@common/values-in'
+import { knownCodes, valuesIn } from '@common/values-in'
 import type { FilterMeaning } from '@common/wire/filter-values'
 import { getDate, getDateTime, getTime } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { storedDate, type Choice } from '@/lib/read-value'
-import { dateKindOf } from './record/field-values'
 import { offeredBy, pathsIn } from './record/offered'
 
 type Places = Parameters<typeof offeredBy>[0]
@@ -23,7 +24,7 @@ function several(control: ControlDescriptor, value: string, host: Places): Filte
   return { kind: 'any', values: [...new Set([...values, ...pieces])].filter(Boolean) }
 }
 const chosen: Meaning = (control, value, host) =>
-  (takesSeveral(control) ? several : whole)(control, value, host)
+  (fieldOf(control).isSeveral ? several : whole)(control, value, host)
 
 /** Each path as records hold it. */
 const paths: Meaning = (control, value) =>
@@ -31,19 +32,19 @@ const paths: Meaning = (control, value) =>
     ? { kind: 'any', values: pathsIn(value).map((path) => JSON.stringify(path)) }
     : { kind: 'any', values: [value] }
 
-/** By the type of the input that the value comes from. What somebody writes is looked for inside of longer texts. */
-const meanings: Partial<Record<string, Meaning>> = {
-  select: chosen,
-  refer: chosen,
-  checkboxgroup: chosen,
-  cascader: paths,
-  radiogroup: whole,
-  checkbox: whole,
-  switch: whole,
+/** By the input that the value comes from. What somebody writes is looked for inside of longer texts. */
+const meanings: Record<InputKind['holds'], Meaning> = {
+  text,
+  markup: text,
+  file: text,
+  nothing: text,
+  choice: chosen,
+  reference: chosen,
+  path: paths,
+  tick: whole,
   number: whole,
-  rate: whole,
-  slider: whole,
-  color: whole,
+  stars: whole,
+  colour: whole,
   date: daysOf,
   datetime: secondsOf,
   time: secondsOf,
@@ -51,12 +52,14 @@ const meanings: Partial<Record<string, Meaning>> = {
 
 /** What the value of a filter input stands for, as the server is told. */
 export const filterMeaning = (control: ControlDescriptor, value: unknown, host: Places): FilterMeaning =>
-  (meanings[control.type ?? ''] ?? text)(control, textOf(value), host)
+  meanings[fieldOf(control).holds ?? 'text'](control, textOf(value), host)
 
 /** A filter's value as it is asked for. Portal pages keep a time of day as a date. */
 export function askedValue(value: unknown, input?: ControlDescriptor): unknown {
   if (!(value instanceof Date)) return value
-  return input?.type === 'time' ? getTime(value) : getDateTime(value).replace(' 00:00:00', '')
+  return input && fieldOf(input).holds === 'time'
+    ? getTime(value)
+    : getDateTime(value).replace(' 00:00:00', '')
 }
 
 /** People read no seconds: a minute holds all of its own, and a day without a time all its times. */
@@ -74,7 +77,7 @@ const lengths: Partial<Record<DateKind, [number, number, number]>> = {
 }
 
 function daysOf(control: ControlDescriptor, value: string): FilterMeaning {
-  const kind = dateKindOf(control)
+  const kind = fieldOf(control).dateKind
   const day = readDate(value)
   // Openers and scripts write any day of the period.
   const first = day && readDate(storedDate(day, { kind }))

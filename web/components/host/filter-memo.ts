@@ -1,4 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { comparisons } from '@common/condition/comparisons'
 import { parseCondition, type Condition } from '@common/condition/parse'
 import { withoutBrackets } from '@common/condition/print'
@@ -11,7 +12,7 @@ import { getLang } from '@/lib/translation'
 import type { FieldWords } from './column-words'
 import type { Row } from './host'
 import { readTick } from './record/defaults'
-import { dateKindOf, tickEndsOf } from './record/field-values'
+import { tickEndsOf } from './record/field-values'
 import { offeredBy, pathsIn } from './record/offered'
 import { commonFields } from './record-names'
 
@@ -56,19 +57,19 @@ export function filterMemo(
 
 /** A filter's value as its input shows it. */
 function inputText(host: Places, control: ControlDescriptor, text: string, words: FieldWords): string {
-  const { type = '' } = control
-  if (type === 'checkbox' || type === 'switch') {
+  const { holds, dateForm } = fieldOf(control)
+  if (holds === 'tick') {
     return getLang(readTick(text, control) === tickEndsOf(control).on ? '是' : '否')
   }
-  if (type === 'date') return text.slice(0, { year: 4, month: 7 }[dateKindOf(control) as string])
+  if (holds === 'date') return text.slice(0, dateForm?.pattern.length)
   const offered = offeredBy(host, control) ?? offeredBy(host.form, control)
-  if (type === 'cascader') return pathText(control, offered ?? [], text)
+  if (holds === 'path') return pathText(control, offered ?? [], text)
   const choices = (offered as { value: unknown; label: unknown }[] | undefined)?.map(({ value, label }) => ({
     code: textOf(value),
     name: textOf(label),
   }))
   // What was found by a search is offered no more.
-  return namer({ choices: choices ?? (type === 'select' ? words.choices : []) })(text)
+  return namer({ choices: choices ?? (holds === 'choice' ? words.choices : []) })(text)
 }
 
 /** Each path by the names on its way. */

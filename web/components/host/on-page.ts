@@ -1,9 +1,9 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, walkControls, type ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import type { Host, Row } from './host'
 import { headInputsOf } from './parts'
-import { showsOnly } from './record/defaults'
 
 /** The controls that an item hides: its own, or some inside it. */
 type Hidden = () => readonly ControlDescriptor[]
@@ -19,7 +19,7 @@ export function followHidden(host: Host, hidden: Hidden): void {
 
 /** Filters and labels may have the fields of the record too, but nobody fills it there. */
 const recordInputsOf = (host: Host) =>
-  headInputsOf(host).filter((input) => !isOn(input.isfilter) && !showsOnly(input))
+  headInputsOf(host).filter((input) => !isOn(input.isfilter) && fieldOf(input).holds !== 'nothing')
 
 /**
  * The inputs that the user has on the page, also where a tab, panel or drawer has to be opened for them. Those

@@ -1,6 +1,7 @@
 import { reactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { withBusy } from '@/lib/busy'
 import { bMobile } from '@/lib/environment'
 import { isLine } from '@/lib/lines'
@@ -280,7 +281,7 @@ export async function fillFromDefault(host: Host, control: ControlDescriptor, re
 
 function defaultReferences(host: Host, controls: readonly ControlDescriptor[], record: Row): Completed[] {
   return controls
-    .filter((control) => control.type === 'refer' && hasDefault(control))
+    .filter((control) => fieldOf(control).holds === 'reference' && hasDefault(control))
     .filter((control) => record[control.field ?? ''] === defaultOf(host, control))
     .map(typedReference)
     .map((reference) => ({

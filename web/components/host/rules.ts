@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { requestFaults } from '@common/request-faults'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
@@ -11,7 +12,6 @@ import type { Host, HostFeature } from './host'
 import { askHiddenFields } from './load/form-data'
 import { inputsOnPage } from './on-page'
 import { followParts, headInputsOf } from './parts'
-import { showsOnly } from './record/defaults'
 
 /** Which head fields must be filled and how, and which are shown or locked. */
 export interface Rules {
@@ -105,10 +105,11 @@ export const rules: HostFeature<Rules> = (host) => {
   function hiddenFields(): Set<string | undefined> {
     const inputs = recordInputs()
     const hidden = new Set([...ruled, ...inputs.map(({ field }) => field)])
-    const filled = new Set(inputs.filter((input) => !showsOnly(input)).map(({ field }) => field))
+    const isEntered = (input: ControlDescriptor) => fieldOf(input).holds !== 'nothing'
+    const filled = new Set(inputs.filter(isEntered).map(({ field }) => field))
     for (const input of inputsOnPage(host, inputs)) {
       // A label alone counts: scripts fill what it shows.
-      if (!showsOnly(input) || !filled.has(input.field)) hidden.delete(input.field)
+      if (isEntered(input) || !filled.has(input.field)) hidden.delete(input.field)
     }
     return hidden
   }

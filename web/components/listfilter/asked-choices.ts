@@ -1,6 +1,7 @@
 import type { ComparisonChoice } from '@common/condition/comparisons'
 import type { Condition } from '@common/condition/parse'
 import { literal } from '@common/condition/print'
+import { fieldOf } from '@common/fields/field'
 import { foldSearch } from '@common/search-words'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
@@ -119,7 +120,7 @@ function partCondition(
   const show = cellText(column, undefined, dataSets, getLang)
   const named = pickedChoices(column, dataSets)
     .map(({ value, label }) => ({ value: textOf(value), label, shown: textOf(show(value)) }))
-    .filter(({ value, shown }) => column.edittype === 'checkbox' || shown !== value)
+    .filter(({ value, shown }) => fieldOf(column).holds === 'tick' || shown !== value)
   const found = valuesOf(named.filter(({ label }) => isHit(label)))
   // Their codes would be found, which nobody sees.
   const hidden = valuesOf(named.filter(({ value, label }) => isHit(value) && !isHit(label)))

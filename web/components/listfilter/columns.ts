@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 import type { GridColumn } from '@common/design'
 import { dataField } from '@common/fields/column-kinds'
 import { shownAs, showsNumbers } from '@common/fields/value-kinds'
+import { holdsTexts } from '@common/fields/source-types'
 import { parseRecord } from '@common/record-text'
 import { patternDigits } from '@/lib/format/numbers'
 import { getLang } from '@/lib/translation'
@@ -71,7 +72,7 @@ const roundedTo = (column: GridColumn, item?: BodyItem) =>
     : undefined
 
 /** Whatever its column looks like, a text takes the choices of any drop-down. */
-const holdsText = (item?: BodyItem) => item?.dbtype === '文本' && item.type !== 'flag'
+const holdsText = (item?: BodyItem) => holdsTexts(item) && item?.type !== 'flag'
 
 function kindOf(text: unknown, column: GridColumn, dataSets?: Row): Partial<FilterColumn> {
   const [kind, first = '', second = ''] = String(text ?? '').split('$')

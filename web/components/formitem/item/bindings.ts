@@ -1,9 +1,9 @@
-import { limitsOf } from '@common/input-limits'
+import { fieldOf } from '@common/fields/field'
+import { holdsNumbers } from '@common/fields/source-types'
 import { dateOfField } from '@common/read-date'
 import { joinedValues, knownCodes, valuesIn } from '@common/values-in'
 import { getDate, getDateTime, type DateValue } from '@/lib/format/dates'
 import { formatNumber, patternDigits } from '@/lib/format/numbers'
-import { isNumberItem } from '@/components/host/record/field-values'
 import { pathsIn } from '@/components/host/record/offered'
 import { isBlank, optionsOf, textOf, type FormItem, type ItemValues } from './item'
 import { modelItem } from './model'
@@ -119,17 +119,17 @@ export const values: Pick<ItemValues, 'filtering' | 'target' | 'unbound' | 'zolv
   get zolva_precision() {
     const item = this.filtering ? undefined : modelItem(this)
     // Lists say -1 where their field names none.
-    if (isNumberItem(item) && !isBlank(item?.precision) && Number(item?.precision) >= 0)
+    if (holdsNumbers(item) && !isBlank(item?.precision) && Number(item?.precision) >= 0)
       return Number(item?.precision)
     const { precision, formatter } = optionsOf(this.config)
     const isOfPattern = isBlank(precision) && textOf(formatter).startsWith('#')
     return isOfPattern ? patternDigits(formatter) : precision
   },
   get valueForm() {
-    return limitsOf(this.config)
+    return fieldOf(this.config).limits
   },
 }
 
 export function needsEmptyText(item: FormItem): boolean {
-  return Boolean(bindingOf(item).emptyText) && !isNumberItem(modelItem(item))
+  return Boolean(bindingOf(item).emptyText) && !holdsNumbers(modelItem(item))
 }

@@ -1,5 +1,6 @@
 import { nextTick } from 'vue'
-import type { ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
+import { holdsNumbers } from '@common/fields/source-types'
 import { isMovedByMask } from '@/kit/keyboard-hold'
 import { confirm } from '@/lib/messages'
 import { readValue } from '@/lib/read-value'
@@ -8,9 +9,9 @@ import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption, referPairs, refuseTyped } from '@/components/host'
 import { enterCard, goOnInCard, moveCursor } from '@/components/host/cursor'
 import { inputsOnPage } from '@/components/host/on-page'
-import { asNumber, isNumberItem } from '@/components/host/record/field-values'
+import { asNumber } from '@/components/host/record/field-values'
 import { beginEntry } from '@/components/host/record/written'
-import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
+import { methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
 import { modelItem, rowSource } from './model'
 import { tellClickFault } from './scripts'
 
@@ -20,7 +21,7 @@ export const changes: ItemChange & ThisType<FormItem> = {
   async valueChanged(value) {
     const { config, form, parentrow, formdata, target } = this
     const field = config.field ?? ''
-    if (isNumberItem(modelItem(this))) target[field] = asNumber(target[field])
+    if (holdsNumbers(modelItem(this))) target[field] = asNumber(target[field])
     if (!parentrow) return form.valueChanged(field, value)
     if (!formdata) return
     // Scripts write rows too, and call this.
@@ -94,7 +95,7 @@ export const changes: ItemChange & ThisType<FormItem> = {
     for (const input of inputs.slice(Math.max(here, 0) + 1)) {
       if (lines.includes(input)) {
         if (enterCard(form, input, this)) return
-      } else if (!isForbidden(input)) return moveCursor(form, input)
+      } else if (fieldOf(input).isOpen) return moveCursor(form, input)
     }
     moveCursor(form)
   },
@@ -128,11 +129,6 @@ export const changes: ItemChange & ThisType<FormItem> = {
       tellClickFault(error)
     }
   },
-}
-
-function isForbidden(input: ControlDescriptor): boolean {
-  const { disabled, allowedit, breadonly, locked } = optionsOf(input)
-  return (!isBlank(allowedit) && Number(allowedit) === 0) || [disabled, breadonly, locked].some(isOn)
 }
 
 /** What a field keeps of an entered value; nothing when it takes none of it. The user is told what it has changed. */

@@ -1,4 +1,5 @@
 import { nextTick, onMounted, reactive, watch } from 'vue'
+import { fieldOf } from '@common/fields/field'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
 import { unloadedLists } from '@/components/host/asked-lists'
@@ -142,7 +143,7 @@ function follow(item: FormItem): void {
   }
   if (!item.control.framed) return
   const takeCursor = (stopsSave: boolean, isMeant = () => true) => {
-    if (!stopsSave && !item.control.takesFocus) return
+    if (!stopsSave && !fieldOf(item.config).takesCursor) return
     goTo(item, stopsSave)
     if (!stopsSave) return
     // Closed cards, tabs and panels around it open themselves.

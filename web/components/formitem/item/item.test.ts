@@ -176,7 +176,9 @@ test.each([
 
 test('Enter goes on to the next input that takes a value', () => {
   const settings = { a: {}, b: { breadonly: 1 }, c: { allowedit: 0 }, d: {} }
-  const inputs = Object.entries(settings).map(([name, options]) => ({ name, field: name, options }))
+  const inputs = Object.entries(settings).map(([name, options]) =>
+    field('text', { name, field: name, options }),
+  )
   const host = formHost({ inputControls: inputs })
   const press = (name: string) => {
     itemOf(host, { type: 'text', name, field: name }).keyEnter()

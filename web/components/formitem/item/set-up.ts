@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { controlInput } from '@common/fields/input-kinds'
 import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { wordsOf } from '@/kit/markup-text'
@@ -22,11 +23,10 @@ function prepare(item: FormItem): void {
 
 /** Phones say in an empty box what belongs there. */
 export function addPlaceholder({ config, control, ismobile }: FormItem): void {
-  if (!control.asksFor || !ismobile || textOf(optionsOf(config).placeholder)) return
+  const asksFor = control.value && controlInput(config.type)?.asksFor
+  if (!asksFor || !ismobile || textOf(optionsOf(config).placeholder)) return
   const title = textOf(config.title)
-  const placeholder = wordsOf(
-    getLang(control.asksFor === 'choice' ? say`请选择${title}` : say`请输入${title}`),
-  )
+  const placeholder = wordsOf(getLang(asksFor === 'choice' ? say`请选择${title}` : say`请输入${title}`))
   config.options = { ...config.options, placeholder }
 }
 
@@ -45,8 +45,8 @@ function setUp(item: FormItem): void {
   )
 }
 
-export const isUnbound = ({ field }: ControlDescriptor, { asksFor }: ControlDefinition): boolean =>
-  asksFor !== undefined && !field
+export const isUnbound = ({ type, field }: ControlDescriptor, { value }: ControlDefinition): boolean =>
+  value !== undefined && controlInput(type)?.asksFor !== undefined && !field
 
 /** Tells what an input is not bound to. False: its set-up ends there. */
 export function checkBinding(item: FormItem): boolean {

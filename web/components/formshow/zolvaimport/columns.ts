@@ -1,4 +1,5 @@
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { asText } from '@common/heard'
 import { say } from '@common/sentence'
 import { getLang } from '@/lib/translation'
@@ -22,8 +23,11 @@ export interface FieldInfo {
 export function exportedColumns({ cols }: TableDescriptor, fields: readonly FieldInfo[]): GridColumn[] {
   const known = new Set(fields.map(({ cfieldname }) => cfieldname))
   return cols.filter(
-    ({ field, visible, editable, edittype }) =>
-      field && known.has(field) && isOn(visible ?? true) && isOn(editable) && edittype !== 'image',
+    (column) =>
+      known.has(column.field ?? '') &&
+      isOn(column.visible ?? true) &&
+      isOn(column.editable) &&
+      fieldOf(column).holds !== 'file',
   )
 }
 

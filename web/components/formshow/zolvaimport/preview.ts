@@ -1,5 +1,8 @@
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
+import { sourceTypes } from '@common/fields/source-types'
 import type { BodyRow } from '@/components/host'
+import { typedColumns } from '@/components/host/imports/import-table'
 import type { Alias, FieldInfo } from './columns'
 
 /** The table in which users check what a workbook brought for one body. */
@@ -45,25 +48,11 @@ function previewColumn({ cfieldname, cdescription, cdbtype }: FieldInfo, column?
   }
 }
 
-/** Its values have names, which are shown. */
-const isChosen = ({ edittype = '' }: GridColumn) => ['select', 'radio', 'checkbox'].includes(edittype)
-
 function kindOf(type: string, column?: GridColumn): Partial<GridColumn> {
-  switch (type) {
-    case '数字':
-      return {
-        edittype: 'number',
-        viewtype: 'number',
-        viewformatter: column?.viewformatter,
-        options: column?.options,
-      }
-    case '日期':
-      return { edittype: 'date', viewtype: 'date', viewformatter: 'YYYY-MM-DD' }
-    case '时间':
-      return { edittype: 'datetime', viewtype: 'time', viewformatter: 'YYYY-MM-DD HH:mm:ss' }
-    default:
-      return column && isChosen(column)
-        ? { edittype: column.edittype, options: column.options }
-        : { edittype: 'text', enumarr: column?.enumarr }
-  }
+  const typed = typedColumns[type]
+  const { viewformatter, options, enumarr } = column ?? {}
+  if (typed) return type === sourceTypes.number ? { ...typed, viewformatter, options } : typed
+  const { holds } = fieldOf(column ?? {})
+  const isNamed = holds === 'choice' || holds === 'tick'
+  return isNamed ? { edittype: column?.edittype, options } : { edittype: 'text', enumarr }
 }

@@ -8,13 +8,12 @@ import {
   type CellContent,
 } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
-import { namesIn } from '@common/formula-fields'
+import { fieldOf } from '@common/fields/field'
 import { shownNumber } from '@common/rounding'
 import { getDateTime } from '@/lib/format/dates'
 import { formOfColumn, readValue, type ValueForm } from '@/lib/read-value'
 import type { BodyRow, Row } from '@/components/host'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
-import { referSettings } from '@/components/zolvatable/features/references'
 import type { Header } from './header'
 
 /** The rows below a sheet's header as rows of a grid. */
@@ -24,7 +23,8 @@ export function readRows(
   { dataSets, repeated = [] }: { dataSets?: Row | undefined; repeated?: readonly (readonly number[])[] } = {},
 ): BodyRow[] {
   if (!places.size) return []
-  const filled = new Set([...places.keys()].flatMap(filledBy))
+  // References bring prices and the like, which tell something of each line.
+  const filled = new Set([...places.keys()].flatMap((column) => fieldOf(column).filledFields))
   const columns = [...places].map(([column, place]) => {
     const { field = '' } = column
     const entered = cells.slice(headerRows).map((row) => row[place])
@@ -44,10 +44,6 @@ export function readRows(
     return [{ ...values, sys_zolvaflag: '1' }]
   })
 }
-
-/** The fields that a column's reference fills, such as a price: they tell something of each line. */
-const filledBy = (column: GridColumn) =>
-  column.edittype === 'refer' ? namesIn(referSettings(column).retfield) : []
 
 /** The grid rounds, which knows the decimals of the data model. */
 const formOf = (column: GridColumn, dataSets?: Row): ValueForm => ({

@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn, TableDescriptor } from '@common/design'
+import { sourceTypes } from '@common/fields/source-types'
 import { getLang } from '@/lib/translation'
 import type { Row } from '../host'
 
@@ -92,6 +93,13 @@ export function importTable(
   }
 }
 
+/** How numbers, dates and times are corrected there. */
+export const typedColumns: Partial<Record<string, Partial<GridColumn>>> = {
+  [sourceTypes.number]: { edittype: 'number', viewtype: 'number' },
+  [sourceTypes.date]: { edittype: 'date', viewtype: 'date', viewformatter: 'YYYY-MM-DD' },
+  [sourceTypes.datetime]: { edittype: 'datetime', viewtype: 'time', viewformatter: 'YYYY-MM-DD HH:mm:ss' },
+}
+
 /** What the field of a column says of it. */
 export function columnSettings(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridColumn> {
   return {
@@ -109,19 +117,16 @@ export function columnSettings(column: FileColumn, referInfoOf: ReferInfoOf): Pa
 }
 
 function editorOf(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridColumn> {
-  switch (column.type) {
-    case '数字': {
+  const { type = '' } = column
+  switch (type) {
+    case sourceTypes.number: {
       const { digital, min, max } = column
       if (isBlank(digital)) return { edittype: 'number', options: { options: { min, max } } }
       const precision = Number(digital) || 0
       const viewformatter = '#,###' + (precision > 0 ? `.${'0'.repeat(precision)}` : '')
       const options = { options: { precision, min, max } }
-      return { edittype: 'number', viewtype: 'number', viewformatter, options }
+      return { ...typedColumns[type], viewformatter, options }
     }
-    case '日期':
-      return { edittype: 'date', viewtype: 'date', viewformatter: 'YYYY-MM-DD' }
-    case '时间':
-      return { edittype: 'datetime', viewtype: 'time', viewformatter: 'YYYY-MM-DD HH:mm:ss' }
     case '枚举': {
       const options = (column.enumlist ?? []).map(({ name, code }) => ({ label: name, value: code }))
       return { edittype: 'select', options: { options: { bremote: 0, options } } }
@@ -141,6 +146,6 @@ function editorOf(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridCol
       return { edittype: 'refer', options: { options: settings } }
     }
     default:
-      return {}
+      return typedColumns[type] ?? {}
   }
 }

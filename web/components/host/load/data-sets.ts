@@ -1,4 +1,5 @@
 import { isOn } from '@common/design'
+import { holdsNumbers } from '@common/fields/source-types'
 import { say } from '@common/sentence'
 import type { DataSetEntry, NamedCodes } from '@common/wire/form'
 import type { AjaxDataSet } from '@/lib/actions/host'
@@ -236,7 +237,7 @@ function addHeadField(host: Host, field: string, item: unknown): void {
   const headItem = item as HeadItem
   host.headitems[field] = headItem
   if (headItem.type !== 'string') host.data[field] = []
-  else host.data[field] = headItem.dbtype === 'number' ? undefined : ''
+  else host.data[field] = holdsNumbers(headItem) ? undefined : ''
 }
 
 function addRows(

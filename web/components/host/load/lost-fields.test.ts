@@ -52,7 +52,8 @@ test('inputs for what the model has lost are closed and named, and no others', (
 })
 
 test('a pivoted grid that has lost a field is only read, and named', () => {
-  const cols = ['part', 'from', 'qty'].map((field): GridColumn => ({ field, label: field, editable: 1 }))
+  const open = { editable: 1, edittype: 'text' } as const
+  const cols = ['part', 'from', 'qty'].map((field): GridColumn => ({ field, label: field, ...open }))
   const grid = (name: string, datasource: string, bpivot: number): TableDescriptor => ({
     type: 'table',
     name,

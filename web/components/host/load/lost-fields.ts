@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { isEmptyText } from '@common/blank'
 import { isOff, isOn, type ControlDescriptor, type GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
@@ -8,7 +9,6 @@ import { getLang, listed } from '@/lib/translation'
 import { editingGrids, keepsRows, lineInputsOf, rowsOf } from '../bodies'
 import type { FormHost, Row } from '../host'
 import { followParts, headInputsOf, withParts } from '../parts'
-import { showsOnly } from '../record/defaults'
 
 /**
  * A design that was saved before its model lost a field goes on asking for it, and nobody else would see what is entered
@@ -68,14 +68,10 @@ function lostInputs(host: FormHost) {
   }
 }
 
-function isOpenInput(input: ControlDescriptor): boolean {
-  const { visible, disabled, breadonly, locked } = input.options ?? {}
-  return (
-    !showsOnly(input) && ![input.visible, visible].some(isOff) && ![disabled, breadonly, locked].some(isOn)
-  )
-}
+const isOpenInput = (input: ControlDescriptor) =>
+  ![input.visible, input.options?.visible].some(isOff) && fieldOf(input).isOpen
 
-const isOpenColumn = ({ visible, editable }: GridColumn) => !isOff(visible) && isOn(editable)
+const isOpenColumn = (column: GridColumn) => !isOff(column.visible) && fieldOf(column).isOpen
 
 /** A draft may be older than the model: nobody else would see what it holds in fields and tables that are gone since. */
 export function tellLostEntries(host: FormHost, draft: Row): void {

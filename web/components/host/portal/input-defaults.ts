@@ -1,10 +1,11 @@
 import { watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import type { Host } from '../host'
 import { enterDefault } from '../of-the-day'
 import { beginFilter, isFirstToFill } from '../query-filters'
-import { checkLateDefaults, defaultOf, hasDefault, takesCursor } from '../record/defaults'
+import { checkLateDefaults, defaultOf, hasDefault } from '../record/defaults'
 import { fillFromDefault } from '../references'
 
 /** Scripts and references write only into fields that are there. A form that saves its record knows its own. */
@@ -22,7 +23,7 @@ export function addFields(host: Host): void {
  */
 export function enterDefaults(host: Host, unticked?: string): void {
   const { form, headInputs } = host
-  for (const control of headInputs) if (takesCursor(control)) control.iscurrent = false
+  for (const control of headInputs) if (fieldOf(control).takesCursor) control.iscurrent = false
   const inputs = headInputs.filter(hasDefault)
   const isStored = ({ field = '', isfilter }: ControlDescriptor) =>
     Boolean(form.voucherinfo.voucherno) && !isOn(isfilter) && field in form.headitems

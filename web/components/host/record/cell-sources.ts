@@ -1,4 +1,5 @@
-import { isOff, isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { isOff, type GridColumn, type TableDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { bodyOf, shownGrid } from '../bodies'
 import type { FormHost } from '../host'
 import { bodyReferences } from '../refer/reference-list'
@@ -7,7 +8,7 @@ import { bodyReferences } from '../refer/reference-list'
 export function cellSources(host: FormHost, grid: TableDescriptor, field: string): string[] | undefined {
   const handle = shownGrid(host, grid)
   const isShown = (column: GridColumn) => handle?.colVisible(column) ?? !isOff(column.visible)
-  const takesText = (column: GridColumn) => isOn(column.editable) && column.edittype && isShown(column)
+  const takesText = (column: GridColumn) => fieldOf(column).isOpen && isShown(column)
   if (grid.cols.some((column) => column.field === field && takesText(column))) return undefined
 
   const { items = {} } = host.bodyitems[bodyOf(host, grid) ?? ''] ?? {}

@@ -1,9 +1,10 @@
 import { shallowReactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
+import { holdsNumbers } from '@common/fields/source-types'
 import { textOf } from '@/lib/format/text'
 import { keyFieldOf, sortFieldOf } from '../bodies'
 import type { BodyRow, HeadItem, Row, RowSource } from '../host'
-import { emptiedIn, inModelTerms, isNumberItem } from './field-values'
+import { emptiedIn, inModelTerms } from './field-values'
 import { storedRow } from './row-texts'
 import { hasEntry, noteDefaults } from './written'
 
@@ -201,7 +202,7 @@ function isSame(value: unknown, before: unknown): boolean {
 
 /** What formulas and scripts make of nothing is nothing that somebody has entered. */
 const isEmptySum = (item: Items[string] | HeadItem | undefined, value: unknown, before: unknown): boolean =>
-  isBlank(before) && (!value || (isNumberItem(item) && Number(value) === 0))
+  isBlank(before) && (!value || (holdsNumbers(item) && Number(value) === 0))
 
 export const isHeadChanged = (items: Record<string, HeadItem>, head: Row, before: Row): boolean =>
   Object.keys(items).some(

@@ -2,29 +2,22 @@ import { watch } from 'vue'
 import { awaitsNumber } from '@common/awaits-number'
 import { isBlank } from '@common/blank'
 import { firstChoice, isOn, type ControlDescriptor } from '@common/design'
-import { limitsOf } from '@common/input-limits'
+import { fieldOf } from '@common/fields/field'
+import type { InputKind } from '@common/fields/input-kinds'
+import { holdsNumbers } from '@common/fields/source-types'
 import { dateOfField, readTime } from '@common/read-date'
 import { readNumber } from '@common/read-number'
 import { textOf } from '@/lib/format/text'
 import { readValue, storedDate } from '@/lib/read-value'
 import type { BodyItem, FormHost, HeadItem, Host, Row, RowSource } from '../host'
 import { withParts } from '../parts'
-import { asNumber, dateKindOf, isNumberItem, tickEndsOf } from './field-values'
+import { asNumber, tickEndsOf } from './field-values'
 import { amongChoices, amongPaths, offeredBy, takesRows } from './offered'
 import { holdsList, listOf, mapItems } from './read'
 
-/** The controls that say `takesFocus`; hosts stand below the registry and can't ask it. */
-const typedInto = ['text', 'number', 'date', 'datetime', 'time', 'refer']
-
-export const takesCursor = ({ type = '' }: ControlDescriptor) => typedInto.includes(type)
-
-/** They show a field and enter nothing: what their designs call a default is a text of theirs. */
-const showing = ['label', 'tag', 'progress', 'qrcode']
-
-export const showsOnly = ({ type = '' }: ControlDescriptor) => showing.includes(type)
-
+/** What the designs of labels call a default is a text of theirs. */
 export const hasDefault = (control: ControlDescriptor) =>
-  !showsOnly(control) && !isBlank(control.options?.defaultValue) && !isUnchosen(control)
+  fieldOf(control).holds !== 'nothing' && !isBlank(control.options?.defaultValue) && !isUnchosen(control)
 
 /** The default of a filter that begins with the unticked: "0" and false are what every new box has. */
 export const unticked = '否'
@@ -34,30 +27,30 @@ export const unticked = '否'
  * unless the filter has to have one. Who wants to find 0 has typed it, as a text.
  */
 export function isUnchosen(control: ControlDescriptor): boolean {
-  const { type, isfilter, options = {} } = control
+  const { isfilter, options = {} } = control
+  const { holds } = fieldOf(control)
   const { defaultValue, required } = options
   if (!isOn(isfilter) || isOn(required)) return false
   if (['', firstChoice].includes(textOf(defaultValue))) return true
-  if (type === 'rate') return Number(defaultValue) === 0
-  if (type !== 'checkbox' && type !== 'switch') return defaultValue === 0
+  if (holds === 'stars') return Number(defaultValue) === 0
+  if (holds !== 'tick') return defaultValue === 0
   return defaultValue !== unticked && readTick(defaultValue, control) === tickEndsOf(control).off
 }
 
 /** A control's default value as its field stores it; new records and filters start with it. */
 export function defaultOf(host: Host, control: ControlDescriptor): unknown {
-  const { type = '', options } = control
-  const given = options?.defaultValue
+  const given = control.options?.defaultValue
   // Only texts hold macros, and numbers would become texts.
   const value =
     typeof given === 'number' || typeof given === 'boolean'
       ? given
       : host.transLateValue(Array.isArray(given) ? given.join() : given)
-  const read = readers[type]
+  const { holds = 'nothing', limits } = fieldOf(control)
+  const read = readers[holds]
   if (read) return read(value, control)
   // Nobody would see a value that the control doesn't offer.
   const offered = offeredBy(host, control)
-  if (offered) return (type === 'cascader' ? amongPaths : amongChoices)(value, offered, control)
-  const limits = limitsOf(control)
+  if (offered) return (holds === 'path' ? amongPaths : amongChoices)(value, offered, control)
   return limits ? (readValue(value, limits).value ?? undefined) : value
 }
 
@@ -65,7 +58,7 @@ type Read = (value: unknown, control: ControlDescriptor) => unknown
 
 const readDay: Read = (value, control) => {
   const date = dateOfField(value)
-  return date === undefined ? value : storedDate(new Date(date), { kind: dateKindOf(control) })
+  return date === undefined ? value : storedDate(new Date(date), { kind: fieldOf(control).dateKind })
 }
 
 /** A box that says what it stands for may still have the default of one that doesn't. */
@@ -78,13 +71,12 @@ export const readTick: Read = (value, control) => {
   return ''
 }
 
-const readers: Record<string, Read> = {
+const readers: Partial<Record<InputKind['holds'], Read>> = {
   date: readDay,
   datetime: readDay,
   time: (value) => readTime(textOf(value).replace(/^\S*\d[ T](?=\d)/, '')) ?? '',
-  checkbox: readTick,
-  switch: readTick,
-  rate(value, { options = {} }) {
+  tick: readTick,
+  stars(value, { options = {} }) {
     const steps = options.allowHalf ? 2 : 1
     const stars = readNumber(value)
     const most = (Number(options.max) || 5) * steps
@@ -126,16 +118,17 @@ export function newHead(host: FormHost): Row {
     const { field = '', type, isfilter } = control
     // The design of a step has its number, the record its title.
     if (isOn(isfilter) || type === 'step') continue
+    const isNumber = fieldOf(control).holds === 'number'
     const current = field in head ? head[field] : host.data[field]
     // A new group of boxes has an empty list as its default.
     if (!hasDefault(control) || isBlank(String(control.options?.defaultValue))) {
-      if (type === 'number' && current === '') head[field] = undefined
+      if (isNumber && current === '') head[field] = undefined
       continue
     }
     const value = defaultOf(host, control)
     const item = host.headitems[field]
-    head[field] = Array.isArray(current) ? listOf(value) : isNumberItem(item) ? asNumber(value) : value
-    if (item && type !== 'number') item.value = value
+    head[field] = Array.isArray(current) ? listOf(value) : holdsNumbers(item) ? asNumber(value) : value
+    if (item && !isNumber) item.value = value
   }
   return head
 }
@@ -148,7 +141,7 @@ export function rowDefaults(host: FormHost, items: RowSource['items']): Row {
 /** Only texts hold macros: a number that a reference has brought stays a number. */
 function itemDefault(host: FormHost, item: BodyItem): unknown {
   const value = typeof item.value === 'string' ? host.transLateValue(item.value) : item.value
-  if (!isNumberItem(item)) return value
+  if (!holdsNumbers(item)) return value
   return isBlank(value) ? undefined : asNumber(value)
 }
 
@@ -157,7 +150,7 @@ function startValue(host: FormHost, item: HeadItem, field: string): unknown {
   const value = host.transLateValue(item.value ?? '')
   if (holdsList(item) || Array.isArray(host.data[field])) return listOf(value)
   // Some servers don't say what it is, and scripts add it up.
-  const isNumber = item.dbtype ? isNumberItem(item) : field === 'itotal'
+  const isNumber = item.dbtype ? holdsNumbers(item) : field === 'itotal'
   if (!isNumber) return value
   return value === '' ? undefined : asNumber(value)
 }
@@ -180,13 +173,8 @@ export function firstToFill(
   controls: readonly ControlDescriptor[],
   record: Row,
 ): ControlDescriptor | undefined {
-  return controls.find((control) => {
-    const { disabled, allowedit, breadonly, locked } = control.options ?? {}
-    return (
-      takesCursor(control) &&
-      ![disabled, breadonly, locked].some(isOn) &&
-      String(allowedit) !== '0' &&
-      isBlank(record[control.field ?? ''])
-    )
-  })
+  return controls.find(
+    (control) =>
+      fieldOf(control).takesCursor && fieldOf(control).isOpen && isBlank(record[control.field ?? '']),
+  )
 }

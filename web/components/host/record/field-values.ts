@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
-import { limitsOf } from '@common/input-limits'
-import type { DateKind } from '@common/read-date'
+import { fieldOf } from '@common/fields/field'
+import { holdsNumbers } from '@common/fields/source-types'
 import { mostDigits, readNumber } from '@common/read-number'
 import { storedNumber } from '@common/rounding'
 import type { RowFromClient } from '@common/wire/record'
@@ -14,11 +14,6 @@ import type { Keep } from '../refer'
 
 type Items = Record<string, Pick<HeadItem | BodyItem, 'dbtype' | 'precision'>>
 
-/** Head items say "number", those of bodies "数字". */
-export function isNumberItem(item: Items[string] | undefined): boolean {
-  return item?.dbtype === 'number' || item?.dbtype === '数字'
-}
-
 /** For number fields: scripts add their values up, and would join texts. */
 export function asNumber(value: unknown): unknown {
   const isExact = typeof value === 'string' && value.replace(/\D/g, '').length <= mostDigits
@@ -28,7 +23,7 @@ export function asNumber(value: unknown): unknown {
 /** A row whose number fields hold numbers, whatever it was written by. */
 export function withNumbers<Kept extends Row>(items: Items, row: Kept): Kept {
   const texts = Object.keys(items).filter(
-    (field) => typeof row[field] === 'string' && isNumberItem(items[field]),
+    (field) => typeof row[field] === 'string' && holdsNumbers(items[field]),
   )
   return texts.length
     ? { ...row, ...Object.fromEntries(texts.map((field) => [field, asNumber(row[field])])) }
@@ -51,7 +46,7 @@ export function inModelTerms<Kept extends Row>(items: Items, row: Kept, before?:
 function modelValue(item: Items[string] | undefined, value: unknown): unknown {
   // Fields without a time take the day of it.
   if (value instanceof Date) return getDateTime(value).replace(' 00:00:00', '')
-  return typeof value === 'number' && isNumberItem(item) ? storedNumber(value, item?.precision) : value
+  return typeof value === 'number' && holdsNumbers(item) ? storedNumber(value, item?.precision) : value
 }
 
 /**
@@ -78,14 +73,6 @@ export const emptiedFields = ({
 }: Pick<FormHost, 'data' | 'headitems' | 'headbefore' | 'unanswered'>): RowFromClient =>
   emptiedIn(headitems, data, headbefore, unanswered.fields)
 
-const periods: Record<string, DateKind> = { week: 'week', month: 'month', year: 'year' }
-
-/** What a date control takes. */
-export function dateKindOf({ type, options = {} }: ControlDescriptor): DateKind {
-  if (type === 'datetime') return 'datetime'
-  return periods[textOf(options.datetype) || textOf(options.viewtype)] ?? 'date'
-}
-
 /** What a box or a switch stands for when it is ticked and when it is not. Lists are asked in texts. */
 export function tickEndsOf({ isfilter, options = {} }: ControlDescriptor): { on: unknown; off: unknown } {
   const { trueval, falseval } = options
@@ -105,12 +92,12 @@ export function keepIn(
   return (field, given) => {
     const limits = controls
       .filter((control) => control.field === field)
-      .map(limitsOf)
+      .map((control) => fieldOf(control).limits)
       .find(Boolean)
     const { value, fault } = limits ? readValue(given, limits) : { value: given }
     if (fault === 'limited') onLimited?.(textOf(given), textOf(value))
     const kept = fault === 'unread' ? given : value
-    return isNumberItem(items[field]) ? asNumber(kept) : kept
+    return holdsNumbers(items[field]) ? asNumber(kept) : kept
   }
 }
 

@@ -1,5 +1,6 @@
 import type { ControlDescriptor } from '@common/design'
-import { codesIn, knownCodes, takesSeveral } from '@common/values-in'
+import { fieldOf } from '@common/fields/field'
+import { codesIn, knownCodes } from '@common/values-in'
 import type { ColumnWords } from '@common/wire/column-words'
 import { textOf } from '@/lib/format/text'
 import type { Choice } from '@/lib/read-value'
@@ -12,14 +13,12 @@ import { offeredBy, pathsIn, takesRows } from './offered'
 export function heldWords(host: FormHost): ColumnWords {
   const words: ColumnWords = {}
   for (const control of headInputsOf(host)) {
-    const { field = '', type } = control
+    const { field = '' } = control
+    const { holds, isSeveral } = fieldOf(control)
     const code = textOf(host.data[field])
     const offered = code && takesRows(control) ? offeredBy(host, control) : undefined
     if (!offered) continue
-    const names =
-      type === 'cascader'
-        ? pathNames(code, offered, control)
-        : choiceNames(code, offered, takesSeveral(control))
+    const names = holds === 'path' ? pathNames(code, offered, control) : choiceNames(code, offered, isSeveral)
     const name = names.join(getLang('、'))
     if (name && name !== code) words[field] = { choices: [{ code, name }] }
   }

@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
-import { isOn, type ControlDescriptor } from '@common/design'
+import type { ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { joinedValues, knownCodes, valuesIn } from '@common/values-in'
 import { textOf } from '@/lib/format/text'
 import { readValue, type Choice, type ValueForm } from '@/lib/read-value'
@@ -7,15 +8,8 @@ import { isUnanswered } from '@/lib/awaited-data'
 import { dataSetOn } from '../data-set-at'
 import type { Host, Row } from '../host'
 
-const listing = ['select', 'radiogroup', 'checkboxgroup']
-
 /** It offers what a data set holds. */
-export function takesRows({ type = '', options = {} }: ControlDescriptor): boolean {
-  if (options.browdata) return false
-  return (
-    type === 'cascader' || (listing.includes(type) && isOn(options.bremote) && !isOn(options.remotesearch))
-  )
-}
+export const takesRows = (control: ControlDescriptor): boolean => fieldOf(control).choicesFrom === 'data set'
 
 /**
  * What a control offers: choices, or for cascaders the rows of a tree. Nothing for controls that offer none, search for
@@ -25,14 +19,12 @@ export function offeredBy(
   host: Pick<Host, 'data' | 'remotedata' | 'headitems'>,
   control: ControlDescriptor,
 ): readonly unknown[] | undefined {
-  const { type = '', options = {} } = control
-  if (!takesRows(control)) {
-    const isFixed = listing.includes(type) && !isOn(options.bremote) && !options.browdata
-    return isFixed && Array.isArray(options.options) ? (options.options as unknown[]) : undefined
-  }
+  const { holds, choicesFrom, settings: options } = fieldOf(control)
+  if (choicesFrom === 'design') return Array.isArray(options.options) ? options.options : undefined
+  if (choicesFrom !== 'data set') return undefined
   const rows = dataSetOn(host, options.datasource)
   if (!Array.isArray(rows) || isUnanswered(rows)) return undefined
-  if (type === 'cascader') return rows as unknown[]
+  if (holds === 'path') return rows as unknown[]
   const [value, label] = [textOf(options.valuename), textOf(options.labelname)]
   return (rows as Row[]).map((row): Choice => ({ value: row[value], label: row[label] }))
 }
@@ -43,9 +35,8 @@ export function amongChoices(
   choices: readonly unknown[],
   control: ControlDescriptor,
 ): unknown {
-  const { type, options = {} } = control
+  const { isSeveral: isMany, settings: options } = fieldOf(control)
   if (!choices.length && takesRows(control) && !options.bcreate) return ''
-  const isMany = type === 'checkboxgroup' || Boolean(options.multiple)
   const form: ValueForm = {
     kind: 'choice',
     choices: choices as readonly Choice[],

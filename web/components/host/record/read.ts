@@ -1,5 +1,7 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
+import { holdsNumbers } from '@common/fields/source-types'
 import { valuesIn, type KnownCodes } from '@common/values-in'
 import { gridsOf, lineInputsOf } from '../bodies'
 import type { BodyItem, HeadItem, Host, Row } from '../host'
@@ -32,11 +34,7 @@ export function numbersRead<Values extends Row>(model: Model, values: Values): V
     const rows = values[name]
     if (!Array.isArray(rows)) return []
     const columns = gridsOf(model, name).flatMap(({ cols }) => cols)
-    const typed = [
-      ...columns.filter(({ edittype }) => edittype === 'number'),
-      ...lineInputsOf(model, name).filter(({ type }) => type === 'number'),
-    ]
-    const numbers = withTyped(items, typed)
+    const numbers = withTyped(items, [...columns, ...lineInputsOf(model, name)])
     return [[name, (rows as Row[]).map((row) => withNumbers(numbers, row))]]
   })
   return withNumbers(headItemsOf(model), { ...values, ...(Object.fromEntries(bodies) as Row) })
@@ -45,18 +43,19 @@ export function numbersRead<Values extends Row>(model: Model, values: Values): V
 function headItemsOf(model: Model): Record<string, HeadItem> {
   return withTyped(
     model.headitems,
-    headInputsOf(model).filter(({ type, isfilter }) => type === 'number' && !isOn(isfilter)),
+    headInputsOf(model).filter(({ isfilter }) => !isOn(isfilter)),
   )
 }
 
 /** Fields that numbers are typed into hold numbers, whatever their columns are made for. */
 function withTyped<Item extends HeadItem | BodyItem>(
   items: Record<string, Item>,
-  typed: readonly ControlDescriptor[],
+  inputs: readonly ControlDescriptor[],
 ): Record<string, Item> {
-  const numbers = typed.flatMap(({ field = '' }) => {
+  const numbers = inputs.flatMap((input) => {
+    const { field = '' } = input
     const item = items[field]
-    return item ? [[field, { ...item, dbtype: 'number' }] as const] : []
+    return item && fieldOf(input).holds === 'number' ? [[field, { ...item, dbtype: 'number' }] as const] : []
   })
   return { ...items, ...Object.fromEntries(numbers) }
 }
@@ -66,7 +65,7 @@ export function headValues(items: Record<string, HeadItem>, row: Row): Row {
   return mapItems(items, (item, field) => {
     const value = row[field]
     if (holdsList(item)) return listOf(value)
-    return item.dbtype === 'number' && (value === null || value === '') ? undefined : value
+    return holdsNumbers(item) && (value === null || value === '') ? undefined : value
   })
 }
 

@@ -1,6 +1,7 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, rowControls, type ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { say, typed } from '@common/sentence'
 import { callOffUpload } from '@/lib/files'
 import { toast } from '@/lib/messages'
@@ -88,7 +89,7 @@ function askedInLines(host: Host, body: string): (line: Row) => ControlDescripto
   const designed = [...rowControls(host.repeaters)]
     .filter(([, source]) => source === body.toLowerCase())
     .map(([control]) => control)
-    .filter((one) => one.type === 'upload' && isOn(one.options?.notempty) && fileFieldOf(one) in items)
+    .filter((one) => fieldOf(one).holds === 'file' && fieldOf(one).isRequired && fileFieldOf(one) in items)
   const elsewhere = inputsOnPage(host, designed).filter((control) => !unasked.has(identityOf(control)))
   return (line) => {
     const own = drawn.filter(({ row }) => toRaw(row) === toRaw(line))

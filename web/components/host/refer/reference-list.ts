@@ -1,4 +1,5 @@
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import type { BodyItem, FormHost } from '../host'
 import { headInputsOf } from '../parts'
 import { keyColumn, referPairs, type ReferPair } from '.'
@@ -58,7 +59,7 @@ export function typedReference({ field = '', options = {} }: ControlDescriptor):
 }
 
 const isRefer = (control: ControlDescriptor, field: string) =>
-  control.type === 'refer' && control.field === field
+  control.field === field && fieldOf(control).holds === 'reference'
 
 /** The references of a body's fields: the data model's own, else those of the grid's editable columns. */
 export function bodyReferences(
@@ -70,14 +71,7 @@ export function bodyReferences(
   return names.flatMap((field) => {
     const item = items[field]
     if (isOn(item?.brefer)) return [referenceOf(field, item ?? {})]
-    const column = columns.find(
-      (column) => column.field === field && column.edittype === 'refer' && isOn(column.editable),
-    )
-    return column ? [referenceOf(field, settingsOf(column))] : []
+    const column = columns.find((column) => isRefer(column, field) && fieldOf(column).isOpen)
+    return column ? [referenceOf(field, fieldOf(column).settings)] : []
   })
-}
-
-/** A column keeps the settings of its editor one level below its own options. */
-function settingsOf({ options = {} }: GridColumn): Settings {
-  return (options.options ?? options) as Settings
 }

@@ -1,6 +1,7 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { showsNumbers } from '@common/fields/value-kinds'
+import { fieldOf } from '@common/fields/field'
 import { dateIn, unitIn, type TimeUnit } from '@common/read-date'
 import { writtenAlike } from '@common/rounding'
 import { knownCodes, valuesIn } from '@common/values-in'
@@ -55,7 +56,7 @@ export function conditionTest(
   digits: number,
   dataSets?: Row,
 ): Test | undefined {
-  const { field = '', edittype } = column
+  const { field = '' } = column
   // The limits of a field are for what it keeps, not for what it is compared with.
   const bounds = { digits: undefined, min: undefined, max: undefined, length: undefined }
   const cell = cellForm(column, undefined, dataSets)
@@ -77,7 +78,7 @@ export function conditionTest(
   const type = comparedKind(comparedAs(form, unit), wanted)
   // An empty box is one that is not ticked.
   const { truelabel, falselabel } = editorOptions(column)
-  const isTick = edittype === 'checkbox' && !isBlank(wanted)
+  const isTick = fieldOf(column).holds === 'tick' && !isBlank(wanted)
   const ownOf: (row: Row) => unknown = isTick
     ? (row) => (isTicked(column, row[field]) ? truelabel : falselabel)
     : (row) => row[field]

@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { wordsOf } from '@/kit/markup-text'
 import { textOf } from '@/lib/format/text'
 import { getLang, inEveryLanguage } from '@/lib/translation'
@@ -18,8 +19,9 @@ export function tickText(column: GridColumn, value: unknown): string {
 
 /** The values that a column's cells can hold, by the texts that they may be told by; nothing where they show themselves. */
 export function captionsOf(column: GridColumn, dataSets?: Row): Choice[] {
-  const { edittype = '', enumarr } = column
-  if (edittype === 'checkbox') {
+  const { enumarr } = column
+  const { holds } = fieldOf(column)
+  if (holds === 'tick') {
     const { truelabel, trueview, falselabel, falseview } = editorOptions(column)
     if (isBlank(truelabel) && isBlank(falselabel)) return []
     // Spreadsheets say TRUE for a tick.
@@ -34,9 +36,10 @@ export function captionsOf(column: GridColumn, dataSets?: Row): Choice[] {
     ]
   }
   const names = Array.isArray(enumarr) ? (enumarr as { code: unknown; name: unknown }[]) : []
-  const choices = ['select', 'radio'].includes(edittype)
-    ? columnChoices(column, dataSets)
-    : names.map(({ code, name }) => ({ label: textOf(name), value: code }))
+  const choices =
+    holds === 'choice'
+      ? columnChoices(column, dataSets)
+      : names.map(({ code, name }) => ({ label: textOf(name), value: code }))
   return choices.flatMap(({ label, value }) =>
     inEveryLanguage(label).map((name) => ({ label: wordsOf(name), value })),
   )

@@ -1,44 +1,51 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
+import type { InputKind } from '@common/fields/input-kinds'
 import { textOf } from '@/lib/format/text'
 import type { ValueForm } from '@/lib/read-value'
 import type { Row } from '@/components/host/host'
-import { dateFormOf } from '../edit/cell-value'
 import { captionsOf } from './captions'
-import { editorOptions } from './cell-text'
 import { patternDigits } from './settings'
 
 type Kind = ValueForm['kind']
 
-/** What a column is edited as counts before what it is shown as. */
-const kinds: Partial<Record<string, Kind>> = {
-  select: 'choice',
-  radio: 'choice',
-  checkbox: 'choice',
-  refer: 'text',
-  image: 'text',
+/** What a column is edited as counts before what it is shown as, but a box for texts takes whatever that is. */
+const kinds: Partial<Record<InputKind['holds'], Kind>> = {
+  choice: 'choice',
+  tick: 'choice',
+  reference: 'text',
+  file: 'text',
   number: 'number',
   date: 'date',
   datetime: 'datetime',
-  // Columns that only show times hold the day too.
+  time: 'time',
+}
+
+const shownKinds: Partial<Record<string, Kind>> = {
+  number: 'number',
+  date: 'date',
+  datetime: 'datetime',
+  // These columns hold the day too.
   time: 'datetime',
 }
 
-const kindOf = ({ edittype = '', viewtype }: GridColumn) =>
-  kinds[edittype] ?? kinds[textOf(viewtype)] ?? 'text'
+const kindOf = (column: GridColumn) =>
+  kinds[fieldOf(column).holds ?? 'nothing'] ?? shownKinds[textOf(column.viewtype)] ?? 'text'
 
 export const isNumberColumn = (column?: GridColumn) => !!column && kindOf(column) === 'number'
 
 /** What the cells of a column take. `precision` is what its design or its data model says of its decimals. */
 export function cellForm(column: GridColumn, precision?: number, dataSets?: Row): ValueForm {
   const { viewformatter, textlength } = column
-  const { min, max, bcreate, multiple } = editorOptions(column)
+  const { dateForm, isSeveral, settings } = fieldOf(column)
+  const { min, max, bcreate } = settings
   const kind = kindOf(column)
   if (kind === 'number') {
     const digits = precision ?? (isBlank(viewformatter) ? undefined : patternDigits(viewformatter))
     return { kind, digits, min, max }
   }
-  if (kind !== 'text' && kind !== 'choice') return dateFormOf(column) ?? { kind }
+  if (kind !== 'text' && kind !== 'choice') return dateForm ?? { kind }
   const choices = captionsOf(column, dataSets)
   const length = Number(textlength) || undefined
   // Names of codes are for the eye; other texts may stand there too.
@@ -47,6 +54,6 @@ export function cellForm(column: GridColumn, precision?: number, dataSets?: Row)
     length,
     choices,
     takesOthers: kind === 'text' || isOn(bcreate),
-    isSeveral: isOn(multiple),
+    isSeveral,
   }
 }

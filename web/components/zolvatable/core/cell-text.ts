@@ -2,6 +2,7 @@ import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { holdsData } from '@common/fields/column-kinds'
 import { showsNumbers, showsTimes } from '@common/fields/value-kinds'
+import { fieldOf } from '@common/fields/field'
 import { knownCodes, valuesIn } from '@common/values-in'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
@@ -12,7 +13,7 @@ import { dateTextOf } from './dates'
 import { datePattern, patternDigits } from './settings'
 
 export type { CellText } from '@/components/host/code-text'
-export { editorOptions, type EditorOptions } from '@/components/host/column-names'
+export { editorOptions } from '@/components/host/column-names'
 
 /** Whether a check box's value is this label. Servers answer "1" with the number, and spreadsheets say TRUE for it. */
 export function isLabel(value: unknown, label: unknown): boolean {
@@ -25,7 +26,7 @@ export function isLabel(value: unknown, label: unknown): boolean {
 
 /** Whether boxes stand in a column that may be edited. */
 export const isTickColumn = (column: GridColumn): boolean =>
-  holdsData(column) && column.edittype === 'checkbox'
+  holdsData(column) && fieldOf(column).holds === 'tick'
 
 export function isTicked(column: GridColumn, value: unknown): boolean {
   const { truelabel } = editorOptions(column)
@@ -35,8 +36,7 @@ export function isTicked(column: GridColumn, value: unknown): boolean {
 function choiceText(column: GridColumn, dataSets: Row | undefined, translate: Translate): CellText {
   const names = editorNames(column, dataSets)
   const nameOf = named(names, translate)
-  const isSeveral = column.edittype !== 'checkbox' && isOn(editorOptions(column).multiple)
-  if (!isSeveral || nameOf === same) return nameOf
+  if (!fieldOf(column).isSeveral || nameOf === same) return nameOf
   // Some may be the user's own.
   const codes = knownCodes(names.map(([code]) => code))
   return (value) =>

@@ -1,9 +1,10 @@
-import { isOn, type GridColumn } from '@common/design'
+import type { GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { holdsData } from '@common/fields/column-kinds'
 import { isSameColumn, leafColumns, type ColumnOrGroup } from './columns'
 
 export function isEditable(column: GridColumn): boolean {
-  return holdsData(column) && isOn(column.editable) && !!column.edittype
+  return holdsData(column) && fieldOf(column).isOpen
 }
 
 /** Whether the form's state lets the user write into a column. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { fieldOf } from '@common/fields/field'
 import { readValue } from '@/lib/read-value'
-import { dateFormOf, defaultDateForms, shownDate } from './cell-value'
+import { shownDate } from './cell-value'
 
 test.each([
   ['month', '2026-05', '2026/05/01'],
@@ -9,7 +10,7 @@ test.each([
 ])(
   'a column that picks by the %s shows %s for its value, and stores %s for that text',
   (viewtype, text, stored) => {
-    const form = dateFormOf({ edittype: 'date', options: { options: { viewtype } } }) ?? defaultDateForms.date
+    const form = fieldOf({ edittype: 'date', options: { options: { viewtype } } }).dateForm
     expect(form && shownDate('2026/05/17', form.pattern)).toBe(text)
     expect(form && readValue(text, form).value).toBe(stored)
   },

@@ -1,10 +1,11 @@
 import type { GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
+import { inputKinds } from '@common/fields/input-kinds'
 import { parseRecord } from '@common/record-text'
 import { asMarkup } from '@/kit/escape'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { editorOptions } from '../core/cell-text'
 import type { Grid, GridFeature } from '../grid'
 
 export interface ModelChoices {
@@ -16,14 +17,15 @@ export interface ModelChoices {
 function offerSeveral({ config, rowSource, isRecordBody }: Grid): void {
   const items = isRecordBody ? rowSource?.items : undefined
   for (const column of config.cols) {
-    const { edittype, enumarr, field = '' } = column
-    if (items?.[field]?.type !== 'list' || (edittype !== 'text' && edittype !== 'select')) continue
-    const own = editorOptions(column)
+    const { enumarr, field = '' } = column
+    const { input, settings: own } = fieldOf(column)
+    const isText = input === inputKinds.text
+    if (items?.[field]?.type !== 'list' || !(isText || input === inputKinds.select)) continue
     const names = Array.isArray(enumarr) ? (enumarr as { name: string; code: unknown }[]) : []
     const named = names.map(({ name, code }) => ({ label: name, value: code }))
     // Without choices any text may stand there.
-    if (edittype === 'text' && !named.length) continue
-    const options = edittype === 'text' ? named : own.options
+    if (isText && !named.length) continue
+    const options = isText ? named : own.options
     column.edittype = 'select'
     column.options = { ...column.options, options: { ...own, options, multiple: true } }
   }
@@ -33,7 +35,7 @@ export const modelChoices: GridFeature<ModelChoices> = (grid) => ({
   async loadChoices() {
     offerSeveral(grid)
     const columns = grid.config.cols.filter(
-      ({ edittype, target }) => edittype === 'select' && target === 'vo',
+      (column) => column.target === 'vo' && fieldOf(column).input === inputKinds.select,
     )
     const load = async (column: GridColumn) => {
       const { modelcode } = column.options ?? {}

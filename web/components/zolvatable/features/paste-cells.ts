@@ -1,6 +1,7 @@
 import { reactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
@@ -108,7 +109,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       void grid.pending.during(() => completeLines(begun))
     },
     async emptyCells({ rows, columns }) {
-      const emptied = columns.filter((column) => takesText({ column }) && column.edittype !== 'checkbox')
+      const emptied = columns.filter((column) => takesText({ column }) && fieldOf(column).holds !== 'tick')
       await grid.writeMany('emptied', async (write) => {
         for (const row of rows) {
           for (const column of emptied)

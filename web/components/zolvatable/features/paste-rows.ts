@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import type { GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
@@ -22,7 +23,7 @@ function ownCells(filled: readonly { column: GridColumn }[]): readonly { column:
   const brought = filled.flatMap(({ column }) => filledBy(column))
   return filled.filter(
     ({ column }) =>
-      column.edittype === 'refer' || isEditable(column) || !brought.includes(column.field ?? ''),
+      fieldOf(column).holds === 'reference' || isEditable(column) || !brought.includes(column.field ?? ''),
   )
 }
 
@@ -76,8 +77,8 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
       grid.commitCell()
       const way = isChecked() ? 'imported' : 'unchecked'
       // Dates have been read together with their columns.
-      const entered = ({ edittype, field = '' }: GridColumn) =>
-        edittype === 'refer' ? rows.map((row) => row[field]) : []
+      const entered = (column: GridColumn) =>
+        fieldOf(column).holds === 'reference' ? rows.map((row) => row[column.field ?? '']) : []
       await grid.writeMany(way, (write) => fill(rows, write), '数据导入中...', entered)
       grid.refreshPivot()
     },

@@ -2,6 +2,7 @@ import { computed, reactive, ref, toRaw } from 'vue'
 import { columnsByField, type GridColumn } from '@common/design'
 import { holdsData } from '@common/fields/column-kinds'
 import { showsNumbers } from '@common/fields/value-kinds'
+import { fieldOf } from '@common/fields/field'
 import { say } from '@common/sentence'
 import { uuid } from '@/lib/format/keys'
 import { bMobile } from '@/lib/environment'
@@ -76,7 +77,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   /** As the data model has them, or the columns. */
   function references(): PivotReference[] {
     const items = Object.values(grid.rowSource?.items ?? {})
-    const columns = grid.config.cols.filter(({ edittype }) => edittype === 'refer')
+    const columns = grid.config.cols.filter((column) => fieldOf(column).holds === 'reference')
     return [
       ...items,
       ...columns.map((column) => ({ ...referSettings(column), field: column.field ?? '' })),

@@ -1,4 +1,5 @@
 import { isOn, type GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { foldCase } from '@common/fold-case'
 import { referPairs } from '@/components/host/refer'
 import { isEditable } from '../core/edit-walk'
@@ -7,7 +8,7 @@ import { referSettings } from './references'
 /** The fields that a reference column fills, its own one among them. */
 export function filledBy(column: GridColumn): string[] {
   const { autorefer, referfield, retfield } = referSettings(column)
-  const isFilling = column.edittype === 'refer' && isOn(autorefer)
+  const isFilling = fieldOf(column).holds === 'reference' && isOn(autorefer)
   return isFilling ? referPairs(referfield, retfield).map(({ target }) => target) : []
 }
 
@@ -51,7 +52,7 @@ function inReferOrder<Entry extends { column: GridColumn }>(entries: readonly En
  */
 export function inWritingOrder<Entry extends { column: GridColumn }>(entries: readonly Entry[]): Entry[] {
   const entered = entries.filter(({ column }) => isEditable(column))
-  const isReference = ({ column }: Entry) => column.edittype === 'refer'
+  const isReference = ({ column }: Entry) => fieldOf(column).holds === 'reference'
   return [
     ...entries.filter((entry) => !entered.includes(entry)),
     ...inReferOrder(entered.filter(isReference)),

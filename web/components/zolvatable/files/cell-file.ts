@@ -2,6 +2,7 @@ import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { holdsData } from '@common/fields/column-kinds'
 import { isOn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { withUnit } from '@/kit/design-values'
 import { mediaAddress, type Storage } from '@/lib/files/addresses'
 import type { Grid } from '../grid'
@@ -53,4 +54,5 @@ export function sizeOf(column: GridColumn): { width: string; height: string } {
 }
 
 /** Cells of these columns show files, wherever the grid has columns that can be edited. */
-export const isFileColumn = (column: GridColumn): boolean => holdsData(column) && column.edittype === 'image'
+export const isFileColumn = (column: GridColumn): boolean =>
+  holdsData(column) && fieldOf(column).holds === 'file'

@@ -2,6 +2,7 @@ import { onBeforeUnmount, onMounted, type Ref } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
 import { wordsOf } from '@/kit/markup-text'
 import { shortcutKey } from '@/kit/shortcut-key'
 import { textOf } from '@/lib/format/text'
@@ -11,7 +12,7 @@ import { tickText } from '../core/captions'
 import { isNumberColumn } from '../core/cell-form'
 import { copiedCells, putBlock } from '../core/clipboard-block'
 import { countText } from '../core/count-text'
-import { dateFormOf, shownDate } from '../edit/cell-value'
+import { shownDate } from '../edit/cell-value'
 import { editorOf } from '../features/editing'
 import { isFileColumn } from '../files/cell-file'
 import type { Grid } from '../grid'
@@ -19,13 +20,13 @@ import type { CursorFocus } from './keys'
 
 /** What a copied cell says: all of its value, in words that cells of its kind take. */
 function copiedText(grid: Grid, row: Row, column: GridColumn): string | number {
-  const { field = '', edittype } = column
+  const { field = '' } = column
   if (columnKind(column).isComputed) return textOf(grid.cellValue(row, column))
   const value = editorOf(grid, row, field)?.typedText() ?? row[field]
   if (isBlank(value) || isFileColumn(column)) return ''
   if (isNumberColumn(column) && Number.isFinite(Number(value))) return Number(value)
-  if (edittype === 'checkbox') return tickText(column, value)
-  const form = dateFormOf(column)
+  if (fieldOf(column).holds === 'tick') return tickText(column, value)
+  const { dateForm: form } = fieldOf(column)
   if (form) return shownDate(value, form.pattern)
   const shown = grid.readableValue(row, column, value)
   return shown === value ? textOf(value) : wordsOf(textOf(shown))

@@ -1,6 +1,7 @@
 import { computed, nextTick, toRaw, type Ref } from 'vue'
 import { isOn } from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
 import { isComposed } from '@common/word-keys'
 import { isWriting } from '@/kit/fields/hands'
 import { shortcutKey } from '@/kit/shortcut-key'
@@ -17,9 +18,6 @@ const steps: Record<string, [rows: number, columns: number]> = {
   ArrowLeft: [0, -1],
   ArrowRight: [0, 1],
 }
-
-/** Whoever has such an editor chooses with it. */
-const writtenOtherwise = ['checkbox', 'radio', 'image']
 
 /** The keyboard's own place in the table, from where it works on the cell under the cursor. */
 export interface CursorFocus {
@@ -124,7 +122,7 @@ export function cellKeys(
   /** Whether letters may begin an entry in the cell under the cursor. */
   const isWritten = computed(() => {
     const { currow: row, currentColumn: column } = grid
-    const isTyped = column && isEditable(column) && !writtenOtherwise.includes(textOf(column.edittype))
+    const isTyped = column && isEditable(column) && !fieldOf(column).input?.cell?.isClicked
     return !!row && !!isTyped && grid.canWriteCell(row, column.field ?? '')
   })
 

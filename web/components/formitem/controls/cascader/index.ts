@@ -5,6 +5,5 @@ export const cascader = defineControl({
   type: 'cascader',
   framed: 'group',
   value: { record: 'cascaderData', filter: 'cascaderData' },
-  asksFor: 'text',
   component: lazily(() => import('./Cascader.vue')),
 })

@@ -7,7 +7,6 @@ export const radiogroup = defineControl({
   type: 'radiogroup',
   framed: 'group',
   value: { record: 'plain', filter: 'plain' },
-  asksFor: 'choice',
   offersRows: true,
   component: Group,
 })
@@ -16,7 +15,6 @@ export const checkboxgroup = defineControl({
   type: 'checkboxgroup',
   framed: 'group',
   value: { record: 'checkGroupModel', filter: 'checkGroupModel' },
-  asksFor: 'text',
   offersRows: true,
   component: Group,
 })
@@ -25,7 +23,6 @@ export const checkbox = defineControl({
   type: 'checkbox',
   framed: true,
   value: { record: 'plain', filter: 'plain' },
-  asksFor: 'text',
   component: Check,
   members: checkMembers,
 })
@@ -34,7 +31,6 @@ export const switchControl = defineControl({
   type: 'switch',
   framed: true,
   value: { record: 'switchdata', filter: 'plain' },
-  asksFor: 'text',
   component: Check,
   members: checkMembers,
 })

@@ -6,8 +6,6 @@ export const date = defineControl({
   type: 'date',
   framed: true,
   value: { record: 'formDateValue', filter: 'filterValue' },
-  asksFor: 'choice',
-  takesFocus: true,
   underlined: true,
   component: DateBox,
   events: dateEvents,
@@ -17,8 +15,6 @@ export const datetime = defineControl({
   type: 'datetime',
   framed: true,
   value: { record: 'formDateTimeValue', filter: 'filterValue1' },
-  asksFor: 'choice',
-  takesFocus: true,
   underlined: true,
   component: DateBox,
 })

@@ -6,8 +6,6 @@ export const number = defineControl({
   type: 'number',
   framed: true,
   value: { record: 'form_numvalue', filter: 'plain' },
-  asksFor: 'text',
-  takesFocus: true,
   underlined: true,
   component: NumberBox,
   members: numberMembers,

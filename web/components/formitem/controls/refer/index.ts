@@ -7,8 +7,6 @@ export const refer = defineControl({
   type: 'refer',
   framed: true,
   value: { record: 'plain', filter: 'plain' },
-  asksFor: 'choice',
-  takesFocus: true,
   underlined: true,
   component: Refer,
   members: referMembers,

@@ -9,7 +9,6 @@ export const richtext = defineControl({
   type: 'richtext',
   framed: 'group',
   value: { record: 'plain' },
-  asksFor: 'text',
   component: lazily(() => import('./RichTextField.vue')),
   members: ({ config }) => ({
     editorOption: markRaw(editorOption(getLang(textOf(config.options?.placeholder)))),

@@ -6,7 +6,6 @@ export const select = defineControl({
   type: 'select',
   framed: true,
   value: { record: 'selectModel', filter: 'selectModel' },
-  asksFor: 'choice',
   underlined: true,
   offersRows: true,
   component: Select,

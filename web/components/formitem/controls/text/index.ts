@@ -8,8 +8,6 @@ export const text = defineControl({
   type: 'text',
   framed: true,
   value,
-  asksFor: 'text',
-  takesFocus: true,
   underlined: true,
   component: Text,
   events: textEvents,
@@ -19,7 +17,6 @@ export const textarea = defineControl({
   type: 'textarea',
   framed: true,
   value,
-  asksFor: 'text',
   underlined: true,
   component: Text,
 })

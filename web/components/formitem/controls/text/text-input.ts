@@ -1,9 +1,10 @@
 import { computed, nextTick, watch, type Ref } from 'vue'
+import { fieldOf } from '@common/fields/field'
 import { optionsOf, type FormItem } from '../../item/item'
 import { inputAttributes, isLocked } from '../input'
 
 export function isMultiline({ config }: FormItem): boolean {
-  return config.type === 'textarea' || Boolean(optionsOf(config).multiline)
+  return Boolean(fieldOf(config).input?.hasLines) || Boolean(optionsOf(config).multiline)
 }
 
 /**

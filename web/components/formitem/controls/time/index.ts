@@ -5,7 +5,5 @@ export const time = defineControl({
   type: 'time',
   framed: true,
   value: { record: 'plain', filter: 'plain' },
-  asksFor: 'choice',
-  takesFocus: true,
   component: Time,
 })

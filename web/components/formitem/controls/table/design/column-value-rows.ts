@@ -1,6 +1,7 @@
 import { isBlank } from '@common/blank'
 import { shownAs, showsNumbers, showsTimes, valueKinds } from '@common/fields/value-kinds'
 import { all, notEmptyText, on } from '@/components/designer/panel/conditions'
+import { inputKinds, type InputKind } from '@common/fields/input-kinds'
 import {
   buttons,
   list,
@@ -17,6 +18,14 @@ import { cellEditorRows } from './cell-editor-rows'
 import { bound, custom } from './column-kinds'
 import FormulaTriggers from './FormulaTriggers.vue'
 import { onlyWhen } from './only-when'
+
+/** The editors of cells. */
+const cellEditors: readonly Choice[] = [
+  ['', '无'],
+  ...Object.entries<InputKind>(inputKinds).flatMap(([type, { cell }]): Choice[] =>
+    cell ? [[type, cell.name]] : [],
+  ),
+]
 
 const editable = all(bound, on('editable'))
 
@@ -68,20 +77,7 @@ export const columnValueRows: readonly PanelRow[] = [
   {
     label: '编辑类型:',
     path: 'edittype',
-    editor: select([
-      ['', '无'],
-      ['text', '文本框'],
-      ['textarea', '多行文本'],
-      ['number', '数字框'],
-      ['date', '短日期'],
-      ['datetime', '长日期'],
-      ['time', '时间'],
-      ['checkbox', '选择框'],
-      ['select', '下拉框'],
-      ['refer', '参照'],
-      ['radio', '单选框'],
-      ['image', '图片'],
-    ]),
+    editor: select(cellEditors),
     when: editable,
   },
   ...onlyWhen(editable, cellEditorRows),
