@@ -1,3 +1,4 @@
+import { frameAround } from '@/lib/frame-host'
 import { Unknown } from '@/lib/request/earlier-answer'
 import { Refusal } from '@/lib/request/operation'
 import { carryOut, type Act } from '../acts'
@@ -21,7 +22,10 @@ export async function changeState(host: Host, text: string, act: Act): Promise<v
       throw error
     }
   })
-  await finish?.()
+  if (!finish) return
+  // The lists of tasks around the form hear it now, and not when their time comes.
+  frameAround()?.hearNews()
+  await finish()
 }
 
 /** Tells the server which content the user has seen, so that nobody decides on another. */
