@@ -350,3 +350,11 @@ test.each<[formpara: OpeningParameters, begun: Shown, now: Shown, isAsOpened: bo
     expect(host.isAsOpened()).toBe(isAsOpened)
   },
 )
+
+test('a form whose first script adds the record in a late answer was opened for a new one', async () => {
+  const host = open({}, {}, { afterFormInit: vi.fn() })
+  await host.VoucherInit()
+  host.pending.beside(() => (host.vostate = 'add'))
+  Object.assign(host, { vostate: 'browse' }).data.keyid = 'A'
+  expect(host.isAsOpened()).toBe(false)
+})

@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import { dataField } from '@common/fields/column-kinds'
 import { textOf } from '@/lib/format/text'
@@ -5,6 +6,7 @@ import { callOperation } from '@/lib/request/operation'
 import type { RequestTracker } from '@/lib/request/tracking'
 import { lineInputsOf } from '../bodies'
 import type { FormHost } from '../host'
+import { runNow } from '../run'
 import { tellLeft } from '../unanswered'
 
 /** What a form has begun with. */
@@ -15,9 +17,9 @@ export interface Beginning {
   isEntry: boolean
 }
 
-function beginningOf({ formpara, data, vostate }: FormHost): Beginning {
+function beginningOf({ formpara, data, vostate, coming }: FormHost): Beginning {
   return {
-    key: vostate === 'add' ? '' : textOf(formpara.key || data.keyid),
+    key: vostate === 'add' ? '' : textOf(formpara.key || coming?.key || data.keyid),
     isEntry: vostate !== 'browse',
   }
 }
@@ -46,11 +48,21 @@ export async function initVoucher(host: FormHost, scriptRequests: RequestTracker
     host.formlock = false
   }
   host.opened = beginningOf(host)
+  followFirstScript(host)
   await host.whenReady()
   if (!host.afterFormInit || !host.scope.active) return
   await scriptRequests.during(() => host.afterFormInit?.())
   const begin = () => void (host.opened = beginningOf(host))
   void (host.coming?.shown ?? Promise.resolve()).then(begin, begin)
+}
+
+/** It may bring the record, or begin to enter one, in an answer or a timeout. Whatever else does so works on a record. */
+function followFirstScript(host: FormHost): void {
+  const note = () => {
+    const run = runNow()
+    if (run && !run.tie) host.opened = beginningOf(host)
+  }
+  host.scope.run(() => watch(() => [host.record, host.vostate, host.coming], note, { flush: 'sync' }))
 }
 
 /** Some customers' servers keep a list of every form's fields. */
