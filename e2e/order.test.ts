@@ -86,7 +86,6 @@ test('a copy is put aside, given up, taken up again and saved as an order of its
   const tool = async (name: string) => {
     await button(page, '工具').click()
     await button(page, name).click()
-    await button(page, '工具').click()
   }
   await button(page, '上一张').click()
   await expect.poll(() => field(page, '客户编码').inputValue()).not.toBe('')

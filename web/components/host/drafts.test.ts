@@ -203,3 +203,14 @@ test('attachments by class', () => {
   host.download({ name: 'a', fileid: 'x&y' })
   expect(window.open).toHaveBeenCalledWith(expect.stringMatching(/\/file\/attachmentdownload\?key=x%26y$/))
 })
+
+test('what a draft holds is nothing unsaved until somebody enters more', async () => {
+  const host = formOf({ headitems: { name: { field: 'name', title: '', type: 'string' } as never } })
+  host.data.name = '甲'
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: 'd1' })
+  const entries = [host.hasEntries()]
+  await host.saveTempData()
+  entries.push(host.hasEntries())
+  host.data.name = '乙'
+  expect([...entries, host.hasEntries()]).toEqual([true, false, true])
+})

@@ -16,7 +16,7 @@ import { confirmLeaving } from './edits'
 import { tellLostEntries } from './load/lost-fields'
 import { draftText, readDraft } from './record/draft-text'
 import type { OpenRecord } from './record/open-record'
-import { bodiesToSave } from './record/request'
+import { bodiesNow, bodiesToSave } from './record/request'
 import { unsentFiles, uploadFaults } from './record/uploads'
 import type { FormFeature, Row } from './host'
 import { withParts } from './parts'
@@ -86,8 +86,10 @@ export const drafts: FormFeature<Drafts> = (host) => {
         data: draftText(host, bodies),
         unanswered: JSON.stringify(unansweredInDraft(host).edits),
       }
+      const drafttext = draftText(host, bodiesNow(host))
       await withBusy('努力处理中...', async () => {
         await storeDraft(record, request)
+        record.drafttext = drafttext
         if (recordDocuments(host).length) toast.warning('暂存完成，但文档没有暂存，保存单据时才会保存')
         else toast.done('暂存完成')
         onSaved?.()

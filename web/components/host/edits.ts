@@ -12,9 +12,10 @@ import { onNewDay, renewDefaults } from './of-the-day'
 import { countUnchanged, isHeadChanged } from './record/changes'
 import { classUploads } from './record/checks'
 import { checkLateDefaults, keyOf, newHead } from './record/defaults'
+import { draftText } from './record/draft-text'
 import { noFileEdits, noUnanswered, openRecord, type OpenRecord, type Unanswered } from './record/open-record'
 import { mapItems, numbersRead } from './record/read'
-import { areBodiesChanged } from './record/request'
+import { areBodiesChanged, bodiesNow } from './record/request'
 import { callOffFailed } from './record/uploads'
 import { followParts, headInputsOf } from './parts'
 import { withoutLists } from './record-names'
@@ -181,22 +182,23 @@ export const edits: FormFeature<Edits> = (host) => {
       // The app asks while its user types: what is written isn't finished by that.
       if (!isAppAsking) host.pending.takeTyped()
       const { headitems, data, headbefore, vostate } = host
-      return (
+      const isOpen =
         (isAppAsking && isWriting()) ||
         isUnanswered(host) ||
-        isHeadChanged(headitems, data, headbefore) ||
         // What was typed may still be looked up.
         host.pending.isOpen([data, ...host.voucherinfo.bodys.flatMap(linesOf)]) ||
-        // No field of the model: it goes with the submission.
-        isUrgent(data) !== isUrgent(headbefore) ||
         // They don't tell what was typed into them.
         recordDocuments(host).some(({ loadok }) => loadok) ||
+        host.fileedits.sending.some(({ isWithApp, fault }) => !(isAppAsking && isWithApp) || fault)
+      const isChanged = () =>
+        isHeadChanged(headitems, data, headbefore) ||
+        // No field of the model: it goes with the submission.
+        isUrgent(data) !== isUrgent(headbefore) ||
         host.fileedits.removed.length > 0 ||
-        host.fileedits.sending.some(({ isWithApp, fault }) => !(isAppAsking && isWithApp) || fault) ||
         // Those of a stored record are kept as they come.
         ((vostate === 'add' || !data.keyid) && classUploads(host).some(({ fileList }) => fileList.length)) ||
         areBodiesChanged(host)
-      )
+      return isOpen || (isChanged() && !isInDraft(host))
     },
 
     showStored(key, loaded) {
@@ -236,6 +238,10 @@ function lockKeyIn(host: FormHost, inputs: readonly ControlDescriptor[], locked:
 }
 
 export const isEditing = ({ formlock, vostate }: FormHost) => !formlock || vostate !== 'browse'
+
+/** Whether its draft holds the record as it is now. */
+const isInDraft = (host: FormHost): boolean =>
+  Boolean(host.mytmpkeyid) && host.record.drafttext === draftText(host, bodiesNow(host))
 
 const isUrgent = (head: Row) => head.zolva_approve_urgent === '1'
 

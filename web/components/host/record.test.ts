@@ -587,7 +587,7 @@ test('a pivoted grid gives its rows itself, what cards, repeats and parts edit i
           { type: 'repeat', datasource: 'repeated' },
         ],
       },
-      tbrefs: { grid: { col2row, commitCell: vi.fn() } as never },
+      tbrefs: { grid: { col2row, linesNow: col2row, commitCell: vi.fn() } as never },
     },
     {
       other: [row({})],
@@ -606,7 +606,8 @@ test('a pivoted grid gives its rows itself, what cards, repeats and parts edit i
   })
   // Called like the form's own.
   part.controls.list = [{ ...tableOf('inpart', 1), name: 'grid', bpivot: 1 }, tableOf('read', 0)]
-  part.tbrefs.grid = { col2row: () => [row({ goods: 'P' })], commitCell: vi.fn() } as never
+  const linesNow = () => [row({ goods: 'P' })]
+  part.tbrefs.grid = { col2row: linesNow, linesNow, commitCell: vi.fn() } as never
   host.voucherinfo.bodys = ['lines', 'other', 'read', 'cards', 'repeated', 'inpart']
   expect(host.hasEntries()).toBe(true)
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: false })

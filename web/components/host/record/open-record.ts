@@ -48,6 +48,8 @@ export interface OpenRecord {
   mytmpkeyid: string
   /** Names what is stored as its draft; not there until something is. */
   drafttries: ReturnType<typeof newTries> | undefined
+  /** What that draft holds, as `bodiesNow` gives the lines. */
+  drafttext: string
   /** What saves have sent that got no answer. */
   unanswered: Unanswered
   /** Rows deleted since it came, by body. */
@@ -74,15 +76,15 @@ export interface OpenRecord {
   scope: EffectScope
 }
 
-type Name = Exclude<keyof OpenRecord, 'isEdited' | 'scope'>
+const ownNames = ['isEdited', 'drafttext', 'scope'] as const
+
+type Name = Exclude<keyof OpenRecord, (typeof ownNames)[number]>
 
 /**
  * By these names scripts know what belongs to the record on the page, and may set it. Our own code writes into the record
  * that it means.
  */
 export type RecordMembers = Readonly<Omit<Pick<OpenRecord, Name>, 'data'>> & Pick<OpenRecord, 'data'>
-
-const isNoMember = (name: string) => name === 'isEdited' || name === 'scope'
 
 export const openRecord = (start: Partial<OpenRecord> = {}): OpenRecord => ({
   data: { keyid: '', vofileid: '', zolva_approve_urgent: '0' },
@@ -91,6 +93,7 @@ export const openRecord = (start: Partial<OpenRecord> = {}): OpenRecord => ({
   oldkeyid: '',
   mytmpkeyid: '',
   drafttries: undefined,
+  drafttext: '',
   unanswered: noUnanswered(),
   bodydeldata: {},
   fileedits: noFileEdits(),
@@ -110,8 +113,9 @@ export const openRecord = (start: Partial<OpenRecord> = {}): OpenRecord => ({
 
 /** Has a host give these names of whichever record is on the page. */
 export function nameRecord(host: Pick<Host, 'record'>): void {
+  const own: readonly string[] = ownNames
   for (const name of Object.keys(host.record)) {
-    if (isNoMember(name)) continue
+    if (own.includes(name)) continue
     Object.defineProperty(host, name, {
       configurable: true,
       enumerable: true,

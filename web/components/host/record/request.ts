@@ -39,9 +39,12 @@ export function bodiesToSave(host: FormHost): SavedBody[] {
   return bodiesBy(host, (grid, body, keyField) => grid.col2row(body, keyField))
 }
 
-/** Whether the next save would change a body, if it could be made now. */
+/** The same, if the save could be made now; changes nothing. */
+export const bodiesNow = (host: FormHost): SavedBody[] => bodiesBy(host, (grid) => grid.linesNow())
+
+/** Whether the next save would change a body. */
 export const areBodiesChanged = (host: FormHost): boolean =>
-  bodiesBy(host, (grid) => grid.linesNow()).some(({ rows, deleted }) => rows.length > 0 || deleted.length > 0)
+  bodiesNow(host).some(({ rows, deleted }) => rows.length > 0 || deleted.length > 0)
 
 type ReadPivoted = (grid: GridHandle, body: string, keyField: string) => readonly BodyRow[]
 
