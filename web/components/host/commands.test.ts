@@ -240,6 +240,18 @@ test.each([
   },
 )
 
+test('whoever edits a record that is just being read again gets what comes', async () => {
+  const host = formOf()
+  const result = { data: { head: [{ name: '乙', zolva_timstamp: 'newer' }], lines: [] } }
+  host.data.lines = []
+  host.record.storedhead = { ...host.data }
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result })
+  void host.loadVoucherData('7')
+  void host.editVoucher()
+  expect(host.vostate).toBe('edit')
+  await vi.waitFor(() => expect([host.data.name, host.vostate]).toEqual(['乙', 'browse']))
+})
+
 test('a save of an edit does not wait until the server has said whether the record is still the latest', async () => {
   const host = formOf()
   Object.assign(host, { storedsince: Date.now() - 3_600_000 })

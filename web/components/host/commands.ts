@@ -92,7 +92,7 @@ export const commands: FormFeature<Commands> = (host) => {
 
     editVoucher(buttonName) {
       const { coming } = host
-      if (coming?.key && coming.key !== host.data.keyid) {
+      if (coming?.key && (host.outdated || coming.key !== host.data.keyid)) {
         const edit = () => (host.data.keyid === coming.key ? host.editVoucher(buttonName) : undefined)
         return coming.shown.then(edit, () => undefined)
       }
@@ -106,7 +106,7 @@ export const commands: FormFeature<Commands> = (host) => {
       if (buttonName) host.setButtonName(buttonName)
       host.setButtonStatus()
       // Scripts may ask for an edit that has begun long ago. No save waits for the answer.
-      if (!isEdited) void host.pending.beside(() => checkForNewer(host))
+      if (!isEdited) void host.pending.beside(() => checkForNewer(host, Boolean(coming?.key)))
     },
 
     async giveUp() {

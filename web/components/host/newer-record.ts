@@ -10,13 +10,13 @@ const freshFor = 60_000
 /**
  * An edit has begun on a record that may have stood on the page all day. Others may have changed or submitted it since: the
  * user reads that now, and not when the save is refused. Where nothing is entered yet, the edit ends with their version on
- * the page, so that scripts follow its load and the next edit as they always do.
+ * the page, so that scripts follow its load and the next edit as they always do. `isOutrun`: the page was just reading it again.
  */
-export async function checkForNewer(host: FormHost): Promise<void> {
+export async function checkForNewer(host: FormHost, isOutrun: boolean): Promise<void> {
   const { record } = host
   const { storedsince, data } = record
   const { keyid, zolva_timstamp: stamp } = data
-  if (!keyid || !stamp || Date.now() - storedsince < freshFor) return
+  if (!keyid || !stamp || (!isOutrun && Date.now() - storedsince < freshFor)) return
   // Without an answer the save will tell.
   const reply = await askForRecord(host, keyid).catch(() => undefined)
   const stored = reply?.result?.data?.head?.[0]

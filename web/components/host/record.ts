@@ -52,6 +52,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
   const tellOtherPages = followOtherPages(host)
 
   function show(key: string, { result, result1: task }: RecordReply, isChanged: boolean): void {
+    if (host.coming?.key === key) host.coming = undefined
     const { data, approveset, fieldinfo } = result ?? {}
     if (host.approveediting) host.setapproveHeadEditable(false)
     host.record.approveset = approveset ?? {}
