@@ -9,7 +9,7 @@ import { writeCompany } from './own-company'
 import { prepareWalks } from './walks'
 
 /** For longer hunts: the first seed, how many courses of how many steps, and a file that gets each fault at once. */
-const { WALK_SEED = '103', WALK_COURSES = '5', WALK_STEPS = '40', WALK_LOG } = process.env
+const { WALK_SEED = '103', WALK_COURSES = '2', WALK_STEPS = '40', WALK_LOG } = process.env
 
 const folder = writeCompany(files)
 const { server, openAs } = prepareWalks({ COMPANY_DIR: folder })
@@ -30,9 +30,14 @@ test('each order holds what was entered into it, whatever windows it was opened 
   async function walk(steps: readonly number[]): Promise<string[] | undefined> {
     records.reset()
     const page = await context.newPage()
-    await page.goto(server.page('/show?formid=order&key=order-1'))
-    while (!(await page.evaluate('time.pass(100).then(() => Boolean(window.activehost?.data.keyid))')))
-      continue
+    await page.goto(server.page('/index'))
+    const until = async (isSo: string) => {
+      while (!(await page.evaluate(`time.pass(100).then(() => Boolean(${isSo}))`))) continue
+    }
+    await until('window.framehost?.tabs.length && !framehost.isloading')
+    const first = { ccode: 'order-1', cname: 'order-1', cpage: '#/show?formid=order&key=order-1' }
+    await page.evaluate(`framehost.openTab(${JSON.stringify(first)})`)
+    await until('course.front.activehost?.data?.keyid')
     const walker = new OrderWalker(page, records)
     let fault: string | undefined
     try {

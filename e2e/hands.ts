@@ -65,7 +65,7 @@ export async function compose(page: Page, letters: string, word = '', by?: Metho
 }
 
 /** Into whatever has the keyboard. */
-export const paste = (page: Page, text: string): Promise<void> =>
+export const paste = (page: Pick<Page, 'evaluate'>, text: string): Promise<void> =>
   page.evaluate((copied) => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/plain', copied)

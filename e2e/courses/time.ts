@@ -10,10 +10,19 @@ export interface Line {
 
 interface Time {
   line: Line
+  readonly start: number
   /** Lets that much time go by on the page, as fast as it can work. */
   pass(time: number): Promise<void>
   /** Whether requests are on their way. */
   isWaiting(): boolean
+  now(): number
+  begin(page: Window, work: () => void, delay?: number): number
+  end(id: unknown): void
+  /** Requests and code that are really on their way to a page. What it returns has come. */
+  await(page: Window): () => void
+  /** The same for what the page knows to be on its way. */
+  send(page: Window): () => void
+  channels: Set<{ name: string; onmessage?: (event: { data: unknown }) => void }>
 }
 
 declare global {
@@ -23,59 +32,135 @@ declare global {
 }
 
 /**
- * Gives the pages of a browser a time of their own: it stands still until `time.pass`, and then takes no longer than the
- * page works. So a course of many minutes takes seconds, and answers come in the same order each time.
+ * Gives the pages of a browser a time of their own, shared by all that stand in one another: it stands still until
+ * `time.pass`, and then takes no longer than the pages work. So a course of many minutes takes seconds, and answers come in
+ * the same order each time.
  */
 export const addTime = (context: BrowserContext) =>
   context.addInitScript(() => {
-    if (window !== top) return
-    const later = setTimeout.bind(window)
-    const timers = new Map<number, { at: number; work: () => void }>()
-    const start = Date.now()
-    let now = 0
-    let last = 0
+    const time = window === top ? (window.time = newTime()) : (top as Window).time
+    const { start } = time
 
-    function begin(work: unknown, delay = 0, isRepeated = false, given: unknown[] = []): number {
-      const id = ++last
-      const set = () =>
-        timers.set(id, { at: now + Math.max(isRepeated ? 10 : 1, Number(delay) || 0), work: run })
-      function run(): void {
-        if (isRepeated) set()
-        if (typeof work === 'function') work(...given)
+    function newTime(): Time {
+      // Browsers keep timers waiting that follow each other.
+      const { port1, port2 } = new MessageChannel()
+      const turn = () =>
+        new Promise((goOn) => {
+          port1.onmessage = goOn
+          port2.postMessage(0)
+        })
+      const timers = new Map<number, { page: Window; at: number; work: () => void }>()
+      let now = 0
+      let last = 0
+      const coming = new Set<{ page: Window }>()
+      const sent = new Set<{ page: Window }>()
+      const enter = (places: Set<{ page: Window }>) => (page: Window) => {
+        const place = { page }
+        places.add(place)
+        return () => void places.delete(place)
       }
-      set()
+      // Nothing comes to a page that was closed.
+      const isAny = (places: Set<{ page: Window }>) => [...places].some(({ page }) => !page.closed)
+      const isLoading = ({ contentDocument, src }: HTMLIFrameElement) =>
+        Boolean(src) && (contentDocument?.readyState !== 'complete' || contentDocument.URL === 'about:blank')
+
+      async function rest(): Promise<void> {
+        for (let quiet = 0; quiet < 2; quiet++) {
+          await turn()
+          if (isAny(coming) || [...document.querySelectorAll('iframe')].some(isLoading)) quiet = -1
+        }
+      }
+      return {
+        line: { delay: 0, isLost: false },
+        start: Date.now(),
+        channels: new Set(),
+        isWaiting: () => isAny(sent),
+        now: () => now,
+        begin(page, work, delay = 0) {
+          timers.set(++last, { page, at: now + Math.max(1, Number(delay) || 0), work })
+          return last
+        },
+        end: (id) => void timers.delete(Number(id)),
+        await: enter(coming),
+        send: enter(sent),
+        async pass(time) {
+          const until = now + time
+          for (;;) {
+            await rest()
+            const [next] = [...timers].sort(([, one], [, other]) => one.at - other.at)
+            if (!next || next[1].at > until) break
+            timers.delete(next[0])
+            now = Math.max(now, next[1].at)
+            if (next[1].page.closed) continue
+            try {
+              next[1].work()
+            } catch (error) {
+              reportError(error)
+            }
+          }
+          now = until
+        },
+      }
+    }
+
+    const begin = (work: () => void, delay?: number) => time.begin(window, work, delay)
+    const call = (work: unknown, given: unknown[]) => void (typeof work === 'function' && work(...given))
+    /** By their first ids. */
+    const repeated = new Map<unknown, number>()
+    function repeat(work: unknown, delay = 0, ...given: unknown[]): number {
+      const next = () =>
+        begin(
+          () => {
+            repeated.set(id, next())
+            call(work, given)
+          },
+          Math.max(10, delay),
+        )
+      const id = next()
+      repeated.set(id, id)
       return id
     }
-    const end = (id: unknown) => void timers.delete(Number(id))
+    function end(id: unknown): void {
+      time.end(repeated.get(id) ?? id)
+      repeated.delete(id)
+    }
     Object.assign(window, {
-      setTimeout: (work: unknown, delay?: number, ...given: unknown[]) => begin(work, delay, false, given),
-      setInterval: (work: unknown, delay?: number, ...given: unknown[]) => begin(work, delay, true, given),
+      setTimeout: (work: unknown, delay?: number, ...given: unknown[]) =>
+        begin(() => call(work, given), delay),
+      setInterval: repeat,
       requestIdleCallback: (work: unknown) =>
-        begin(work, 1, false, [{ didTimeout: false, timeRemaining: () => 10 }]),
-      requestAnimationFrame: (work: (now: number) => void) => begin(() => work(now), 16),
+        begin(() => call(work, [{ didTimeout: false, timeRemaining: () => 10 }])),
+      requestAnimationFrame: (work: unknown) => begin(() => call(work, [time.now()]), 16),
       ...{ clearTimeout: end, clearInterval: end, cancelIdleCallback: end, cancelAnimationFrame: end },
+      BroadcastChannel: class {
+        onmessage = undefined
+        constructor(readonly name: string) {
+          time.channels.add(this)
+        }
+        postMessage(data: unknown): void {
+          for (const one of time.channels)
+            if (one !== this && one.name === this.name) begin(() => one.onmessage?.({ data }))
+        }
+        close(): void {
+          time.channels.delete(this)
+        }
+      },
     })
     window.Date = class extends Date {
       constructor(...given: []) {
-        super(...((given.length ? given : [start + now]) as []))
+        super(...((given.length ? given : [start + time.now()]) as []))
       }
-      static override now = () => start + now
+      static override now = () => start + time.now()
     } as DateConstructor
-    performance.now = () => now
-
-    /** Requests and code that are really on their way. */
-    let coming = 0
-    async function rest(): Promise<void> {
-      for (let quiet = 0; quiet < 2; quiet = coming ? 0 : quiet + 1) await new Promise((goOn) => later(goOn))
-    }
+    performance.now = time.now
 
     /** Code that comes late is announced by links, and has come when it has run. */
     function awaitCode(link: Node): void {
       if (!(link instanceof HTMLLinkElement) || !/^(modulepreload|stylesheet)$/.test(link.rel)) return
       const code = Object.assign(document.createElement('script'), { type: 'module', src: link.href })
       const awaited = link.rel === 'stylesheet' ? link : code
-      coming++
-      for (const type of ['load', 'error']) awaited.addEventListener(type, () => coming--)
+      const hasCome = time.await(window)
+      for (const type of ['load', 'error']) awaited.addEventListener(type, hasCome)
       if (awaited === code) document.head.append(code)
     }
     const links = new MutationObserver((changes) => {
@@ -83,45 +168,23 @@ export const addTime = (context: BrowserContext) =>
     })
     addEventListener('DOMContentLoaded', () => links.observe(document.head, { childList: true }))
 
-    let waiting = 0
     const { send } = XMLHttpRequest.prototype
     XMLHttpRequest.prototype.send = function (body) {
-      const { delay, isLost } = window.time.line
+      const { delay, isLost } = time.line
       const { onload, onerror } = this
       this.onload = this.onerror = null
-      this.addEventListener('loadend', (event) => {
-        coming--
-        begin(() => {
-          waiting--
-          const isHeard = this.status && !(isLost && this.responseURL.includes('savevodata'))
-          ;(isHeard ? onload : onerror)?.call(this, event)
-        }, delay)
-      })
-      waiting++
+      const isAnswered = time.send(window)
       begin(() => {
-        coming++
+        const hasCome = time.await(window)
+        this.addEventListener('loadend', (event) => {
+          hasCome()
+          begin(() => {
+            isAnswered()
+            const isHeard = this.status && !(isLost && this.responseURL.includes('savevodata'))
+            ;(isHeard ? onload : onerror)?.call(this, event)
+          }, delay)
+        })
         send.call(this, body)
       }, delay)
-    }
-
-    window.time = {
-      line: { delay: 0, isLost: false },
-      isWaiting: () => waiting > 0,
-      async pass(time) {
-        const until = now + time
-        for (;;) {
-          await rest()
-          const [next] = [...timers].sort(([, one], [, other]) => one.at - other.at)
-          if (!next || next[1].at > until) break
-          timers.delete(next[0])
-          now = Math.max(now, next[1].at)
-          try {
-            next[1].work()
-          } catch (error) {
-            reportError(error)
-          }
-        }
-        now = until
-      },
     }
   })

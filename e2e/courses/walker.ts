@@ -15,9 +15,18 @@ interface Sheet {
   order: Order
   /** As it was when it was opened for editing. */
   before?: string
+  /** What was stored of it then. */
+  source?: Order | undefined
   draft?: Draft
 }
 type Draft = Pick<Sheet, 'key' | 'order'>
+
+/** A tab of the main frame, by the order that it was opened for. */
+interface Tab {
+  code: string
+  /** One for each window that lies over another. */
+  sheets: Sheet[]
+}
 
 /** What a window is opened for. */
 interface Asked {
@@ -30,6 +39,7 @@ interface Asked {
 
 const newSheet = (order: Order = { head: {}, lines: [] }): Sheet => begun({ key: '', isOpen: true, order })
 const begun = (sheet: Sheet): Sheet => ({ ...sheet, isOpen: true, before: read(sheet.order).join() })
+const hasEntries = ({ isOpen, order, before }: Sheet): boolean => isOpen && read(order).join() !== before
 const entered = ({ head, lines }: Order): Order =>
   structuredClone({ head, lines: lines.filter((line) => !isBlank(line)) })
 
@@ -43,8 +53,9 @@ export class OrderWalker extends Walker {
   private readonly states = new Map<string, 'waiting' | 'passed'>()
   private readonly prices = new Map(products.map(({ code, price }) => [code, price]))
   private draft: Draft | undefined
-  /** One for each window that lies over another. */
-  private readonly sheets: Sheet[]
+  private tabs: Tab[]
+  /** The one in front. */
+  private tab: Tab
   /** What a window was opened for the last time. */
   private asked: Asked | undefined
   private texts = 0
@@ -55,7 +66,21 @@ export class OrderWalker extends Walker {
   ) {
     super(page, randomFrom(0))
     this.orders = records.orders()
-    this.sheets = [this.sheetOf('order-1')]
+    this.tab = { code: 'order-1', sheets: [this.sheetOf('order-1')] }
+    this.tabs = [this.tab]
+    page.on('dialog', async (dialog) => {
+      this.confirmed = this.agrees
+      this.note(`  ${dialog.message()}: ${this.agrees ? 'yes' : 'no'}`)
+      await (this.agrees ? dialog.accept() : dialog.dismiss())
+    })
+  }
+
+  /** Of the browser's own question, which is answered at once. */
+  private agrees = true
+  private confirmed: boolean | undefined
+
+  private get sheets(): Sheet[] {
+    return this.tab.sheets
   }
 
   private get sheet(): Sheet {
@@ -65,7 +90,8 @@ export class OrderWalker extends Walker {
     this.sheets[this.sheets.length - 1] = sheet
   }
   private sheetOf(key: string): Sheet {
-    return { key, isOpen: false, order: structuredClone(this.orders.get(key) ?? { head: {}, lines: [] }) }
+    const source = this.orders.get(key)
+    return { key, isOpen: false, order: structuredClone(source ?? { head: {}, lines: [] }), source }
   }
   /** Lines of an order that is being decided on are closed. */
   private get hasOpenLines(): boolean {
@@ -78,8 +104,12 @@ export class OrderWalker extends Walker {
   private pass(time: number): Promise<void> {
     return this.ask(`time.pass(${time})`)
   }
-  private readonly isShut = () => this.ask<boolean>("activehost.vostate === 'browse'")
-  private readonly shownKey = () => this.ask<string>('activehost.data.keyid')
+  /** The same of the page in front. */
+  private askPage<Answer>(expression: string): Promise<Answer> {
+    return this.ask(`course.front.eval(${JSON.stringify(expression)})`)
+  }
+  private readonly isShut = () => this.askPage<boolean>("activehost.vostate === 'browse'")
+  private readonly shownKey = () => this.askPage<string>('activehost.data.keyid')
 
   /** False when it can't be reached, however long somebody waits. */
   private async click(selector: string, which: string | number = 0): Promise<boolean> {
@@ -129,10 +159,24 @@ export class OrderWalker extends Walker {
     if (!(await this.push(name))) return
     this.note(name)
     const answer = await this.arrive(this.below(10) < 7)
-    const { isOpen, order, before } = this.sheet
-    const hasEntries = isOpen && read(order).join() !== before
     // Nothing that was entered goes without a question.
-    if (answer ?? !hasEntries) this.sheet = await next()
+    if (answer ?? !hasEntries(this.sheet)) this.sheet = await next()
+  }
+
+  /** What was done to an order in another window is on the page that somebody comes back to. */
+  private comeBack(): void {
+    if (!this.sheet.isOpen && this.sheet.key) this.sheet = this.sheetOf(this.sheet.key)
+  }
+
+  /** A save has ended. */
+  private keep(sheet: Sheet, isSaved: boolean): void {
+    const isNewest = !sheet.key || this.orders.get(sheet.key) === sheet.source
+    sheet.key ||= [...this.records.orders().keys()].find((key) => !this.orders.has(key)) ?? ''
+    const order = entered(sheet.order)
+    if (!sheet.key || !(isSaved || (this.isLost && isNewest && order.lines.length))) return
+    this.orders.set(sheet.key, order)
+    sheet.source = order
+    if (sheet.draft) this.draft = undefined
   }
 
   private readonly clickCell = (row: number, field: string) =>
@@ -208,7 +252,8 @@ export class OrderWalker extends Walker {
       const row = this.below(3)
       const pasted = [this.pick(codes), this.pick(codes)]
       if (!this.hasOpenLines || !(await this.clickCell(row, 'product'))) return
-      await paste(this.page, pasted.join('\n'))
+      const frame = await this.page.waitForSelector(`#frame_${this.tab.code}`)
+      await paste((await frame.contentFrame()) ?? this.page, pasted.join('\n'))
       this.note('pasted')
       for (const [place, code] of pasted.entries()) this.enter(row + place, 'product', code)
     },
@@ -250,12 +295,8 @@ export class OrderWalker extends Walker {
       if (!this.below(5)) await this.push('保存')
       await this.arrive()
       const isSaved = await this.isShut()
-      this.note(`保存 ${isSaved ? '' : `refused: ${String(await this.ask('course.told()'))}`}`)
-      sheet.key ||= [...this.records.orders().keys()].find((key) => !this.orders.has(key)) ?? ''
-      const order = entered(sheet.order)
-      if (!sheet.key || !(isSaved || (this.isLost && order.lines.length))) return
-      this.orders.set(sheet.key, order)
-      if (sheet.draft) this.draft = undefined
+      this.note(`保存 ${isSaved ? '' : `refused: ${String(await this.ask('course.told.splice(0)'))}`}`)
+      this.keep(sheet, isSaved)
       if (isSaved) this.sheet = this.sheetOf(sheet.key)
     },
     draft: async () => {
@@ -281,7 +322,7 @@ export class OrderWalker extends Walker {
       const way = this.pick(['showDialog', 'openDrawer'])
       const window = { id: way, name: 'order', title: 'order', size: '90%', width: '90%', formpara: asked }
       this.note(`${way} ${JSON.stringify(asked)}`)
-      await this.ask(`void activehost.${way}(${JSON.stringify(window)})`)
+      await this.askPage(`void activehost.${way}(${JSON.stringify(window)})`)
       await this.arrive()
       // One that was opened for no order may have gone on to some.
       const sheet = this.sheetOf(asked.key ?? (asked.node && (await this.shownKey())) ?? '')
@@ -295,14 +336,60 @@ export class OrderWalker extends Walker {
       this.note('×')
       if ((await this.arrive(this.below(10) < 7)) === false) return
       this.sheets.pop()
-      // What was done to the order in the window is on the page below.
-      if (!this.sheet.isOpen) this.sheet = this.sheetOf(this.sheet.key)
+      this.comeBack()
+    },
+    openTab: async () => {
+      const code = this.pick(['order-1', 'order-2', 'order-3'])
+      const known = this.tabs.find((tab) => tab.code === code)
+      if (known === this.tab) return
+      this.note(`tab ${code}`)
+      const entry = { ccode: code, cname: code, cpage: `#/show?formid=order&key=${code}` }
+      await this.askPage(`void activehost.addTab(${JSON.stringify(entry)})`)
+      const answer = await this.arrive(this.below(10) < 7)
+      this.tab = known ?? { code, sheets: [] }
+      if (!known) this.tabs.push(this.tab)
+      const isThere = known?.sheets[0]?.key === code
+      if (!isThere && (answer ?? !known?.sheets.some(hasEntries))) this.tab.sheets = [this.sheetOf(code)]
+      this.comeBack()
+    },
+    toTab: async () => {
+      const place = this.below(this.tabs.length)
+      const tab = this.tabs[place]
+      if (!tab || tab === this.tab || !(await this.click('.tab-strip .name', tab.code))) return
+      this.note(`to tab ${tab.code}`)
+      this.tab = tab
+      this.comeBack()
+    },
+    closeTab: async () => {
+      const { tab, sheet } = this
+      if (this.tabs.length < 2) return
+      const isSaving = sheet.isOpen && !this.below(2) && (await this.push('保存'))
+      this.agrees = this.below(10) < 7
+      this.confirmed = undefined
+      if (!(await this.click('.tab-strip [aria-selected=true] .close'))) throw new Error('No tab closes')
+      this.note(`${isSaving ? '保存, ' : ''}close tab ${tab.code}`)
+      const answer = (await this.arrive(this.agrees)) ?? this.confirmed
+      const isGone = !(await this.ask<boolean>(`framehost.tabs.some(({ ccode }) => ccode === '${tab.code}')`))
+      if (isSaving) {
+        const isSaved = isGone ? !answer : await this.isShut()
+        this.keep(sheet, isSaved)
+        if (isSaved) this.sheet = this.sheetOf(sheet.key)
+      }
+      if (isGone && !answer && this.sheets.some(hasEntries))
+        throw new Error('Entries have gone without a question')
+      if (!isGone) return
+      this.tabs = this.tabs.filter((one) => one !== tab)
+      const shown = await this.ask<string>('framehost.tabname')
+      const next = this.tabs.find(({ code }) => code === shown)
+      if (!next) throw new Error(`${shown} is in front`)
+      this.tab = next
+      this.comeBack()
     },
     submit: async () => {
       const { key, isOpen } = this.sheet
       if (isOpen || !key || this.states.has(key) || !(await this.push('提交'))) return
       this.note('提交')
-      if (await this.arrive()) this.states.set(key, 'waiting')
+      if (await this.arrive()) this.decideOn(key, 'waiting')
     },
     decide: async () => {
       const { key, isOpen } = this.sheet
@@ -312,9 +399,16 @@ export class OrderWalker extends Walker {
       if (!(await this.click('.card_approve label', decision))) throw new Error(`Nobody can decide on ${key}`)
       await this.push('提交')
       await this.arrive()
-      if (decision === '同意') this.states.set(key, 'passed')
-      else this.states.delete(key)
+      this.decideOn(key, decision === '同意' ? 'passed' : undefined)
     },
+  }
+
+  /** What others have begun to change before isn't stored any more. */
+  private decideOn(key: string, state: 'waiting' | 'passed' | undefined): void {
+    if (state) this.states.set(key, state)
+    else this.states.delete(key)
+    this.orders.set(key, structuredClone(this.orders.get(key) as Order))
+    this.comeBack()
   }
 
   private isLost = false
@@ -339,7 +433,7 @@ export class OrderWalker extends Walker {
     await this.arrive()
     const { key, isOpen, order } = this.sheet
     const isShut = await this.isShut()
-    const shown = await this.ask<Record<string, unknown>>('JSON.parse(JSON.stringify(activehost.data))')
+    const shown = await this.askPage<Record<string, unknown>>('JSON.parse(JSON.stringify(activehost.data))')
     const faults = difference(
       'The page shows',
       [
@@ -362,9 +456,8 @@ export class OrderWalker extends Walker {
 /** What is done more often stands here more often. */
 const turns =
   `text text text cell cell cell cell cell pick fill paste copyLine dropLine price add add copy next giveUp
-  edit edit edit edit save save save save save draft takeDraft open open open close close close submit decide decide`.split(
-    /\s+/,
-  ) as (keyof OrderWalker['ways'])[]
+  edit edit edit edit save save save save save draft takeDraft open open open close close close submit decide decide
+  openTab openTab toTab toTab toTab closeTab closeTab`.split(/\s+/) as (keyof OrderWalker['ways'])[]
 
 const difference = (name: string, found: readonly string[], meant: readonly string[]): string[] =>
   found.join('\n') === meant.join('\n') ? [] : [[name, ...found, 'in place of', ...meant].join('\n      ')]
