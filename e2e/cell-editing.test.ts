@@ -484,6 +484,56 @@ test('on a slow line people correct a code, a price and a quantity without waiti
   await expect.poll(async () => (await first())?.iquantity ?? '').toBe('')
 })
 
+test('what was agreed for a product or a customer outlives slips in their codes, and goes with another code', async () => {
+  const { page, lines } = await openLines({}, { delay: 300 })
+  const list = page.getByRole('dialog')
+  const settled = () => page.evaluate('form.pending.settled().then(() => undefined)')
+  async function closeList(code: string): Promise<void> {
+    await list.getByText(code).first().waitFor()
+    await page.keyboard.press('Escape')
+    await list.waitFor({ state: 'hidden' })
+  }
+  const price = (row: number) => lines().then((all) => all[row]?.iprice)
+  const memo = () => page.evaluate('form.data.cmemo')
+  const enter = async (row: number, place: number, text: string) => {
+    await typeInto(page, row, place, text)
+    await page.keyboard.press('Enter')
+    await page.keyboard.press('Escape')
+  }
+  await enter(0, 0, 'P0101')
+  await expect.poll(() => price(0)).toBe(260)
+  await enter(0, 2, '88')
+  for (const [code, expected] of [
+    ['p0101', 88],
+    ['P01', ''],
+    ['P0101', 88],
+    ['P0102', 312],
+  ] as const) {
+    await enter(0, 0, code)
+    if (!expected) await closeList('P0101')
+    await settled()
+    expect([code, (await price(0)) ?? '']).toEqual([code, expected])
+  }
+  // The list doesn't know the first code, whose answer comes while the price is there already.
+  await enter(1, 0, 'P01')
+  await enter(1, 2, '99')
+  await enter(1, 0, 'P0103')
+  await settled()
+  expect((await lines())[1]).toMatchObject({ cproduct: 'P0103', iprice: 99 })
+
+  await write(field(page, 'Customer'), 'C0003')
+  await page.keyboard.press('Enter')
+  await expect.poll(memo).toContain('远帆')
+  await write(field(page, 'Head'), 'agreed')
+  await write(field(page, 'Customer'), 'C000')
+  await page.keyboard.press('Enter')
+  await closeList('C0002')
+  expect(await memo()).toBe('')
+  await write(field(page, 'Customer'), 'c0003')
+  await page.keyboard.press('Enter')
+  await expect.poll(memo).toBe('agreed')
+})
+
 test('a click beside the cells interrupts no entry, and keys on a ticked box are no longer about the open cell', async () => {
   const tick = column('iprice', 'checkbox', { options: { options: { truelabel: '1', falselabel: '0' } } })
   const quantity = column('iquantity', 'number', { viewtype: 'number', autosum: 1 })

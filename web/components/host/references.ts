@@ -17,7 +17,7 @@ import { beginEntry, newMoment } from './record/written'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
 import { complete, type Completed, type Completion } from './refer/complete'
 import { pickedNow } from './refer/picked'
-import { askOnce, fillFrom, lookUp, referCondition, referPairs, type ReferRequest } from './refer'
+import { askOnce, fillFrom, fillPicked, lookUp, referCondition, referPairs, type ReferRequest } from './refer'
 
 /** Values that come from a row of a reference list. */
 export interface References {
@@ -148,7 +148,7 @@ async function takeOver(window: Host, request: ReferRequest, picked: Row[]): Pro
 }
 
 async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
-  const { reffield, retfield, multisel, refconfig } = request
+  const { reffield, retfield, keyfield, multisel, refconfig, currentfield = '' } = request
   const pairs = referPairs(reffield, retfield)
   const isFilter = isOn(refconfig?.isfilter)
   const target = isFilter ? opener.filterdata : opener.data
@@ -158,7 +158,8 @@ async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promi
     for (const pair of known) target[pair.target] = rows.map((row) => row[pair.column]).join(',')
     written = known.map((pair) => pair.target)
   } else {
-    written = fillFrom(target, pairs, rows[0] ?? {}, headKeep(opener, isFilter, tellLimited))
+    const keep = headKeep(opener, isFilter, tellLimited)
+    written = fillPicked(target, rows[0] ?? {}, { field: currentfield, pairs, keyfield, keep })
   }
   opener.validateField?.(written)
   const caller = callerOf(request)
@@ -167,7 +168,7 @@ async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promi
 }
 
 async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
-  const { reffield, retfield, reftype, fieldname, fromtmp } = request
+  const { reffield, retfield, keyfield, reftype, fieldname = '', fromtmp } = request
   const pairs = referPairs(reffield, retfield)
   const chosen = takesSeveral(request) ? rows : rows.slice(0, 1)
   const targets = await rowsToFill(opener, request, chosen.length)
@@ -175,9 +176,10 @@ async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promi
   for (const [place, target] of targets.entries()) {
     const before = { ...target }
     const entry = beginEntry(target, { moment })
-    entry.wrote([fieldname ?? ''])
-    const endEntry = callerOf(request)?.noteRow?.(target, fieldname ?? '')
-    const written = fillFrom(target, pairs, chosen[place] ?? {}, callerOf(request)?.keep)
+    entry.wrote([fieldname])
+    const endEntry = callerOf(request)?.noteRow?.(target, fieldname)
+    const { keep } = callerOf(request) ?? {}
+    const written = fillPicked(target, chosen[place] ?? {}, { field: fieldname, pairs, keyfield, keep })
     entry.wrote(written)
     endEntry?.()
     callerOf(request)?.referWritten?.(target, before, written)

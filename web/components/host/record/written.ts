@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
+import { textOf } from '@/lib/format/text'
 import type { Row } from '../host'
 
 /** When somebody has entered what was written into each field of a record last. Defaults are nobody's entry. */
@@ -37,6 +38,7 @@ export function entriesSince(record: Row): (field: string) => boolean {
  * With a `source` something follows from what stands in that field, and is as old as this.
  */
 export interface RecordEntry {
+  readonly moment: number
   /** False where something newer was written, or something else by a script since the entry began. */
   mayWrite(field: string, source?: string): boolean
   /** To be called as soon as the fields have their values. */
@@ -59,6 +61,7 @@ export function beginEntry(
   for (const field in toRaw(record)) before[field] = valueIn(field)
   const dateOf = (source?: string) => (source === undefined ? moment : (written.get(source) ?? 0))
   return {
+    moment,
     mayWrite(field, source) {
       const date = written.get(field)
       if (date !== undefined && date !== known.get(field)) return date < dateOf(source)
@@ -75,4 +78,37 @@ export function beginEntry(
       }
     },
   }
+}
+
+/** A code that somebody has entered in place of another one, until its list has answered with a row. */
+export interface OpenCode {
+  /** What the field holds of it. */
+  value: unknown
+  /** The record with the code before, and what went with that. */
+  readonly former: Row
+  readonly emptied: Row
+  /** The list doesn't know it: whatever somebody has entered since then is meant for the code that corrects it. */
+  unknownSince?: number | undefined
+}
+
+const openCodes = new WeakMap<Row, Map<string, OpenCode>>()
+
+export const openCode = (record: Row, field: string): OpenCode | undefined =>
+  openCodes.get(toRaw(record))?.get(field)
+
+export const closeCode = (record: Row, field: string): unknown => openCodes.get(toRaw(record))?.delete(field)
+
+/** To be called before the record has the code. One that corrects another takes its place. */
+export function enterCode(record: Row, field: string, value: unknown): void {
+  const raw = toRaw(record)
+  const code = openCode(raw, field)
+  if (code && textOf(code.value) === textOf(raw[field])) return void (code.value = value)
+  const codes = openCodes.get(raw) ?? new Map<string, OpenCode>()
+  openCodes.set(raw, codes.set(field, { value, former: { ...raw }, emptied: {} }))
+}
+
+/** Whether somebody has entered something for the code that is to come. */
+export function isMeantForNext(record: Row, field: string, target: string): boolean {
+  const { unknownSince = Infinity } = openCode(record, field) ?? {}
+  return (momentsOf(record).get(target) ?? 0) > unknownSince && !isBlank(toRaw(record)[target])
 }

@@ -3,11 +3,19 @@ import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
 import { isWriting } from '@/kit/fields/hands'
 import { TransportError } from '@/lib/request/failure'
+import { textOf } from '@/lib/format/text'
 import { tellFailure } from '@/lib/tell-failure'
 import { tellMistyped } from '@/lib/typing'
 import type { Row } from '../host'
 import type { Pending } from '../pending'
-import type { RecordEntry } from '../record/written'
+import {
+  closeCode,
+  isMeantForNext,
+  newMoment,
+  openCode,
+  type OpenCode,
+  type RecordEntry,
+} from '../record/written'
 import { findRow, type Found } from './ask'
 import type { ReferCondition } from './before'
 import { clearFilled, fillFrom, keyColumn, referPairs, type Keep, type ReferPair } from './fill'
@@ -44,9 +52,9 @@ export interface TypedValue extends EnteredValue {
 export interface Checked {
   /**
    * "several": only the user can tell which row is meant, and needs the list for it. "stale": the user has gone on
-   * meanwhile, and nothing may follow.
+   * meanwhile, and nothing may follow. "held": nor does anything where the code that stood there was typed again.
    */
-  outcome: 'found' | 'unknown' | 'several' | 'failed' | 'stale'
+  outcome: 'found' | 'held' | 'unknown' | 'several' | 'failed' | 'stale'
   written: string[]
 }
 
@@ -58,18 +66,73 @@ const valueIn = ({ target, finishedValue }: EnteredValue, field: string) =>
 /** The user has gone on meanwhile: no late answer may follow the value. */
 export const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
 
-/** Has those fields written that nothing newer than the entry has come into, and gives the names of all that were. */
+/**
+ * Has those fields written that nothing newer than the entry has come into, and gives the names of all that were. Until a
+ * row is found, the record remembers what goes with the code before.
+ */
 export function letFollow(
   entered: EnteredValue,
   entry: RecordEntry,
   pairs: readonly ReferPair[],
   write: (open: ReferPair[]) => string[],
+  isFound = false,
 ): string[] {
-  const { field, value } = entered
+  const { target: record, field, value } = entered
   const hasValue = () => isBlank(valueIn(entered, field)) || valueIn(entered, field) === value
-  const open = pairs.filter(({ target }) => (target === field ? hasValue() : entry.mayWrite(target)))
+  const isOpen = (name: string) => entry.mayWrite(name) && !isMeantForNext(record, field, name)
+  const open = pairs.filter(({ target }) => (target === field ? hasValue() : isOpen(target)))
+  const before = { ...record }
   const written = write(open)
   entry.wrote(hasValue() ? [...written, field] : written)
+  const code = openCode(record, field)
+  if (isFound || isBlank(value)) closeCode(record, field)
+  else if (code) {
+    for (const name of written)
+      if (name !== field && !isBlank(before[name])) code.emptied[name] ??= before[name]
+    code.value = valueIn(entered, field)
+    code.unknownSince ??= entry.moment
+  }
+  return written
+}
+
+interface Filling {
+  field: string
+  pairs: readonly ReferPair[]
+  /** Those that may be written. */
+  open: readonly ReferPair[]
+  keyfield?: string | undefined
+  keep?: Keep | undefined
+}
+
+/** Whether a row is the one that the record had before the code was entered, whatever somebody has changed beside it. */
+const isFormer = ({ former }: OpenCode, row: Row, { field, pairs, keyfield }: Omit<Filling, 'open'>) =>
+  [keyColumn(pairs, field), keyfield || keyColumn(pairs, field)].every((column = '') => {
+    const held = textOf(former[pairs.find((pair) => pair.column === column)?.target ?? '']).trim()
+    return held && held === textOf(row[column]).trim()
+  })
+
+/** Fills a record from the row that its code stands for. The one of the code before finds all as it was. */
+function fillFound(record: Row, row: Row, filling: Filling): string[] {
+  const { field, open, keep } = filling
+  const code = openCode(record, field)
+  if (!code || !isFormer(code, row, filling)) return fillFrom(record, open, row, keep)
+  const back = Object.keys(code.emptied).filter((name) =>
+    open.some(({ target }) => target === name.split('$')[0]),
+  )
+  for (const name of back) record[name] = code.emptied[name]
+  const own = open.filter(({ target }) => target === field)
+  return [...fillFrom(record, own, row, keep), ...back]
+}
+
+/** Fills a record from a row that was picked: all anew, or what a typed one would have brought in place of an unknown code. */
+export function fillPicked(record: Row, row: Row, filling: Omit<Filling, 'open'>): string[] {
+  const { field, pairs } = filling
+  const code = openCode(record, field)
+  const isCorrected = code?.unknownSince !== undefined && textOf(code.value) === textOf(record[field])
+  if (!isCorrected) closeCode(record, field)
+  const open = pairs.filter(({ target }) => target === field || !isMeantForNext(record, field, target))
+  const written = fillFound(record, row, { ...filling, open })
+  closeCode(record, field)
   return written
 }
 
@@ -79,7 +142,9 @@ export async function checkTyped(pending: Pending, typed: TypedValue): Promise<C
   const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
   const { pairs = referPairs(referfield, retfield) } = typed
   const column = keyfield || keyColumn(pairs, field) || ''
-  const follow = (write: (open: ReferPair[]) => string[]) => letFollow(typed, typed.entry, pairs, write)
+  const follow = (write: (open: ReferPair[]) => string[], isFound?: boolean) =>
+    letFollow(typed, typed.entry, pairs, write, isFound)
+  const code = openCode(target, field)
   forgetLost(pending, typed)
   let found: Found = null
   try {
@@ -94,10 +159,18 @@ export async function checkTyped(pending: Pending, typed: TypedValue): Promise<C
     )
     return { outcome: 'failed', written }
   }
-  if (isStale(typed)) return { outcome: 'stale', written: [] }
-  if (found && !Array.isArray(found)) {
-    const written = follow((open) => fillFrom(target, writable(open), found, typed.keep))
-    return { outcome: 'found', written }
+  const row = found && !Array.isArray(found) ? found : undefined
+  if (isStale(typed)) {
+    // What was entered until now went with the row that this code has.
+    if (code && row) code.unknownSince &&= newMoment()
+    else if (code) code.unknownSince ??= typed.entry.moment
+    return { outcome: 'stale', written: [] }
+  }
+  if (row) {
+    const filling = { field, pairs, keyfield, keep: typed.keep }
+    const isNews = !code || code.unknownSince !== undefined || !isFormer(code, row, filling)
+    const written = follow((open) => fillFound(target, row, { ...filling, open: writable(open) }), true)
+    return { outcome: isNews ? 'found' : 'held', written }
   }
   const outcome = found ? 'several' : 'unknown'
   const isChecked = isOn(autocheck)

@@ -33,6 +33,8 @@ export interface ReferRequest extends OpeningParameters {
   /** The columns and the fields that take them. */
   reffield: string | string[]
   retfield: string | string[]
+  /** The column that typed values are looked up in. */
+  keyfield?: string | undefined
   /** "1": several rows may be chosen. */
   multisel?: string
   /** By reference type in lower case. */
@@ -126,6 +128,7 @@ export function openRefer(
     ...request,
     reffield: settings.referfield ?? '',
     retfield: settings.retfield ?? '',
+    keyfield: settings.keyfield,
     filter: { [refertype.toLowerCase()]: { lock: condition.filter } },
     userpara: condition.para,
     ...(typed && { inputval: typed }),

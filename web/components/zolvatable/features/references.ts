@@ -1,7 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { foldCase } from '@common/fold-case'
 import { shortened } from '@common/shortened'
 import { asMarkup } from '@/kit/escape'
 import { alertBox, toast } from '@/lib/messages'
@@ -60,8 +59,6 @@ export interface CellReferences {
     value: unknown,
     among: ManyCells,
   ): Promise<Pick<Entry, 'condition'> | undefined>
-  /** Whether one of many values is the code that a reference cell holds already, in other letters. */
-  isHeldCode(row: Row, column: GridColumn, value: unknown, among: ManyCells): Promise<boolean>
   /** The search for a typed text was lost: the cell keeps the text, and the save looks it up. */
   referUnanswered(row: Row, column: GridColumn, text: string, place: EditorPlace, since: RecordEntry): void
   /**
@@ -163,9 +160,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const found = isReferOption(value) && (await wholeRow(settings.refertype ?? '', value.data, pairs))
       if (isStale(entered)) return { outcome: 'stale', followed: row }
       // A free text stays, without what the value before has brought along.
-      const written = letFollow(entered, entry, pairs, (open) =>
-        found ? fillFrom(row, open, found) : clearFilled(row, open, isBlank(value) ? undefined : field),
-      )
+      const write = (open: ReferPair[]) =>
+        found ? fillFrom(row, open, found) : clearFilled(row, open, isBlank(value) ? undefined : field)
+      const written = letFollow(entered, entry, pairs, write, !!found)
       return { outcome: 'found', followed: follow(written) }
     }
     const ownColumn = keyColumn(pairs, field)
@@ -240,7 +237,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
         isFound = outcome === 'found'
         followed = filled?.followed ?? row
         grid.rowWritten(followed)
-        if (!among && (!outcome || outcome === 'stale')) return
+        if (outcome === 'held' || (!among && (!outcome || outcome === 'stale'))) return
         const isRefused = outcome === 'several' || (outcome === 'unknown' && isOn(autocheck))
         if (isRefused && !isBlank(value)) {
           among?.faults[outcome].push(textOf(value))
@@ -274,18 +271,6 @@ export const references: GridFeature<CellReferences> = (grid) => {
       }
       among.faults.refused.push(textOf(value))
       return undefined
-    },
-
-    async isHeldCode(row, column, value, among) {
-      const held = textOf(row[column.field ?? '']).trim()
-      const question = questionOf(column, value)
-      if (!question || foldCase(held) !== foldCase(textOf(value).trim())) return false
-      const { refused, filter } = await grid.referConditionOf(row, column)
-      // The look-up that follows tells of a failure.
-      const found = refused
-        ? null
-        : await among.find({ ...question, condition: filter }, column).catch(() => null)
-      return !!found && !Array.isArray(found) && textOf(found[question.column]).trim() === held
     },
 
     referUnanswered(row, column, text, place, since) {

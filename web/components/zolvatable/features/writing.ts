@@ -11,7 +11,7 @@ import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
 import { giveUpEmptied } from '@/components/host/record/changes'
-import { beginEntry, momentsOf, type RecordEntry } from '@/components/host/record/written'
+import { beginEntry, enterCode, momentsOf, type RecordEntry } from '@/components/host/record/written'
 import type { ReferCondition } from '@/components/host/refer'
 import { tellFaults, type CellFaults } from '../cell-faults'
 import { cellForm } from '../core/cell-form'
@@ -182,12 +182,11 @@ export const writing: GridFeature<Writing> = (grid) => {
       const isDefault = isReference && isKnown && momentsOf(row).get(field) === 0
       if (!isDefault) since.wrote([field])
       if (isKnown && (isNewsOnly || isAskedAgain)) return
-      if (isAskedAgain && entry.among && (await grid.isHeldCode(row, column, found.value, entry.among)))
-        return
       const asked =
         keepsKnown && entry.among ? await grid.referTakes(row, column, found.value, entry.among) : {}
       if (!asked || !isOpen()) return
       const endEntry = grid.noteRow(row, field)
+      if (isReference) enterCode(row, field, found.value)
       const written = putCell(grid, row, field, found.value)
       endEntry()
       if (isAlone) grid.rowWritten(written)

@@ -37,7 +37,7 @@ import {
 } from '@/components/host'
 import type { OpenRecord } from '@/components/host/record/open-record'
 import { headKeep, keepIn } from '@/components/host/record/field-values'
-import { beginEntry, type RecordEntry } from '@/components/host/record/written'
+import { beginEntry, enterCode, type RecordEntry } from '@/components/host/record/written'
 import type { ValueForm } from '@/lib/read-value'
 import { tellFailure } from '@/lib/tell-failure'
 import { tellLimited, tellMistyped } from '@/lib/typing'
@@ -129,7 +129,7 @@ async function fill(
     const write = (open: ReferPair[]) =>
       row ? fillFrom(target, open, row, keep) : clearFilled(target, open, isBlank(value) ? undefined : field)
     // The choices of filters come as texts too.
-    if (row || isBlank(value) || !item.filtering) told(item, letFollow(entered, entry, pairs, write))
+    if (row || isBlank(value) || !item.filtering) told(item, letFollow(entered, entry, pairs, write, !!row))
     return undefined
   }
   const isSeveral = isOn(settings.multisel)
@@ -218,7 +218,9 @@ export function referMembers(
         const pairs = referPairs(referfield, retfield, this.isExact)
         held = { rows: heldRows(this.target, pairs, this.config.field ?? ''), record }
       }
-      this.value = isReferOption(value) ? value.value : value
+      const code = isReferOption(value) ? value.value : value
+      enterCode(this.target, this.config.field ?? '', code)
+      this.value = code
       markRow(this)
     },
 
@@ -234,7 +236,7 @@ export function referMembers(
       const run = lookUps.start()
       const outcome = await form.pending.during(() => fill(this, value, asked), target)
       if (outcome === 'stale' && !run.isStale()) keepDropped(form.pending, { ...entered, again })
-      if (outcome === 'stale' || outcome === 'refused') return false
+      if (outcome === 'stale' || outcome === 'held' || outcome === 'refused') return false
       if (outcome === 'several' || (outcome === 'unknown' && this.opensForUnknown && !isBlank(value))) {
         const open = () => this.inputbtnClick(config, textOf(value), settingsOf(this).keyfield)
         await openForTyped(textOf(value), open)
