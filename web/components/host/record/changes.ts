@@ -41,7 +41,7 @@ export function startWith(row: Row, fields: readonly string[]): void {
   if (start) for (const field of fields) start[field] = row[field]
 }
 
-/** New rows whose script is still at work, which finds their defaults in them. */
+/** Rows whose defaults are seen to: new ones while their script is at work, and those that get back what they held. */
 export const inTheMaking = shallowReactive(new Set<Row>())
 
 /**

@@ -50,7 +50,7 @@ export function followReadyLines(host: FormHost): () => void {
       if (ready) layDefaultsAside(body, row)
       // What a script has made of a new row has its defaults still.
       else if (before === undefined && !isCopy) row.sys_zolvaflag = '1'
-      else begin(body, row)
+      else if (!inTheMaking.has(raw)) begin(body, row)
     }
     host.scope.run(() => followed.set(raw, watch(isReady, turn, { flush: 'sync', immediate: true })))
   }

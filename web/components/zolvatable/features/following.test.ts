@@ -435,6 +435,26 @@ test('a number that Ctrl+Z brings back into a line is one that its save takes al
   expect([lines[0]?.qty, lines.map(isLine)]).toEqual([3, [true]])
 })
 
+test.each<[string, (opened: Opened) => unknown]>([
+  ['Delete', ({ grid }) => grid.emptyCells({ rows: grid.pageData, columns: [column('qty')] })],
+  ['another product, before the default one has brought its price', ({ enter }) => enter('product', 'P1')],
+])('a line that has begun with defaults is as it was entered, without %s', async (_, act) => {
+  const opened = open([])
+  const { host, grid, told, enter } = opened
+  for (const [field, value] of [
+    ['product', 'P2'],
+    ['qty', 1],
+  ] as const)
+    Object.assign(host.bodyitems.lines?.items[field] ?? {}, { value })
+  await host.addRow('grid', 1, 0, () => undefined)
+  void enter('qty', 9)
+  await act(opened)
+  await host.pending.settled()
+  await grid.undoEntry()
+  await host.pending.settled()
+  expect(told()).toEqual([['P2', 7, 9, 63]])
+})
+
 test('what a script writes after an entry was taken back stays', async () => {
   vi.stubGlobal('fetch', async () => new Response('1'))
   const { host, grid, lines, enter } = open(order(), { valuechanged: "await fetch('/')" })

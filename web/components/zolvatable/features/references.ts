@@ -292,11 +292,13 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const lacking = grid.allColumns.filter((column) => {
         const { field = '', edittype } = column
         const { autorefer, referfield, retfield } = referSettings(column)
-        const isAnswered =
-          edittype === 'refer' && isOn(autorefer) && answered.get(toRaw(row))?.includes(entryIn(row, field))
-        if (!isAnswered || isBlank(row[field])) return false
+        // A newer code may have kept out what a default one brings.
+        const isDefault = moments.get(field) === 0
+        const isAnswered = isDefault || answered.get(toRaw(row))?.includes(entryIn(row, field))
+        if (edittype !== 'refer' || !isOn(autorefer) || !isAnswered || isBlank(row[field])) return false
         const isOlder = ({ target }: ReferPair) =>
-          (fields.includes(field) || fields.includes(target)) && dateOf(target) < dateOf(field)
+          (fields.includes(field) || fields.includes(target)) &&
+          (isDefault ? isBlank(row[target]) && !dateOf(target) : dateOf(target) < dateOf(field))
         return referPairs(referfield, retfield).some(isOlder)
       })
       for (const column of lacking) {

@@ -1,6 +1,7 @@
 import { reactive, toRaw, watch } from 'vue'
+import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
-import { beginningRow, giveUpEmptied } from '@/components/host/record/changes'
+import { beginningRow, giveUpEmptied, inTheMaking, startWith } from '@/components/host/record/changes'
 import { momentsOf } from '@/components/host/record/written'
 import { causedBy, causeNow } from '@/components/host/run'
 import { isEditable } from '../core/edit-walk'
@@ -12,6 +13,8 @@ export interface Undoing {
   noteRow(row: Row, field: string): () => void
   /** For work that follows from what stands in a field: what it writes into these rows, also late, is taken back with that. */
   following(rows: readonly Row[], field: string): <Answer>(work: () => Answer) => Answer
+  /** A new line that was emptied by an entry into this field is none any more. */
+  giveUpEmptied(row: Row, field: string): void
   /** What somebody has entered into a field has brought something, or was refused by now. */
   noteFollowed(row: Row, field: string): void
   /**
@@ -41,6 +44,8 @@ interface History {
   changes: Change[]
   /** What the entry had written there, and others since: scripts that hear of its end may. */
   open: Set<string>
+  /** The entries by which the row has become a line, or is none any more: defaults come and go with them. */
+  turns: number[]
 }
 
 interface Entry {
@@ -74,6 +79,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       dates: new Map<string, number>(),
       changes: [],
       open: new Set<string>(),
+      turns: [],
     }
     if (!histories.has(raw) && openEditor && toRaw(editedCell?.row) === raw)
       history.seen[editedCell?.field ?? ''] = openEditor.startValue()
@@ -89,6 +95,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     for (const known of [dates, momentsOf(row)])
       if (date === undefined) known.delete(field)
       else known.set(field, date)
+    if (date === 0) startWith(row, [field])
   }
 
   /** What has changed in a row was written by this entry, where the ledger knows no other. */
@@ -96,12 +103,17 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     const raw = toRaw(row)
     const history = histories.get(raw)
     if (!history) return
-    const { seen, dates, changes, open } = history
+    const { seen, dates, changes, open, turns } = history
     const moments = momentsOf(raw)
     function take(field: string, value: unknown): void {
       const held = { field, value: seen[field], date: dates.get(field) }
       const date = field === entered ? undefined : moments.get(field)
-      const writer = !date || date === held.date ? moment : date
+      const writer =
+        date === 0
+          ? (turns.filter((turn) => !gone.has(turn)).at(-1) ?? 0)
+          : !date || date === held.date
+            ? moment
+            : date
       seen[field] = value
       if (date !== undefined) dates.set(field, date)
       if (gone.has(writer) && !(writer === undone && open.has(field))) put(raw, held)
@@ -120,6 +132,10 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       if (entries.some(isPart)) take(field, seen[field])
       else dates.set(field, date)
     }
+  }
+
+  function noteTurn(row: Row, moment: number): void {
+    if (!isLine(row)) histories.get(toRaw(row))?.turns.push(moment)
   }
 
   /** Gives the fields that hold again what they did before the entry. */
@@ -178,7 +194,15 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       else if (!rows.has(toRaw(row))) rows.set(toRaw(row), field)
       if (!entry.isOver) historyOf(row)
       note(row, undefined, field)
+      noteTurn(row, moment)
       return () => note(row, moment)
+    },
+    giveUpEmptied(row, field) {
+      const moment = momentsOf(row).get(field) ?? 0
+      note(row)
+      giveUpEmptied(grid.rowSource?.items ?? {}, row)
+      noteTurn(row, moment)
+      note(row)
     },
     noteFollowed: (row, field) => note(row, momentsOf(row).get(field)),
     following(rows, field) {
@@ -218,12 +242,14 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       gone.add(moment)
       grid.reveal([first])
       grid.enterCell({ row: first, column: grid.columnsByField[field] })
+      for (const row of rows.keys()) inTheMaking.add(row)
       grid.rowWritten(reactive(first))
       const changed = Array.from(rows.keys(), (raw) => {
         const row = reactive(raw)
         const fields = takeBack(row, moment)
         return () => tell(row, grid.referAnew(row, fields))
       })
+      for (const row of rows.keys()) inTheMaking.delete(row)
       const tellAll = async () => {
         for (const tellOf of changed) await tellOf()
       }

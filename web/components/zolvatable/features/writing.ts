@@ -10,7 +10,6 @@ import { formOfColumn, readPicked, readValue, type ValueForm } from '@/lib/read-
 import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
-import { giveUpEmptied } from '@/components/host/record/changes'
 import { beginEntry, enterCode, momentsOf, type RecordEntry } from '@/components/host/record/written'
 import type { ReferCondition } from '@/components/host/refer'
 import { tellFaults, type CellFaults } from '../cell-faults'
@@ -232,7 +231,7 @@ export const writing: GridFeature<Writing> = (grid) => {
       const follow = async () => {
         if (isReference) await grid.referChanged(row, column, value, entry)
         else await grid.valuechanged(row, field, entry.heard ?? value)
-        if (grid.isRecordBody && isBlank(row[field])) giveUpEmptied(grid.rowSource?.items ?? {}, row)
+        if (grid.isRecordBody && isBlank(row[field])) grid.giveUpEmptied(row, field)
       }
       const { among } = entry
       if (!among) return grid.pending.during(follow, row)
