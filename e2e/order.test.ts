@@ -140,6 +140,9 @@ test('what is done to filtered or ticked lines leaves the others alone, and the 
   await write(field(dialog, '值'), '急用')
   await button(dialog, '确 定').click()
   await expect.poll(units).toBe('把'.repeat(count))
+  await lines(page).and(page.locator(':focus-within')).waitFor()
+  await page.keyboard.press('Control+z')
+  await expect.poll(units).toBe('')
 
   await lines(page).getByRole('checkbox', { name: '1', exact: true }).click()
   await lines(page)

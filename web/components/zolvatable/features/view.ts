@@ -18,6 +18,8 @@ export interface RowsView {
   layout(): void
   /** How wide a column is on the page; unknown once it was given a width that the page doesn't have yet. */
   widthOf?(column: GridColumn): number | undefined
+  /** The next keys are about the cell under the cursor. */
+  takeKeyboard?(): void
 }
 
 export interface View {
