@@ -225,12 +225,15 @@ test('a drop-down keeps what was typed: a price before its slow answer, a code w
   let answer = () => {}
   const held = new Promise<void>((resolve) => (answer = resolve))
   await page.route(/referdata/, (route) => held.then(() => route.continue()))
+  await typeInto(page, 1, 0, 'P0102')
+  for (const key of ['Enter', 'Control+z']) await page.keyboard.press(key)
   await typeInto(page, 0, 0, 'P0101')
   await page.keyboard.press('Enter')
   await page.keyboard.type('199\n')
   await expect.poll(() => cell(page, 0, 0).textContent()).toBe('P0101')
   answer()
   await expect.poll(async () => (await lines())[0]?.cproduct).toBe('P0101')
+  expect((await lines())[1]?.cproduct ?? '').toBe('')
   await typeInto(page, 1, 0, 'free')
   await page.keyboard.press('Tab')
   await expect.poll(async () => (await lines())[1]?.cproductname).toBe('free')
@@ -403,6 +406,26 @@ test('an order is written and corrected as in a sheet', async () => {
     [
       'which is taken back as one',
       () => press('Control+z'),
+      ['P0101 7 260 ', 'P0102 8 312 ', 'P0103 9 374.4 '],
+    ],
+    [
+      'an entry is taken back from the next cell, too, where nothing was typed',
+      async () => {
+        await cell(page, 0, 2).click()
+        await press('5', '0', 'ArrowDown', 'Control+z')
+      },
+      ['P0101 7 260 ', 'P0102 8 312 ', 'P0103 9 374.4 '],
+    ],
+    [
+      'codes are taken back while they are still being pasted, and the next letters go on there',
+      async () => {
+        await copy('P0103\nP0101\n')
+        await cell(page, 0, 0).click({ force: true })
+        await page.locator('.cell-editor :focus').waitFor()
+        await press('Control+v', 'Control+z')
+        await page.locator('.word-box:focus').waitFor()
+        await press('P', 'Escape', 'Escape')
+      },
       ['P0101 7 260 ', 'P0102 8 312 ', 'P0103 9 374.4 '],
     ],
     [

@@ -2,7 +2,7 @@ import { reactive, toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isLine } from '@/lib/lines'
 import { gridOf, keepsRows, rowsOf } from '../bodies'
-import type { BodyRow, FormHost } from '../host'
+import type { BodyRow, FormHost, Host } from '../host'
 import { bodyReferences } from '../refer/reference-list'
 import { adoptStart, enteredFields, hasStart, inTheMaking, isEntered, startWith } from './changes'
 import { rowDefaults } from './defaults'
@@ -12,6 +12,20 @@ import { beginEntry, hasEntry, noteDefaults } from './written'
 /** Lines that a script has begun by its entries: what these bring is news to the scripts that sum up. */
 const begunByScripts = new WeakSet<BodyRow>()
 export const isNews = (row: BodyRow): boolean => begunByScripts.delete(toRaw(row))
+
+/** Ends when nothing is being pasted or imported any more. */
+export const untilWritten = (host: Host): Promise<void> =>
+  new Promise<void>((resolve) => {
+    if (!host.massWrites) resolve()
+    else
+      host.scope.run(() =>
+        watch(
+          () => !host.massWrites,
+          () => resolve(),
+          { once: true },
+        ),
+      )
+  })
 
 /**
  * Rows that stand ready for typing hold no defaults. With their first entry they become lines, as if they had begun with
@@ -96,25 +110,12 @@ export function followReadyLines(host: FormHost): () => void {
     const lines = [row]
     incomplete.set(name, lines)
     void host.pending.during(async () => {
-      await untilWritten()
+      await untilWritten(host)
       incomplete.delete(name)
       const unheard = new Map(lines.map((line) => [line, []]))
       await host.setReferFieldValues(false, [...fields], gridName, lines, unheard)
     })
   }
-
-  const untilWritten = () =>
-    new Promise<void>((resolve) => {
-      if (!host.massWrites) resolve()
-      else
-        host.scope.run(() =>
-          watch(
-            () => !host.massWrites,
-            () => resolve(),
-            { once: true },
-          ),
-        )
-    })
 
   host.scope.run(() =>
     watch(() => {

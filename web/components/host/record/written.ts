@@ -17,6 +17,9 @@ export function momentsOf(record: Row): Map<string, number> {
 /** Many values that somebody enters at once have the same moment, however late each of them is written. */
 export const newMoment = (): number => ++count
 
+/** Entries that were taken back: what is still on its way for them stays out. */
+export const takenBack = new Set<number>()
+
 /** What a line has begun with is older than any entry, however late it comes. */
 export function noteDefaults(record: Row, fields: readonly string[]): void {
   const written = momentsOf(record)
@@ -63,6 +66,7 @@ export function beginEntry(
   return {
     moment,
     mayWrite(field, source) {
+      if (takenBack.has(moment)) return false
       const date = written.get(field)
       if (date !== undefined && date !== known.get(field)) return date < dateOf(source)
       // What follows from a default leaves alone what somebody has entered.

@@ -6,6 +6,7 @@ import { isLine } from '@/lib/lines'
 import { uuid } from '@/lib/format/keys'
 import { alertBox } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
+import { newMoment } from '@/components/host/record/written'
 import { isSameColumn } from '../core/columns'
 import { editableColumns, firstColumn, isEditable, nextColumn } from '../core/edit-walk'
 import { columnOf, eventColumn } from '../core/event-column'
@@ -27,6 +28,8 @@ export interface EditedCell {
    * the first letter is on its way.
    */
   begunWith?: string
+  /** When somebody has opened a cell by hand: keys have led on from there. What was entered since can be taken back here. */
+  since?: number | undefined
 }
 
 /** Where an editor stands: in a table's cell, or in the form of a whole row, as on phones. */
@@ -122,7 +125,7 @@ export const editing: GridFeature<Editing> = (grid) => {
 
   /** Whoever enters a column goes on below the last line, as in a sheet. */
   function growsBelow(row: Row): boolean {
-    const { boundRows, config, openEditor } = grid
+    const { boundRows, config, editedCell, openEditor } = grid
     const isBegun = openEditor?.typedText() !== undefined || (grid.isRecordBody && isLine(row))
     const isLast = toRaw(boundRows.at(-1)) === toRaw(row)
     // A script that is asked first takes its time, and the next keys would go elsewhere.
@@ -130,7 +133,10 @@ export const editing: GridFeature<Editing> = (grid) => {
     if (!isBegun || !isLast || !isQuick) return false
     const stop = watch(
       () => grid.cellRows.length,
-      () => grid.stepRow(1),
+      () => {
+        grid.stepRow(1)
+        if (grid.editedCell) grid.editedCell.since = editedCell?.since
+      },
       { flush: 'sync', once: true },
     )
     void grid.addRow().finally(stop)
@@ -139,8 +145,9 @@ export const editing: GridFeature<Editing> = (grid) => {
 
   /** As in a sheet, what is typed next takes the place of what stands there. */
   function leadOn(row: Row, column: GridColumn): void {
+    const { since } = grid.editedCell ?? {}
     grid.setCellEditable(row, column.field ?? '', column)
-    if (grid.editedCell && !isRowForm()) grid.editedCell.begunWith = ''
+    if (grid.editedCell && !isRowForm()) Object.assign(grid.editedCell, { begunWith: '', since })
   }
 
   function moveTo(row: Row, column: GridColumn | undefined): void {
@@ -191,7 +198,7 @@ export const editing: GridFeature<Editing> = (grid) => {
       grid.openEditor?.commit()
       // Rows are written through their reactive form, so that the table follows.
       const isOpen = column && isEditable(column) && grid.colVisible(column) && grid.canWriteCell(row, field)
-      grid.editedCell = isOpen ? { row: reactive(row), field, column } : undefined
+      grid.editedCell = isOpen ? { row: reactive(row), field, column, since: newMoment() } : undefined
     },
 
     leadTo(row, field) {

@@ -2,7 +2,7 @@ import { reactive, toRaw, watch } from 'vue'
 import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
 import { beginningRow, giveUpEmptied, inTheMaking, startWith } from '@/components/host/record/changes'
-import { momentsOf } from '@/components/host/record/written'
+import { momentsOf, takenBack } from '@/components/host/record/written'
 import { causedBy, causeNow } from '@/components/host/run'
 import { isEditable } from '../core/edit-walk'
 import type { GridFeature } from '../grid'
@@ -18,10 +18,11 @@ export interface Undoing {
   /** What somebody has entered into a field has brought something, or was refused by now. */
   noteFollowed(row: Row, field: string): void
   /**
-   * Takes back the last entry and leads to where it was, in an open cell only if it is that of the cell. What others have
-   * written since stays. Whoever goes on takes back one after the other, so that no value stays whose reason has gone.
+   * Takes back the last entry and leads to where it was. An open cell has only its own, and those from which keys have led
+   * on to it, as long as nothing is typed there. What others have written since stays. Whoever goes on takes back one after
+   * the other, so that no value stays whose reason has gone.
    */
-  undoEntry(cell?: Pick<EditedCell, 'row' | 'field'>): Promise<void>
+  undoEntry(cell?: Pick<EditedCell, 'row' | 'field' | 'since'>): Promise<void>
   /** Brings a row back to how it was, whoever has written into it since. */
   putBack(row: Row, before: Row): Promise<void>
   /** Whoever has copied or removed rows doesn't mean what was entered before. */
@@ -60,10 +61,10 @@ const mostEntries = 100
 const mostRows = 10_000
 /** Stands for an entry that is being taken back: scripts hear of it, and may write elsewhere. */
 const undone = -1
+const isGone = (moment: number) => moment === undone || takenBack.has(moment)
 
 export const undoing: GridFeature<Undoing> = (grid) => {
   const entries: Entry[] = []
-  const gone = new Set([undone])
   let histories = new WeakMap<Row, History>()
 
   watch(
@@ -110,13 +111,13 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       const date = field === entered ? undefined : moments.get(field)
       const writer =
         date === 0
-          ? (turns.filter((turn) => !gone.has(turn)).at(-1) ?? 0)
+          ? (turns.filter((turn) => !isGone(turn)).at(-1) ?? 0)
           : !date || date === held.date
             ? moment
             : date
       seen[field] = value
       if (date !== undefined) dates.set(field, date)
-      if (gone.has(writer) && !(writer === undone && open.has(field))) put(raw, held)
+      if (isGone(writer) && !(writer === undone && open.has(field))) put(raw, held)
       else changes.push({ ...held, moment: writer })
     }
     for (const field in raw) {
@@ -186,7 +187,11 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     noteRow(row, field) {
       const moment = momentsOf(row).get(field) ?? 0
       let entry = entries.find((known) => known.moment === moment)
-      if (!entry) entries.push((entry = { moment, rows: new Map() }))
+      if (!entry) {
+        entries.push((entry = { moment, rows: new Map() }))
+        // A code may have been looked up before it came.
+        entries.sort((one, other) => one.moment - other.moment)
+      }
       if (entries.length > mostEntries) entries.shift()
       const { rows } = entry
       entry.isOver ||= rows.size > mostRows
@@ -231,15 +236,15 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       if (!entry || !first || !field || !grid.canWriteCell(first, field)) return
       const { rows, moment } = entry
       const isOfCell = rows.size === 1 && first === toRaw(cell?.row) && field === cell?.field
-      // What is still being pasted would go on behind it.
-      if ((cell && !isOfCell) || grid.parent?.massWrites) return
+      const isOnWay = moment > (cell?.since ?? Infinity) && grid.openEditor?.typedText() === undefined
+      if (cell && !isOfCell && !isOnWay) return
       grid.commitCell()
       entries.splice(entries.indexOf(entry), 1)
       const here = new Set(grid.withChildren(grid.pivotedRows))
       // They belong to another record.
       if (![...rows.keys()].every((row) => here.has(row))) return grid.forgetEntries()
       for (const row of rows.keys()) note(row)
-      gone.add(moment)
+      takenBack.add(moment)
       grid.reveal([first])
       grid.enterCell({ row: first, column: grid.columnsByField[field] })
       for (const row of rows.keys()) inTheMaking.add(row)
@@ -261,7 +266,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       const fields = Object.keys({ ...before, ...row }).filter((field) => row[field] !== before[field])
       for (const field of fields) {
         const date = momentsOf(row).get(field)
-        if (date) gone.add(date)
+        if (date) takenBack.add(date)
         put(row, { field, value: before[field] })
       }
       await grid.pending.during(() => tell(row, fields), row)

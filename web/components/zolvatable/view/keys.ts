@@ -6,9 +6,11 @@ import { isComposed } from '@common/word-keys'
 import { isWriting } from '@/kit/fields/hands'
 import { shortcutKey } from '@/kit/shortcut-key'
 import { textOf } from '@/lib/format/text'
+import { untilWritten } from '@/components/host/record/ready-lines'
 import { isSameColumn, showsValues, type LeafColumn } from '../core/columns'
 import { isEditable } from '../core/edit-walk'
 import { eventColumn } from '../core/event-column'
+import type { EditedCell } from '../features/editing'
 import type { Grid } from '../grid'
 import type { TableBody } from './body'
 
@@ -137,8 +139,8 @@ export function cellKeys(
   }
 
   /**
-   * Takes back the last entry, in an open cell that of this cell. While somebody is writing the browser takes back
-   * letters.
+   * Takes back the last entry, in an open cell one of its own or of those before it on the way. While somebody is writing
+   * the browser takes back letters.
    */
   function undo({ target }: KeyboardEvent): boolean {
     const isAtCursor = cursorFocus.isAt(target)
@@ -147,10 +149,16 @@ export function cellKeys(
     // The browser may have taken back all letters already.
     const isTyped = openEditor?.typedText() !== textOf(openEditor?.startValue())
     if (!isAtCell || (isWriting() && isTyped)) return false
-    void grid.undoEntry(isAtCursor ? undefined : editedCell)
-    // The next key belongs to the cell, whose editor has gone.
-    if (!grid.editedCell) void focusCell()
+    void takeBack(isAtCursor ? undefined : editedCell)
     return true
+  }
+
+  async function takeBack(cell: EditedCell | undefined): Promise<void> {
+    // What is still being pasted would go on behind it.
+    while (grid.parent?.massWrites) await untilWritten(grid.parent)
+    void grid.undoEntry(cell)
+    // The next key belongs to the cell, whose editor has gone.
+    if (!grid.editedCell) await focusCell()
   }
 
   function empty(): void {
