@@ -436,7 +436,10 @@ test('a number that Ctrl+Z brings back into a line is one that its save takes al
 })
 
 test.each<[string, (opened: Opened) => unknown]>([
-  ['Delete', ({ grid }) => grid.emptyCells({ rows: grid.pageData, columns: [column('qty')] })],
+  [
+    'Delete',
+    ({ grid }) => grid.emptyCells({ rows: grid.pageData, columns: [column('price'), column('qty')] }),
+  ],
   ['another product, before the default one has brought its price', ({ enter }) => enter('product', 'P1')],
 ])('a line that has begun with defaults is as it was entered, without %s', async (_, act) => {
   const opened = open([])
@@ -446,13 +449,17 @@ test.each<[string, (opened: Opened) => unknown]>([
     ['qty', 1],
   ] as const)
     Object.assign(host.bodyitems.lines?.items[field] ?? {}, { value })
-  await host.addRow('grid', 1, 0, () => undefined)
+  await host.addRow('grid', 2, 0, () => undefined)
+  await grid.write(grid.pageData[1] ?? {}, column('price'), 9, 'typed')
   void enter('qty', 9)
   await act(opened)
   await host.pending.settled()
   await grid.undoEntry()
   await host.pending.settled()
-  expect(told()).toEqual([['P2', 7, 9, 63]])
+  expect(told()).toEqual([
+    ['P2', 7, 9, 63],
+    ['P2', 9, 1, 9],
+  ])
 })
 
 test('what a script writes after an entry was taken back stays', async () => {

@@ -247,14 +247,14 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       takenBack.add(moment)
       grid.reveal([first])
       grid.enterCell({ row: first, column: grid.columnsByField[field] })
-      for (const row of rows.keys()) inTheMaking.add(row)
-      grid.rowWritten(reactive(first))
       const changed = Array.from(rows.keys(), (raw) => {
         const row = reactive(raw)
+        inTheMaking.add(raw)
+        grid.rowWritten(row)
         const fields = takeBack(row, moment)
+        inTheMaking.delete(raw)
         return () => tell(row, grid.referAnew(row, fields))
       })
-      for (const row of rows.keys()) inTheMaking.delete(row)
       const tellAll = async () => {
         for (const tellOf of changed) await tellOf()
       }
