@@ -106,15 +106,11 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     if (!history) return
     const { seen, dates, changes, open, turns } = history
     const moments = momentsOf(raw)
+    const lastTurn = () => turns.filter((turn) => !isGone(turn)).at(-1) ?? 0
     function take(field: string, value: unknown): void {
       const held = { field, value: seen[field], date: dates.get(field) }
       const date = field === entered ? undefined : moments.get(field)
-      const writer =
-        date === 0
-          ? (turns.filter((turn) => !isGone(turn)).at(-1) ?? 0)
-          : !date || date === held.date
-            ? moment
-            : date
+      const writer = date === 0 ? lastTurn() : date && date !== held.date ? date : moment
       seen[field] = value
       if (date !== undefined) dates.set(field, date)
       if (isGone(writer) && !(writer === undone && open.has(field))) put(raw, held)
