@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { createApp, defineComponent, h, nextTick, reactive, type App } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
+import { columnKind, columnKinds, drawnFields, type ColumnKindName } from '@common/fields/column-kinds'
 import { confirm, toast } from '@/lib/messages'
 import { store } from '@/lib/store'
 import { toasts } from '@/lib/testing'
@@ -13,6 +14,7 @@ import type { AnyFeature } from '@/components/host/create-host'
 import type { FormHost, Row } from '@/components/host/host'
 import { fakeHost } from '@/components/host/testing'
 import { ZolvaTable, type Grid } from '..'
+import { plainMaker } from '../view/cells'
 import { cardColumns, tickText } from './card-columns'
 // The grid loads them when they are shown.
 import './PhoneList.vue'
@@ -134,6 +136,32 @@ test.each<[string, GridColumn, GridColumn?]>([
       app?.unmount()
       document.body.innerHTML = ''
     }
+  },
+)
+
+/** Of kinds that are told otherwise which field they show. */
+const showingB: Partial<Record<ColumnKindName, GridColumn>> = {
+  custom: { options: { custom: [{ type: 'tag', name: 'tag', field: 'b' }] } },
+  formula: { field: '', displayFormula: 'return row.b' },
+}
+const readKinds = (Object.keys(columnKinds) as ColumnKindName[]).filter(
+  (name) => columnKinds[name].holds !== 'row',
+)
+
+test.each(readKinds)(
+  'a column of the kind "%s" shows its value in the table and on a card',
+  async (coltype) => {
+    const shown = { ...column('b', { key: 'b', editable: false }), coltype, ...showingB[coltype] }
+    const { grid, cards, rows } = await show(
+      { cols: [column('a'), shown] },
+      { formlock: true },
+      { formlock: true },
+    )
+    const cell = document.createElement('td')
+    plainMaker(grid, shown)(cell)(rows[0] ?? {}, 0)
+    expect(cell.textContent).toBe('1')
+    expect(cards()[0]?.textContent?.split('x</i>')[1]).toContain('1')
+    expect(drawnFields(shown)).toEqual(columnKind(shown).isComputed ? [] : ['b'])
   },
 )
 
