@@ -108,6 +108,9 @@ export type InputName = keyof Kinds
 export type EditType =
   '' | { [Name in InputName]: Kinds[Name] extends { cell: object } ? Name : never }[InputName]
 
+/** What can be entered into cells. */
+export type CellValue = Kinds[Exclude<EditType, ''>]['holds']
+
 const kindNamed = (name: unknown): InputKind | undefined =>
   Object.hasOwn(inputKinds, String(name)) ? inputKinds[name as InputName] : undefined
 

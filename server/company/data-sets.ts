@@ -1,4 +1,5 @@
 import { isOn } from '../../common/design'
+import { sourceTypes } from '../../common/fields/source-types'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry } from '../../common/wire/form'
 import type { Company } from './company'
@@ -81,8 +82,8 @@ export function modelEntry(model: DataModel) {
       cdes: body.title,
       bempty: body.required ? '0' : '1',
       item: byName([
-        { field: 'linekey', title: '行内码', dbtype: '文本', value: '', iskey: 1 },
-        { field: 'line_sortno', title: '行号', dbtype: '数字', value: '', issort: 1 },
+        { field: 'linekey', title: '行内码', dbtype: sourceTypes.text, value: '', iskey: 1 },
+        { field: 'line_sortno', title: '行号', dbtype: sourceTypes.number, value: '', issort: 1 },
         ...body.fields.map(bodyItem),
       ]),
     })),

@@ -1,3 +1,4 @@
+import { sourceTypes } from '../../common/fields/source-types'
 import { columnFor, columnTypeOf, isNumber, type ModelField } from './model'
 import type { Source } from './source'
 
@@ -55,6 +56,6 @@ function kindOf(field: ModelField): string {
 
 function precisionOf(field: ModelField) {
   return isNumber(field) && field.precision !== undefined
-    ? { dbtype: '数字', precision: String(field.precision) }
+    ? { dbtype: sourceTypes.number, precision: String(field.precision) }
     : undefined
 }

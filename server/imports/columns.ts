@@ -1,3 +1,4 @@
+import { sourceTypes } from '../../common/fields/source-types'
 import { columnTypeOf, isNumber } from '../company/model'
 import { choicesOf } from '../company/shown'
 import { linkField, type ImportField } from './fields'
@@ -32,11 +33,12 @@ export function columnsOf(
   const open = new Set(fields)
   return titles.flatMap((title, place) => {
     if (!title) return []
-    if (isTitle(linkField, title)) return [{ field: linkField.name, title, type: '文本', length: '' }]
+    if (isTitle(linkField, title))
+      return [{ field: linkField.name, title, type: sourceTypes.text, length: '' }]
     const meant = mappings.get(title)
     const field =
       [...open].find(({ name }) => name === meant) ?? [...open].find((other) => isTitle(other, title))
-    if (!field) return [{ field: `${unknown}${place + 1}`, title, type: '文本', length: '' }]
+    if (!field) return [{ field: `${unknown}${place + 1}`, title, type: sourceTypes.text, length: '' }]
     open.delete(field)
     const isPointed = !isTitle(field, title)
     return [{ ...columnOf(field), title: isPointed ? `${title}>${field.title}` : title }]
@@ -69,7 +71,7 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
   if (filled?.by === name)
     return { type: '参照', reftype: filled.type, brefcheck: filled.takesOthers ? '否' : '是' }
   if (choices && type !== 'list') return { type: '枚举', enumlist: choices }
-  if (isNumber(field)) return { type: '数字', digital: precision, min, max }
+  if (isNumber(field)) return { type: sourceTypes.number, digital: precision, min, max }
   return { type: columnTypeOf(field), length }
 }
 
@@ -81,7 +83,7 @@ const dateTypes = new Set(['日期', '时间'])
  * a price, tells something of each line.
  */
 const isSharedOnce = ({ field, type, refflag }: Column) =>
-  type === '数字' && field.includes('.') && refflag === undefined
+  type === sourceTypes.number && field.includes('.') && refflag === undefined
 
 /** A row of a file by the fields of its columns, which stand at these places. */
 export function rowOf(

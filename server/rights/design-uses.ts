@@ -114,8 +114,8 @@ export function usesOf(
   const columns = controls.flatMap(({ type, datasource = '', cols }) =>
     type === 'table' ? recordsIn<GridColumn>(cols).map((column) => ({ datasource, column })) : [],
   )
-  const isColumn = new Set<ControlDescriptor>(columns.map(({ column }) => column))
-  const inputs = controls.filter((control) => !isColumn.has(control) && !isOn(control.isfilter))
+  // Columns have no type.
+  const inputs = controls.filter(({ type, isfilter }) => type && !isOn(isfilter))
   const headInputs = inputs.filter((input) => !rowInputs.has(input))
   return {
     inputs: headInputs.flatMap((input) => inputOf(input)),

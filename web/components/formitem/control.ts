@@ -42,8 +42,6 @@ export interface ControlDefinition {
   members?(item: FormItem): object
   /** A line in place of a box, in a phone's form style. */
   underlined?: boolean
-  /** Its choices may be the rows of a data set. */
-  offersRows?: boolean
   /** It draws the data set that its settings name, so that people take what stands there for the answer. */
   showsRows?(config: ControlDescriptor): boolean
   /** Of a list it draws all rows. Others show the first ones, as a list of news does. */

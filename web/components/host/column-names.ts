@@ -1,12 +1,9 @@
 import { isOn, type GridColumn } from '@common/design'
 import { shownAs } from '@common/fields/value-kinds'
-import { fieldOf, type InputSettings } from '@common/fields/field'
+import { fieldOf } from '@common/fields/field'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { Row } from './host'
-
-/** The settings of the editor of its cells. */
-export const editorOptions = (column: GridColumn): InputSettings => fieldOf(column).settings
 
 /**
  * What people call the columns of a list that doesn't show their upper headers: "1月 金额" and "2月 金额" where several have
@@ -33,14 +30,14 @@ export interface Choice {
 
 /** The rows of the host's data set that a select column takes its choices from. */
 export function choiceRows(column: GridColumn, dataSets: Row | undefined): Row[] {
-  const { bremote, datasource = '' } = editorOptions(column)
+  const { bremote, datasource = '' } = fieldOf(column).settings
   const rows = isOn(bremote) ? dataSets?.[datasource] : undefined
   return Array.isArray(rows) ? (rows as Row[]) : []
 }
 
 /** The choices of a select column, of its design or of one of the host's data sets. */
 export function columnChoices(column: GridColumn, dataSets: Row | undefined): Choice[] {
-  const { bremote, labelname = '', valuename = '', options = [] } = editorOptions(column)
+  const { bremote, labelname = '', valuename = '', options = [] } = fieldOf(column).settings
   if (!isOn(bremote)) return options.map(({ label, value }) => ({ label: textOf(label), value }))
   return choicesIn(choiceRows(column, dataSets), { labelname, valuename })
 }

@@ -130,7 +130,7 @@ export const designStore =
         const { title } = host.controls.form
         if (tabNeedsName && title) frameAround()?.nameTab?.(window, title)
         toast.done('保存成功')
-        const lost = unstoredText(findUnstored(host.controls.list, host.DataSource, kind.renderers))
+        const lost = unstoredText(findUnstored(host.controls.list, host.DataSource))
         if (lost) toast.warning(asMarkup(lost), 6000)
         tellGuarded()
         const gaps = gapsIn(host.controls.list, host.DataSource, kind.renderers)

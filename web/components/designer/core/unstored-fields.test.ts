@@ -3,7 +3,6 @@ import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import type { DataModelEntry } from '@common/wire/data-model'
-import { formRenderers } from '@/components/formitem/form-renderers'
 import { dataSourceNodes } from './data-source-nodes'
 import { findUnstored } from './unstored-fields'
 
@@ -34,7 +33,7 @@ const card = (datasource: string, ...cols: ControlDescriptor[]) => ({
 })
 
 const find = (controls: ControlDescriptor[], entries = [list, order]) =>
-  findUnstored(controls, dataSourceNodes(entries), formRenderers).map(({ field }) => field)
+  findUnstored(controls, dataSourceNodes(entries)).map(({ field }) => field)
 
 test.each<[string, ControlDescriptor[], string[]]>([
   [

@@ -1,8 +1,8 @@
 import { childLists, isOn, repeatsRows, type ControlDescriptor } from '@common/design'
 import { holdsData } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
 import { splitFilterKey } from '@common/filter-key'
 import { shortened } from '@common/shortened'
-import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
 import { commonFields } from '@/components/host/record-names'
 import { getLang, listed } from '@/lib/translation'
@@ -18,7 +18,6 @@ type Fields = ReadonlySet<unknown> | undefined
 export function findUnstored(
   controls: readonly ControlDescriptor[],
   dataSources: readonly DataSource[],
-  renderers: Pick<Renderers, 'find'>,
 ): ControlDescriptor[] {
   const rowFields = (control: ControlDescriptor) =>
     storedFields(
@@ -34,9 +33,7 @@ export function findUnstored(
         yield* (control.cols ?? []).filter((column) => holdsData(column) && lacks(known, column))
         continue
       }
-      if (
-        isOn(control.isfilter) ? isLostFilter(control) : isInput(control, renderers) && lacks(fields, control)
-      )
+      if (isOn(control.isfilter) ? isLostFilter(control) : isInput(control) && lacks(fields, control))
         yield control
       const inside = repeatsRows(control) ? rowFields(control) : fields
       for (const children of childLists(control)) yield* walk(children, inside)
@@ -102,9 +99,9 @@ function lacks(fields: Fields, { field }: ControlDescriptor): boolean {
   return Boolean(fields && field && !field.includes('$') && !fields.has(field))
 }
 
-/** Its user fills the field. A bar of progress only shows it, and the files of a class belong to the record as a whole. */
-function isInput({ type, options }: ControlDescriptor, renderers: Pick<Renderers, 'find'>): boolean {
-  if (type === 'progress') return false
-  if (type === 'upload') return !isOn(options?.multiple)
-  return type === 'step' || renderers.find(type).value !== undefined
+/** Its user fills the field. The files of a class belong to the record as a whole. */
+function isInput(control: ControlDescriptor): boolean {
+  const { holds = 'nothing', settings } = fieldOf(control)
+  if (holds === 'file') return !isOn(settings.multiple)
+  return control.type === 'step' || holds !== 'nothing'
 }

@@ -8,7 +8,7 @@ import type { Panel } from './panel'
 /** For the field of the selected control. */
 export function unstoredInput(_field: unknown, { config, form, datasource }: Panel): string {
   // What stands around it tells whether it edits the head or a row.
-  const found = findUnstored(form.controls.list, datasource, form.kind.renderers)
+  const found = findUnstored(form.controls.list, datasource)
   return unstoredText(found.filter((control) => control === config))
 }
 
@@ -19,6 +19,6 @@ export const unstoredColumns = (_source: unknown, panel: Panel) => inGrid(panel.
 export const unstoredColumn = (field: unknown, panel: Panel) =>
   inGrid({ ...panel.config, cols: [{ field: textOf(field) }] }, panel)
 
-function inGrid(grid: ControlDescriptor, { form, datasource }: Panel): string {
-  return unstoredText(findUnstored([grid], datasource, form.kind.renderers))
+function inGrid(grid: ControlDescriptor, { datasource }: Panel): string {
+  return unstoredText(findUnstored([grid], datasource))
 }

@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { controlInput } from '@common/fields/input-kinds'
+import { fieldOf } from '@common/fields/field'
 import { say } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { wordsOf } from '@/kit/markup-text'
@@ -23,7 +23,7 @@ function prepare(item: FormItem): void {
 
 /** Phones say in an empty box what belongs there. */
 export function addPlaceholder({ config, control, ismobile }: FormItem): void {
-  const asksFor = control.value && controlInput(config.type)?.asksFor
+  const asksFor = control.value && fieldOf(config).input?.asksFor
   if (!asksFor || !ismobile || textOf(optionsOf(config).placeholder)) return
   const title = textOf(config.title)
   const placeholder = wordsOf(getLang(asksFor === 'choice' ? say`请选择${title}` : say`请输入${title}`))
@@ -45,8 +45,8 @@ function setUp(item: FormItem): void {
   )
 }
 
-export const isUnbound = ({ type, field }: ControlDescriptor, { value }: ControlDefinition): boolean =>
-  value !== undefined && controlInput(type)?.asksFor !== undefined && !field
+export const isUnbound = (config: ControlDescriptor, { value }: ControlDefinition): boolean =>
+  value !== undefined && fieldOf(config).input?.asksFor !== undefined && !config.field
 
 /** Tells what an input is not bound to. False: its set-up ends there. */
 export function checkBinding(item: FormItem): boolean {
@@ -82,8 +82,8 @@ const rowSettings = [
   ['valuename', '未设定Value字段'],
 ] as const
 
-function missingRowSource({ config, control }: FormItem): string | undefined {
-  const options = optionsOf(config)
-  if (!options.browdata || !control.offersRows) return undefined
-  return rowSettings.find(([setting]) => isBlank(options[setting]))?.[1]
+function missingRowSource({ config }: FormItem): string | undefined {
+  const { choicesFrom, settings } = fieldOf(config)
+  if (choicesFrom !== 'record') return undefined
+  return rowSettings.find(([setting]) => isBlank(settings[setting]))?.[1]
 }

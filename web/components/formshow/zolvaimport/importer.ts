@@ -1,5 +1,6 @@
 import { markRaw, reactive } from 'vue'
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import type { OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -12,7 +13,7 @@ import { getLang, inEveryLanguage, listed } from '@/lib/translation'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '@/lib/workbook'
 import type { BodyRow, FormHost, Row } from '@/components/host'
 import { gridOf, rowsOf, sourceOf } from '@/components/host/bodies'
-import { choiceRows, editorOptions } from '@/components/host/column-names'
+import { choiceRows } from '@/components/host/column-names'
 import {
   exportedColumns,
   fieldSheet,
@@ -117,7 +118,7 @@ export function createImporter(
 
   function isUnread(column: GridColumn): boolean {
     const { faults = [], sourceOf: nameOf } = form.dataRules ?? {}
-    const { bremote, datasource } = editorOptions(column)
+    const { bremote, datasource } = fieldOf(column).settings
     const isFailed = [...faults].some((code) => (nameOf?.(code) ?? code) === datasource)
     return isFailed && isOn(bremote) && !choiceRows(column, form.remotedata).length
   }

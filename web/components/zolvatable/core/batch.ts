@@ -9,7 +9,7 @@ import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { readPicked, readValue, type ValueForm } from '@/lib/read-value'
 import { cellForm } from './cell-form'
-import { editorOptions, isTicked } from './cell-text'
+import { isTicked } from './cell-text'
 import { comparedKind, dateTexts, endsOf, isClockUnit, shownUnit } from './dates'
 
 export type Comparison = '=' | '!=' | '>' | '>=' | '<' | '<='
@@ -77,7 +77,7 @@ export function conditionTest(
   const unit = shownUnit(unitOf(value, form), column)
   const type = comparedKind(comparedAs(form, unit), wanted)
   // An empty box is one that is not ticked.
-  const { truelabel, falselabel } = editorOptions(column)
+  const { truelabel, falselabel } = fieldOf(column).settings
   const isTick = fieldOf(column).holds === 'tick' && !isBlank(wanted)
   const ownOf: (row: Row) => unknown = isTick
     ? (row) => (isTicked(column, row[field]) ? truelabel : falselabel)

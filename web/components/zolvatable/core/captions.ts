@@ -6,13 +6,13 @@ import { textOf } from '@/lib/format/text'
 import { getLang, inEveryLanguage } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { columnChoices, type Choice } from '../edit/cell-value'
-import { editorOptions, isLabel, isTicked } from './cell-text'
+import { isLabel, isTicked } from './cell-text'
 
 const ticks = { true: '是', false: '否' }
 
 /** A check box in words: those of its design, or plain ones where it has none. */
 export function tickText(column: GridColumn, value: unknown): string {
-  const { trueview, falseview } = editorOptions(column)
+  const { trueview, falseview } = fieldOf(column).settings
   const [view, plain] = isTicked(column, value) ? [trueview, ticks.true] : [falseview, ticks.false]
   return isBlank(value) ? '' : wordsOf(textOf(view)) || getLang(plain)
 }
@@ -22,7 +22,7 @@ export function captionsOf(column: GridColumn, dataSets?: Row): Choice[] {
   const { enumarr } = column
   const { holds } = fieldOf(column)
   if (holds === 'tick') {
-    const { truelabel, trueview, falselabel, falseview } = editorOptions(column)
+    const { truelabel, trueview, falselabel, falseview } = fieldOf(column).settings
     if (isBlank(truelabel) && isBlank(falselabel)) return []
     // Spreadsheets say TRUE for a tick.
     const words = (value: unknown, view: unknown, plain: string, written: string, digit: string) =>

@@ -1,8 +1,8 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
-import type { InputKind } from '@common/fields/input-kinds'
-import { textOf } from '@/lib/format/text'
+import type { CellValue } from '@common/fields/input-kinds'
+import { shownAs, type ValueKindName } from '@common/fields/value-kinds'
 import type { ValueForm } from '@/lib/read-value'
 import type { Row } from '@/components/host/host'
 import { captionsOf } from './captions'
@@ -11,7 +11,7 @@ import { patternDigits } from './settings'
 type Kind = ValueForm['kind']
 
 /** What a column is edited as counts before what it is shown as, but a box for texts takes whatever that is. */
-const kinds: Partial<Record<InputKind['holds'], Kind>> = {
+const kinds: Partial<Record<string, Kind>> = {
   choice: 'choice',
   tick: 'choice',
   reference: 'text',
@@ -20,9 +20,10 @@ const kinds: Partial<Record<InputKind['holds'], Kind>> = {
   date: 'date',
   datetime: 'datetime',
   time: 'time',
-}
+} satisfies Record<Exclude<CellValue, 'text'>, Kind>
 
-const shownKinds: Partial<Record<string, Kind>> = {
+const shownKinds: Record<ValueKindName, Kind> = {
+  text: 'text',
   number: 'number',
   date: 'date',
   datetime: 'datetime',
@@ -30,8 +31,7 @@ const shownKinds: Partial<Record<string, Kind>> = {
   time: 'datetime',
 }
 
-const kindOf = (column: GridColumn) =>
-  kinds[fieldOf(column).holds ?? 'nothing'] ?? shownKinds[textOf(column.viewtype)] ?? 'text'
+const kindOf = (column: GridColumn) => kinds[fieldOf(column).holds ?? ''] ?? shownKinds[shownAs(column)]
 
 export const isNumberColumn = (column?: GridColumn) => !!column && kindOf(column) === 'number'
 

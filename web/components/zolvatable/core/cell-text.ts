@@ -7,13 +7,12 @@ import { knownCodes, valuesIn } from '@common/values-in'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { asWritten, codeText, named, same, type CellText, type Translate } from '@/components/host/code-text'
-import { editorNames, editorOptions } from '@/components/host/column-names'
+import { editorNames } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
 import { dateTextOf } from './dates'
 import { datePattern, patternDigits } from './settings'
 
 export type { CellText } from '@/components/host/code-text'
-export { editorOptions } from '@/components/host/column-names'
 
 /** Whether a check box's value is this label. Servers answer "1" with the number, and spreadsheets say TRUE for it. */
 export function isLabel(value: unknown, label: unknown): boolean {
@@ -29,7 +28,7 @@ export const isTickColumn = (column: GridColumn): boolean =>
   holdsData(column) && fieldOf(column).holds === 'tick'
 
 export function isTicked(column: GridColumn, value: unknown): boolean {
-  const { truelabel } = editorOptions(column)
+  const { truelabel } = fieldOf(column).settings
   return isBlank(truelabel) ? value === truelabel : isLabel(value, truelabel)
 }
 

@@ -1,6 +1,6 @@
 import type { GridColumn } from '@common/design'
-import { fieldOf } from '@common/fields/field'
 import { holdsData } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
 import { isSameColumn, leafColumns, type ColumnOrGroup } from './columns'
 
 export function isEditable(column: GridColumn): boolean {

@@ -1,7 +1,7 @@
 import type { GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { choiceRows, columnChoices, type Choice } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
-import { editorOptions } from '../core/cell-text'
 import { dateTextOf } from '../core/dates'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
@@ -19,7 +19,7 @@ export function namedChoices(column: GridColumn, dataSets: Row | undefined): Cho
 
 /** A field that the design shows or stores of such rows, and that they don't have. */
 export function missingChoiceField(column: GridColumn, dataSets: Row | undefined): string | undefined {
-  const { labelname = '', valuename = '' } = editorOptions(column)
+  const { labelname = '', valuename = '' } = fieldOf(column).settings
   const [first] = choiceRows(column, dataSets)
   return first && [labelname, valuename].find((name) => !(name in first))
 }

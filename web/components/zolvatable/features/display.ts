@@ -2,6 +2,8 @@ import { computed, reactive, toRaw, type ComputedRef } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { columnKind, holdsData, writesItself } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
+import { holdsNumbers } from '@common/fields/source-types'
 import { withUnit } from '@/kit/design-values'
 import { wordsOf } from '@/kit/markup-text'
 import type { Script } from '@/lib/scripts/compile'
@@ -9,7 +11,7 @@ import { compileEvent } from '@/lib/scripts/events'
 import { server } from '@/lib/server'
 import { getLang, isChinese } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
-import { cellText, editorOptions, type CellText } from '../core/cell-text'
+import { cellText, type CellText } from '../core/cell-text'
 import { columnOf } from '../core/event-column'
 import { shownNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
@@ -125,8 +127,9 @@ export const display: GridFeature<Display> = (grid) => {
       const found: Record<string, number> = {}
       for (const { field } of grid.config.cols) {
         if (!field) continue
-        const { dbtype, precision } = modelItem(field) ?? {}
-        if (dbtype === '数字' && precision !== undefined && Number(precision) !== -1) {
+        const item = modelItem(field)
+        const { precision } = item ?? {}
+        if (holdsNumbers(item) && precision !== undefined && Number(precision) !== -1) {
           found[field] = Number(precision)
         }
       }
@@ -159,7 +162,7 @@ export const display: GridFeature<Display> = (grid) => {
     },
     columnText: (column, value) => textsOf(writtenAs(column)).written(value),
     getPrecision(column) {
-      const own = editorOptions(column).precision ?? column.options?.precision
+      const own = fieldOf(column).settings.precision ?? column.options?.precision
       const digits = grid.modelDigits[textOf(column.measure ?? column.field)] ?? own
       return isBlank(digits) ? undefined : Number(digits)
     },

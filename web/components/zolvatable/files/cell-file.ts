@@ -6,7 +6,6 @@ import { fieldOf } from '@common/fields/field'
 import { withUnit } from '@/kit/design-values'
 import { mediaAddress, type Storage } from '@/lib/files/addresses'
 import type { Grid } from '../grid'
-import { editorOptions } from '../core/cell-text'
 import { textOf } from '@/lib/format/text'
 
 /** The file that a cell names: its stored name, or a picture written out as text. */
@@ -19,7 +18,7 @@ export interface CellFile {
 }
 
 export function storageOf(grid: Grid, column: GridColumn): Storage {
-  const { atttype, route } = editorOptions(column)
+  const { atttype, route } = fieldOf(column).settings
   return { onFileServer: grid.parent?.storetype === 'ftp', atttype: textOf(atttype), route: textOf(route) }
 }
 
@@ -28,7 +27,7 @@ const pictures = ['jpg', 'jpeg', 'png', 'gif', 'bmp', 'webp']
 export function fileOf(grid: Grid, column: GridColumn, value: unknown): CellFile | undefined {
   if (isBlank(value)) return undefined
   const filename = textOf(value)
-  if (isOn(editorOptions(column).base64)) {
+  if (isOn(fieldOf(column).settings.base64)) {
     const isPicture = /^data:image\//i.test(filename)
     return { filename, fileid: '', extension: '', picture: isPicture ? filename : '' }
   }
@@ -48,7 +47,7 @@ export const pictureOrIcon = ({ picture, extension }: CellFile): string =>
 const defaultSize = '150px'
 
 export function sizeOf(column: GridColumn): { width: string; height: string } {
-  const { imagewidth, imageheight } = editorOptions(column)
+  const { imagewidth, imageheight } = fieldOf(column).settings
   const length = (size: unknown) => withUnit(textOf(size).trim()) || defaultSize
   return { width: length(imagewidth), height: length(imageheight) }
 }

@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import type { AppFile, AppUploadRequest } from '@common/bridge'
 import { isOn, type GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { allowedTypes, isOfType } from '@common/file-types'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -16,7 +17,6 @@ import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { callOffLate } from '@/components/host/record/uploads'
 import { aboutFile, askApp, fieldPicture } from '@/components/widgets/zolvaupload'
-import { editorOptions } from '../core/cell-text'
 import { textOf } from '@/lib/format/text'
 import type { Grid } from '../grid'
 
@@ -57,7 +57,7 @@ function dropComing({ row, column }: EditedFile, newest?: ComingPhoto): void {
 }
 
 function addressOf({ grid, column, key, inCell }: EditedFile): string {
-  const { atttype, ocrtype, invoicetype, route } = editorOptions(column)
+  const { atttype, ocrtype, invoicetype, route } = fieldOf(column).settings
   const place = {
     key,
     vo: textOf(grid.parent?.voucherinfo.voucherno),
@@ -71,7 +71,7 @@ function addressOf({ grid, column, key, inCell }: EditedFile): string {
 
 export async function takeFile(edited: EditedFile, file: File): Promise<void> {
   const { grid, column, row, inCell } = edited
-  const settings = editorOptions(column)
+  const settings = fieldOf(column).settings
   if (!isOfType(file.name, allowedTypes(column)))
     return toast.warning(asMarkup(aboutFile(file.name, '不允许上传')))
   const put = (value: string, heard?: unknown) => {
@@ -146,7 +146,7 @@ export async function removeFile(edited: EditedFile): Promise<void> {
   dropComing(edited)
   // A copied row has the file of its first one.
   const isShared = grid.boundRows.some((other) => other !== toRaw(row) && other[field] === fileid)
-  if (!isShared && !isOn(editorOptions(column).base64)) {
+  if (!isShared && !isOn(fieldOf(column).settings.base64)) {
     try {
       accepted(await callOperation('sysrun_deletefile', { fileid, withsave: '1' }))
     } catch (error) {

@@ -1,10 +1,11 @@
 import { isOn, type GridColumn } from '@common/design'
 import { columnKind, isReadable } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
 import { twoLineWidth } from '@common/two-lines'
 import { textWidth } from '@/kit/text-width'
 import { getLang } from '@/lib/translation'
 import { columnTitles } from '@/components/host/column-names'
-import { editorOptions, isTicked } from '../core/cell-text'
+import { isTicked } from '../core/cell-text'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
 
@@ -55,7 +56,7 @@ export function captionWidth(captions: readonly string[]): string {
 
 /** Check boxes are texts on a card. */
 export function tickText(column: GridColumn, row: Row): string {
-  const { trueview, falseview } = editorOptions(column)
+  const { trueview, falseview } = fieldOf(column).settings
   const view = isTicked(column, row[column.field ?? '']) ? (trueview ?? true) : (falseview ?? false)
   return getLang(textOf(view))
 }

@@ -2,8 +2,9 @@ import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { columnKind, isColumnKind, type ColumnKindName } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
 import { shownAs } from '@common/fields/value-kinds'
-import { editorOptions, isTickColumn, isTicked } from '../core/cell-text'
+import { isTickColumn, isTicked } from '../core/cell-text'
 import { leafColumns, showsValues, type LeafColumn } from '../core/columns'
 import { textOf } from '@/lib/format/text'
 import { isFileColumn } from '../files/cell-file'
@@ -128,7 +129,7 @@ function tickSetter(box: HTMLInputElement): (isChecked: boolean) => void {
 
 function checkCell(grid: Grid, column: GridColumn): MakeCell {
   const { field = '', label = '' } = column
-  const { truelabel, falselabel } = editorOptions(column)
+  const { truelabel, falselabel } = fieldOf(column).settings
   return (cell) => {
     const box = cell.appendChild(element('input', { type: 'checkbox', ariaLabel: label }))
     const setTick = tickSetter(box)

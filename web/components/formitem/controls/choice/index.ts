@@ -7,7 +7,6 @@ export const radiogroup = defineControl({
   type: 'radiogroup',
   framed: 'group',
   value: { record: 'plain', filter: 'plain' },
-  offersRows: true,
   component: Group,
 })
 
@@ -15,7 +14,6 @@ export const checkboxgroup = defineControl({
   type: 'checkboxgroup',
   framed: 'group',
   value: { record: 'checkGroupModel', filter: 'checkGroupModel' },
-  offersRows: true,
   component: Group,
 })
 

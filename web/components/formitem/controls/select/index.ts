@@ -7,7 +7,6 @@ export const select = defineControl({
   framed: true,
   value: { record: 'selectModel', filter: 'selectModel' },
   underlined: true,
-  offersRows: true,
   component: Select,
   events: selectEvents,
 })

@@ -1,4 +1,5 @@
 import { isBlank } from '@common/blank'
+import { inputKinds, type InputKind } from '@common/fields/input-kinds'
 import { shownAs, showsNumbers, showsTimes, valueKinds } from '@common/fields/value-kinds'
 import { all, notEmptyText, on } from '@/components/designer/panel/conditions'
 import { inputKinds, type InputKind } from '@common/fields/input-kinds'
