@@ -1,6 +1,8 @@
 import { watch } from 'vue'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
 import { dataField } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
+import { sourceTypes } from '@common/fields/source-types'
 import { textOf } from '@/lib/format/text'
 import { callOperation } from '@/lib/request/operation'
 import type { RequestTracker } from '@/lib/request/tracking'
@@ -74,16 +76,23 @@ async function reportFields(host: FormHost): Promise<void> {
   }
 }
 
-const typeNames: Record<string, string> = { number: '数字', date: '日期', datetime: '日期' }
+const { text, number, date } = sourceTypes
+const typeNames: Partial<Record<string, string>> = { number, date, datetime: date }
+
+/** What is typed into a control or a cell; `none` stands for no decimals. */
+function inputType(input: ControlDescriptor, none: string): { cdbtype: string; idigital: unknown } {
+  const { holds = '', settings } = fieldOf(input)
+  const idigital = holds === 'number' ? (settings.precision ?? none) : none
+  return { cdbtype: typeNames[holds] ?? text, idigital }
+}
 
 function fieldList({ voucherinfo, headInputs, lineInputs, gridControls }: FormHost): object[] {
   const cvo = voucherinfo.voucherno
-  const inputOf = ({ field, type = '', options }: ControlDescriptor, body = '') => ({
+  const inputOf = (input: ControlDescriptor, body = '') => ({
     cvo,
     bhead: body ? '0' : '1',
-    cfield: field,
-    cdbtype: typeNames[type] ?? '文本',
-    idigital: type === 'number' ? (options?.precision ?? '') : '',
+    cfield: input.field,
+    ...inputType(input, ''),
     cbodyname: body,
   })
   const lines = voucherinfo.bodys.flatMap((body) =>
@@ -104,18 +113,11 @@ function fieldList({ voucherinfo, headInputs, lineInputs, gridControls }: FormHo
 }
 
 function columnType(column: GridColumn): { cdbtype: string; idigital: unknown } {
-  if (isOn(column.editable)) {
-    const { edittype = '', options } = column
-    const editor = options?.options as ControlDescriptor['options']
-    return {
-      cdbtype: typeNames[edittype] ?? '文本',
-      idigital: edittype === 'number' ? (editor?.precision ?? '0') : '0',
-    }
-  }
+  if (isOn(column.editable)) return inputType(column, '0')
   const { viewtype, viewformatter } = column
   const decimals = String(viewformatter ?? '').split('.')[1] ?? ''
   return {
-    cdbtype: viewtype === 'text' || viewtype === 'number' ? '数字' : '文本',
+    cdbtype: viewtype === 'text' || viewtype === 'number' ? number : text,
     idigital: viewtype === 'number' ? String(decimals.length) : '0',
   }
 }

@@ -1,5 +1,6 @@
 import { reactive, toRaw, watch } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { say } from '@common/sentence'
 import { selectRange } from '@/lib/format/clipboard'
 import { isLine } from '@/lib/lines'
@@ -116,7 +117,7 @@ export const editing: GridFeature<Editing> = (grid) => {
 
   /** In a row's form check boxes and files are controls of their own, which never get the editor. */
   const takesEditor = (column: GridColumn) =>
-    !(isRowForm() && (column.edittype === 'checkbox' || isFileColumn(column)))
+    !(isRowForm() && (fieldOf(column).holds === 'tick' || isFileColumn(column)))
 
   /** A row that is shown over the whole screen has no neighbours. */
   const walkedRows = (row: Row) => (grid.isRowFullscreen ? [toRaw(row)] : grid.cellRows)

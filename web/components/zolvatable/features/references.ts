@@ -1,6 +1,7 @@
 import { reactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { shortened } from '@common/shortened'
 import { asMarkup } from '@/kit/escape'
 import { alertBox, toast } from '@/lib/messages'
@@ -81,7 +82,7 @@ function questionOf(column: GridColumn, value: unknown): LookUp | undefined {
   const { refertype = '', referfield = '', retfield, autorefer } = referSettings(column)
   const pairs = referPairs(referfield, retfield)
   const ownColumn = keyColumn(pairs, column.field ?? '')
-  if (column.edittype !== 'refer' || !isOn(autorefer) || !ownColumn) return undefined
+  if (fieldOf(column).holds !== 'reference' || !isOn(autorefer) || !ownColumn) return undefined
   return { refertype, column: ownColumn, value, pairs, condition: '', columns: referfield }
 }
 
@@ -290,12 +291,13 @@ export const references: GridFeature<CellReferences> = (grid) => {
       const moments = momentsOf(row)
       const dateOf = (field: string) => moments.get(field) ?? 0
       const lacking = grid.allColumns.filter((column) => {
-        const { field = '', edittype } = column
+        const { field = '' } = column
         const { autorefer, referfield, retfield } = referSettings(column)
         // A newer code may have kept out what a default one brings.
         const isDefault = moments.get(field) === 0
         const isAnswered = isDefault || answered.get(toRaw(row))?.includes(entryIn(row, field))
-        if (edittype !== 'refer' || !isOn(autorefer) || !isAnswered || isBlank(row[field])) return false
+        if (fieldOf(column).holds !== 'reference' || !isOn(autorefer) || !isAnswered || isBlank(row[field]))
+          return false
         const isOlder = ({ target }: ReferPair) =>
           (fields.includes(field) || fields.includes(target)) &&
           (isDefault ? isBlank(row[target]) && !dateOf(target) : dateOf(target) < dateOf(field))

@@ -1,6 +1,7 @@
 import { nextTick, reactive, toRaw, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { isTwoDates } from '@common/read-date'
 import { valuesIn } from '@common/values-in'
 import { withBusy } from '@/lib/busy'
@@ -123,7 +124,7 @@ export const writing: GridFeature<Writing> = (grid) => {
   function formOf(column: GridColumn, way: Way): ValueForm {
     const form = cellForm(column, grid.getPrecision(column), grid.props.remotedata)
     const { isCodesOnly }: Manner = ways[way]
-    if (!isCodesOnly || column.edittype === 'checkbox') return form
+    if (!isCodesOnly || fieldOf(column).holds === 'tick') return form
     return { ...form, choices: form.choices?.map(({ value }) => ({ value, label: value })) }
   }
 
@@ -173,7 +174,7 @@ export const writing: GridFeature<Writing> = (grid) => {
           ? { value: option ? option.value : entered }
           : read(column, entered, way, entry, row[field])
       if (!found) return
-      const isReference = column.edittype === 'refer'
+      const isReference = fieldOf(column).holds === 'reference'
       // Asked again, a reference would bring back the prices that the user has changed in its lines.
       const isAskedAgain = isReference && !!entry.among && !entry.isFirst
       const isKnown = (isReference ? isSameCode : isSame)(found.value, row[field])
@@ -227,7 +228,7 @@ export const writing: GridFeature<Writing> = (grid) => {
 
     cellChanged(row, column, value, entry = {}) {
       const { field = '' } = column
-      const isReference = column.edittype === 'refer'
+      const isReference = fieldOf(column).holds === 'reference'
       const follow = async () => {
         if (isReference) await grid.referChanged(row, column, value, entry)
         else await grid.valuechanged(row, field, entry.heard ?? value)
