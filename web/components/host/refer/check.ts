@@ -9,6 +9,7 @@ import { tellMistyped } from '@/lib/typing'
 import type { Row } from '../host'
 import type { Pending } from '../pending'
 import {
+  beginEntry,
   closeCode,
   isMeantForNext,
   newMoment,
@@ -16,10 +17,11 @@ import {
   type OpenCode,
   type RecordEntry,
 } from '../record/written'
-import { findRow, type Found } from './ask'
+import { findRow, wholeRow, type Found } from './ask'
 import type { ReferCondition } from './before'
-import { clearFilled, fillFrom, keyColumn, referPairs, type Keep, type ReferPair } from './fill'
+import { clearFilled, fillFrom, keyColumn, type Keep, type ReferPair } from './fill'
 import type { ReferSettings } from './open'
+import type { ReferOption } from './search'
 
 /** A value that the user has entered into a reference field. */
 export interface EnteredValue {
@@ -33,17 +35,25 @@ export interface EnteredValue {
   isOpen(): boolean
 }
 
-export interface TypedValue extends EnteredValue {
+/** The same with all that decides what follows from it. */
+export interface EnteredReference extends EnteredValue {
   settings: ReferSettings
-  /** What the reference fills, when its settings are read in another way than usual. */
-  pairs?: ReferPair[]
-  condition: ReferCondition
-  entry: RecordEntry
+  pairs: ReferPair[]
+  /** Where a typed value is looked up. Without one it stands for itself, and nothing follows. */
+  column: string | undefined
+  /** It was searched for already: this is the row that was picked for it, if any. */
+  isDropDown: boolean
+  option: ReferOption | undefined
+  /** Asks the script that runs before. */
+  ask(): Promise<ReferCondition>
+  /** When the user has entered the value, if that was before now. */
+  since: RecordEntry | undefined
+  moment?: number | undefined
   /** Tells of fields that the target lacks and gives the ones to write. */
   writable(pairs: ReferPair[]): ReferPair[]
-  keep?: Keep
-  /** Does all anew that follows the typing, when the look-up was lost on its way. */
-  again(): Promise<void>
+  keep?: Keep | undefined
+  /** Does all anew that follows the entry, when the look-up was lost on its way. */
+  again(entry: RecordEntry): Promise<void>
   /** For one of many values: how it is looked up, and how the user reads of a failure. */
   find?: typeof findRow | undefined
   tell?: ((error: unknown) => void) | undefined
@@ -53,12 +63,13 @@ export interface Checked {
   /**
    * "several": only the user can tell which row is meant, and needs the list for it. "stale": the user has gone on
    * meanwhile, and nothing may follow. "held": nor does anything where the code that stood there was typed again.
+   * "refused": a script forbids it. "unasked": there is nothing to look it up by.
    */
-  outcome: 'found' | 'held' | 'unknown' | 'several' | 'failed' | 'stale'
+  outcome: 'found' | 'held' | 'unknown' | 'several' | 'failed' | 'stale' | 'refused' | 'unasked'
   written: string[]
 }
 
-type Unchecked = EnteredValue & Pick<TypedValue, 'again'>
+type Unchecked = EnteredValue & { again(): Promise<void> }
 
 const valueIn = ({ target, finishedValue }: EnteredValue, field: string) =>
   finishedValue ? finishedValue(field) : target[field]
@@ -136,38 +147,57 @@ export function fillPicked(record: Row, row: Row, filling: Omit<Filling, 'open'>
   return written
 }
 
-/** Looks up what the user typed and fills the fields that depend on it. Callers do it in `pending.during`. */
-export async function checkTyped(pending: Pending, typed: TypedValue): Promise<Checked> {
-  const { settings, condition, target, field, value, writable, find = findRow, tell = tellFailure } = typed
-  const { refertype = '', referfield = '', retfield, keyfield, autocheck } = settings
-  const { pairs = referPairs(referfield, retfield) } = typed
-  const column = keyfield || keyColumn(pairs, field) || ''
+/**
+ * Fills the fields that depend on what was typed or picked, or empties them. Callers do it in `pending.during`, and tell
+ * whom it concerns what was written.
+ */
+export async function followReference(pending: Pending, entered: EnteredReference): Promise<Checked> {
+  const { settings, pairs, column, option, target, field, value, writable, keep, again } = entered
+  const { find = findRow, tell = tellFailure } = entered
+  const { refertype = '', referfield = '', autocheck } = settings
+  const asked = entered.ask()
+  // What the script has written at once is not the user's.
+  const entry =
+    entered.since ?? beginEntry(target, { moment: entered.moment, valueIn: entered.finishedValue })
   const follow = (write: (open: ReferPair[]) => string[], isFound?: boolean) =>
-    letFollow(typed, typed.entry, pairs, write, isFound)
+    letFollow(entered, entry, pairs, write, isFound)
+  const { refused, filter } = await asked
+  if (refused) return { outcome: 'refused', written: follow((open) => clearFilled(target, open)) }
+  if (entered.isDropDown) {
+    const row = option && (await wholeRow(refertype, option.data, pairs))
+    if (isStale(entered)) return { outcome: 'stale', written: [] }
+    forgetLost(pending, entered)
+    const write = (open: ReferPair[]) =>
+      row ? fillFrom(target, open, row, keep) : clearFilled(target, open, isBlank(value) ? undefined : field)
+    return { outcome: 'found', written: follow(write, !!row) }
+  }
+  if (column === undefined) return { outcome: 'unasked', written: [] }
   const code = openCode(target, field)
-  forgetLost(pending, typed)
+  forgetLost(pending, entered)
   let found: Found = null
   try {
-    const question = { refertype, column, value, pairs, condition: condition.filter, columns: referfield }
+    const question = { refertype, column, value, pairs, condition: filter, columns: referfield }
     if (!isBlank(value)) found = await find(question)
   } catch (error) {
-    if (isStale(typed)) return { outcome: 'stale', written: [] }
+    if (isStale(entered)) return { outcome: 'stale', written: [] }
     tell(error)
     const isLost = error instanceof TransportError
     const written = follow((open) =>
-      isLost ? checkLater(pending, typed, open) : clearFilled(target, open, field),
+      isLost
+        ? checkLater(pending, { ...entered, again: () => again(entry) }, open)
+        : clearFilled(target, open, field),
     )
     return { outcome: 'failed', written }
   }
   const row = found && !Array.isArray(found) ? found : undefined
-  if (isStale(typed)) {
+  if (isStale(entered)) {
     // What was entered until now went with the row that this code has.
     if (code && row) code.unknownSince &&= newMoment()
-    else if (code) code.unknownSince ??= typed.entry.moment
+    else if (code) code.unknownSince ??= entry.moment
     return { outcome: 'stale', written: [] }
   }
   if (row) {
-    const filling = { field, pairs, keyfield, keep: typed.keep }
+    const filling = { field, pairs, keyfield: column, keep }
     const isNews = !code || code.unknownSince !== undefined || !isFormer(code, row, filling)
     const written = follow((open) => fillFound(target, row, { ...filling, open: writable(open) }), true)
     return { outcome: isNews ? 'found' : 'held', written }

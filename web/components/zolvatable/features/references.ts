@@ -10,13 +10,8 @@ import { compileEvent } from '@/lib/scripts/events'
 import { getLang } from '@/lib/translation'
 import {
   checkLater,
-  checkTyped,
-  clearFilled,
-  fillFrom,
-  wholeRow,
-  forgetLost,
+  followReference,
   isReferOption,
-  isStale,
   keyColumn,
   letFollow,
   openForTyped,
@@ -127,58 +122,34 @@ export const references: GridFeature<CellReferences> = (grid) => {
     )
   }
 
-  /**
-   * Fills the row from what was picked or entered, and gives the one that scripts hear of. Without an outcome the design
-   * or its script has ended the matter.
-   */
+  /** Fills the row from what was picked or entered, and gives the one that scripts hear of. */
   async function fillRow(
     row: Row,
     column: GridColumn,
     value: unknown,
-    { place, since, isRepeated, among, isFirst, condition: known }: Entry,
-  ): Promise<{ outcome?: Checked['outcome']; followed: Row }> {
+    { place, since, isRepeated, among, isFirst, condition }: Entry,
+  ): Promise<{ outcome: Checked['outcome']; followed: Row }> {
     const { field = '' } = column
     const settings = referSettings(column)
     const pairs = referPairs(settings.referfield, settings.retfield)
-    const entered = enteredCell(grid, row, field, isReferOption(value) ? value.value : value)
-    const asked = known ?? grid.referConditionOf(row, column)
-    // What the script has written at once is not the user's.
-    const moment = momentsOf(row).get(field)
-    const entry = since ?? beginEntry(row, { moment, valueIn: entered.finishedValue })
-    const before = { ...row }
-    const condition = await asked
-    const follow = (written: string[]): Row => {
-      grid.noteFollowed(row, field)
-      const isRefused = !isBlank(value) && isBlank(row[field])
-      const followed = isFirst && isRefused ? withoutEntry(row, written) : row
-      grid.referWritten(followed, before, written, field)
-      return followed
-    }
+    const option = isReferOption(value) ? value : undefined
+    const own = keyColumn(pairs, field)
     // A drop-down's text is looked up only in place of a search that was lost.
-    if (isOn(settings.droprefer) && !among && (isReferOption(value) || !isRepeated)) {
-      if (isStale(entered)) return { outcome: 'stale', followed: row }
-      forgetLost(grid.pending, entered)
-      const found = isReferOption(value) && (await wholeRow(settings.refertype ?? '', value.data, pairs))
-      if (isStale(entered)) return { outcome: 'stale', followed: row }
-      // A free text stays, without what the value before has brought along.
-      const write = (open: ReferPair[]) =>
-        found ? fillFrom(row, open, found) : clearFilled(row, open, isBlank(value) ? undefined : field)
-      const written = letFollow(entered, entry, pairs, write, !!found)
-      return { outcome: 'found', followed: follow(written) }
-    }
-    const ownColumn = keyColumn(pairs, field)
-    if (!ownColumn) {
-      if (!among?.faulty.has(column)) void alertBox('参照回写字段定义不正确')
-      among?.faulty.add(column)
-      return { followed: follow([]) }
-    }
-    if (condition.refused && place !== 'row')
-      return { followed: follow(letFollow(entered, entry, pairs, (open) => clearFilled(row, open))) }
-    const { outcome, written } = await checkTyped(grid.pending, {
-      ...entered,
-      settings: place === 'row' || among ? { ...settings, keyfield: ownColumn } : settings,
-      condition,
-      entry,
+    const isDropDown = isOn(settings.droprefer) && !among && (!!option || !isRepeated)
+    const before = { ...row }
+    const { outcome, written } = await followReference(grid.pending, {
+      ...enteredCell(grid, row, field, option ? option.value : value),
+      settings,
+      pairs,
+      column: own && (place === 'row' || among ? own : settings.keyfield || own),
+      isDropDown,
+      option,
+      async ask() {
+        const asked = condition ?? (await grid.referConditionOf(row, column))
+        return { ...asked, refused: asked.refused && place !== 'row' && !isDropDown }
+      },
+      since,
+      moment: momentsOf(row).get(field),
       find: among && ((question) => among.find(question, column)),
       tell: among?.tellFailure,
       writable(found) {
@@ -186,15 +157,24 @@ export const references: GridFeature<CellReferences> = (grid) => {
         return found
       },
       // As here, one of many values is compared with the column's own reference field.
-      again: () =>
+      again: (entry) =>
         grid.referChanged(row, column, value, {
           place: among ? 'row' : place,
           since: entry,
           isRepeated: true,
         }),
     })
+    if (outcome === 'unasked') {
+      if (!among?.faulty.has(column)) void alertBox('参照回写字段定义不正确')
+      among?.faulty.add(column)
+    }
     if (outcome === 'found' || outcome === 'failed') among?.follow(row, column)
-    return { outcome, followed: outcome === 'stale' ? row : follow(written) }
+    if (outcome === 'stale') return { outcome, followed: row }
+    grid.noteFollowed(row, field)
+    const isRefused = !isBlank(value) && isBlank(row[field])
+    const followed = isFirst && isRefused ? withoutEntry(row, written) : row
+    grid.referWritten(followed, before, written, field)
+    return { outcome, followed }
   }
 
   /** The rows that picks go into, and the place of the asking one. A row that is out of sight takes its pick alone. */
@@ -234,11 +214,11 @@ export const references: GridFeature<CellReferences> = (grid) => {
         if (!among) grid.noteLookUp({ row, column }, filling)
         const filled = await filling
         answered.set(toRaw(row), [...(answered.get(toRaw(row)) ?? []), asked])
-        const outcome = filled?.outcome
+        const outcome = filled?.outcome ?? 'stale'
         isFound = outcome === 'found'
         followed = filled?.followed ?? row
         grid.rowWritten(followed)
-        if (outcome === 'held' || (!among && (!outcome || outcome === 'stale'))) return
+        if (outcome === 'held' || (!among && ['stale', 'refused', 'unasked'].includes(outcome))) return
         const isRefused = outcome === 'several' || (outcome === 'unknown' && isOn(autocheck))
         if (isRefused && !isBlank(value)) {
           among?.faults[outcome].push(textOf(value))

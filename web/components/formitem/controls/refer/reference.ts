@@ -6,15 +6,12 @@ import { alertBox, type Tone } from '@/lib/messages'
 import {
   askDropped,
   checkLater,
-  checkTyped,
   clearFilled,
-  fillFrom,
   findSeveral,
   heldRows,
-  wholeRow,
+  followReference,
   forgetLost,
   isReferOption,
-  isStale,
   keepDropped,
   keyColumn,
   letChoose,
@@ -26,6 +23,7 @@ import {
   referSearch,
   settingGap,
   type Checked,
+  type EnteredValue,
   type Keep,
   type LookUp,
   type ReferCaller,
@@ -99,68 +97,51 @@ interface Asked {
   again(entry: RecordEntry): Promise<void>
 }
 
-/** Fills the other fields from what was picked or typed over what stood there. Only a look-up has an outcome. */
+/** Fills the other fields from what was picked or typed over what stood there. */
 async function fill(
   item: ReferItem,
   value: unknown,
   { held, since, again }: Asked,
-): Promise<Checked['outcome'] | 'refused' | undefined> {
-  const { config, target } = item
-  const settings = settingsOf(item)
-  const pairs = referPairs(settings.referfield, settings.retfield, item.isExact)
+): Promise<Checked['outcome']> {
+  const { config, keep } = item
   const { field = '' } = config
-  const isPicked = isReferOption(value)
-  const entered = { target, field, value: isPicked ? value.value : value, isOpen: openness(item) }
-  const asked = conditionOf(item)
-  // What the script has written at once is not the user's.
-  const entry = since ?? beginEntry(target)
-  const condition = await asked
-  if (condition.refused) {
-    told(
-      item,
-      letFollow(entered, entry, pairs, (open) => clearFilled(target, open)),
-    )
-    return 'refused'
-  }
-  const { keep } = item
-  if (isOn(settings.droprefer)) {
-    const row = isPicked && (await wholeRow(settings.refertype ?? '', value.data, pairs))
-    if (isPicked && isStale(entered)) return 'stale'
-    const write = (open: ReferPair[]) =>
-      row ? fillFrom(target, open, row, keep) : clearFilled(target, open, isBlank(value) ? undefined : field)
-    // The choices of filters come as texts too.
-    if (row || isBlank(value) || !item.filtering) told(item, letFollow(entered, entry, pairs, write, !!row))
-    return undefined
-  }
-  const isSeveral = isOn(settings.multisel)
-  const column = keyColumn(pairs, field)
-  // Nothing tells what the text stands for.
-  if (isSeveral && !column) return undefined
+  const settings = settingsOf(item)
+  const pairs = pairsOf(item)
+  const option = isReferOption(value) ? value : undefined
+  const [isSeveral, isChecked] = [isOn(settings.multisel), isOn(settings.autocheck)]
+  const own = keyColumn(pairs, field)
+  // The choices of filters come as texts too.
+  const isText = isOn(settings.droprefer) && item.filtering && !option && !isBlank(value)
+  const isDropDown = isOn(settings.droprefer) && !isText
   let isWhole = true
   let unknown: string[] = []
-  const isChecked = isOn(settings.autocheck)
   async function findNamed(question: LookUp): Promise<Row> {
-    const found = await findSeveral(question, { column: column ?? '', pairs, held, isFree: !isChecked })
+    const found = await findSeveral(question, { column: own ?? '', pairs, held, isFree: !isChecked })
     unknown = found.unknown
     return found.row
   }
-  const { outcome, written } = await checkTyped(item.form.pending, {
-    ...entered,
+  const { outcome, written } = await followReference(item.form.pending, {
+    ...enteredInto(item, option ? option.value : value),
     settings,
     pairs,
-    condition,
-    entry,
-    ...(isSeveral && { find: findNamed }),
+    column: isText || (isSeveral && !own) ? undefined : settings.keyfield || own || '',
+    isDropDown,
+    option,
+    ask: () => conditionOf(item),
+    since,
+    find: isSeveral ? findNamed : undefined,
     writable(found) {
       const open = isSeveral ? found : writable(item, found)
       isWhole = open.length === found.length
       return open
     },
     // Lists are as long as they are.
-    ...(!isSeveral && { keep }),
-    again: () => again(entry),
+    keep: isSeveral && !isDropDown ? undefined : keep,
+    again,
   })
-  if (outcome !== 'stale') told(item, written)
+  // The record's fields are checked again, and a card's row is marked for the next save.
+  if (written.length && item.parentrow) markRow(item)
+  else if (written.length && !item.filtering) item.form.validateField?.(written)
   if (outcome === 'found' && unknown.length) {
     // Names that were checked are not in the field any more.
     if (isChecked) refuse(item, unknown.join(), 'choice')
@@ -211,13 +192,10 @@ export function referMembers(
     opensForUnknown: true,
 
     write(value) {
-      const { multisel, referfield, retfield } = settingsOf(this)
       const { record } = this.form
       // While a look-up is under way, the other fields belong to the names before.
-      if (isOn(multisel) && (!held || held.record !== record)) {
-        const pairs = referPairs(referfield, retfield, this.isExact)
-        held = { rows: heldRows(this.target, pairs, this.config.field ?? ''), record }
-      }
+      if (isOn(settingsOf(this).multisel) && (!held || held.record !== record))
+        held = { rows: heldRows(this.target, pairsOf(this), this.config.field ?? ''), record }
       const code = isReferOption(value) ? value.value : value
       enterCode(this.target, this.config.field ?? '', code)
       this.value = code
@@ -232,7 +210,7 @@ export function referMembers(
       const asked: Asked = { held: held?.rows ?? [], since, again }
       since = undefined
       const { form, target, config } = this
-      const entered = { target, field: config.field ?? '', value, isOpen: openness(this) }
+      const entered = enteredInto(this, value)
       const run = lookUps.start()
       const outcome = await form.pending.during(() => fill(this, value, asked), target)
       if (outcome === 'stale' && !run.isStale()) keepDropped(form.pending, { ...entered, again })
@@ -314,8 +292,8 @@ export function referMembers(
     async takeTyped(text, isFirstMeant, repeated) {
       const { form, target, config, filtering } = this
       const entry = repeated ?? beginEntry(target)
-      const field = config.field ?? ''
-      const entered = { target, field, value: text, isOpen: openness(this) }
+      const entered = enteredInto(this, text)
+      const { field } = entered
       const mine = searching
       await mine
       if (searching !== mine || !entered.isOpen() || !entry.mayWrite(field)) return
@@ -323,8 +301,9 @@ export function referMembers(
       const settings = settingsOf(this)
       if (search.isUnanswered) {
         const again = () => this.remoteMethod(text).then(() => this.takeTyped(text, isFirstMeant, entry))
-        const pairs = referPairs(settings.referfield, settings.retfield, this.isExact)
-        letFollow(entered, entry, pairs, (open) => checkLater(form.pending, { ...entered, again }, open))
+        letFollow(entered, entry, pairsOf(this), (open) =>
+          checkLater(form.pending, { ...entered, again }, open),
+        )
         return
       }
       const named = search.named(text)
@@ -372,16 +351,19 @@ function keepOf(item: FormItem): Keep {
   return keepIn(rowSource(item)?.items ?? {}, [...walkControls(cols)], tellLimited)
 }
 
+const pairsOf = (item: ReferItem): ReferPair[] =>
+  referPairs(settingsOf(item).referfield, settingsOf(item).retfield, item.isExact)
+
+const enteredInto = (item: FormItem, value: unknown): EnteredValue => ({
+  target: item.target,
+  field: item.config.field ?? '',
+  value,
+  isOpen: openness(item),
+})
+
 async function conditionOf(item: FormItem): Promise<ReferCondition> {
   const { key = '', field } = item.config
   return referCondition(await methodOf(item, `refbtn_${key}_beforeref`)?.(settingsOf(item).refertype, field))
-}
-
-/** Fields were written: the record's are checked again, and a card's row is marked for the next save. */
-function told(item: FormItem, written: string[]): void {
-  if (!written.length) return
-  if (item.parentrow) markRow(item)
-  else if (!item.filtering) item.form.validateField?.(written)
 }
 
 /** Writing stops at the first field that isn't there. Rows of cards take whatever comes. */
