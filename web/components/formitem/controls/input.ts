@@ -1,6 +1,7 @@
 import type { InputHTMLAttributes } from 'vue'
 import '@/kit/fields/fields.css'
 import { getLang } from '@/lib/translation'
+import type { EnteredValue } from '@/components/host'
 import { withUnit } from '@/kit/design-values'
 import { isLocked } from '../item/access'
 import { optionsOf, textOf, type FormItem } from '../item/item'
@@ -49,10 +50,12 @@ export function groupAttributes(item: FormItem): Record<string, unknown> {
   }
 }
 
-/** Whether the field may still be written, in the record that the page shows now. */
-export function openness(item: FormItem): () => boolean {
-  const { record } = item.form
-  return () => !isLocked(item) && item.form.record === record
+/** What somebody enters into a field, which takes it as long as the page shows the same record. */
+export function enteredInto(item: FormItem, value: unknown): EnteredValue {
+  const { form, target, config } = item
+  const { record } = form
+  const isOpen = () => !isLocked(item) && form.record === record
+  return { target, field: config.field ?? '', value, isOpen }
 }
 
 /** The user can't change the value, for one reason or the other. */

@@ -21,7 +21,7 @@ import { findRow, wholeRow, type Found } from './ask'
 import type { ReferCondition } from './before'
 import { clearFilled, fillFrom, keyColumn, type Keep, type ReferPair } from './fill'
 import type { ReferSettings } from './open'
-import type { ReferOption } from './search'
+import { isReferOption } from './search'
 
 /** A value that the user has entered into a reference field. */
 export interface EnteredValue {
@@ -41,9 +41,8 @@ export interface EnteredReference extends EnteredValue {
   pairs: ReferPair[]
   /** Where a typed value is looked up. Without one it stands for itself, and nothing follows. */
   column: string | undefined
-  /** It was searched for already: this is the row that was picked for it, if any. */
+  /** It was searched for already, and is the row that was picked, or a free text. */
   isDropDown: boolean
-  option: ReferOption | undefined
   /** Asks the script that runs before. */
   ask(): Promise<ReferCondition>
   /** When the user has entered the value, if that was before now. */
@@ -151,8 +150,10 @@ export function fillPicked(record: Row, row: Row, filling: Omit<Filling, 'open'>
  * Fills the fields that depend on what was typed or picked, or empties them. Callers do it in `pending.during`, and tell
  * whom it concerns what was written.
  */
-export async function followReference(pending: Pending, entered: EnteredReference): Promise<Checked> {
-  const { settings, pairs, column, option, target, field, value, writable, keep, again } = entered
+export async function followReference(pending: Pending, given: EnteredReference): Promise<Checked> {
+  const option = isReferOption(given.value) ? given.value : undefined
+  const entered = option ? { ...given, value: option.value } : given
+  const { settings, pairs, column, target, field, value, writable, keep, again } = entered
   const { find = findRow, tell = tellFailure } = entered
   const { refertype = '', referfield = '', autocheck } = settings
   const asked = entered.ask()

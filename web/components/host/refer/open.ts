@@ -109,7 +109,7 @@ interface Opening {
   title: string
   condition: ReferCondition
   /** Where the last condition is kept, and under which names. */
-  kept: { cache: Row; filterName: string; paraName: string }
+  kept: [cache: Row, filterName: string, paraName: string]
   /** What the user typed and the list didn't know. */
   typed?: string | undefined
   /** What only its kind of caller asks for. */
@@ -123,7 +123,7 @@ export function openRefer(
   { id, title, condition, kept, typed, request }: Opening,
 ): void {
   const { refertype = '', referformid, opentype, drawersize, dialogwidth, dialogheight } = settings
-  const isOther = conditionChanged(kept.cache, kept.filterName, kept.paraName, condition)
+  const isOther = conditionChanged(...kept, condition)
   const formpara: ReferRequest = {
     ...request,
     reffield: settings.referfield ?? '',

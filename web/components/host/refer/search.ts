@@ -27,13 +27,16 @@ export function isReferOption(value: unknown): value is ReferOption {
 export interface ReferSearch {
   options: ReferOption[]
   isSearching: boolean
-  /** The last search has brought no list. */
-  isUnanswered: boolean
-  search(query: string, condition: () => Promise<ReferCondition>): Promise<void>
-  /** Those that a text names in full: only the user can tell which of several is meant. */
-  named(text: string): ReferOption[]
-  /** The one that Enter takes for a text. */
-  meant(text: string): ReferOption | undefined
+  /** Of the last search. */
+  answer: Promise<void> | undefined
+  search(query: string): Promise<void>
+  /** For a list that opens: what was typed before and is still being looked up comes first. */
+  offerAll(): Promise<void>
+  /**
+   * Those that a text names in full, or the one that Enter takes for it; nothing when the last search has brought no
+   * list.
+   */
+  meant(text: string, isFirstMeant: boolean): readonly (ReferOption | undefined)[] | undefined
 }
 
 /** Milliseconds within which a next key is expected. */
@@ -61,37 +64,51 @@ function optionsFrom(rows: Row[], { referfield, retfield }: ReferSettings, field
  * What a drop-down offers while the user types: only the answer to the last text counts. Scripts may change the
  * settings at any time, also while they make the condition.
  */
-export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, field: string): ReferSearch {
+export function referSearch(
+  currentSettings: MaybeRefOrGetter<ReferSettings>,
+  field: string,
+  conditionNow: () => Promise<ReferCondition>,
+): ReferSearch {
   const searches = latest()
-  const state: ReferSearch = shallowReactive({
+  let isUnanswered = false
+
+  async function find(query: string): Promise<void> {
+    const run = searches.start()
+    state.isSearching = true
+    try {
+      if (query) await new Promise((done) => setTimeout(done, typingPause))
+      if (run.isStale()) return
+      const { filter } = await conditionNow()
+      const settings = toValue(currentSettings)
+      if (run.isStale()) return
+      const column = keyColumn(referPairs(settings.referfield, settings.retfield), field)
+      const rows = await searchRefer(settings.refertype ?? '', { query, column, condition: filter })
+      if (run.isStale()) return
+      isUnanswered = !rows
+      if (rows) state.options = optionsFrom(rows, settings, field)
+    } catch (error) {
+      if (run.isStale()) return
+      tellFailure(error)
+      isUnanswered = true
+      // Enter would take the first row that another text has found.
+      state.options = []
+    } finally {
+      if (!run.isStale()) state.isSearching = false
+    }
+  }
+
+  const state: ReferSearch = shallowReactive<ReferSearch>({
     options: [],
     isSearching: false,
-    isUnanswered: false,
-    async search(query, condition) {
-      const run = searches.start()
-      state.isSearching = true
-      try {
-        if (query) await new Promise((done) => setTimeout(done, typingPause))
-        if (run.isStale()) return
-        const { filter } = await condition()
-        const settings = toValue(currentSettings)
-        if (run.isStale()) return
-        const column = keyColumn(referPairs(settings.referfield, settings.retfield), field)
-        const rows = await searchRefer(settings.refertype ?? '', { query, column, condition: filter })
-        if (run.isStale()) return
-        state.isUnanswered = !rows
-        if (rows) state.options = optionsFrom(rows, settings, field)
-      } catch (error) {
-        if (run.isStale()) return
-        tellFailure(error)
-        state.isUnanswered = true
-        // Enter would take the first row that another text has found.
-        state.options = []
-      } finally {
-        if (!run.isStale()) state.isSearching = false
-      }
+    answer: undefined,
+    search: (query) => (state.answer = find(query)),
+    async offerAll() {
+      const earlier = state.answer
+      await earlier
+      if (state.answer === earlier) await state.search('')
     },
-    named(text) {
+    meant(text, isFirstMeant) {
+      if (isUnanswered) return undefined
       const name = foldSearch(text)
       const named = state.options.filter(({ label }) => foldSearch(label) === name)
       const { referfield, retfield } = toValue(currentSettings)
@@ -99,9 +116,10 @@ export function referSearch(currentSettings: MaybeRefOrGetter<ReferSettings>, fi
         named.map(({ data }) => data),
         referPairs(referfield, retfield),
       )
-      return named.filter(({ data }) => rows.includes(data))
+      return isFirstMeant && rows.length !== 1
+        ? [state.options[placeMeant(text, state.options)]]
+        : named.filter(({ data }) => rows.includes(data))
     },
-    meant: (text) => state.options[placeMeant(text, state.options)],
   })
   return state
 }

@@ -132,18 +132,16 @@ export const references: GridFeature<CellReferences> = (grid) => {
     const { field = '' } = column
     const settings = referSettings(column)
     const pairs = referPairs(settings.referfield, settings.retfield)
-    const option = isReferOption(value) ? value : undefined
     const own = keyColumn(pairs, field)
     // A drop-down's text is looked up only in place of a search that was lost.
-    const isDropDown = isOn(settings.droprefer) && !among && (!!option || !isRepeated)
+    const isDropDown = isOn(settings.droprefer) && !among && (isReferOption(value) || !isRepeated)
     const before = { ...row }
     const { outcome, written } = await followReference(grid.pending, {
-      ...enteredCell(grid, row, field, option ? option.value : value),
+      ...enteredCell(grid, row, field, value),
       settings,
       pairs,
       column: own && (place === 'row' || among ? own : settings.keyfield || own),
       isDropDown,
-      option,
       async ask() {
         const asked = condition ?? (await grid.referConditionOf(row, column))
         return { ...asked, refused: asked.refused && place !== 'row' && !isDropDown }
@@ -157,12 +155,8 @@ export const references: GridFeature<CellReferences> = (grid) => {
         return found
       },
       // As here, one of many values is compared with the column's own reference field.
-      again: (entry) =>
-        grid.referChanged(row, column, value, {
-          place: among ? 'row' : place,
-          since: entry,
-          isRepeated: true,
-        }),
+      again: (since) =>
+        grid.referChanged(row, column, value, { place: among ? 'row' : place, since, isRepeated: true }),
     })
     if (outcome === 'unasked') {
       if (!among?.faulty.has(column)) void alertBox('参照回写字段定义不正确')
@@ -322,11 +316,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
         id,
         title: label,
         condition,
-        kept: {
-          cache: grid.beforereferdata,
-          filterName: `${refertype}_${field}`,
-          paraName: `${refertype}_${field}_1`,
-        },
+        kept: [grid.beforereferdata, `${refertype}_${field}`, `${refertype}_${field}_1`],
         typed,
         request: {
           bhead: false,

@@ -8,9 +8,9 @@ import {
   checkLater,
   clearFilled,
   findSeveral,
-  heldRows,
   followReference,
   forgetLost,
+  heldRows,
   isReferOption,
   keepDropped,
   keyColumn,
@@ -22,8 +22,9 @@ import {
   referPairs,
   referSearch,
   settingGap,
+  takeLeft,
   type Checked,
-  type EnteredValue,
+  type EnteredReference,
   type Keep,
   type LookUp,
   type ReferCaller,
@@ -35,14 +36,14 @@ import {
 } from '@/components/host'
 import type { OpenRecord } from '@/components/host/record/open-record'
 import { headKeep, keepIn } from '@/components/host/record/field-values'
-import { beginEntry, enterCode, type RecordEntry } from '@/components/host/record/written'
+import { enterCode, type RecordEntry } from '@/components/host/record/written'
 import type { ValueForm } from '@/lib/read-value'
 import { tellFailure } from '@/lib/tell-failure'
 import { tellLimited, tellMistyped } from '@/lib/typing'
 import { markRow, refuse } from '../../item/change'
 import { isBlank, isOn, methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
 import { rowSource } from '../../item/model'
-import { isLocked, openness } from '../input'
+import { enteredInto, isLocked } from '../input'
 import { openDetail } from './detail'
 
 /** What only reference fields have. */
@@ -90,28 +91,22 @@ export function missingSetting(config: FormItem['config']): { text: string; tone
   return gap && { text: asText(say`字段[${textOf(config.name)}]未设置${gap.name}`), tone: gap.tone }
 }
 
-interface Asked {
+interface Asked extends Pick<EnteredReference, 'since' | 'again'> {
+  /** What stood there before, of a reference of several. */
   held: readonly Row[]
-  since: RecordEntry | undefined
-  /** For the save, when the look-up was lost: the entry has not become newer by it. */
-  again(entry: RecordEntry): Promise<void>
 }
 
 /** Fills the other fields from what was picked or typed over what stood there. */
-async function fill(
-  item: ReferItem,
-  value: unknown,
-  { held, since, again }: Asked,
-): Promise<Checked['outcome']> {
+async function fill(item: ReferItem, value: unknown, asked: Asked): Promise<Checked['outcome']> {
   const { config, keep } = item
   const { field = '' } = config
+  const { held } = asked
   const settings = settingsOf(item)
   const pairs = pairsOf(item)
-  const option = isReferOption(value) ? value : undefined
   const [isSeveral, isChecked] = [isOn(settings.multisel), isOn(settings.autocheck)]
   const own = keyColumn(pairs, field)
   // The choices of filters come as texts too.
-  const isText = isOn(settings.droprefer) && item.filtering && !option && !isBlank(value)
+  const isText = isOn(settings.droprefer) && item.filtering && !isReferOption(value) && !isBlank(value)
   const isDropDown = isOn(settings.droprefer) && !isText
   let isWhole = true
   let unknown: string[] = []
@@ -121,14 +116,13 @@ async function fill(
     return found.row
   }
   const { outcome, written } = await followReference(item.form.pending, {
-    ...enteredInto(item, option ? option.value : value),
+    ...enteredInto(item, value),
+    ...asked,
     settings,
     pairs,
     column: isText || (isSeveral && !own) ? undefined : settings.keyfield || own || '',
     isDropDown,
-    option,
     ask: () => conditionOf(item),
-    since,
     find: isSeveral ? findNamed : undefined,
     writable(found) {
       const open = isSeveral ? found : writable(item, found)
@@ -137,7 +131,6 @@ async function fill(
     },
     // Lists are as long as they are.
     keep: isSeveral && !isDropDown ? undefined : keep,
-    again,
   })
   // The record's fields are checked again, and a card's row is marked for the next save.
   if (written.length && item.parentrow) markRow(item)
@@ -158,12 +151,15 @@ export function referMembers(
 ): ReferMembers &
   Pick<FormItem, 'valueForm' | 'write' | 'valueChanged' | 'labelClick'> &
   ThisType<ReferItem> {
-  const search = referSearch(() => settingsOf(item), item.config.field ?? '')
+  const search = referSearch(
+    () => settingsOf(item),
+    item.config.field ?? '',
+    () => conditionOf(item),
+  )
   /** Of a reference of several: the rows that stood there before the user began to type, and the record. */
   let held: { rows: Row[]; record: OpenRecord } | undefined
   /** The entry of a text that was left while its rows were still on their way. */
   let since: RecordEntry | undefined
-  let searching: Promise<void> | undefined
   const lookUps = latest()
   return {
     orirefvalue: undefined,
@@ -262,11 +258,7 @@ export function referMembers(
         id: this.referid,
         title,
         condition,
-        kept: {
-          cache: form.beforereferdata,
-          filterName: `${refertype}_header`,
-          paraName: `${refertype}_header1`,
-        },
+        kept: [form.beforereferdata, `${refertype}_header`, `${refertype}_header1`],
         typed: inputval,
         request: {
           ...place,
@@ -278,46 +270,40 @@ export function referMembers(
       })
     },
 
-    remoteMethod(query) {
-      searching = search.search(query, () => conditionOf(this))
-      return searching
-    },
+    remoteMethod: (query) => search.search(query),
+    offerAll: () => search.offerAll(),
 
-    async offerAll() {
-      const earlier = searching
-      await earlier
-      if (searching === earlier) await this.remoteMethod('')
-    },
-
-    async takeTyped(text, isFirstMeant, repeated) {
+    takeTyped(text, isFirstMeant, repeated) {
       const { form, target, config, filtering } = this
-      const entry = repeated ?? beginEntry(target)
       const entered = enteredInto(this, text)
-      const { field } = entered
-      const mine = searching
-      await mine
-      if (searching !== mine || !entered.isOpen() || !entry.mayWrite(field)) return
-      forgetLost(form.pending, entered)
-      const settings = settingsOf(this)
-      if (search.isUnanswered) {
-        const again = () => this.remoteMethod(text).then(() => this.takeTyped(text, isFirstMeant, entry))
-        letFollow(entered, entry, pairsOf(this), (open) =>
-          checkLater(form.pending, { ...entered, again }, open),
-        )
-        return
+      const change = (value: unknown, entry: RecordEntry) => {
+        since = entry
+        this.change(value)
       }
-      const named = search.named(text)
-      const option = named.length === 1 ? named[0] : isFirstMeant ? search.meant(text) : undefined
-      if (!option && named.length)
-        return letChoose(form.pending, text, () => this.inputbtnClick(config, text, settings.keyfield))
-      if (!option && isOn(settings.autocheck)) {
-        refuse(this, text, 'choice')
-        // A lost look-up has left it there.
-        if (target[field] !== text) return
-      }
-      since = entry
-      if (option) this.change(filtering ? option.label : option)
-      else this.change(isOn(settings.autocheck) ? '' : text)
+      return takeLeft<ReferOption>({
+        ...entered,
+        since: repeated,
+        answer: () => search.answer,
+        meant: () => search.meant(text, isFirstMeant),
+        isFree: () => !isOn(settingsOf(this).autocheck),
+        take: (option, entry) => change((filtering ? option?.label : option) ?? text, entry),
+        refuse: (entry) => {
+          refuse(this, text, 'choice')
+          // A lost look-up has left it there.
+          if (target[entered.field] === text) change('', entry)
+        },
+        letChoose: () =>
+          letChoose(form.pending, text, () => this.inputbtnClick(config, text, settingsOf(this).keyfield)),
+        lookUpLater: (entry) => {
+          const again = () => {
+            forgetLost(form.pending, entered)
+            return this.remoteMethod(text).then(() => this.takeTyped(text, isFirstMeant, entry))
+          }
+          letFollow(entered, entry, pairsOf(this), (open) =>
+            checkLater(form.pending, { ...entered, again }, open),
+          )
+        },
+      })
     },
 
     async afterRefer() {
@@ -353,13 +339,6 @@ function keepOf(item: FormItem): Keep {
 
 const pairsOf = (item: ReferItem): ReferPair[] =>
   referPairs(settingsOf(item).referfield, settingsOf(item).retfield, item.isExact)
-
-const enteredInto = (item: FormItem, value: unknown): EnteredValue => ({
-  target: item.target,
-  field: item.config.field ?? '',
-  value,
-  isOpen: openness(item),
-})
 
 async function conditionOf(item: FormItem): Promise<ReferCondition> {
   const { key = '', field } = item.config
