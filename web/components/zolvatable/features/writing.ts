@@ -175,22 +175,23 @@ export const writing: GridFeature<Writing> = (grid) => {
           : read(column, entered, way, entry, row[field])
       if (!found) return
       const isReference = fieldOf(column).holds === 'reference'
-      // Asked again, a reference would bring back the prices that the user has changed in its lines.
-      const isAskedAgain = isReference && !!entry.among && !entry.isFirst
       const isKnown = (isReference ? isSameCode : isSame)(found.value, row[field])
+      // Asked again, a reference would bring back the prices that the user has changed in its lines.
+      const isKept = isKnown && (isNewsOnly || (isReference && !!among && !entry.isFirst))
+      const isAsked = keepsKnown && among && !isKept
+      const answer = isAsked ? await grid.referTakes(row, column, found.value, among) : {}
+      const decision = !answer || !isOpen() ? 'leave' : isKept ? 'keep' : 'write'
+      if (decision === 'leave') return
       // What a default code brings may still be on its way, and is as old as that.
       const isDefault = isReference && isKnown && momentsOf(row).get(field) === 0
       if (!isDefault) since.wrote([field])
-      if (isKnown && (isNewsOnly || isAskedAgain)) return
-      const asked =
-        keepsKnown && entry.among ? await grid.referTakes(row, column, found.value, entry.among) : {}
-      if (!asked || !isOpen()) return
+      if (decision === 'keep') return
       const endEntry = grid.noteRow(row, field)
       if (isReference) enterCode(row, field, found.value)
       const written = putCell(grid, row, field, found.value)
       endEntry()
       if (isAlone) grid.rowWritten(written)
-      else await grid.cellChanged(written, column, option ?? found.value, { ...entry, ...asked })
+      else await grid.cellChanged(written, column, option ?? found.value, { ...entry, ...answer })
     },
 
     async writeMany(way, work, text, entered = () => []) {
