@@ -2,7 +2,6 @@ import { isBlank } from '@common/blank'
 import { inputKinds, type InputKind } from '@common/fields/input-kinds'
 import { shownAs, showsNumbers, showsTimes, valueKinds } from '@common/fields/value-kinds'
 import { all, notEmptyText, on } from '@/components/designer/panel/conditions'
-import { inputKinds, type InputKind } from '@common/fields/input-kinds'
 import {
   buttons,
   list,
