@@ -5,39 +5,31 @@ import { textOf } from '@/lib/format/text'
 import { keyFieldOf, sortFieldOf } from '../bodies'
 import type { BodyRow, HeadItem, Row, RowSource } from '../host'
 import { emptiedIn, inModelTerms } from './field-values'
+import { memoryOf } from './row-memory'
 import { storedRow } from './row-texts'
 import { hasEntry, noteDefaults } from './written'
-
-/** What rows held when the form loaded or made them. */
-const starts = new WeakMap<Row, Row>()
 
 /** From here on these rows count as unchanged, `but` for some fields. */
 export function countUnchanged(rows: readonly Row[], but: readonly string[] = []): void {
   for (const row of rows.map(toRaw)) {
-    const entered = but.map((field) => [field, starts.get(row)?.[field]] as const)
-    starts.set(row, { ...row, ...Object.fromEntries(entered) })
+    const memory = memoryOf(row)
+    const entered = but.map((field) => [field, memory.start?.[field]] as const)
+    memory.start = { ...row, ...Object.fromEntries(entered) }
   }
 }
 
-export const hasStart = (row: Row): boolean => starts.has(toRaw(row))
-
-export const startOf = (row: Row): Row => ({ ...starts.get(toRaw(row)) })
-
-/** A script has put a copy in the place of a row. */
-export function adoptStart(copy: Row, former: Row | undefined): void {
-  starts.set(toRaw(copy), former ? startOf(former) : {})
-}
+export const startOf = (row: Row): Row => ({ ...memoryOf(row).start })
 
 /** What a new row holds beyond its start: somebody has entered it, or a script has for them. */
 export function enteredFields(row: Row): string[] {
-  const start = starts.get(toRaw(row))
+  const { start } = memoryOf(row)
   const isEntered = (field: string) => !field.startsWith('sys_') && !isSame(row[field], start?.[field])
   return start ? Object.keys(row).filter(isEntered) : []
 }
 
 /** The form itself has written these fields of a new row: they don't make it one to save. */
 export function startWith(row: Row, fields: readonly string[]): void {
-  const start = starts.get(toRaw(row))
+  const { start } = memoryOf(row)
   if (start) for (const field of fields) start[field] = row[field]
 }
 
@@ -70,7 +62,7 @@ export const beginningRow = (row: Row, kept: readonly string[] = []): Row =>
     set(_row, field, value) {
       if (typeof field === 'string' && kept.includes(field)) return true
       // Before the row has it, or it would pass for an entry.
-      const start = starts.get(toRaw(row))
+      const { start } = memoryOf(row)
       if (typeof field === 'string' && start) start[field] = value
       return Reflect.set(row, field, value)
     },
@@ -124,7 +116,7 @@ export function changedRows(
     // A stored row that stands there twice is a new one the second time.
     const isCopy = seen.has(identity)
     seen.add(identity)
-    const start = isCopy ? undefined : (starts.get(row) ?? starts.get(toRaw(former.get(identity) ?? row)))
+    const start = isCopy ? undefined : (memoryOf(row).start ?? memoryOf(former.get(identity) ?? row).start)
     const mayDiffer = isUnsure.has(identity)
     if (!isFlagged(row) && !mayDiffer && !differs(items, row, start)) continue
     const sent = {
@@ -160,11 +152,11 @@ export function goneRows(
 
 /** Whether somebody has entered something into a row that stands ready. */
 export const isEntered = (items: Items, row: BodyRow): boolean =>
-  differs(items, row, starts.get(toRaw(row)), true)
+  differs(items, row, memoryOf(row).start, true)
 
 /** A new line that was emptied again is none, unless it was one from the start, as those of a draft. */
 export function giveUpEmptied(items: Items, row: BodyRow): void {
-  const start = starts.get(toRaw(row))
+  const { start } = memoryOf(row)
   const isNew = start && !isFlagged(start) && isBlank(row[keyFieldOf(items)])
   if (!isNew || differs(items, row, start, true)) return
   noteDefaults(row, Object.keys(items))

@@ -38,6 +38,8 @@ export const noFileEdits = (removed: string[] = []): FileEdits => ({ removed, ad
  */
 export interface OpenRecord {
   data: FormRecord
+  /** The rows of all its bodies at the last look, to know their copies by. */
+  lines: ReadonlySet<BodyRow>
   /** Names its saves, so that the server knows one that comes again. */
   readonly editkey: string
   /** Somebody has begun to enter or change it. */
@@ -76,7 +78,7 @@ export interface OpenRecord {
   scope: EffectScope
 }
 
-const ownNames = ['isEdited', 'drafttext', 'scope'] as const
+const ownNames = ['lines', 'isEdited', 'drafttext', 'scope'] as const
 
 type Name = Exclude<keyof OpenRecord, (typeof ownNames)[number]>
 
@@ -88,6 +90,7 @@ export type RecordMembers = Readonly<Omit<Pick<OpenRecord, Name>, 'data'>> & Pic
 
 export const openRecord = (start: Partial<OpenRecord> = {}): OpenRecord => ({
   data: { keyid: '', vofileid: '', zolva_approve_urgent: '0' },
+  lines: new Set(),
   editkey: uuid(),
   isEdited: false,
   oldkeyid: '',

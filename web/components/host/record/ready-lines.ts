@@ -4,14 +4,19 @@ import { isLine } from '@/lib/lines'
 import { gridOf, keepsRows, rowsOf } from '../bodies'
 import type { BodyRow, FormHost, Host } from '../host'
 import { bodyReferences } from '../refer/reference-list'
-import { adoptStart, enteredFields, hasStart, inTheMaking, isEntered, startWith } from './changes'
+import { enteredFields, inTheMaking, isEntered, startWith } from './changes'
 import { rowDefaults } from './defaults'
+import { memoryOf, recogniseCopies } from './row-memory'
 import { runNow } from '../run'
 import { beginEntry, hasEntry, noteDefaults } from './written'
 
-/** Lines that a script has begun by its entries: what these bring is news to the scripts that sum up. */
-const begunByScripts = new WeakSet<BodyRow>()
-export const isNews = (row: BodyRow): boolean => begunByScripts.delete(toRaw(row))
+/** What the entries bring by which a script has begun a line is news to the scripts that sum up, once. */
+export function isNews(row: BodyRow): boolean {
+  const memory = memoryOf(row)
+  const { isNews = false } = memory
+  memory.isNews = false
+  return isNews
+}
 
 /** Ends when nothing is being pasted or imported any more. */
 export const untilWritten = (host: Host): Promise<void> =>
@@ -40,18 +45,19 @@ export function followReadyLines(host: FormHost): () => void {
     // What is pasted or imported is written into its new rows at once.
     if (host.massWrites) return
     const present = new Set<BodyRow>()
-    const fresh: [body: string, row: BodyRow][] = []
+    const fresh: [body: string, row: BodyRow, isCopy: boolean][] = []
     for (const body of host.voucherinfo.bodys) {
       for (const row of toRaw(rowsOf(host.data, body)).map(toRaw)) {
         present.add(row)
-        if (!isLine(row) && !followed.has(row) && !inTheMaking.has(row)) fresh.push([body, row])
+        if (!isLine(row) && !followed.has(row) && !inTheMaking.has(row))
+          fresh.push([body, row, !memoryOf(row).start])
       }
     }
-    // Scripts put copies in the place of rows.
-    const former = fresh.length && new Map(Array.from(followed.keys(), (row) => [row.sys_zolvaguid, row]))
-    for (const [body, row] of fresh) {
-      const isCopy = !hasStart(row)
-      if (isCopy && former) adoptStart(row, former.get(row.sys_zolvaguid))
+    const record = toRaw(host.record)
+    recogniseCopies(present, record.lines)
+    record.lines = present
+    for (const [body, row, isCopy] of fresh) {
+      memoryOf(row).start ??= {}
       follow(body, row, isCopy)
     }
     for (const [row, stop] of followed) if (!present.has(row) && followed.delete(row)) stop()
@@ -89,7 +95,7 @@ export function followReadyLines(host: FormHost): () => void {
     // Scripts enter something without saying so. One that follows a line would hear of its own again and again.
     const unsaid = enteredFields(row).filter((field) => !hasEntry(row, field))
     beginEntry(row).wrote(unsaid)
-    if (unsaid.length && !runNow()?.row) begunByScripts.add(toRaw(row))
+    if (unsaid.length && !runNow()?.row) memoryOf(row).isNews = true
     const missing = defaultsIn(body).filter(([field]) => isBlank(row[field]))
     const fields = missing.map(([field]) => field)
     Object.assign(row, Object.fromEntries(missing))

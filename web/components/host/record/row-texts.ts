@@ -1,21 +1,20 @@
 import { toRaw } from 'vue'
 import { parseRecord } from '@common/record-text'
 import type { Row } from '../host'
+import { memoryOf } from './row-memory'
 
-interface ReadText {
+export interface ReadText {
   text: string
   /** What was read, to see later whether it has changed. */
   json: string
 }
 
-const texts = new WeakMap<Row, Map<string, ReadText>>()
-
 /** Cards show texts that hold records as records: in place, and once for each row. */
 export function readRowTexts(shown: Row): void {
   const row = toRaw(shown)
-  if (texts.has(row)) return
-  const read = new Map<string, ReadText>()
-  texts.set(row, read)
+  const memory = memoryOf(row)
+  if (memory.texts) return
+  const read = (memory.texts = new Map<string, ReadText>())
   for (const [field, text] of Object.entries(row)) {
     if (typeof text !== 'string' || !/[{][^]*:[^]*[}]/.test(text)) continue
     const value = readText(text)
@@ -35,7 +34,7 @@ function readText(text: string): unknown {
 
 /** The row as it is kept: its records are texts again, and the ones that nobody changed the same texts as before. */
 export function storedRow<Stored extends Row>(row: Stored): Stored {
-  const read = texts.get(toRaw(row))
+  const read = memoryOf(row).texts
   if (!read?.size) return row
   const stored: Row = { ...row }
   for (const [field, { text, json }] of read) {

@@ -1,7 +1,7 @@
-import { toRaw } from 'vue'
 import { isLine } from '@/lib/lines'
 import type { BodyRow } from '../host'
 import { startWith } from './changes'
+import { memoryOf } from './row-memory'
 
 /** Room for rows that are put between others later. */
 export const numberStep = 5
@@ -49,16 +49,14 @@ function stepAfter(
   return 1
 }
 
-/** Copies with the numbers that they were given: the highest, wherever they stand. */
-const copies = new WeakMap<object, unknown>()
-
+/** Copies begin with the highest numbers, wherever they stand. */
 export function noteCopies(rows: readonly BodyRow[], field: string): void {
-  for (const row of rows) copies.set(toRaw(row), row[field])
+  for (const row of rows) memoryOf(row).copynumber = row[field]
 }
 
 /** A copy whose number nobody has entered since. */
 const isOpenCopy = (row: BodyRow, field: string) =>
-  copies.has(toRaw(row)) && copies.get(toRaw(row)) === row[field]
+  'copynumber' in memoryOf(row) && memoryOf(row).copynumber === row[field]
 
 /**
  * Lines come back from the server by their numbers. Before a save, copies get such that they stay where the user has put

@@ -11,6 +11,7 @@ import type { Host, Row } from '../host'
 import { hiddenInLines, identityOf, inputsOnPage } from '../on-page'
 import type { UploadControl } from '../registries'
 import type { SavedBody } from './request'
+import { rowNow } from './row-memory'
 
 /** A file and the control that sends it, which may leave the page meanwhile. */
 export interface SentFile {
@@ -144,6 +145,6 @@ export function unsentFiles(host: Host, bodies: readonly SavedBody[]): SentFile[
   const lines = new Set(bodies.flatMap(({ all }) => all.map(toRaw)))
   const isHidden = hiddenInLines(host)
   return sending.filter(({ config, row }) =>
-    row ? lines.has(toRaw(row)) && !isHidden(row, config) : inputsOnPage(host, [config]).length > 0,
+    row ? lines.has(rowNow(row)) && !isHidden(rowNow(row), config) : inputsOnPage(host, [config]).length > 0,
   )
 }

@@ -2,17 +2,12 @@ import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '../host'
+import { memoryOf } from './row-memory'
 
-/** When somebody has entered what was written into each field of a record last. Defaults are nobody's entry. */
-const ledger = new WeakMap<Row, Map<string, number>>()
 let count = 0
 
 /** For each field the moment of the entry that it holds. */
-export function momentsOf(record: Row): Map<string, number> {
-  const moments = ledger.get(toRaw(record)) ?? new Map<string, number>()
-  ledger.set(toRaw(record), moments)
-  return moments
-}
+export const momentsOf = (record: Row): Map<string, number> => (memoryOf(record).written ??= new Map())
 
 /** Many values that somebody enters at once have the same moment, however late each of them is written. */
 export const newMoment = (): number => ++count
@@ -95,20 +90,18 @@ export interface OpenCode {
   unknownSince?: number | undefined
 }
 
-const openCodes = new WeakMap<Row, Map<string, OpenCode>>()
-
 export const openCode = (record: Row, field: string): OpenCode | undefined =>
-  openCodes.get(toRaw(record))?.get(field)
+  memoryOf(record).codes?.get(field)
 
-export const closeCode = (record: Row, field: string): unknown => openCodes.get(toRaw(record))?.delete(field)
+export const closeCode = (record: Row, field: string): unknown => memoryOf(record).codes?.delete(field)
 
 /** To be called before the record has the code. One that corrects another takes its place. */
 export function enterCode(record: Row, field: string, value: unknown): void {
   const raw = toRaw(record)
   const code = openCode(raw, field)
   if (code && textOf(code.value) === textOf(raw[field])) return void (code.value = value)
-  const codes = openCodes.get(raw) ?? new Map<string, OpenCode>()
-  openCodes.set(raw, codes.set(field, { value, former: { ...raw }, emptied: {} }))
+  const codes = (memoryOf(raw).codes ??= new Map())
+  codes.set(field, { value, former: { ...raw }, emptied: {} })
 }
 
 /** Whether somebody has entered something for the code that is to come. */

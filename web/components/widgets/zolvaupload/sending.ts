@@ -10,6 +10,7 @@ import { failureText } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import type { FileEdits } from '@/components/host/record/open-record'
+import { rowNow } from '@/components/host/record/row-memory'
 import { callOffFailed, callOffLate } from '@/components/host/record/uploads'
 import { aboutFile, refusalOf } from './checks'
 import { pictureEntry, uploadedEntry, type FileEntry } from './entries'
@@ -89,7 +90,7 @@ export function sending(
   function isOwn({ config, row }: Sending): boolean {
     const upload = self()
     const isSame = toRaw(config) === toRaw(upload.config) || (row && config.key === upload.config.key)
-    return Boolean(isSame) && toRaw(row) === toRaw(upload.row)
+    return Boolean(isSame) && (row && rowNow(row)) === toRaw(upload.row)
   }
 
   return {

@@ -15,6 +15,8 @@ import type { FormHost } from '@/components/host'
 import { followHidden } from '@/components/host/on-page'
 import { saveProblems } from '@/components/host/record/checks'
 import { noFileEdits } from '@/components/host/record/open-record'
+import { recogniseCopies } from '@/components/host/record/row-memory'
+import { unsentFiles } from '@/components/host/record/uploads'
 import { fakeHost } from '@/components/host/testing'
 import { createUpload, type Upload, type UploadProps } from './upload'
 
@@ -363,6 +365,24 @@ test('a line gets its key with the first file, and keeps those that failed befor
   store.mockResolvedValueOnce(stored('1'))
   await upload.retry(first(upload.sending))
   expect([names(upload), props.modelValue]).toEqual([['a.txt'], upload.ownKey()])
+})
+
+test('a save waits for the file of a line that a script copies meanwhile, and both have its key', async () => {
+  const line = { sys_zolvaguid: 'a' }
+  const { host, upload, props } = await controlOf({}, { row: line })
+  store.mockImplementationOnce(async () => {
+    await settled()
+    return stored('1')
+  })
+  const sent = upload.pick([file('a.txt')])
+  const key = upload.ownKey()
+  const copy = { ...line }
+  recogniseCopies(new Set([copy]), new Set([line]))
+  props.row = copy
+  const body = { name: 'lines', grid: undefined, isSent: true, rows: [], deleted: [], all: [copy] }
+  expect([unsentFiles(host, [body]).length, upload.sending.length, upload.ownKey()]).toEqual([1, 1, key])
+  await sent
+  expect([names(upload), props.modelValue]).toEqual([['a.txt'], key])
 })
 
 test('scripts run as the control; a broken one leaves the guard of removals in place', async () => {

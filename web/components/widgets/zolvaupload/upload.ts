@@ -1,4 +1,4 @@
-import { computed, onBeforeUnmount, onMounted, reactive, ref, toRaw, watch } from 'vue'
+import { computed, onBeforeUnmount, onMounted, reactive, ref, watch } from 'vue'
 import type { AppFile, AppFileReceiver, AppUploadRequest } from '@common/bridge'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { uploadtype } from '@/lib/environment'
@@ -8,6 +8,7 @@ import { textOf } from '@/lib/format/text'
 import { library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
 import { noFileEdits, type FileEdits } from '@/components/host/record/open-record'
+import { memoryOf } from '@/components/host/record/row-memory'
 import { isForm } from '@/components/host/record-key'
 import type { FileEntry } from './entries'
 import { addHooks, type UploadHooks } from './hooks'
@@ -89,15 +90,6 @@ export interface Upload extends UploadHooks, Listing, SendingFiles, AppFileRecei
   doAppUpload(type: AppUploadRequest['type']): void
 }
 
-/** For the files of lines that name no key yet: all controls of a line have the same. */
-const lineKeys = new WeakMap<Row, string>()
-
-function lineKeyOf(row: Row): string {
-  const key = lineKeys.get(toRaw(row)) ?? uuid()
-  lineKeys.set(toRaw(row), key)
-  return key
-}
-
 export function createUpload(host: Host, given: Readonly<UploadProps>, events: UploadEvents): Upload {
   const first = textOf(given.modelValue)
   /** The value that came from here last: the same one coming back is no other record. */
@@ -160,7 +152,7 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
         return upload.singlekey
       }
       // A line gets it with its first file, since the key alone would make a blank line one to save.
-      if (upload.row) return upload.value || lineKeyOf(upload.row)
+      if (upload.row) return upload.value || (memoryOf(upload.row).filekey ??= uuid())
       if (!upload.value && !upload.isReadOnly) upload.setValue(uuid())
       return upload.value
     },

@@ -10,6 +10,7 @@ import { compileScript } from '@/lib/scripts/compile'
 import { TransportError } from '@/lib/request/failure'
 import type { Row } from '@/components/host'
 import { previews } from '@/components/host/previews'
+import { keepCopiesInPlace } from '@/components/host/record/sort-numbers'
 import { references } from '@/components/host/references'
 import { rows } from '@/components/host/rows'
 import { addLaterScripts } from '@/components/host/scripts'
@@ -83,11 +84,49 @@ function open(stored: Row[], design: Partial<TableDescriptor> = {}) {
   if (!grid) throw new Error('There is no grid')
   grid.isPhone = false
   host.tbrefs.grid = grid
-  const enter = (field: string, value: unknown, way: 'typed' | 'picked' = 'typed', place?: 'row') =>
-    grid.write(grid.pageData[0] ?? {}, grid.columnsByField[field] ?? {}, value, way, { place })
+  const enter = (field: string, value: unknown, way: 'typed' | 'picked' = 'typed', place?: 'row', at = 0) =>
+    grid.write(grid.pageData[at] ?? {}, grid.columnsByField[field] ?? {}, value, way, { place })
   const told = () => lines.map((line) => [line.product, line.price, line.qty, line.amount])
-  return { host, grid, lines, enter, told }
+  return { host, grid, props, lines, enter, told }
 }
+
+test.each<[string, (line: Row) => Row]>([
+  ['copies', (line) => ({ ...line })],
+  ['stores and reads', (line) => JSON.parse(JSON.stringify(line)) as Row],
+])('what is known of a line outlives a script that %s it', async (_, copy) => {
+  const { host, props, enter } = open([...order(), { l_sortno: 15 }, { l_sortno: 20 }])
+  const items = { ...host.bodyitems.lines?.items, l_sortno: { field: 'l_sortno', issort: 1 } }
+  Object.assign(host.bodyitems.lines ?? {}, { items })
+  const lines = () => host.data.lines as Row[]
+  const renew = async () => {
+    host.data.lines = lines().map(copy)
+    props.innerdata = lines()
+    await nextTick()
+  }
+  await nextTick()
+  await enter('price', '4')
+  const answer = enter('product', 'P2')
+  await pause(5)
+  await renew()
+  await answer
+  expect(lines()[0]).toMatchObject({ product: 'P2', price: 7 })
+
+  await enter('price', '6')
+  await enter('product', 'unknown')
+  await renew()
+  await enter('product', 'P2')
+  expect(lines()[0]).toMatchObject({ product: 'P2', price: 6 })
+
+  await host.copyRow('grid', lines().slice(1, 2))
+  await host.addRow('grid', 1)
+  Object.assign(lines()[4] ?? {}, { qty: 3 })
+  await nextTick()
+  await renew()
+  keepCopiesInPlace(lines(), 'l_sortno')
+  expect(lines().map((line) => line.l_sortno)).toEqual([undefined, 15, 16, 20, 30])
+  await enter('qty', '', 'typed', undefined, 4)
+  expect(lines().map(isLine)).toEqual([true, true, true, true, false])
+})
 
 test('what a script gives a new line is completed, also while the user is typing into it', async () => {
   const { host, grid, lines, enter, told } = open([], {

@@ -30,6 +30,7 @@ import {
 import { textOf } from '@/lib/format/text'
 import { holdsRow } from '@/components/host/bodies'
 import { withoutEntry } from '@/components/host/record/changes'
+import { memoryOf, rowNow } from '@/components/host/record/row-memory'
 import { beginEntry, momentsOf, type RecordEntry } from '@/components/host/record/written'
 import { columnReferClick } from '../events'
 import type { Grid, GridFeature } from '../grid'
@@ -184,8 +185,6 @@ export const references: GridFeature<CellReferences> = (grid) => {
     grid.following([row], field ?? '')(() => grid.afterrefer1?.(refertype, row, field, grid))
 
   const entryIn = (row: Row, field: string) => `${momentsOf(row).get(field)} ${field}`
-  /** The entries of each row that have been looked up, be it that newer ones kept their answers out. */
-  const answered = new WeakMap<Row, string[]>()
 
   return {
     currefconfig: undefined,
@@ -207,7 +206,11 @@ export const references: GridFeature<CellReferences> = (grid) => {
         const filling = grid.pending.during(() => fillRow(row, column, value, entry), row)
         if (!among) grid.noteLookUp({ row, column }, filling)
         const filled = await filling
-        answered.set(toRaw(row), [...(answered.get(toRaw(row)) ?? []), asked])
+        const copy = rowNow(row)
+        if (filled?.outcome === 'stale' && copy !== toRaw(row))
+          return grid.referChanged(reactive(copy), column, value, entry)
+        const memory = memoryOf(row)
+        memory.answered = [...(memory.answered ?? []), asked]
         const outcome = filled?.outcome ?? 'stale'
         isFound = outcome === 'found'
         followed = filled?.followed ?? row
@@ -269,7 +272,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
         const { autorefer, referfield, retfield } = referSettings(column)
         // A newer code may have kept out what a default one brings.
         const isDefault = moments.get(field) === 0
-        const isAnswered = isDefault || answered.get(toRaw(row))?.includes(entryIn(row, field))
+        const isAnswered = isDefault || memoryOf(row).answered?.includes(entryIn(row, field))
         if (fieldOf(column).holds !== 'reference' || !isOn(autorefer) || !isAnswered || isBlank(row[field]))
           return false
         const isOlder = ({ target }: ReferPair) =>
