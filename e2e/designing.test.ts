@@ -21,6 +21,7 @@ async function addDataSet(page: Page, model: string): Promise<void> {
   await button(dialog(page, '数据集管理'), '确 定').click()
 }
 
+/** Gives the dialog in which its script stands. */
 async function addButton(page: Page, canvas: Locator, caption: string, kind: string, script: string) {
   await dragTo(page.getByRole('tabpanel', { name: '工具箱' }).getByText('按钮', { exact: true }), canvas)
   // What was dropped is selected, wherever it lies.
@@ -33,8 +34,7 @@ async function addButton(page: Page, canvas: Locator, caption: string, kind: str
   const editor = page.getByRole('dialog', { name: /^事件-按钮点击/ })
   await editor.locator('.monaco-editor').first().click()
   await page.keyboard.insertText(script)
-  await button(editor, '确 定').click()
-  await page.getByRole('tab', { name: '属性' }).click()
+  return editor
 }
 
 test('a form is drawn on an empty canvas, a clerk works in it, and both outlast the server', async () => {
@@ -64,10 +64,13 @@ test('a form is drawn on an empty canvas, a clerk works in it, and both outlast 
   await expect.poll(() => remarks.count()).toBe(1)
 
   await designer.getByRole('tab', { name: '工具箱' }).click()
-  await addButton(designer, canvas, '开单', '新增', 'await this.form.addVoucher()')
+  const opening = await addButton(designer, canvas, '开单', '新增', 'await this.form.addVoucher()')
+  await button(opening, '确 定').click()
+  await designer.getByRole('tab', { name: '属性' }).click()
   const save = "this.form.data.cmemo = '由脚本填写'\nawait this.form.saveVoucher()"
   await addButton(designer, canvas, '存单', '保存', save)
-  await button(designer, '保存').first().click()
+  // It keeps the script that is still being written.
+  await designer.keyboard.press('Control+s')
   await designer.getByText('保存成功').waitFor()
 
   const clerk = await openAs('sunyue', '/show?formid=walk')
