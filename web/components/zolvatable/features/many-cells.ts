@@ -35,6 +35,9 @@ export interface ManyCells {
   follow(row: Row, column: GridColumn): void
   /** A row follows the code, say, that was entered beside this column's name. */
   followsTwin(row: Row, column: GridColumn): boolean
+  /** A row has had what was entered into this reference column, and keeps it whatever the list doesn't know beside it. */
+  keep(row: Row, column: GridColumn): void
+  keepsTwin(row: Row, column: GridColumn): boolean
   /** Columns with settings that no look-up can work with; the user has read of them. */
   faulty: Set<GridColumn>
 }
@@ -63,7 +66,7 @@ export function manyCells(
   }
   const ask = askOnce(findRow)
   const told = new Set<string>()
-  const followed = new WeakMap<Row, GridColumn[]>()
+  const [followed, kept] = [new WeakMap<Row, GridColumn[]>(), new WeakMap<Row, GridColumn[]>()]
   /** The values of each column, and the words in which it was asked for the last one. */
   const lookUps = new Map<GridColumn, { values: unknown[]; words: string }>()
   let lost: unknown
@@ -108,11 +111,17 @@ export function manyCells(
       told.add(reason)
       if (isLost) lost = error
     },
-    follow(row, column) {
-      followed.set(toRaw(row), [...(followed.get(toRaw(row)) ?? []), column])
-    },
-    followsTwin: (row, column) => (followed.get(toRaw(row)) ?? []).some((other) => areTwins(other, column)),
+    follow: noteIn(followed),
+    followsTwin: hasTwinIn(followed),
+    keep: noteIn(kept),
+    keepsTwin: hasTwinIn(kept),
     scripts: runsOn ? [] : undefined,
     faulty: new Set(),
   }
 }
+
+const noteIn = (columns: WeakMap<Row, GridColumn[]>) => (row: Row, column: GridColumn) =>
+  void columns.set(toRaw(row), [...(columns.get(toRaw(row)) ?? []), column])
+
+const hasTwinIn = (columns: WeakMap<Row, GridColumn[]>) => (row: Row, column: GridColumn) =>
+  (columns.get(toRaw(row)) ?? []).some((other) => areTwins(other, column))

@@ -174,6 +174,18 @@ test.each([
   expect(callOperation).toHaveBeenCalledOnce()
 })
 
+test('a line keeps its product when its code is pasted again beside a name that the list does not know', async () => {
+  const lists = { referfield: 'code,name', retfield: 'product,name', autocheck: 1 }
+  const { grid, column, row } = setUp(lists)
+  const options = { ...column.options?.options, referfield: 'name,code', retfield: 'name,product' }
+  grid.config.cols.push({ ...column, field: 'name', key: 'c2', options: { options } })
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
+  Object.assign(row, { product: 'P1', name: '桌子' })
+  await grid.pasteBlock(row, 'product', [['P1', '书桌']])
+  expect(row).toMatchObject({ product: 'P1', name: '桌子' })
+  expect(toasts().at(-1)?.[1]).toContain('书桌')
+})
+
 test('pasted codes are looked up side by side, and written one after the other', async () => {
   const asked: unknown[] = []
   const { grid } = setUp({}, { beforrefer: 'return "bactive=1"', valuechanged: 'this.heard.push(value)' })
