@@ -177,7 +177,7 @@ test.each([
 test('a line keeps its product when its code is pasted again beside a name that the list does not know', async () => {
   const lists = { referfield: 'code,name', retfield: 'product,name', autocheck: 1 }
   const { grid, column, row } = setUp(lists)
-  const options = { ...column.options?.options, referfield: 'name,code', retfield: 'name,product' }
+  const options = { ...(column.options?.options as Row), referfield: 'name,code', retfield: 'name,product' }
   grid.config.cols.push({ ...column, field: 'name', key: 'c2', options: { options } })
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
   Object.assign(row, { product: 'P1', name: '桌子' })
