@@ -15,6 +15,8 @@ import { editorOf } from './editing'
 import type { Manner } from './writing'
 import { areTwins } from './writing-order'
 
+type Settled = 'followed' | 'kept'
+
 /** What the cells of one paste, import or change in bulk have in common. */
 export interface ManyCells {
   formOf(column: GridColumn): ValueForm
@@ -31,13 +33,10 @@ export interface ManyCells {
   tellFailure(error: unknown): void
   /** The scripts of earlier cells, where later ones don't wait for them. */
   scripts?: Promise<void>[] | undefined
-  /** A row follows what was entered into this reference column. */
-  follow(row: Row, column: GridColumn): void
-  /** A row follows the code, say, that was entered beside this column's name. */
-  followsTwin(row: Row, column: GridColumn): boolean
-  /** A row has had what was entered into this reference column, and keeps it whatever the list doesn't know beside it. */
-  keep(row: Row, column: GridColumn): void
-  keepsTwin(row: Row, column: GridColumn): boolean
+  /** A row follows what was entered into this reference column, or has had the same before. */
+  settle(row: Row, column: GridColumn, how: Settled): void
+  /** The same of the code, say, that was entered beside this column's name. */
+  twinOf(row: Row, column: GridColumn): Settled | undefined
   /** Columns with settings that no look-up can work with; the user has read of them. */
   faulty: Set<GridColumn>
 }
@@ -66,7 +65,7 @@ export function manyCells(
   }
   const ask = askOnce(findRow)
   const told = new Set<string>()
-  const [followed, kept] = [new WeakMap<Row, GridColumn[]>(), new WeakMap<Row, GridColumn[]>()]
+  const settled = new WeakMap<Row, { column: GridColumn; how: Settled }[]>()
   /** The values of each column, and the words in which it was asked for the last one. */
   const lookUps = new Map<GridColumn, { values: unknown[]; words: string }>()
   let lost: unknown
@@ -111,17 +110,11 @@ export function manyCells(
       told.add(reason)
       if (isLost) lost = error
     },
-    follow: noteIn(followed),
-    followsTwin: hasTwinIn(followed),
-    keep: noteIn(kept),
-    keepsTwin: hasTwinIn(kept),
+    settle(row, column, how) {
+      settled.set(toRaw(row), [...(settled.get(toRaw(row)) ?? []), { column, how }])
+    },
+    twinOf: (row, column) => settled.get(toRaw(row))?.find((other) => areTwins(other.column, column))?.how,
     scripts: runsOn ? [] : undefined,
     faulty: new Set(),
   }
 }
-
-const noteIn = (columns: WeakMap<Row, GridColumn[]>) => (row: Row, column: GridColumn) =>
-  void columns.set(toRaw(row), [...(columns.get(toRaw(row)) ?? []), column])
-
-const hasTwinIn = (columns: WeakMap<Row, GridColumn[]>) => (row: Row, column: GridColumn) =>
-  (columns.get(toRaw(row)) ?? []).some((other) => areTwins(other, column))

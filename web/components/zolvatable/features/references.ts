@@ -163,7 +163,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       if (!among?.faulty.has(column)) void alertBox('参照回写字段定义不正确')
       among?.faulty.add(column)
     }
-    if (outcome === 'found' || outcome === 'failed') among?.follow(row, column)
+    if (outcome === 'found' || outcome === 'failed') among?.settle(row, column, 'followed')
     if (outcome === 'stale') return { outcome, followed: row }
     grid.noteFollowed(row, field)
     const isRefused = !isBlank(value) && isBlank(row[field])

@@ -166,7 +166,8 @@ export const writing: GridFeature<Writing> = (grid) => {
       const { among, since = beginEntry(row, { moment: among?.moment }) } = given
       const isOpen = () =>
         grid.canWriteCell(row, field) && since.mayWrite(field) && !among?.isTypedInto(row, field)
-      if (!isOpen() || among?.followsTwin(row, column)) return
+      const twin = among?.twinOf(row, column)
+      if (!isOpen() || twin === 'followed') return
       const entry = { ...given, isFirst: !isLine(row) }
       const option = isReferOption(entered) ? entered : undefined
       const found =
@@ -178,14 +179,14 @@ export const writing: GridFeature<Writing> = (grid) => {
       const isKnown = (isReference ? isSameCode : isSame)(found.value, row[field])
       // Asked again, a reference would bring back the prices that the user has changed in its lines.
       const isKept = isKnown && (isNewsOnly || (isReference && !!among && !entry.isFirst))
-      const isAsked = among && !isKept && (keepsKnown || among.keepsTwin(row, column))
+      const isAsked = among && !isKept && (keepsKnown || twin)
       const answer = isAsked ? await grid.referTakes(row, column, found.value, among) : {}
       const decision = !answer || !isOpen() ? 'leave' : isKept ? 'keep' : 'write'
       if (decision === 'leave') return
       // What a default code brings may still be on its way, and is as old as that.
       const isDefault = isReference && isKnown && momentsOf(row).get(field) === 0
       if (!isDefault) since.wrote([field])
-      if (decision === 'keep') return among?.keep(row, column)
+      if (decision === 'keep') return among?.settle(row, column, 'kept')
       const endEntry = grid.noteRow(row, field)
       if (isReference) enterCode(row, field, found.value)
       const written = putCell(grid, row, field, found.value)
