@@ -93,7 +93,9 @@ export function letFollow(
   const open = pairs.filter(({ target }) => (target === field ? hasValue() : isOpen(target)))
   const before = { ...record }
   const written = write(open)
-  entry.wrote(hasValue() ? [...written, field] : written)
+  // What stays as it was goes with the found row, too.
+  const settled = isFound ? [...written, ...open.map(({ target }) => target)] : written
+  entry.wrote(hasValue() ? [...settled, field] : settled)
   const code = openCode(record, field)
   if (isFound || isBlank(value)) closeCode(record, field)
   else if (code) {

@@ -31,7 +31,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   vi.mocked(callOperation).mockImplementation(async (_operation, { val } = {}) => {
     await pause(20)
-    const code = String(val)
+    const code = String(val).toUpperCase()
     return { bsuc: true, result: code in prices ? [{ code, price: prices[code] }] : [] }
   })
 })
@@ -378,6 +378,15 @@ test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
       await grid.undoEntry()
     },
     ['P1', 5, 2, 10],
+  ],
+  [
+    'another product, where the one before was typed again below an agreed price',
+    async ({ enter, grid }) => {
+      for (const [field, value] of Object.entries({ price: 6, product: 'p1' })) await enter(field, value)
+      await enter('product', 'P2')
+      await grid.undoEntry()
+    },
+    ['P1', 6, 2, 12],
   ],
   [
     'a price, while its new product is looked up',
