@@ -4,7 +4,7 @@ import { isLine } from '@/lib/lines'
 import { gridOf, keepsRows, rowsOf } from '../bodies'
 import type { BodyRow, FormHost, Host } from '../host'
 import { bodyReferences } from '../refer/reference-list'
-import { enteredFields, inTheMaking, isEntered, startWith } from './changes'
+import { countUnchanged, enteredFields, inTheMaking, isEntered, startWith } from './changes'
 import { rowDefaults } from './defaults'
 import { memoryOf, recogniseCopies } from './row-memory'
 import { runNow } from '../run'
@@ -86,7 +86,7 @@ export function followReadyLines(host: FormHost): () => void {
     const brought = bodyReferences(itemsOf(body), grid?.cols ?? [], held).flatMap(({ pairs }) => pairs)
     const fields = [...held, ...brought.map(({ target }) => target)]
     for (const field of fields) row[field] = undefined
-    startWith(row, fields)
+    countUnchanged([row])
   }
 
   function begin(body: string, row: BodyRow): void {

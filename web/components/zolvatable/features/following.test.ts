@@ -510,6 +510,24 @@ test.each<[string, (opened: Opened) => unknown]>([
   ])
 })
 
+test.each<[string, (opened: Opened) => unknown]>([
+  ['Ctrl+Z', ({ grid }) => grid.undoEntry()],
+  ['Delete', ({ grid }) => grid.emptyCells({ rows: grid.pageData, columns: grid.allColumns })],
+])('a line that %s has given up is none, and begins again with all its defaults', async (_, giveUp) => {
+  const opened = open([])
+  const { host, lines, enter, told } = opened
+  Object.assign(host.bodyitems.lines?.items.product ?? {}, { value: 'P2' })
+  await host.addRow('grid', 1, 0, () => undefined)
+  for (const quantity of [3, 4]) {
+    await enter('qty', quantity)
+    await host.pending.settled()
+    expect(told()).toEqual([['P2', 7, quantity, quantity * 7]])
+    await giveUp(opened)
+    await host.pending.settled()
+    expect(lines.map(isLine)).toEqual([false])
+  }
+})
+
 test('what a script writes after an entry was taken back stays', async () => {
   vi.stubGlobal('fetch', async () => new Response('1'))
   const { host, grid, lines, enter } = open(order(), { valuechanged: "await fetch('/')" })

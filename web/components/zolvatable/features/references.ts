@@ -214,7 +214,8 @@ export const references: GridFeature<CellReferences> = (grid) => {
         const outcome = filled?.outcome ?? 'stale'
         isFound = outcome === 'found'
         followed = filled?.followed ?? row
-        grid.rowWritten(followed)
+        // A line that was given up meanwhile stays so.
+        if (outcome !== 'stale') grid.rowWritten(followed)
         if (outcome === 'held' || (!among && ['stale', 'refused', 'unasked'].includes(outcome))) return
         const isRefused = outcome === 'several' || (outcome === 'unknown' && isOn(autocheck))
         if (isRefused && !isBlank(value)) {

@@ -99,18 +99,30 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     if (date === 0) startWith(row, [field])
   }
 
+  /** Defaults belong to the entry by which the row has become a line. */
+  const lastTurn = (row: Row) =>
+    histories
+      .get(toRaw(row))
+      ?.turns.filter((turn) => !isGone(turn))
+      .at(-1) ?? 0
+
+  /** The entry that a field's value is from. */
+  const writerIn = (row: Row, field: string) => {
+    const moment = momentsOf(row).get(field)
+    return moment === 0 ? lastTurn(row) : (moment ?? 0)
+  }
+
   /** What has changed in a row was written by this entry, where the ledger knows no other. */
   function note(row: Row, moment = causeNow()?.moment ?? 0, entered?: string): void {
     const raw = toRaw(row)
     const history = histories.get(raw)
     if (!history) return
-    const { seen, dates, changes, open, turns } = history
+    const { seen, dates, changes, open } = history
     const moments = momentsOf(raw)
-    const lastTurn = () => turns.filter((turn) => !isGone(turn)).at(-1) ?? 0
     function take(field: string, value: unknown): void {
       const held = { field, value: seen[field], date: dates.get(field) }
       const date = field === entered ? undefined : moments.get(field)
-      const writer = date === 0 ? lastTurn() : date && date !== held.date ? date : moment
+      const writer = date === 0 ? lastTurn(raw) : date && date !== held.date ? date : moment
       seen[field] = value
       if (date !== undefined) dates.set(field, date)
       if (isGone(writer) && !(writer === undone && open.has(field))) put(raw, held)
@@ -208,7 +220,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     noteFollowed: (row, field) => note(row, momentsOf(row).get(field)),
     following(rows, field) {
       const [row] = rows
-      const moment = causeNow()?.moment ?? (row && momentsOf(row).get(field)) ?? 0
+      const moment = causeNow()?.moment ?? (row ? writerIn(row, field) : 0)
       const begin = () => {
         for (const row of rows) note(row)
         return () => {

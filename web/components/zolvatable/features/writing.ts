@@ -177,6 +177,8 @@ export const writing: GridFeature<Writing> = (grid) => {
       if (!found) return
       const isReference = fieldOf(column).holds === 'reference'
       const isKnown = (isReference ? isSameCode : isSame)(found.value, row[field])
+      // Nothing in a line that stands ready is no entry.
+      if (entry.isFirst && isKnown && isBlank(found.value)) return
       // Asked again, a reference would bring back the prices that the user has changed in its lines.
       const isKept = isKnown && (isNewsOnly || (isReference && !!among && !entry.isFirst))
       const isAsked = among && !isKept && (keepsKnown || twin)
