@@ -92,9 +92,15 @@ export class Field {
   get limits(): InputLimits | undefined {
     const { min, max } = this.settings
     if (this.holds === 'number') return { kind: 'number', min, max }
+    if (this.holds === 'stars') return { kind: 'number', min: 0, max: this.mostStars }
     // Controls for long texts come with a length that nobody means.
     const isLimited = this.isColumn ? this.holds === 'text' : this.input === inputKinds.text
     return isLimited ? { kind: 'text', length: Number(this.design.textlength) || undefined } : undefined
+  }
+
+  /** Where stars are given. */
+  get mostStars(): number {
+    return Number(this.settings.max) || 5
   }
 
   /** The decimals of a number; nothing for as many as there are. */

@@ -368,6 +368,14 @@ it('holds values to what the form takes: its references, limits and decimals', a
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toEqual([{ ccode: 'NEW1' }])
 })
 
+it('takes no more stars than a form gives', async () => {
+  const { result } = await upload('gallery', [['评分（空）'], [5], [9]])
+  expect(result.map((row) => String(row.cerror_msg).includes('“评分（空）”不能大于 5'))).toEqual([
+    false,
+    true,
+  ])
+})
+
 it.each([
   ['a heading', [['客户清单'], ['制表人', '李娜娜'], ['客户编码', '客户名称', '电话', '城市']], ['A1:D1']],
   [

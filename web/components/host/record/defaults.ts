@@ -76,10 +76,10 @@ const readers: Partial<Record<InputKind['holds'], Read>> = {
   datetime: readDay,
   time: (value) => readTime(textOf(value).replace(/^\S*\d[ T](?=\d)/, '')) ?? '',
   tick: readTick,
-  stars(value, { options = {} }) {
-    const steps = options.allowHalf ? 2 : 1
+  stars(value, control) {
+    const steps = control.options?.allowHalf ? 2 : 1
     const stars = readNumber(value)
-    const most = (Number(options.max) || 5) * steps
+    const most = fieldOf(control).mostStars * steps
     return stars && Math.max(0, Math.min(Math.round(stars * steps), most)) / steps
   },
 }

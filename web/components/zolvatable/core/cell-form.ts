@@ -1,6 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { fieldOf } from '@common/fields/field'
+import { fieldOf, type InputSettings } from '@common/fields/field'
 import type { CellValue } from '@common/fields/input-kinds'
 import { shownAs, type ValueKindName } from '@common/fields/value-kinds'
 import type { ValueForm } from '@/lib/read-value'
@@ -38,11 +38,11 @@ export const isNumberColumn = (column?: GridColumn) => !!column && kindOf(column
 /** What the cells of a column take. `precision` is what its design or its data model says of its decimals. */
 export function cellForm(column: GridColumn, precision?: number, dataSets?: Row): ValueForm {
   const { viewformatter, textlength } = column
-  const { dateForm, isSeveral, settings } = fieldOf(column)
-  const { min, max, bcreate } = settings
+  const { dateForm, isSeveral, settings, limits } = fieldOf(column)
   const kind = kindOf(column)
   if (kind === 'number') {
     const digits = precision ?? (isBlank(viewformatter) ? undefined : patternDigits(viewformatter))
+    const { min, max }: InputSettings = { ...settings, ...limits }
     return { kind, digits, min, max }
   }
   if (kind !== 'text' && kind !== 'choice') return dateForm ?? { kind }
@@ -53,7 +53,7 @@ export function cellForm(column: GridColumn, precision?: number, dataSets?: Row)
     kind: choices.length ? 'choice' : kind,
     length,
     choices,
-    takesOthers: kind === 'text' || isOn(bcreate),
+    takesOthers: kind === 'text' || isOn(settings.bcreate),
     isSeveral,
   }
 }
