@@ -1,4 +1,5 @@
 import type { ControlDescriptor, GridColumn } from '../design'
+import type { ValueKindName } from './value-kinds'
 
 /**
  * What one kind of column is to everybody who lists, searches, prints or exports it. How its cells are drawn stands in
@@ -16,6 +17,8 @@ export interface ColumnKind {
   fields(column: GridColumn): string[]
   /** The one of them that people know by its title. */
   namedField?(column: GridColumn): string | undefined
+  /** What its values always are. Without it, each column says so itself. */
+  shows?: ValueKindName
   /** Its formula gives the value, and not a field. */
   isComputed?: true
   /** Its texts can be clicked. */

@@ -1,5 +1,6 @@
 import type { GridColumn } from '../design'
 import { writtenDates } from '../written'
+import { columnKind } from './column-kinds'
 
 /** What a column shows its values as, whatever they are stored as. */
 export interface ValueKind {
@@ -20,7 +21,9 @@ export const valueKinds = {
 export type ValueKindName = keyof typeof valueKinds
 
 /** Columns that name no kind, or one that nobody knows here, show texts. */
-export function shownAs({ viewtype }: GridColumn): ValueKindName {
+export function shownAs({ coltype, viewtype }: GridColumn): ValueKindName {
+  const { shows } = columnKind({ coltype })
+  if (shows) return shows
   return Object.hasOwn(valueKinds, String(viewtype)) ? (viewtype as ValueKindName) : 'text'
 }
 

@@ -4,6 +4,8 @@ import { buttons, type Editor, type RowCondition } from '@/components/designer/p
 
 export const kind = (...names: ColumnKindName[]): RowCondition => is('coltype', ...names)
 export const bound: RowCondition = (column) => columnKind(column).holds === 'data'
+/** Bound columns that say themselves what their values are. */
+export const typed: RowCondition = (column, panel) => bound(column, panel) && !columnKind(column).shows
 export const link: RowCondition = (column) => !!columnKind(column).isLink
 export const custom: RowCondition = (column) => columnKind(column).holds === 'parts'
 

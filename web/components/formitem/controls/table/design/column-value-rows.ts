@@ -15,7 +15,7 @@ import {
 } from '@/components/designer/panel/rows'
 import { dateFormats, numberFormats, timeFormats } from '@/components/designer/panel/value-formats'
 import { cellEditorRows } from './cell-editor-rows'
-import { bound, custom } from './column-kinds'
+import { bound, custom, typed } from './column-kinds'
 import FormulaTriggers from './FormulaTriggers.vue'
 import { onlyWhen } from './only-when'
 
@@ -50,7 +50,7 @@ export const columnValueRows: readonly PanelRow[] = [
       // A date without any format shows as it is stored, with its time zone.
       column.viewformatter ??= ''
     },
-    when: bound,
+    when: typed,
   },
   {
     label: '显示格式串:',

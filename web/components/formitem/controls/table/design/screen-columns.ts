@@ -19,7 +19,7 @@ import {
 import { dateFormats, numberFormats, timeFormats } from '@/components/designer/panel/value-formats'
 import { textOf } from '@/lib/format/text'
 import { portalColumns } from './column-dialogs'
-import { bound, custom, kind, kindChoices } from './column-kinds'
+import { bound, custom, kind, kindChoices, typed } from './column-kinds'
 import type { ColumnDialog } from './columns'
 import { elementList } from './elements'
 import { titledField } from './fields'
@@ -90,7 +90,7 @@ const rows: readonly PanelRow[] = [
     label: '显示类型:',
     path: 'viewtype',
     editor: buttons(['text', '文本'], ['date', '日期'], ['number', '数字'], ['time', '时间']),
-    when: bound,
+    when: typed,
   },
   { label: '显示格式串:', path: 'viewformatter', editor: select(formatsOf), when: bound },
 ]
