@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { columnKind, isColumnKind, type ColumnKindName } from '@common/fields/column-kinds'
+import { columnKind, holdsData, isColumnKind, type ColumnKindName } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { shownAs } from '@common/fields/value-kinds'
 import { isTickColumn, isTicked } from '../core/cell-text'
@@ -45,7 +45,7 @@ const numberOf = (grid: Grid, row: Row, index: number): string =>
   String((grid.linePlace(row)?.number ?? index + 1) + (grid.isTree ? 0 : grid.rowsBefore))
 
 export function cellMaker(grid: Grid, { column }: LeafColumn): MakeCell {
-  const make = grid.isGrouped ? groupedMaker(grid, column) : plainMaker(grid, column)
+  const make = rowMaker(grid, column)
   if (grid.isTree && column === treeColumn(grid)) return treeCell(grid, make)
   return grid.hasDetails && !columnKind(column).isExpander ? recordCell(grid, make) : make
 }
@@ -66,11 +66,10 @@ function recordCell(grid: Grid, make: MakeCell): MakeCell {
   }
 }
 
-/** A group's row is no record: in place of check boxes, links and files it shows its own values as text. */
-function groupedMaker(grid: Grid, column: GridColumn): MakeCell {
+/** A group's row is no record: whatever a column draws of records, there it shows its own values as text. */
+export function rowMaker(grid: Grid, column: GridColumn): MakeCell {
   const make = plainMaker(grid, column)
-  const isLive = columnKind(column).isLink || isTickColumn(column) || isFileColumn(column)
-  if (!isLive) return make
+  if (!grid.isGrouped || !(holdsData(column) || columnKind(column).isLink)) return make
   return (cell) => {
     let wasGroup: boolean | undefined
     let fill: Fill

@@ -4,7 +4,7 @@ import { columnKind } from '@common/fields/column-kinds'
 import type { Row } from '@/components/host/host'
 import type { Grid } from '../grid'
 import type { MakeCell } from './body'
-import { plainMaker, valueCell } from './cells'
+import { rowMaker, valueCell } from './cells'
 import { customCell, type PartsVariant } from './custom-cell'
 
 interface DrawnCell {
@@ -25,7 +25,7 @@ export function drawnCell(grid: Grid, variant?: PartsVariant): Directive<HTMLEle
 
   function makerOf({ column, isText }: DrawnCell): MakeCell {
     if (isText) return valueCell(grid, column)
-    return columnKind(column).holds === 'parts' ? customCell(grid, column, variant) : plainMaker(grid, column)
+    return columnKind(column).holds === 'parts' ? customCell(grid, column, variant) : rowMaker(grid, column)
   }
 
   function draw(element: HTMLElement, drawn: DrawnCell): void {
