@@ -354,7 +354,7 @@ async function refreshRows(
       onWritten(written, { field }) {
         if (written.some((name) => target[name] !== before[name])) news.add(field)
         const line = reactive(toRaw(row))
-        handle?.referWritten(isNew && !isLine(row) ? beginningRow(line) : line, before, written)
+        handle?.referWritten(isNew ? beginningRow(line) : line, before, written)
         before = { ...target }
       },
       onEnd: tellNews,

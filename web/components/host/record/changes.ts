@@ -173,8 +173,7 @@ function differs(
   // Its number alone makes no row.
   const ignored = start && !isPrepared ? '' : sortFieldOf(items)
   const isNothing = (field: string) =>
-    isPrepared &&
-    (isBlank(row[field]) || (isEmptySum(items[field], row[field], start?.[field]) && !hasEntry(shown, field)))
+    isPrepared && (isBlank(row[field]) || (isEmptySum(items[field], row[field]) && !hasEntry(shown, field)))
   for (const field in items) {
     if (field !== ignored && !isSame(row[field], start?.[field]) && !isNothing(field)) return true
   }
@@ -193,7 +192,7 @@ function isSame(value: unknown, before: unknown): boolean {
 }
 
 /** What formulas and scripts make of nothing is nothing that somebody has entered. */
-const isEmptySum = (item: Items[string] | HeadItem | undefined, value: unknown, before: unknown): boolean =>
+const isEmptySum = (item: Items[string] | HeadItem | undefined, value: unknown, before?: unknown): boolean =>
   isBlank(before) && (!value || (holdsNumbers(item) && Number(value) === 0))
 
 export const isHeadChanged = (items: Record<string, HeadItem>, head: Row, before: Row): boolean =>

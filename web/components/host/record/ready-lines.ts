@@ -4,7 +4,7 @@ import { isLine } from '@/lib/lines'
 import { gridOf, keepsRows, rowsOf } from '../bodies'
 import type { BodyRow, FormHost, Host } from '../host'
 import { bodyReferences } from '../refer/reference-list'
-import { countUnchanged, enteredFields, inTheMaking, isEntered, startWith } from './changes'
+import { beginningRow, countUnchanged, enteredFields, inTheMaking, isEntered, startWith } from './changes'
 import { rowDefaults } from './defaults'
 import { memoryOf, recogniseCopies } from './row-memory'
 import { runNow } from '../run'
@@ -103,7 +103,7 @@ export function followReadyLines(host: FormHost): () => void {
     noteDefaults(row, fields)
     const grid = gridOf(host, body)
     if (!grid || !fields.length) return
-    host.tbrefs[grid.name]?.referWritten(row, before, fields)
+    host.tbrefs[grid.name]?.referWritten(beginningRow(row), before, fields)
     const references = bodyReferences(itemsOf(body), grid.cols, fields)
     if (references.some(({ column }) => column)) completeLater(grid.name, row, fields)
   }
