@@ -95,6 +95,13 @@ export const openCode = (record: Row, field: string): OpenCode | undefined =>
 
 export const closeCode = (record: Row, field: string): unknown => memoryOf(record).codes?.delete(field)
 
+/** A record's open codes as they are now. Gives what opens them again. */
+export function holdCodes(record: Row): () => void {
+  const raw = toRaw(record)
+  const held = Array.from(openCodes.get(raw) ?? [], ([field, code]) => [field, { ...code }] as const)
+  return () => openCodes.set(raw, new Map(held))
+}
+
 /** To be called before the record has the code. One that corrects another takes its place. */
 export function enterCode(record: Row, field: string, value: unknown): void {
   const raw = toRaw(record)

@@ -23,7 +23,7 @@ vi.mock('@/lib/request/operation', async (original) => ({
   callOperation: vi.fn(),
 }))
 
-const prices: Record<string, number | null> = { P1: 5, P2: 7, P3: null }
+const prices: Record<string, number | null> = { P1: 5, P2: 7, P3: null, P4: 9 }
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
 
 /** The list of products takes its time. */
@@ -631,3 +631,90 @@ test.each<[string, (opened: Opened) => unknown, unknown[], number]>([
     expect([told()[0], host.data.total ?? 0]).toEqual([line, total])
   },
 )
+
+const entries = { product: ['P1', 'p1', 'P2', 'NIX', ''], price: [88, 44, ''], qty: [3, 8, ''] }
+const cells = Object.keys(entries) as (keyof typeof entries)[]
+type Line = Record<keyof typeof entries, unknown> & {
+  /** The product before a code that nobody knows, and whether a price was entered for the one that corrects it. */
+  former?: Pick<Line, 'product' | 'price'> | undefined
+  hasPrice?: boolean
+}
+
+/** What a person expects of a line that holds something, after an entry: all begin with the same defaults. */
+function expected(line: Line | undefined, cell: keyof typeof entries, value: unknown, start: Line) {
+  if ((line?.[cell] ?? '') === value) return line
+  const next = { ...(line ?? start), [cell]: value }
+  if (cell === 'price') next.hasPrice = !!next.former && value !== ''
+  if (cell === 'product') {
+    const { former = line ?? start, hasPrice } = next
+    const product = String(value).toUpperCase()
+    const isKnown = product in prices
+    const price = isKnown && product === former.product ? former.price : (prices[product] ?? '')
+    Object.assign(next, { product, former: isKnown || !product ? undefined : former })
+    if (!hasPrice || !product) next.price = price
+    if (!next.former) next.hasPrice = false
+  }
+  return cells.every((name) => next[name] === '' || next[name] === start[name]) ? undefined : next
+}
+
+test.each([
+  ['', '', ''],
+  ['', 10, 2],
+  ['P4', 9, 2],
+])('lines that begin with "%s", %s and %s are what people expect, also after Ctrl+Z', async (...given) => {
+  const [product, price, qty] = given
+  const start = { product, price, qty }
+  async function course(seed: number): Promise<void> {
+    let state = seed
+    const pick = <One>(...from: One[]) => {
+      state = (Math.imul(state, 1103515245) + 12345) & 0x7fffffff
+      return from[(state >> 8) % from.length] as One
+    }
+    const { host, grid, lines } = open([])
+    for (const [name, value] of Object.entries(product ? { product, qty } : start))
+      if (value) Object.assign(host.bodyitems.lines?.items[name] ?? {}, { value })
+    await host.addRow('grid', 1, 0, () => undefined)
+    const [row = {}] = grid.pageData
+    const told = () =>
+      lines.filter(isLine).map((line) => [...cells.map((cell) => line[cell] ?? ''), line.amount || 0])
+    const before: (Line | undefined)[] = []
+    let line: Line | undefined
+    const steps: unknown[] = []
+    const isHasty = seed % 3 === 0
+    for (let rest = 8; rest; rest--) {
+      const act = pick('type', 'type', 'type', 'empty', 'undo')
+      const cell = pick(...cells)
+      const value = act === 'type' ? pick<unknown>(...entries[cell]) : ''
+      const emptied = pick(cells, [cell])
+      steps.push([act, act === 'empty' ? emptied : cell, value])
+      const held = line
+      let done: unknown
+      if (act === 'undo') {
+        done = grid.undoEntry()
+        if (before.length) line = before.pop()
+      } else {
+        const columns = (act === 'type' ? [cell] : emptied).map((name) => grid.columnsByField[name] ?? {})
+        done =
+          act === 'type'
+            ? grid.write(row, columns[0] ?? {}, value, 'typed')
+            : grid.emptyCells({ rows: [row], columns })
+        for (const name of act === 'type' ? [cell] : emptied) line = expected(line, name, value, start)
+        if (line !== held) before.push(held)
+      }
+      if (isHasty) {
+        await pause(pick(0, 15))
+        continue
+      }
+      await done
+      await host.pending.settled()
+      const amount = Number(line?.price) * Number(line?.qty)
+      expect(told(), JSON.stringify(steps)).toEqual(
+        line ? [[...cells.map((name) => line?.[name]), amount]] : [],
+      )
+    }
+    for (let rest = 8; rest; rest--) await grid.undoEntry()
+    await host.pending.settled()
+    expect(told(), JSON.stringify(steps)).toEqual([])
+  }
+  await Promise.all(Array.from({ length: 20 }, (_, seed) => course(seed + 1)))
+})

@@ -2,7 +2,7 @@ import { reactive, toRaw, watch } from 'vue'
 import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
 import { beginningRow, giveUpEmptied, inTheMaking, startWith } from '@/components/host/record/changes'
-import { momentsOf, takenBack } from '@/components/host/record/written'
+import { holdCodes, momentsOf, takenBack } from '@/components/host/record/written'
 import { causedBy, causeNow } from '@/components/host/run'
 import { isEditable } from '../core/edit-walk'
 import type { GridFeature } from '../grid'
@@ -47,6 +47,8 @@ interface History {
   open: Set<string>
   /** The entries by which the row has become a line, or is none any more: defaults come and go with them. */
   turns: number[]
+  /** Opens again the codes that were open before an entry. */
+  reopen: Map<number, () => void>
 }
 
 interface Entry {
@@ -81,6 +83,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       changes: [],
       open: new Set<string>(),
       turns: [],
+      reopen: new Map<number, () => void>(),
     }
     if (!histories.has(raw) && openEditor && toRaw(editedCell?.row) === raw)
       history.seen[editedCell?.field ?? ''] = openEditor.startValue()
@@ -149,8 +152,9 @@ export const undoing: GridFeature<Undoing> = (grid) => {
 
   /** Gives the fields that hold again what they did before the entry. */
   function takeBack(row: Row, moment: number): string[] {
-    const { seen, changes, open } = historyOf(row)
+    const { seen, changes, open, reopen } = historyOf(row)
     open.clear()
+    reopen.get(moment)?.()
     const before = { ...row }
     const fields = new Set<string>()
     let place = changes.length
@@ -205,7 +209,8 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       entry.isOver ||= rows.size > mostRows
       if (entry.isOver) rows.clear()
       else if (!rows.has(toRaw(row))) rows.set(toRaw(row), field)
-      if (!entry.isOver) historyOf(row)
+      const reopen = entry.isOver ? undefined : historyOf(row).reopen
+      if (!reopen?.has(moment)) reopen?.set(moment, holdCodes(row))
       note(row, undefined, field)
       noteTurn(row, moment)
       return () => note(row, moment)
