@@ -389,6 +389,17 @@ test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
     ['P1', 6, 2, 12],
   ],
   [
+    'a correction, with a price below the unknown code that stays for the next one',
+    async ({ enter, grid }) => {
+      await enter('product', 'NIX')
+      await enter('product', 'P1')
+      await grid.undoEntry()
+      await enter('price', 44)
+      await enter('product', 'P2')
+    },
+    ['P2', 44, 2, 88],
+  ],
+  [
     'a price, while its new product is looked up',
     ({ enter, grid }) => [enter('product', 'P2'), enter('qty', 9), enter('price', 55), grid.undoEntry()],
     ['P2', 7, 9, 63],
