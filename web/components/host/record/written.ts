@@ -97,9 +97,8 @@ export const closeCode = (record: Row, field: string): unknown => memoryOf(recor
 
 /** A record's open codes as they are now. Gives what opens them again. */
 export function holdCodes(record: Row): () => void {
-  const raw = toRaw(record)
-  const held = Array.from(openCodes.get(raw) ?? [], ([field, code]) => [field, { ...code }] as const)
-  return () => openCodes.set(raw, new Map(held))
+  const held = Array.from(memoryOf(record).codes ?? [], ([field, code]) => [field, { ...code }] as const)
+  return () => void (memoryOf(record).codes = new Map(held))
 }
 
 /** To be called before the record has the code. One that corrects another takes its place. */
