@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { followOtherPages } from './other-pages'
 import { fakeHost } from './testing'
@@ -22,10 +23,20 @@ test('a page reads its record again when it comes back from where something was 
   expect(loadVoucherData).not.toHaveBeenCalled()
 
   page.draweritems = [{ visible: true }] as never
-  tell?.({ keyid: 'A', zolva_timstamp: '1', cstate: '提交' })
+  // The drawer has gone on to the next record by then.
+  for (const head of [{ keyid: 'A', zolva_timstamp: '1', cstate: '提交' }, { keyid: 'B' }]) tell?.(head)
   await hear()
   expect(loadVoucherData).not.toHaveBeenCalled()
   page.draweritems = []
   await vi.waitFor(() => expect(loadVoucherData).toHaveBeenCalledOnce())
+
+  // What it has read itself since is newer.
+  page.coming = { key: 'A', shown: Promise.resolve() }
+  page.draweritems = [{ visible: true }] as never
+  await nextTick()
+  page.draweritems = []
+  await nextTick()
+  expect(loadVoucherData).toHaveBeenCalledOnce()
   for (const { scope } of [page, other]) scope.stop()
+  expect(() => tell?.({ keyid: 'A' })).not.toThrow()
 })

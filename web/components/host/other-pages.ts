@@ -23,14 +23,23 @@ export const isOther = ({ storedhead }: FormHost, stored: Row, fields = stateFie
 export function followOtherPages(host: FormHost): (head: Row) => void {
   const pages = new BroadcastChannel('read-states')
   onScopeDispose(() => pages.close())
-  const heard = shallowRef<ReadState>()
-  pages.onmessage = ({ data }: MessageEvent<ReadState>) => (heard.value = data)
+  const heard = shallowRef<Row>()
+  pages.onmessage = ({ data: { model, stored } }: MessageEvent<ReadState>) => {
+    const isOwn = [host.data.keyid, host.coming?.key].includes(stored.keyid as string)
+    if (isOwn && model === host.voucherinfo.voucherno) heard.value = stored
+  }
+  // What the page itself reads from here on is newer.
+  watch(
+    () => host.coming,
+    (coming) => coming && (heard.value = undefined),
+    { flush: 'sync' },
+  )
   let isFollowing = false
 
   /** Until nothing lies over the page, and nobody writes there. */
   function due(): Row | undefined {
-    const { model, stored } = heard.value ?? {}
-    const isShown = model === host.voucherinfo.voucherno && stored?.keyid === host.data.keyid
+    const stored = heard.value
+    const isShown = stored?.keyid === host.data.keyid
     const isCovered = () => [...host.dialogitems, ...host.draweritems].some(({ visible }) => visible)
     return isShown && host.vostate === 'browse' && !isCovered() ? stored : undefined
   }
@@ -41,8 +50,8 @@ export function followOtherPages(host: FormHost): (head: Row) => void {
   })
 
   return (head) => {
-    // Pages that follow each other would never end.
-    if (isFollowing) return
+    // Pages that follow each other would never end. One that has been left meanwhile tells nothing.
+    if (isFollowing || !host.scope.active) return
     const fields = ['keyid', ...stateFields].filter((field) => field in head)
     const stored = Object.fromEntries(fields.map((field) => [field, head[field]]))
     pages.postMessage({ model: host.voucherinfo.voucherno, stored } satisfies ReadState)
