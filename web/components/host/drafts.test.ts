@@ -120,6 +120,10 @@ test('a draft brings its own lines alone, and those that nobody had entered are 
   await host.loadTempData1(draft('d', { keyid: '', lines }))
   expect((host.data.lines as object[]).map(isLine)).toEqual([false, true])
   expect(host.data.costs).toEqual([])
+  // Whoever has only looked at it loses nothing.
+  expect(host.hasEntries()).toBe(false)
+  Object.assign((host.data.lines as Row[])[1] ?? {}, { qty: 5 })
+  expect(host.hasEntries()).toBe(true)
 })
 
 test('a copied line keeps its place in a draft', async () => {

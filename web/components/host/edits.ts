@@ -168,6 +168,7 @@ export const edits: FormFeature<Edits> = (host) => {
           control.dockeyid = ''
           control.loadDocument()
         }
+        host.record.drafttext = draftText(host, bodiesNow(host))
         return
       }
       if (what === 'add') addRecord()
