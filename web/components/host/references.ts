@@ -148,7 +148,7 @@ async function takeOver(window: Host, request: ReferRequest, picked: Row[]): Pro
 }
 
 async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
-  const { reffield, retfield, keyfield, multisel, refconfig, currentfield = '' } = request
+  const { reffield, retfield, keyfield, multisel, refconfig, currentfield = '', inputval } = request
   const pairs = referPairs(reffield, retfield)
   const isFilter = isOn(refconfig?.isfilter)
   const target = isFilter ? opener.filterdata : opener.data
@@ -159,7 +159,8 @@ async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promi
     written = known.map((pair) => pair.target)
   } else {
     const keep = headKeep(opener, isFilter, tellLimited)
-    written = fillPicked(target, rows[0] ?? {}, { field: currentfield, pairs, keyfield, keep })
+    const filling = { field: currentfield, pairs, keyfield, keep, isForTyped: !!inputval }
+    written = fillPicked(target, rows[0] ?? {}, filling)
   }
   opener.validateField?.(written)
   const caller = callerOf(request)
@@ -168,7 +169,7 @@ async function fillHead(opener: Host, request: ReferRequest, rows: Row[]): Promi
 }
 
 async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promise<void> {
-  const { reffield, retfield, keyfield, reftype, fieldname = '', fromtmp } = request
+  const { reffield, retfield, keyfield, reftype, fieldname = '', fromtmp, inputval } = request
   const pairs = referPairs(reffield, retfield)
   const chosen = takesSeveral(request) ? rows : rows.slice(0, 1)
   const targets = await rowsToFill(opener, request, chosen.length)
@@ -179,7 +180,8 @@ async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promi
     entry.wrote([fieldname])
     const endEntry = callerOf(request)?.noteRow?.(target, fieldname)
     const { keep } = callerOf(request) ?? {}
-    const written = fillPicked(target, chosen[place] ?? {}, { field: fieldname, pairs, keyfield, keep })
+    const filling = { field: fieldname, pairs, keyfield, keep, isForTyped: !!inputval }
+    const written = fillPicked(target, chosen[place] ?? {}, filling)
     entry.wrote(written)
     endEntry?.()
     callerOf(request)?.referWritten?.(target, before, written)

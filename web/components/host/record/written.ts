@@ -88,6 +88,10 @@ export interface OpenCode {
   readonly emptied: Row
   /** The list doesn't know it: whatever somebody has entered since then is meant for the code that corrects it. */
   unknownSince?: number | undefined
+  /** It stands there as a free text. */
+  isText?: boolean
+  /** What was entered until then went with a free text, and is nothing for a row that is found. */
+  textUntil?: number
 }
 
 export const openCode = (record: Row, field: string): OpenCode | undefined =>
@@ -101,17 +105,27 @@ export function holdCodes(record: Row): () => void {
   return () => void (memoryOf(record).codes = new Map(held))
 }
 
+/** Another code takes the place of a free text. */
+export function leaveText(code: OpenCode): void {
+  if (code.isText) Object.assign(code, { textUntil: newMoment(), isText: false })
+}
+
 /** To be called before the record has the code. One that corrects another takes its place. */
 export function enterCode(record: Row, field: string, value: unknown): void {
   const raw = toRaw(record)
   const code = openCode(raw, field)
-  if (code && textOf(code.value) === textOf(raw[field])) return void (code.value = value)
+  if (code && textOf(code.value) === textOf(raw[field])) {
+    leaveText(code)
+    code.value = value
+    return
+  }
   const codes = (memoryOf(raw).codes ??= new Map())
   codes.set(field, { value, former: { ...raw }, emptied: {} })
 }
 
-/** Whether somebody has entered something for the code that is to come. */
-export function isMeantForNext(record: Row, field: string, target: string): boolean {
-  const { unknownSince = Infinity } = openCode(record, field) ?? {}
-  return (momentsOf(record).get(target) ?? 0) > unknownSince && !isBlank(toRaw(record)[target])
+/** Whether somebody has entered something for the code that is to come. `isFound`: that has a row. */
+export function isMeantForNext(record: Row, field: string, target: string, isFound: boolean): boolean {
+  const { unknownSince = Infinity, textUntil = 0 } = openCode(record, field) ?? {}
+  const since = isFound ? Math.max(unknownSince, textUntil) : unknownSince
+  return (momentsOf(record).get(target) ?? 0) > since && !isBlank(toRaw(record)[target])
 }

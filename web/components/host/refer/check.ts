@@ -12,6 +12,7 @@ import {
   beginEntry,
   closeCode,
   isMeantForNext,
+  leaveText,
   newMoment,
   openCode,
   type OpenCode,
@@ -89,7 +90,7 @@ export function letFollow(
 ): string[] {
   const { target: record, field, value } = entered
   const hasValue = () => isBlank(valueIn(entered, field)) || valueIn(entered, field) === value
-  const isOpen = (name: string) => entry.mayWrite(name) && !isMeantForNext(record, field, name)
+  const isOpen = (name: string) => entry.mayWrite(name) && !isMeantForNext(record, field, name, isFound)
   const open = pairs.filter(({ target }) => (target === field ? hasValue() : isOpen(target)))
   const before = { ...record }
   const written = write(open)
@@ -102,6 +103,7 @@ export function letFollow(
     for (const name of written)
       if (name !== field && !isBlank(before[name])) code.emptied[name] ??= before[name]
     code.value = valueIn(entered, field)
+    code.isText = !isBlank(code.value)
     code.unknownSince ??= entry.moment
   }
   return written
@@ -114,6 +116,8 @@ interface Filling {
   open: readonly ReferPair[]
   keyfield?: string | undefined
   keep?: Keep | undefined
+  /** It was picked for the text that somebody had typed. */
+  isForTyped?: boolean
 }
 
 /** Whether a row is the one that the record had before the code was entered, whatever somebody has changed beside it. */
@@ -142,7 +146,8 @@ export function fillPicked(record: Row, row: Row, filling: Omit<Filling, 'open'>
   const code = openCode(record, field)
   const isCorrected = code?.unknownSince !== undefined && textOf(code.value) === textOf(record[field])
   if (!isCorrected) closeCode(record, field)
-  const open = pairs.filter(({ target }) => target === field || !isMeantForNext(record, field, target))
+  else if (code && !filling.isForTyped) leaveText(code)
+  const open = pairs.filter(({ target }) => target === field || !isMeantForNext(record, field, target, true))
   const written = fillFound(record, row, { ...filling, open })
   closeCode(record, field)
   return written
@@ -196,7 +201,10 @@ export async function followReference(pending: Pending, given: EnteredReference)
   if (isStale(entered)) {
     // What was entered until now went with the row that this code has.
     if (code && row) code.unknownSince &&= newMoment()
-    else if (code) code.unknownSince ??= entry.moment
+    else if (code) {
+      code.unknownSince ??= entry.moment
+      if (!found && !isOn(autocheck)) code.textUntil = newMoment()
+    }
     return { outcome: 'stale', written: [] }
   }
   if (row) {

@@ -349,6 +349,24 @@ test('a row that was given up stays as it was, whatever is still at work on it',
 
 type Opened = ReturnType<typeof open>
 
+test.each([
+  ['P2', 7],
+  ['own services', 90],
+])(
+  'the price of a free text stays when its words are corrected, and goes with it for %s',
+  async (code, price) => {
+    for (const isQuick of [false, true]) {
+      const { host, enter, told } = open(order())
+      const text = enter('product', 'own service')
+      if (!isQuick) await text
+      void enter('price', 90)
+      await enter('product', code)
+      await host.pending.settled()
+      expect(told()).toEqual([[code, price, 2, price * 2]])
+    }
+  },
+)
+
 /** Scripts ask the server for the prices of two products, which have other ones there, and nobody waits for the answer. */
 const asksLate = `if (field === 'product') fetch('/' + value).then((answer) => answer.text())
   .then((price) => Object.assign(row, { price: Number(price), seen: value }))`
