@@ -39,6 +39,7 @@ test('a refresh follows the data set, keeps settings and other columns, and brin
     { coltype: '', field: 'a', label: 'A' },
     { field: 'b', width: 7 },
     { coltype: 'formula', label: 'F' },
+    { field: 'own' },
   ]
   const { panel, config } = panelOver(columns, [
     { field: 'b', key: 1 },
@@ -47,8 +48,8 @@ test('a refresh follows the data set, keeps settings and other columns, and brin
     { field: 'x' },
   ])
   expect(String(refreshCols(panel))).toMatch(/移除：A$/)
-  expect(fields(config)).toEqual(['b', 'F', 'c'])
-  expect(config.cols).toMatchObject([{ width: 7 }, {}, { visible: false }])
+  expect(fields(config)).toEqual(['b', 'F', 'own', 'c'])
+  expect(config.cols).toMatchObject([{ width: 7 }, {}, {}, { visible: false }])
 })
 
 test('a data set that could not be read takes no column away', () => {
