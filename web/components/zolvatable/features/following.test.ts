@@ -409,6 +409,8 @@ test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
   [
     'a correction, with a price below the unknown code that stays for the next one',
     async ({ enter, grid }) => {
+      // A free text would have a price of its own.
+      Object.assign(grid.columnsByField.product?.options?.options ?? {}, { autocheck: 1 })
       await enter('product', 'NIX')
       await enter('product', 'P1')
       await grid.undoEntry()
