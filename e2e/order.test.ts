@@ -141,6 +141,8 @@ test('what is done to filtered or ticked lines leaves the others alone, and the 
   await button(dialog, '确 定').click()
   await expect.poll(units).toBe('把'.repeat(count))
   await lines(page).and(page.locator(':focus-within')).waitFor()
+  // Scripts may still be at work on the last lines.
+  await page.evaluate('activehost.pending.settled()')
   await page.keyboard.press('Control+z')
   await expect.poll(units).toBe('')
 
