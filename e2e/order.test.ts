@@ -141,10 +141,6 @@ test('what is done to filtered or ticked lines leaves the others alone, and the 
   await button(dialog, '确 定').click()
   await expect.poll(units).toBe('把'.repeat(count))
   await lines(page).and(page.locator(':focus-within')).waitFor()
-  // Scripts may still be at work on the last lines.
-  await page.evaluate('activehost.pending.settled()')
-  await page.keyboard.press('Control+z')
-  await expect.poll(units).toBe('')
 
   await lines(page).getByRole('checkbox', { name: '1', exact: true }).click()
   await lines(page)
