@@ -129,7 +129,7 @@ test('what is done to filtered or ticked lines leaves the others alone, and the 
   expect(count).toBeGreaterThan(1)
   const units = () =>
     page.evaluate<string>(
-      `activehost.data.order_lines.filter((line) => line.cmemo === '急用').map((line) => line.cunit).join('')`,
+      `activehost.data.order_lines.filter((line) => line.cmemo === '今天发货').map((line) => line.cunit).join('')`,
     )
 
   await button(page, '批改').click()
@@ -137,10 +137,12 @@ test('what is done to filtered or ticked lines leaves the others alone, and the 
   await dialog.getByText(`共 ${count} 条`).waitFor()
   await write(dialog.getByRole('combobox', { name: '修改字段' }), '备注')
   await page.keyboard.press('Enter')
-  await write(field(dialog, '值'), '急用')
+  await write(field(dialog, '值'), '今天发货')
   await button(dialog, '确 定').click()
   await expect.poll(units).toBe('把'.repeat(count))
   await lines(page).and(page.locator(':focus-within')).waitFor()
+  await page.keyboard.press('Control+z')
+  await expect.poll(units).toBe('')
 
   await lines(page).getByRole('checkbox', { name: '1', exact: true }).click()
   await lines(page)

@@ -1,6 +1,7 @@
 import { onScopeDispose, shallowRef, watch } from 'vue'
 import { textOf } from '@/lib/format/text'
 import type { FormHost, Row } from './host'
+import { isShown } from './shown'
 
 /** A state of a record that a page has read. */
 interface ReadState {
@@ -39,9 +40,9 @@ export function followOtherPages(host: FormHost): (head: Row) => void {
   /** Until nothing lies over the page, and nobody writes there. */
   function due(): Row | undefined {
     const stored = heard.value
-    const isShown = stored?.keyid === host.data.keyid
+    const isOnPage = stored?.keyid === host.data.keyid && isShown(host)
     const isCovered = () => [...host.dialogitems, ...host.draweritems].some(({ visible }) => visible)
-    return isShown && host.vostate === 'browse' && !isCovered() ? stored : undefined
+    return isOnPage && host.vostate === 'browse' && !isCovered() ? stored : undefined
   }
   watch(due, async (stored) => {
     if (!stored || !isOther(host, stored)) return

@@ -1,6 +1,6 @@
 import { isBlank } from '@common/blank'
 import { columnsByField, type GridColumn } from '@common/design'
-import { showsTimes } from '@common/fields/value-kinds'
+import { shownAs } from '@common/fields/value-kinds'
 import { sumUp } from '@common/sum'
 import { md5 } from '@/lib/format/digest'
 import { uuid } from '@/lib/format/keys'
@@ -74,7 +74,8 @@ export function pivotPlan(
   return {
     pivot: {
       field: pivotField,
-      pattern: showsTimes(pivot) ? datePattern(pivot) : '',
+      // Scripts know the columns of moments by the stored value.
+      pattern: ['date', 'time'].includes(shownAs(pivot)) ? datePattern(pivot) : '',
     },
     measures: measured.flatMap((field) => {
       const column = byField[field]

@@ -371,6 +371,12 @@ test.each([
 const asksLate = `if (field === 'product') fetch('/' + value).then((answer) => answer.text())
   .then((price) => Object.assign(row, { price: Number(price), seen: value }))`
 
+/** The list takes no free text, and opens for one. */
+function checkCodes(grid: Opened['grid']): void {
+  Object.assign(grid.columnsByField.product?.options?.options ?? {}, { autocheck: 1 })
+  Object.assign(grid, { openCellRefer: async () => undefined })
+}
+
 test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
   [
     'a wrong code, while it is looked up, and the right one is typed at once',
@@ -380,8 +386,7 @@ test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
   [
     'a code that nobody knows',
     async ({ enter, grid }) => {
-      Object.assign(grid.columnsByField.product?.options?.options ?? {}, { autocheck: 1 })
-      Object.assign(grid, { openCellRefer: async () => undefined })
+      checkCodes(grid)
       await enter('product', 'NIX')
       await grid.undoEntry()
     },
@@ -410,7 +415,7 @@ test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
     'a correction, with a price below the unknown code that stays for the next one',
     async ({ enter, grid }) => {
       // A free text would have a price of its own.
-      Object.assign(grid.columnsByField.product?.options?.options ?? {}, { autocheck: 1 })
+      checkCodes(grid)
       await enter('product', 'NIX')
       await enter('product', 'P1')
       await grid.undoEntry()
