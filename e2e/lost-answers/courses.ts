@@ -29,7 +29,6 @@ async function confirmed(page: Page, name: string): Promise<void> {
 async function tool(page: Page, name: string): Promise<void> {
   await button(page, '工具').click()
   await button(page, name).click()
-  await button(page, '工具').click()
 }
 
 async function writeOrder(page: Page, lose: Lose): Promise<void> {
