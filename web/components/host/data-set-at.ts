@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { isUnanswered } from '@/lib/awaited-data'
+import { isUnanswered } from '@/lib/data-facts'
 import { textOf } from '@/lib/format/text'
 import type { Host, Row } from './host'
 

@@ -5,7 +5,7 @@ import { pageSize } from '@common/page-size'
 import { say } from '@common/sentence'
 import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
-import { untilAnswered } from '@/lib/awaited-data'
+import { untilAnswered, withTotal } from '@/lib/data-facts'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
@@ -36,7 +36,6 @@ import {
 } from './list-query'
 import { partsOn } from './parts'
 import { sumsName } from './record-names'
-import { withTotal } from './row-totals'
 
 /** What a data source was filtered with last. The conditions and the search text are kept encoded. */
 export interface ListFilter {

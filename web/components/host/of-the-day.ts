@@ -92,17 +92,9 @@ export const settingOf = (record: Row, name: string): unknown => {
 
 const isKeptCurrent = (record: Row, name: string) => typeof settingOf(record, name) === 'function'
 
-const originals = new WeakMap<object, object>()
-
-/** The record that a copy was made of by `copyCurrent`, else the record itself. */
-export const originalOf = (record: object): object => originals.get(toRaw(record)) ?? toRaw(record)
-
 /** A copy whose entries stay current where those of the record are. */
-export function copyCurrent(record: object): Row {
-  const copy: Row = Object.defineProperties({}, Object.getOwnPropertyDescriptors(toRaw(record)))
-  originals.set(copy, originalOf(record))
-  return copy
-}
+export const copyCurrent = (record: object): Row =>
+  Object.defineProperties({}, Object.getOwnPropertyDescriptors(toRaw(record)))
 
 const isRecord = (value: unknown): value is Row =>
   typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -6,7 +6,8 @@ import { wouldLose } from '@/lib/unsaved'
 import { dataSetCodes } from './filter-keys'
 import { askedValue } from './filter-meaning'
 import type { Host, Row } from './host'
-import { fillFromParameter, originalOf, settingOf } from './of-the-day'
+import { fillFromParameter, settingOf } from './of-the-day'
+import { areOf, factsOf } from './parameter-facts'
 import { headInputsOf, isPart, withParts } from './parts'
 import { addressOf, isGivenToPart } from './portal/address'
 
@@ -40,24 +41,16 @@ export function beginFilter(host: Host, name: string): void {
 
 /** Whether a query was asked with the parameters of its host, and not with some of a script. */
 const isAskedByItself = ({ datapara }: Host, params: unknown): params is Row =>
-  typeof params === 'object' && params !== null && originalOf(params) === originalOf(datapara)
-
-interface Settings {
-  parameter: unknown
-  filter: unknown
-  filterCounts: boolean
-}
-const settings = new WeakMap<object, Map<string, Settings>>()
+  typeof params === 'object' && params !== null && areOf(datapara, params)
 
 /** Whether the filter was set after the parameter of its name. Whoever sets both by one script means the parameter. */
 function filterCounts({ datapara, form }: Host, name: string): boolean {
-  const known = settings.get(toRaw(datapara)) ?? new Map<string, Settings>()
-  settings.set(toRaw(datapara), known)
-  const before = known.get(name)
+  const { asked } = factsOf(datapara)
+  const before = asked.get(name)
   const now = { parameter: settingOf(datapara, name), filter: settingOf(form.filterdata, name) }
   const isSetLast =
     !before || (now.parameter === before.parameter && (now.filter !== before.filter || before.filterCounts))
-  known.set(name, { ...now, filterCounts: isSetLast })
+  asked.set(name, { ...now, filterCounts: isSetLast })
   return isSetLast
 }
 

@@ -1,7 +1,7 @@
 import { onMounted, watch } from 'vue'
 import { isEmptyText } from '@common/blank'
 import { isOn } from '@common/design'
-import { isUnanswered } from '@/lib/awaited-data'
+import { isUnanswered } from '@/lib/data-facts'
 import type { Row } from '@/components/host'
 import type { Widget, WidgetEntry } from '@/components/widgets/widget'
 import { uuid } from '@/lib/format/keys'

@@ -2,7 +2,7 @@
 import '../test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { isUnanswered } from '../awaited-data'
+import { isUnanswered } from '../data-facts'
 import { alertBox, toast } from '../messages'
 import { transport } from '../request/transport'
 import { loadAjaxData1, loadUserDefDataAnsyc } from './data-sets'

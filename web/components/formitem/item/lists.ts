@@ -5,7 +5,7 @@ import type { Row } from '@/components/host'
 import { choicesIn } from '@/components/host/column-names'
 import { dataSetNear, rowsIn } from '@/components/host/data-set-at'
 import { reloadOf } from '@/components/host/load-again'
-import { isUnanswered } from '@/lib/awaited-data'
+import { isUnanswered } from '@/lib/data-facts'
 import { isBlank, methodOf, optionsOf, textOf, type Choice, type FormItem, type ItemLists } from './item'
 
 const isTrue = (flag: unknown) => ['1', 'true'].includes(textOf(flag).toLowerCase())

@@ -1,8 +1,8 @@
-import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { parseCondition } from '@common/condition/parse'
 import type { ControlDescriptor } from '@common/design'
 import type { Host, Row } from '../host'
+import { factsOf } from '../parameter-facts'
 
 /**
  * What a page's address gives to the page: neither the user's token nor a sign-in code, which data sets would carry to
@@ -35,9 +35,6 @@ function addAddress(parameters: Row, given: Row): void {
   Object.assign(parameters, Object.fromEntries(own))
 }
 
-/** By the parameters of a part: what they have of the address, and which of them a script has given. */
-const origins = new WeakMap<object, { ofAddress: Row; byScript: Set<string> }>()
-
 /**
  * What a part on a page is opened with: it stands in the part's descriptor. The address goes before the design, and what
  * scripts give later before both.
@@ -45,20 +42,19 @@ const origins = new WeakMap<object, { ofAddress: Row; byScript: Set<string> }>()
 export function partParameters(host: Host, part: ControlDescriptor, given: Row = {}): Row {
   part.params ??= {}
   const parameters = part.params as Row
-  let origin = origins.get(toRaw(parameters))
-  if (!origin) {
-    origin = { ofAddress: addressOf(host), byScript: new Set() }
-    addAddress(parameters, origin.ofAddress)
-    origins.set(toRaw(parameters), origin)
+  const facts = factsOf(parameters)
+  if (!facts.ofPart) {
+    facts.ofPart = { address: addressOf(host), byScript: new Set() }
+    addAddress(parameters, facts.ofPart.address)
   }
-  for (const name of Object.keys(given)) origin.byScript.add(name)
+  for (const name of Object.keys(given)) facts.ofPart.byScript.add(name)
   return Object.assign(parameters, given)
 }
 
 /** Whether a part was given a parameter itself, by its design or a script. What it has of the address is the page's. */
 export function isGivenToPart({ datapara }: Host, name: string): boolean {
-  const { ofAddress = {}, byScript } = origins.get(toRaw(datapara)) ?? {}
-  return !!byScript?.has(name) || (!isBlank(datapara[name]) && datapara[name] !== ofAddress[name])
+  const { address = {}, byScript } = factsOf(datapara).ofPart ?? {}
+  return !!byScript?.has(name) || (!isBlank(datapara[name]) && datapara[name] !== address[name])
 }
 
 /** Learns which page it is and what it is opened with. */

@@ -1,5 +1,5 @@
 import { compileScript } from '@/lib/scripts/compile'
-import { untilAnswered } from '@/lib/awaited-data'
+import { untilAnswered } from '@/lib/data-facts'
 import { dataSetEvent } from '../events'
 import type { Host } from '../host'
 import { ajaxDataSet, builders, emptyData, type Build, type Definition } from '../load/data-sets'

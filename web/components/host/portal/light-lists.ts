@@ -1,5 +1,5 @@
 import type { TableDescriptor } from '@common/design'
-import { untilAnswered } from '@/lib/awaited-data'
+import { untilAnswered, withTotal } from '@/lib/data-facts'
 import { encode } from '@/lib/encoding'
 import { uuid } from '@/lib/format/keys'
 import { isTimed, tellRefusal, untimed } from '@/lib/actions/data-sets'
@@ -11,7 +11,6 @@ import type { HostFeature, Row } from '../host'
 import { listLimitValues } from '../limit-values'
 import { listLoader, listOperation } from '../list-loader'
 import type { ListResult } from '../lists'
-import { withTotal } from '../row-totals'
 
 export interface LightLists {
   /** Brings the first rows of a grid's list into `remotedata`. Calls back exactly once, in every ending. */

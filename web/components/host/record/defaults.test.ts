@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { nextTick } from 'vue'
 import { expect, test } from 'vitest'
 import { fakeHost } from '../testing'
-import { untilAnswered } from '@/lib/awaited-data'
+import { untilAnswered } from '@/lib/data-facts'
 import { checkLateDefaults, newHead } from './defaults'
 
 const rows = [{ value: 'a', children: [{ value: 'b' }] }]

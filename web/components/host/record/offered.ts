@@ -4,7 +4,7 @@ import { fieldOf } from '@common/fields/field'
 import { joinedValues, knownCodes, valuesIn } from '@common/values-in'
 import { textOf } from '@/lib/format/text'
 import { readValue, type Choice, type ValueForm } from '@/lib/read-value'
-import { isUnanswered } from '@/lib/awaited-data'
+import { isUnanswered } from '@/lib/data-facts'
 import { dataSetOn } from '../data-set-at'
 import type { Host, Row } from '../host'
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import type { Host, Row } from '@/components/host'
-import { untilAnswered } from '@/lib/awaited-data'
+import { untilAnswered } from '@/lib/data-facts'
 import { createWidget, widgetRows } from './widget'
 
 type Place = Record<'data' | 'remotedata', Row>

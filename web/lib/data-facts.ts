@@ -1,0 +1,34 @@
+import { toRaw } from 'vue'
+
+/** What is known of a list or record beside what it holds. It lies in it, and is neither sent nor copied with its rows. */
+const facts = Symbol('facts')
+
+interface DataFacts {
+  /** Stands for a data set until that has answered. */
+  isAwaited?: true
+  /** How many rows a list has, by those of them that are here. */
+  total?: number
+}
+
+function withFacts<Data extends object>(data: Data, known: DataFacts): Data {
+  Object.defineProperty(toRaw(data), facts, { configurable: true, value: known })
+  return data
+}
+
+const factsOf = (data: object): DataFacts => (toRaw(data) as { [facts]?: DataFacts })[facts] ?? {}
+
+/** For the empty lists and records that stand for data sets until those have answered. */
+export const untilAnswered = <Data extends object>(data: Data): Data => withFacts(data, { isAwaited: true })
+
+export function isUnanswered(data: unknown): boolean {
+  return data === undefined || (typeof data === 'object' && data !== null && !!factsOf(data).isAwaited)
+}
+
+export const withTotal = <Rows extends object>(rows: Rows, total: unknown): Rows =>
+  withFacts(rows, { total: Number(total ?? 0) })
+
+/** For whoever draws rows as if they were all: how many there are, where some are missing. */
+export function wholeLength(rows: unknown): number | undefined {
+  const total = Array.isArray(rows) ? factsOf(rows).total : undefined
+  return total !== undefined && total > (rows as unknown[]).length ? total : undefined
+}
