@@ -170,7 +170,7 @@ test('what is picked comes once, however often that is confirmed while scripts f
   const { page, lines } = await openLines({ afterrefer })
   const codes = async () => (await lines()).map(({ cproduct }) => cproduct)
   await cell(page, 0, 0).click()
-  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Alt+ArrowDown')
   const list = page.getByRole('dialog')
   for (const code of ['P0101', 'P0102', 'P0103'])
     await list.getByRole('row', { name: code }).getByRole('checkbox').click()
@@ -344,6 +344,62 @@ test('arrows take what was typed and lead down a column, also to lines that are 
   ])
 })
 
+test('lines come from paper by Enter, and arrows pass over the cells that stay as they are', async () => {
+  const cols = [
+    column('cproduct', ''),
+    product(),
+    column('iquantity', 'number'),
+    column('ddelivery', 'date'),
+    column('cmemo', 'text'),
+  ]
+  const { page, lines } = await openLines({ cols, addrow: 1 }, { delay: 300 })
+  const { keyboard } = page
+  const enter = async (text: string) => {
+    for (const part of text.split(' '))
+      await (part === '⏎'
+        ? keyboard.press('Enter')
+        : part === '↓'
+          ? keyboard.press('ArrowDown')
+          : keyboard.type(part))
+  }
+  const stored = async () =>
+    (await lines()).map(({ cproduct, iquantity, ddelivery, cmemo }) =>
+      [cproduct, iquantity, ddelivery, cmemo]
+        .map((value) => value ?? '')
+        .join(' ')
+        .trim(),
+    )
+  await cell(page, 0, 1).click()
+  await page.locator('.cell-editor :focus').waitFor()
+  // Nobody sees the answer for the misspelt code before the next lines are written.
+  await enter('P0101 ⏎ 1 ⏎ ⏎ a ⏎ PO102 ⏎ 2 ⏎ ⏎ b ⏎ P0103 ⏎ 3 ⏎ ⏎ c ⏎ P0104 ⏎ 4 ⏎ ⏎ d ⏎')
+  const written = ['P0101 1  a', '2  b', 'P0103 3  c', 'P0104 4  d']
+  await expect.poll(async () => (await stored()).slice(0, 4)).toEqual(written)
+  await cell(page, 0, 1).click()
+  await enter('P0201 ↓ ↓ ↓ P0202 ⏎')
+  await cell(page, 0, 3).click()
+  await enter('2027-2-1 ↓ ↓ ↓ 2027-2-4 ⏎')
+  const corrected = ['P0201 1 2027/02/01 a', '2  b', 'P0103 3  c', 'P0202 4 2027/02/04 d']
+  await expect.poll(async () => (await stored()).slice(0, 4)).toEqual(corrected)
+})
+
+test('what is typed behind the last line replaces nothing', async () => {
+  const { page, lines } = await openLines({})
+  const quantities = async () => (await lines()).map(({ iquantity }) => iquantity)
+  const message = page.getByText('后面没有可填的行，没有录入')
+  for (const [place, keys] of [
+    [1, ['5', 'ArrowDown', '6', 'ArrowDown', '7', 'ArrowDown', '8', 'Escape']],
+    [3, ['Enter', 'P', 'ArrowLeft', 'ArrowLeft', '9', 'Enter']],
+  ] as const) {
+    await cell(page, place === 1 ? 0 : 2, place).click()
+    await page.locator('.cell-editor :focus').waitFor()
+    for (const key of keys) await page.keyboard.press(key)
+    await message.first().waitFor()
+  }
+  await expect.poll(quantities).toEqual([5, 6, 9])
+  expect((await lines())[2]?.cmemo ?? '').toBe('')
+})
+
 test('an order is written and corrected as in a sheet', async () => {
   const byCode = product({ referfield: 'ccode,cname,iprice', retfield: 'cproduct,cproductname,iprice' })
   const cols = [
@@ -453,6 +509,20 @@ test('an order is written and corrected as in a sheet', async () => {
         await press('Escape')
         await cell(page, 1, 4).click({ modifiers: ['Shift'] })
         await press('Control+c', 'ArrowDown', 'Control+v')
+      },
+      ['P0101 7 374.4 a', 'P0101 7 374.4 a', 'P0102 8 312 a'],
+    ],
+    [
+      'what is cut goes into another line, and so does what was empty',
+      async () => {
+        await cell(page, 0, 3).click()
+        await press('Escape')
+        await cell(page, 0, 4).click({ modifiers: ['Shift'] })
+        await press('Control+x', 'Control+v')
+        await cell(page, 0, 2).click()
+        await press('Escape', 'Delete')
+        await cell(page, 0, 4).click({ modifiers: ['Shift'] })
+        await press('Control+c', 'ArrowDown', 'Control+v', 'Control+z', 'ArrowUp', 'Control+z')
       },
       ['P0101 7 374.4 a', 'P0101 7 374.4 a', 'P0102 8 312 a'],
     ],
@@ -604,22 +674,20 @@ test("on a phone the list opens for a name that several have; Enter passes over 
   const tick = column('cunit', 'checkbox', { options: { options: { truelabel: '1', falselabel: '0' } } })
   const cols = [product(), tick, column('cspec', 'text'), column('iquantity', 'number')]
   const cellclick = "return column.property != 'cspec'"
-  const { page, lines, heard } = await openLines(
-    { cols, cellclick, mobiletype: 'template' },
-    { isPhone: true },
-  )
-  // Who is writing when the answer comes is told in place of the list.
+  const { page, lines } = await openLines({ cols, cellclick, mobiletype: 'template' }, { isPhone: true })
+  // Who has written elsewhere when the answer comes is told in place of the list.
   let answer = () => {}
   const held = new Promise<void>((resolve) => (answer = resolve))
   await page.route(/refercheck/, (route) => held.then(() => route.continue()))
   await page.locator('.cards .idle').first().tap()
   await write(page.locator('.cell-editor :focus'), '办公椅')
-  for (const key of ['Enter', '3', 'Enter']) await page.keyboard.press(key)
+  await page.keyboard.press('Enter')
   answer()
-  await expect.poll(heard).toHaveLength(2)
   const named = page.getByRole('dialog').getByText('P0102')
   await named.waitFor()
   await named.dblclick()
+  await page.locator('.cell-editor .number:focus').waitFor()
+  for (const key of ['3', 'Enter']) await page.keyboard.press(key)
   await expect
     .poll(async () => (await lines())[0])
     .toMatchObject({ cproduct: 'P0102', iprice: 312, iquantity: 3 })

@@ -98,7 +98,17 @@ function goOn(event: Event): void {
 export const isWriting = (): boolean =>
   writtenIn !== null && (writtenIn === document.activeElement || isLender(writtenIn))
 
+/** How often somebody has begun to write. */
+let writings = 0
+
+/** From now on: whether somebody writes, or has written, in a further box. */
+export function followWriter(): () => boolean {
+  const begun = writings
+  return () => writings > begun || isWriting()
+}
+
 function noteTyped({ target }: Event): void {
+  if (target !== writtenIn) writings++
   writtenIn = target
   if (visit?.box !== target || !visit) return
   const now = visit

@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
-import { isWriting } from '@/kit/fields/hands'
+import { followWriter } from '@/kit/fields/hands'
 import { TransportError } from '@/lib/request/failure'
 import { textOf } from '@/lib/format/text'
 import { tellFailure } from '@/lib/tell-failure'
@@ -235,17 +235,17 @@ export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly R
 }
 
 /**
- * Opens the list for a text that it doesn't know, or of which only the user can tell the row. Nobody has asked for it:
- * whoever is writing in another field by then is told instead.
+ * To be called when a text was typed: opens its list later, if that doesn't know the text or only the user can tell the
+ * row. Nobody has asked for it, so whoever has gone on and written elsewhere by then is told instead.
  */
-export async function openForTyped(text: string, openList: () => Promise<void>): Promise<void> {
-  if (isWriting()) tellMistyped(text, 'choice')
-  else await openList()
+export function beginOffer(text: string, openList: () => Promise<void>): () => Promise<void> {
+  const hasGoneOn = followWriter()
+  return async () => (hasGoneOn() ? tellMistyped(text, 'choice') : openList())
 }
 
 /** The same where a save that was clicked meanwhile doesn't go on. */
-export async function letChoose(pending: Pending, ...typed: Parameters<typeof openForTyped>): Promise<void> {
-  await openForTyped(...typed)
+export async function letChoose(pending: Pending, offer: () => Promise<void>): Promise<void> {
+  await offer()
   await pending.stopClicked()
 }
 

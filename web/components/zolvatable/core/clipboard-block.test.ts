@@ -56,10 +56,10 @@ test.each([
       ['', '1e5', '"'],
     ],
   ],
-])('%s is read again as it was copied', (_name, lines) => {
+])('%s is read again as it was copied, and what was empty empties', (_name, lines) => {
   const clipboard = board()
   putBlock(clipboard, lines)
-  expect(copiedCells(clipboard)).toEqual(lines)
+  expect(copiedCells(clipboard)).toEqual(lines.map((line) => line.map((cell) => cell || null)))
 })
 
 test('a table for spreadsheets keeps lines within their cell, and codes as they are', () => {

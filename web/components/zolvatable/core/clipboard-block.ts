@@ -25,23 +25,30 @@ function readCells(text: string): string[][] {
 /** Spreadsheets write a line end behind a single cell too. */
 const withoutEnd = (text: string) => text.replace(/[\r\n]+$/, '')
 
+/** What each cell of a block brings. Null empties: the cell was copied from a table of ours, and held nothing. */
+export type CopiedCells = readonly (string | null)[][]
+
+const ownTable = '<table data-cells>'
+
 /**
  * What was copied, when it is more than one value for one cell. Where long texts are written, their lines are a block
  * only when a spreadsheet has put a table on the clipboard too.
  */
-export function copiedBlock(copied: DataTransfer | null, isLongText: boolean): string[][] | undefined {
+export function copiedBlock(copied: DataTransfer | null, isLongText: boolean): CopiedCells | undefined {
   const text = copied?.getData('text/plain') ?? ''
   if (!text) return undefined
-  const isTable = /<table/i.test(copied?.getData('text/html') ?? '')
+  const markup = copied?.getData('text/html') ?? ''
+  const isTable = /<table/i.test(markup)
   const lines = readCells(text)
   const isBlock =
     lines.some(({ length }) => length > 1) ||
     (lines.length > 1 ? isTable || !isLongText : isTable && lines[0]?.[0] !== withoutEnd(text))
-  return isBlock ? lines : undefined
+  if (!isBlock) return undefined
+  return markup.includes(ownTable) ? lines.map((line) => line.map((cell) => cell || null)) : lines
 }
 
 /** The same for whoever pastes into no text: a single value is a block, too. */
-export const copiedCells = (copied: DataTransfer | null): string[][] =>
+export const copiedCells = (copied: DataTransfer | null): CopiedCells =>
   copiedBlock(copied, false) ?? [[withoutEnd(copied?.getData('text/plain') ?? '')]]
 
 /** A text is quoted where its own signs would end a cell, or be taken for quotes. */
@@ -61,5 +68,5 @@ export function putBlock(copied: DataTransfer, lines: readonly (string | number)
   copied.setData('text/plain', text)
   if (text === String(lines[0]?.[0])) return
   const rows = lines.map((line) => `<tr>${line.map(tableCell).join('')}</tr>`)
-  copied.setData('text/html', `<table>${rows.join('')}</table>`)
+  copied.setData('text/html', `${ownTable}${rows.join('')}</table>`)
 }

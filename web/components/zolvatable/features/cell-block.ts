@@ -73,6 +73,7 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
       return grid.groupedRows.find(({ sys_zolvaguid }) => sys_zolvaguid === groupId.value)
     }),
     enterCell({ row, column }) {
+      if (!isCursor({ row, column })) grid.isPastEnd = false
       grid.currentColumn = column
       if (grid.membersOf(row)) {
         groupId.value = row.sys_zolvaguid

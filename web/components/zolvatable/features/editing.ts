@@ -66,10 +66,13 @@ export interface Editing {
   leadTo(row: Row, field: string): void
   /** Whether keys may write into a cell: the form, its column and the script that clicks ask let them. */
   takesKeys(row: Row, column: GridColumn): boolean
+  /** Keys have led as far as they can: what is typed next was meant for a line that isn't there. */
+  isPastEnd: boolean
   /** Ends the edit state; what was typed is kept. */
   commitCell(): void
-  keyEnter(): void
-  tblKeyUp(): void
+  /** To the next cell that is open, also of a new line; false where there is none. */
+  keyEnter(): boolean
+  tblKeyUp(): boolean
   /** To the editable cell before or behind this one; false where the browser has to lead on, as at the page's ends. */
   stepCell(direction: 1 | -1): boolean
   /** To the nearest editable cell of the column above or below this one, also of a new line; false where there is none. */
@@ -120,38 +123,36 @@ export const editing: GridFeature<Editing> = (grid) => {
     !(isRowForm() && (fieldOf(column).holds === 'tick' || isFileColumn(column)))
 
   /** A row that is shown over the whole screen has no neighbours. */
-  const walkedRows = (row: Row) => (grid.isRowFullscreen ? [toRaw(row)] : grid.cellRows)
+  const walkedRows = (row: Row) => (grid.isRowFullscreen ? [toRaw(row)] : allCellRows(grid))
 
   const placeOf = (row: Row) => grid.cellRows.indexOf(toRaw(row))
 
-  /** Whoever enters a column goes on below the last line, as in a sheet. */
-  function growsBelow(row: Row): boolean {
-    const { boundRows, config, editedCell, openEditor } = grid
+  /** Whoever enters lines goes on below the last one, as in a sheet. */
+  function growsBelow(row: Row, goOn: () => unknown): boolean {
+    const { boundRows, config, openEditor } = grid
     const isBegun = openEditor?.typedText() !== undefined || (grid.isRecordBody && isLine(row))
     const isLast = toRaw(boundRows.at(-1)) === toRaw(row)
     // A script that is asked first takes its time, and the next keys would go elsewhere.
     const isQuick = isOn(config.addrow) && !grid.beforeaddrow1 && grid.props.pagetype === 'inner'
     if (!isBegun || !isLast || !isQuick) return false
-    const stop = watch(
-      () => grid.cellRows.length,
-      () => {
-        grid.stepRow(1)
-        if (grid.editedCell) grid.editedCell.since = editedCell?.since
-      },
-      { flush: 'sync', once: true },
-    )
+    const stop = watch(() => grid.cellRows.length, goOn, { flush: 'sync', once: true })
     void grid.addRow().finally(stop)
     return true
   }
 
+  /** The cell that was open last: keys lead on from it when it has been closed for that. */
+  let lastCell: EditedCell | undefined
+
   /** As in a sheet, what is typed next takes the place of what stands there. */
   function leadOn(row: Row, column: GridColumn): void {
-    const { since } = grid.editedCell ?? {}
+    const since = lastCell?.since
+    if (placeOf(row) < 0) grid.toPageOf(row)
     grid.setCellEditable(row, column.field ?? '', column)
     if (grid.editedCell && !isRowForm()) Object.assign(grid.editedCell, { begunWith: '', since })
   }
 
   function moveTo(row: Row, column: GridColumn | undefined): void {
+    grid.isPastEnd = false
     grid.currow = row
     grid.currentColumn = column
     grid.currentrowindex = placeOf(row)
@@ -172,6 +173,7 @@ export const editing: GridFeature<Editing> = (grid) => {
     currentColumn: undefined,
     currentrowindex: -1,
     currentcell: undefined,
+    isPastEnd: false,
 
     cellClick(row, column, cell, event) {
       const field = column.property ?? ''
@@ -200,6 +202,7 @@ export const editing: GridFeature<Editing> = (grid) => {
       // Rows are written through their reactive form, so that the table follows.
       const isOpen = column && isEditable(column) && grid.colVisible(column) && grid.canWriteCell(row, field)
       grid.editedCell = isOpen ? { row: reactive(row), field, column, since: newMoment() } : undefined
+      lastCell = grid.editedCell ?? lastCell
     },
 
     leadTo(row, field) {
@@ -220,16 +223,21 @@ export const editing: GridFeature<Editing> = (grid) => {
 
     keyEnter() {
       const { currow, currentColumn } = grid
-      if (!currow) return
+      if (!currow) return false
       const entries = walkedColumns()
       const isOpenIn = (row: Row) => (column: GridColumn) =>
         isStop(row, column) && takesEditor(column) && !isClosed(row, column)
       const next = nextColumn(entries, currentColumn, isOpenIn(currow))
-      if (next) return leadOn(currow, next)
+      if (next) {
+        leadOn(currow, next)
+        return true
+      }
       const rows = walkedRows(currow)
       const below = rows[rows.indexOf(toRaw(currow)) + 1]
-      const first = below && firstColumn(grid.columnTree, isOpenIn(below), entries)
-      if (below && first) leadOn(below, first)
+      if (!below) return !isRowForm() && growsBelow(currow, () => grid.keyEnter())
+      const first = firstColumn(grid.columnTree, isOpenIn(below), entries)
+      if (first) leadOn(below, first)
+      return !!first
     },
     tblKeyUp: () => grid.keyEnter(),
 
@@ -256,12 +264,11 @@ export const editing: GridFeature<Editing> = (grid) => {
     stepRow(direction) {
       const { currow, currentColumn: column } = grid
       if (!currow || !column) return false
-      const all = allCellRows(grid)
+      const all = walkedRows(currow)
       const place = all.indexOf(toRaw(currow))
       const rows = direction > 0 ? all.slice(place + 1) : all.slice(0, place).reverse()
       const row = rows.find((row) => isStop(row, column) && !isClosed(row, column))
-      if (!row) return direction > 0 && growsBelow(currow)
-      if (placeOf(row) < 0) grid.toPageOf(row)
+      if (!row) return direction > 0 && growsBelow(currow, () => grid.stepRow(1))
       leadOn(row, column)
       return true
     },

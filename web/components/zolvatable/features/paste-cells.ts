@@ -6,6 +6,7 @@ import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { beginningRow, beginRows, startOf } from '@/components/host/record/changes'
+import type { CopiedCells } from '../core/clipboard-block'
 import { isSameColumn } from '../core/columns'
 import { isEditable } from '../core/edit-walk'
 import { placeColumns } from '../core/header'
@@ -19,7 +20,7 @@ import { inWritingOrder } from './writing-order'
 
 export interface PastedCells {
   /** Spreads a copied block over the rows and columns that begin with this cell. */
-  pasteBlock(row: Row, field: string, lines: readonly string[][], column?: GridColumn): Promise<void>
+  pasteBlock(row: Row, field: string, lines: CopiedCells, column?: GridColumn): Promise<void>
   /** A tick and a file have no empty text. */
   emptyCells(block: CellBlock): Promise<void>
 }
@@ -46,7 +47,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
   }
 
   async function spread(
-    lines: readonly string[][],
+    lines: CopiedCells,
     columns: readonly { column: GridColumn; at: number }[],
     targets: Row[],
     write: WriteCell,
@@ -60,8 +61,10 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       const target = targets[place]
       if (!target) return
       const isNew = place >= known || !isLine(target)
-      const filled = columns.filter(({ at }) => line[at]?.trim())
-      for (const { column, at } of filled) await write(target, column, line[at])
+      const isFilled = ({ column, at }: { column: GridColumn; at: number }) =>
+        line[at] === null ? !isBlank(target[column.field ?? '']) : line[at]?.trim()
+      const filled = columns.filter(isFilled)
+      for (const { column, at } of filled) await write(target, column, line[at] ?? '')
       const pasted = filled.map(({ column }) => column.field ?? '')
       if (isNew && grid.afteraddrow1)
         begun.push(grid.pending.during(() => beginLine(reactive(target), pasted), target))

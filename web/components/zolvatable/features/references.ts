@@ -9,12 +9,12 @@ import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
 import { getLang } from '@/lib/translation'
 import {
+  beginOffer,
   checkLater,
   followReference,
   isReferOption,
   keyColumn,
   letFollow,
-  openForTyped,
   openRefer,
   referCondition,
   referPairs,
@@ -202,6 +202,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
       let followed = row
       let isFound = false
       if (isOn(autorefer)) {
+        const offer = beginOffer(textOf(value), () => grid.openCellRefer(row, column, textOf(value), place))
         const asked = entryIn(row, field)
         const filling = grid.pending.during(() => fillRow(row, column, value, entry), row)
         if (!among) grid.noteLookUp({ row, column }, filling)
@@ -220,8 +221,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
         const isRefused = outcome === 'several' || (outcome === 'unknown' && isOn(autocheck))
         if (isRefused && !isBlank(value)) {
           among?.faults[outcome].push(textOf(value))
-          const open = () => grid.openCellRefer(row, column, textOf(value), place)
-          if (!among) void openForTyped(textOf(value), open)
+          if (!among) void offer()
         }
         // `afterRefer` runs the script of the value change too, which a row's form must not get twice.
         if (place === 'row') await runAfterScript(refertype, followed, field)

@@ -20,9 +20,10 @@ export interface Undoing {
   /**
    * Takes back the last entry and leads to where it was. An open cell has only its own, and those from which keys have led
    * on to it, as long as nothing is typed there. What others have written since stays. Whoever goes on takes back one after
-   * the other, so that no value stays whose reason has gone.
+   * the other, so that no value stays whose reason has gone. `asked`: when, if that was before now and its user has gone on
+   * in another cell since, where the keyboard stays.
    */
-  undoEntry(cell?: Pick<EditedCell, 'row' | 'field' | 'since'>): Promise<void>
+  undoEntry(cell?: Pick<EditedCell, 'row' | 'field' | 'since'>, asked?: number): Promise<void>
   /** Brings a row back to how it was, whoever has written into it since. */
   putBack(row: Row, before: Row): Promise<void>
   /** Whoever has copied or removed rows doesn't mean what was entered before. */
@@ -243,23 +244,26 @@ export const undoing: GridFeature<Undoing> = (grid) => {
         }
       }
     },
-    async undoEntry(cell) {
-      const entry = entries.at(-1)
+    async undoEntry(cell, asked) {
+      const entry = entries.filter(({ moment }) => moment < (asked ?? Infinity)).at(-1)
       const [[first, field] = []] = entry?.rows ?? []
       if (!entry || !first || !field || !grid.canWriteCell(first, field)) return
       const { rows, moment } = entry
       const isOfCell = rows.size === 1 && first === toRaw(cell?.row) && field === cell?.field
-      const isOnWay = moment > (cell?.since ?? Infinity) && grid.openEditor?.typedText() === undefined
+      const isTyping = !asked && grid.openEditor?.typedText() !== undefined
+      const isOnWay = moment > (cell?.since ?? Infinity) && !isTyping
       if (cell && !isOfCell && !isOnWay) return
-      grid.commitCell()
+      if (!asked) grid.commitCell()
       entries.splice(entries.indexOf(entry), 1)
       const here = new Set(grid.withChildren(grid.pivotedRows))
       // They belong to another record.
       if (![...rows.keys()].every((row) => here.has(row))) return grid.forgetEntries()
       for (const row of rows.keys()) note(row)
       takenBack.add(moment)
-      grid.reveal([first])
-      grid.enterCell({ row: first, column: grid.columnsByField[field] })
+      if (!asked) {
+        grid.reveal([first])
+        grid.enterCell({ row: first, column: grid.columnsByField[field] })
+      }
       const changed = Array.from(rows.keys(), (raw) => {
         const row = reactive(raw)
         inTheMaking.add(raw)

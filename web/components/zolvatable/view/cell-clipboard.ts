@@ -13,6 +13,7 @@ import { isNumberColumn } from '../core/cell-form'
 import { copiedCells, putBlock } from '../core/clipboard-block'
 import { countText } from '../core/count-text'
 import { shownDate } from '../edit/cell-value'
+import type { CellBlock } from '../features/cell-block'
 import { editorOf } from '../features/editing'
 import { isFileColumn } from '../files/cell-file'
 import type { Grid } from '../grid'
@@ -72,14 +73,15 @@ export function cellClipboard(
     cursorFocus.take()
   }
 
-  function copy(event: ClipboardEvent): void {
+  /** Gives what was copied, if that was a block of this table. */
+  function copy(event: ClipboardEvent): CellBlock | undefined {
     const { activeElement } = document
     const isAtCursor = cursorFocus.isAt(activeElement)
     const isHere =
       isAtCursor || activeElement?.closest('.scroller > .editor')?.parentElement === scroller.value
     const isText = () => isTextMarked(isAtCursor ? null : activeElement, cursorCell())
     const block = isHere && (grid.markedCells || !isText()) ? grid.cellsMeant() : undefined
-    if (!block || !event.clipboardData) return
+    if (!block || !event.clipboardData) return undefined
     event.preventDefault()
     const { rows, columns } = block
     putBlock(
@@ -91,6 +93,12 @@ export function cellClipboard(
       toast.warning(
         countText('仅复制本页的 {0} 条，共 {1} 条', length, grid.config.listcount || grid.totalCount),
       )
+    return block
+  }
+
+  function cut(event: ClipboardEvent): void {
+    const block = copy(event)
+    if (block && grid.canedit) void grid.emptyCells(block)
   }
 
   /** A single value fills all cells that are marked. */
@@ -116,6 +124,7 @@ export function cellClipboard(
   onMounted(() => {
     document.addEventListener('keydown', markAll, { signal: leaving.signal })
     document.addEventListener('copy', copy, { signal: leaving.signal })
+    document.addEventListener('cut', cut, { signal: leaving.signal })
     document.addEventListener('paste', paste, { signal: leaving.signal })
   })
   onBeforeUnmount(() => leaving.abort())

@@ -5,8 +5,10 @@ import { fieldOf } from '@common/fields/field'
 import { isComposed } from '@common/word-keys'
 import { isWriting } from '@/kit/fields/hands'
 import { shortcutKey } from '@/kit/shortcut-key'
+import { toast } from '@/lib/messages'
 import { textOf } from '@/lib/format/text'
 import { untilWritten } from '@/components/host/record/ready-lines'
+import { newMoment } from '@/components/host/record/written'
 import { isSameColumn, showsValues, type LeafColumn } from '../core/columns'
 import { isEditable } from '../core/edit-walk'
 import { eventColumn } from '../core/event-column'
@@ -131,6 +133,10 @@ export function cellKeys(
   /** What is written on a cell takes the place of its value. Without a word, the browser writes the key that is down. */
   function write(event: Event, word = ''): void {
     if (!isWritten.value) return
+    if (grid.isPastEnd) {
+      event.preventDefault()
+      return toast.warning('后面没有可填的行，没有录入')
+    }
     // A cell that a script keeps closed would leave the editor open where it was.
     grid.commitCell()
     open(event)
@@ -154,8 +160,12 @@ export function cellKeys(
   }
 
   async function takeBack(cell: EditedCell | undefined): Promise<void> {
+    const asked = newMoment()
+    const place = () => [grid.editedCell, grid.currow, grid.currentColumn].map(toRaw)
+    const before = place()
     // What is still being pasted would go on behind it.
     while (grid.parent?.massWrites) await untilWritten(grid.parent)
+    if (place().some((one, at) => one !== before[at])) return grid.undoEntry(cell, asked)
     void grid.undoEntry(cell)
     // The next key belongs to the cell, whose editor has gone.
     if (!grid.editedCell) await focusCell()

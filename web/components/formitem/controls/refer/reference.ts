@@ -16,7 +16,7 @@ import {
   keyColumn,
   letChoose,
   letFollow,
-  openForTyped,
+  beginOffer,
   openRefer,
   referCondition,
   referPairs,
@@ -208,12 +208,14 @@ export function referMembers(
       const { form, target, config } = this
       const entered = enteredInto(this, value)
       const run = lookUps.start()
+      const offer = beginOffer(textOf(value), () =>
+        this.inputbtnClick(config, textOf(value), settingsOf(this).keyfield),
+      )
       const outcome = await form.pending.during(() => fill(this, value, asked), target)
       if (outcome === 'stale' && !run.isStale()) keepDropped(form.pending, { ...entered, again })
       if (outcome === 'stale' || outcome === 'held' || outcome === 'refused') return false
       if (outcome === 'several' || (outcome === 'unknown' && this.opensForUnknown && !isBlank(value))) {
-        const open = () => this.inputbtnClick(config, textOf(value), settingsOf(this).keyfield)
-        await openForTyped(textOf(value), open)
+        await offer()
       }
       return true
     },
@@ -280,6 +282,7 @@ export function referMembers(
         since = entry
         this.change(value)
       }
+      const offer = beginOffer(text, () => this.inputbtnClick(config, text, settingsOf(this).keyfield))
       return takeLeft<ReferOption>({
         ...entered,
         since: repeated,
@@ -292,8 +295,7 @@ export function referMembers(
           // A lost look-up has left it there.
           if (target[entered.field] === text) change('', entry)
         },
-        letChoose: () =>
-          letChoose(form.pending, text, () => this.inputbtnClick(config, text, settingsOf(this).keyfield)),
+        letChoose: () => letChoose(form.pending, offer),
         lookUpLater: (entry) => {
           const again = () => {
             forgetLost(form.pending, entered)
