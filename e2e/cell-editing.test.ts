@@ -513,6 +513,17 @@ test('an order is written and corrected as in a sheet', async () => {
       ['P0101 7 374.4 a', 'P0101 7 374.4 a', 'P0102 8 312 a'],
     ],
     [
+      'any arrow ends an entry that was begun on a cell, and none that was begun within it',
+      async () => {
+        await cell(page, 0, 2).click()
+        await press('Escape', '1', '5', 'ArrowRight', '2', '0', 'ArrowLeft', '1', '6', 'PageDown')
+        await cell(page, 0, 2).click()
+        await page.locator('.cell-editor :focus').waitFor()
+        await press('7', 'ArrowLeft', '1', 'Enter', '3', '7', '4', '.', '4', 'Enter')
+      },
+      ['P0101 17 374.4 a', 'P0101 7 374.4 a', 'P0102 8 312 a'],
+    ],
+    [
       'what is cut goes into another line, and so does what was empty',
       async () => {
         await cell(page, 0, 3).click()
@@ -524,7 +535,7 @@ test('an order is written and corrected as in a sheet', async () => {
         await cell(page, 0, 4).click({ modifiers: ['Shift'] })
         await press('Control+c', 'ArrowDown', 'Control+v', 'Control+z', 'ArrowUp', 'Control+z')
       },
-      ['P0101 7 374.4 a', 'P0101 7 374.4 a', 'P0102 8 312 a'],
+      ['P0101 17 374.4 a', 'P0101 7 374.4 a', 'P0102 8 312 a'],
     ],
     [
       'a composed word begins an entry as a whole, and one that is given up begins none',
@@ -538,7 +549,7 @@ test('an order is written and corrected as in a sheet', async () => {
         await compose(page, 'jiu', '9')
         await press('Enter', 'Escape')
       },
-      ['P0101 7 374.4 a', 'P0101 9 374.4 a', 'P0102 8 312 你好!'],
+      ['P0101 17 374.4 a', 'P0101 9 374.4 a', 'P0102 8 312 你好!'],
     ],
   ]
   await field(page, 'Head').click()

@@ -28,7 +28,7 @@ test('references are typed, searched and picked by keyboard alone', async () => 
   const cell = (row: number, column: number) =>
     lines.locator('tbody tr:not(.gap)').nth(row).locator('td').nth(column)
   await cell(0, 2).click()
-  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Alt+ArrowDown')
   await list.getByText('P0101').waitFor()
   // Somebody changes a price while the list stands open.
   await page.route(/referdata/, async (route) => {
@@ -43,7 +43,7 @@ test('references are typed, searched and picked by keyboard alone', async () => 
   // What was picked and given up is not taken the next time.
   for (const end of ['取消', '确定']) {
     await cell(2, 2).click()
-    await page.keyboard.press('ArrowDown')
+    await page.keyboard.press('Alt+ArrowDown')
     const tick = (code: string) => list.getByRole('row', { name: code }).getByRole('checkbox').click()
     await tick(end === '取消' ? 'P0103' : 'P0104')
     await button(list, end).click()

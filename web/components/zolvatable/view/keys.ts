@@ -176,15 +176,29 @@ export function cellKeys(
     if (block && grid.canedit) void grid.emptyCells(block)
   }
 
-  /** Back from an editor to its cell. */
   async function focusCell(): Promise<void> {
     await nextTick()
     cursorFocus.take()
   }
 
+  /** Whether a key leads to another cell. */
+  function walk({ key, ctrlKey }: KeyboardEvent): boolean {
+    const step = steps[key]
+    const end = ends[key]
+    if (step) move(...step)
+    else if (end) move(ctrlKey ? end : 0, end)
+    else if (key === 'PageDown' || key === 'PageUp') movePage(key === 'PageDown' ? 1 : -1)
+    else return false
+    return true
+  }
+
   return {
     move,
-    focusCell,
+    /** Back from an editor to its cell, or on from there. */
+    leave(event?: KeyboardEvent): void {
+      if (event && walk(event)) event.preventDefault()
+      else void focusCell()
+    },
     isWritten,
     write,
     onKey(event: KeyboardEvent): void {
@@ -193,13 +207,9 @@ export function cellKeys(
       if (command === 'z' && undo(event)) return event.preventDefault()
       if (!cursorFocus.isAt(event.target) || isComposed(event)) return
       void grid.quickKey(event)
-      const step = steps[key]
-      const end = ends[key]
       if (turnGroup(key) || (key === 'ArrowLeft' && leaveToGroup())) return event.preventDefault()
-      if (step) move(...step)
-      else if (end) move(ctrlKey ? end : 0, end)
-      else if (key === 'PageDown' || key === 'PageUp') movePage(key === 'PageDown' ? 1 : -1)
-      else if (key === 'Enter' && isOn(grid.config.isrefer)) take()
+      if (walk(event)) return event.preventDefault()
+      if (key === 'Enter' && isOn(grid.config.isrefer)) take()
       else if (key === 'Enter' || key === 'F2') open(event)
       else if (key === ' ') tick()
       else if (key === 'Delete' || key === 'Backspace') empty()
