@@ -45,8 +45,8 @@ function escape(event: KeyboardEvent, end: () => void): void {
   end()
 }
 
-/** Letting go after a drag was given up clicks nothing. */
-function keepFromClick(): void {
+/** Letting go after a drag that has moved something, or was given up, clicks nothing. */
+export function keepFromClick(): void {
   const waiting = new AbortController()
   const options = { capture: true, signal: waiting.signal }
   addEventListener('pointerdown', () => waiting.abort(), options)

@@ -15,8 +15,9 @@ export function usePaletteDrag(area: Readonly<Ref<HTMLElement | null>>, dropped:
   onBeforeUnmount(() => ghost?.remove())
 
   function nodeItemMouseDown(event: PointerEvent, entry: NodeEntry): void {
-    const { currentTarget: pressed, clientX, clientY } = event
-    if (event.button !== 0 || !(pressed instanceof HTMLElement)) return
+    const { target, clientX, clientY } = event
+    const pressed = target instanceof Element && target.closest('button')
+    if (event.button !== 0 || !pressed) return
     const box = pressed.getBoundingClientRect()
     const offset = { left: clientX - box.left, top: clientY - box.top }
     const held = pressed.cloneNode(true) as HTMLElement
