@@ -7,6 +7,7 @@ import { getPhrase } from '@/lib/translation'
 import { guardPage } from '@/lib/unsaved-work'
 import type { SentSave } from '@/components/designer/core/stamped-saves'
 import { createStoredDocument } from '@/components/designer/core/stored-document'
+import { drawnSteps, type Drawing } from './drawing'
 import { flowOfText, storedFlow, type FlowReply } from './stored-flow'
 
 interface FlowStore<NodeMeta, LinkMeta> {
@@ -34,22 +35,32 @@ export function useFlowPage<NodeMeta, LinkMeta>({
   const graph = shallowRef(live(flowOfText('')))
   const isUnsaved = ref(false)
   guardPage(() => isUnsaved.value)
+  const steps = drawnSteps(() => graph.value as FlowGraph)
 
   const stored = createStoredDocument({
     async read() {
       const reply = await read()
       return { text: storedFlow(reply) ?? JSON.stringify(blank()), stamp: reply.stamp }
     },
-    take: (text) => (graph.value = live(open(text))),
+    take(text) {
+      steps.forget()
+      graph.value = live(open(text))
+    },
     write,
   })
   /** What is stored has not been read, and must not be replaced. */
   const isLocked = computed(() => stored.state !== 'ok')
 
   let changes = 0
-  function touch(): void {
+  function touch(drawn?: Drawing): void {
     changes++
     isUnsaved.value = true
+    if (drawn) steps.note(drawn)
+    else steps.forget()
+  }
+  function note(isChanged: boolean): void {
+    changes += Number(isChanged)
+    isUnsaved.value ||= isChanged
   }
 
   async function load(): Promise<void> {
@@ -79,8 +90,11 @@ export function useFlowPage<NodeMeta, LinkMeta>({
       toast.done(isUnsaved.value ? getPhrase(text, '（不含未保存的修改）') : text)
     },
 
-    /** To be told of whatever the user changes. */
+    /** To be told of whatever the user changes, and by the canvas of what was drawn there before. */
     touch,
+    /** Take back what was drawn, unless something else has been changed since. */
+    undo: () => note(steps.undo()),
+    redo: () => note(steps.redo()),
 
     /** Begins anew; the stored flow stays until the next save. */
     restart() {
