@@ -39,7 +39,11 @@ export const etlKind: ProcessKind<EtlPage> = {
   loaded: knowSources,
   rows: nodeRows,
   tools({ save, parameters, publish }, page) {
-    if (page.bpreview) return [{ text: '关闭预览', run: () => (page.bpreview = false) }]
+    if (page.bpreview)
+      return [
+        { text: '关闭预览', run: () => (page.bpreview = false) },
+        { ...save, hidden: true },
+      ]
     return [
       save,
       { text: '属性', run: () => (page.propVisible = true) },

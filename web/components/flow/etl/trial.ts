@@ -48,8 +48,9 @@ export const trial: HostFeature<Trial, StoredProcess> = (page) => {
       page.nodelist_data = reply.DcProcessMeta?.nodeList ?? []
       page.bpreview = true
       const faults = page.nodelist_data.filter((node) => node.ret_error).length
-      if (faults) toast.warning(say`有${faults}个节点有问题，原因见节点上的标记`)
-      else if (page.flow.isUnsaved) page.flow.tellDone('测试通过')
+      const { flow } = page
+      if (faults) toast.warning(flow.ofStored(say`有${faults}个节点有问题，原因见节点上的标记`))
+      else if (flow.isUnsaved) toast.done(flow.ofStored('测试通过'))
     },
     getSql: (meta) => getSaid(String(resultOf(meta)?.ret_querysql ?? '')).trim(),
     getHaveDate: (meta) => String(resultOf(meta)?.have_ret_data ?? ''),

@@ -1,9 +1,9 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { FlowGraph } from '@common/flow/graph'
+import type { Words } from '@common/sentence'
 import type { StampedReply } from '@common/wire/stamp'
 import { withBusy } from '@/lib/busy'
-import { toast } from '@/lib/messages'
-import { getPhrase } from '@/lib/translation'
+import { getLang, getPhrase } from '@/lib/translation'
 import { guardPage } from '@/lib/unsaved-work'
 import type { SentSave } from '@/components/designer/core/stamped-saves'
 import { createStoredDocument } from '@/components/designer/core/stored-document'
@@ -85,10 +85,8 @@ export function useFlowPage<NodeMeta, LinkMeta>({
       return true
     },
 
-    /** Tells of a success that concerns the stored flow, which lacks what is unsaved. */
-    tellDone(text: string): void {
-      toast.done(isUnsaved.value ? getPhrase(text, '（不含未保存的修改）') : text)
-    },
+    /** What is said of the stored flow, which lacks what is unsaved. */
+    ofStored: (words: Words) => (isUnsaved.value ? getPhrase(getLang(words), '（不含未保存的修改）') : words),
 
     /** To be told of whatever the user changes, and by the canvas of what was drawn there before. */
     touch,

@@ -28,8 +28,9 @@ export function faultOf<Meta extends DrawnMeta>(
     if (onCycles.has(node.id))
       return { text: getPhrase('节点', `[${title}]`, '存在重复连线'), tone: 'note', node }
   }
+  const metas = new Map(flow.nodeList.map(({ id, meta }) => [id, meta]))
   for (const link of flow.linkList) {
-    const missing = linkFault?.(link)
+    const missing = linkFault?.(link, metas.get(link.startId), metas.get(link.endId))
     if (missing) return { text: getPhrase('连线', link.meta?.title ?? '', missing), tone: 'warning', link }
   }
   return undefined

@@ -51,6 +51,8 @@ test.each<[FlowMap, string | undefined]>([
   // What only leads on from a cycle is right itself.
   [mapOf([d, b, c], ['B', 'C'], ['C', 'B'], ['C', 'D']), '节点[B]存在重复连线'],
   [mapOf([a, b], ['A', 'B', '  ']), '连线AB关联条件设置不完整'],
+  [mapOf([a, b], ['A', 'B', 'ccode', '编号']), '连线AB关联条件设置不完整'],
+  [mapOf([a, b], ['A', 'B', 'ccode', 'keyid']), undefined],
   [{ ...mapOf([a, b]), linkList: [{ id: 'l', startId: 'A', endId: 'B' }] }, '连线未指定关联条件'],
   [mapOf([a, b], ['A', 'B', "'001'"]), undefined],
 ])('finds what a map lacks before it is saved: %#', (map, fault) => {

@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import type { MapLink } from '@common/flow/map'
+import type { FieldPair, MapLink } from '@common/flow/map'
 import type { PanelRow } from '@/components/designer/panel/rows'
 import type { FlowResult } from '../kit/stored-flow'
 
@@ -29,7 +29,9 @@ export interface FlowKind<Meta extends DrawnMeta> {
   linkRows(start: Meta | undefined, end: Meta | undefined): readonly PanelRow[]
   /** What still keeps a node or a link from being saved, beside what holds for every flow. */
   nodeFault?(meta: Meta): string | undefined
-  linkFault?(link: MapLink): string | undefined
+  linkFault?(link: MapLink, start: Meta | undefined, end: Meta | undefined): string | undefined
+  /** Whether both sides of a link's condition may name something. */
+  isReadable?(pair: FieldPair, start: Meta | undefined, end: Meta | undefined): boolean
   /** Each answer of the server to `read`. */
   loaded?(result: FlowResult): void
   /** The dialog of "测试"; it gets `flowcode`. */

@@ -1,5 +1,5 @@
 import { h, type FunctionalComponent } from 'vue'
-import { usualTemplate, type MapLinkMeta, type MapMeta } from '@common/flow/map'
+import { constantOf, usualTemplate, type FieldPair, type MapLink, type MapMeta } from '@common/flow/map'
 import { textOf } from '@/lib/format/text'
 import { on } from '@/components/designer/panel/conditions'
 import type { Panel } from '@/components/designer/panel/panel'
@@ -136,11 +136,22 @@ const side = (path: 'from' | 'to', meta: MapMeta | undefined): PanelRow => {
   }
 }
 
+/** A title that was typed is no field. Names that aren't listed may be some, such as `keyid`. */
+function mayBeField(text = '', meta: MapMeta | undefined): boolean {
+  const name = text.trim()
+  const isListed = () => meta?.data?.fields?.some(({ cfieldname }) => cfieldname === name) === true
+  return /^\w*$/.test(name) || constantOf(name) !== undefined || isListed()
+}
+
+const isReadable = ({ from, to }: FieldPair, start?: MapMeta, end?: MapMeta) =>
+  mayBeField(from, start) && mayBeField(to, end)
+
 /** Blanks look like a condition on the canvas, but are none. */
-function linkFault({ meta }: { meta?: MapLinkMeta }): string | undefined {
+function linkFault({ meta }: Pick<MapLink, 'meta'>, start?: MapMeta, end?: MapMeta): string | undefined {
   const { condition = [] } = meta ?? {}
   if (!condition.length) return '未指定关联条件'
-  return condition.every(({ from, to }) => from?.trim() && to) ? undefined : '关联条件设置不完整'
+  const isComplete = condition.every((pair) => pair.from?.trim() && pair.to && isReadable(pair, start, end))
+  return isComplete ? undefined : '关联条件设置不完整'
 }
 
 /** How the records of several models belong together. */
@@ -167,5 +178,6 @@ export const mapKind: FlowKind<MapMeta> = {
   ],
   nodeFault: ({ data }) => (data?.fields?.length ? undefined : '字段集合为空'),
   linkFault,
+  isReadable,
   trial: MapTrial,
 }

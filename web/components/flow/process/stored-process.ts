@@ -129,7 +129,7 @@ export const storedProcess =
         if (!reply) return
         if (isRefused(reply)) return tellFailure(new Refusal(reply))
         page.bpubvisible = false
-        flow.tellDone('发布成功')
+        toast.done(flow.ofStored('发布成功'))
       },
       setBig: (side) => flow.extend(side === 'w' ? 'width' : 'height'),
     }
