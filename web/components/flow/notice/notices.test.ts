@@ -50,7 +50,7 @@ test('a page that fails leaves the rows and frees the pager', async () => {
   expect([result, page.personPicker.rows, page.personPicker.config.loading]).toEqual([undefined, before, '0'])
 })
 
-test('parameters are numbered by their count, and go when the user agrees', async () => {
+test('parameters get a number that is free, and go when the user agrees; two have no name in common', async () => {
   page.openParameters()
   const list = () => page.paraDraft?.settings.paramlist ?? []
   const codes = () => list().map(({ paracode }) => paracode)
@@ -62,9 +62,13 @@ test('parameters are numbered by their count, and go when the user agrees', asyn
   expect([codes(), page.rowselection.length]).toEqual([['para1', 'para2', 'para3'], 1])
   await page.removePara()
   page.addPara()
-  expect([codes(), page.rowselection]).toEqual([['para1', 'para3', 'para3'], []])
+  expect([codes(), page.rowselection]).toEqual([['para1', 'para3', 'para4'], []])
 
+  const [first, , last] = list()
+  Object.assign(last ?? {}, { paraname: ` ${first?.paraname}` })
+  page.saveParameters()
   expect(page.flowData.paramlist).toEqual([])
+  Object.assign(last ?? {}, { paraname: '金额' })
   page.saveParameters()
   expect(page.flowData.paramlist).toHaveLength(3)
 })

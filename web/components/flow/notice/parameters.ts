@@ -37,24 +37,29 @@ export const parameters: HostFeature<Parameters, StoredProcess> = (page) => ({
     page.paraVisible = true
   },
   saveParameters() {
+    const names = new Set<string>()
     for (const { paraname } of page.paraDraft?.settings.paramlist ?? []) {
       const name = paraname.trim()
       // Without a name it goes by its code.
-      const fault = name && parameterNameFault(name)
+      if (!name) continue
+      const fault = parameterNameFault(name)
       if (fault) return toast.warning(say`${fault} [${typed(shortened(name))}]`)
+      if (names.has(name)) return toast.warning(say`参数[${typed(shortened(name))}]已经存在`)
+      names.add(name)
     }
     if (page.paraDraft?.keep()) page.flow.touch()
     page.paraVisible = false
   },
   addPara() {
     const { paramlist = [] } = page.paraDraft?.settings ?? {}
-    const number = paramlist.length + 1
-    paramlist.push({
+    const taken = new Set(paramlist.flatMap(({ paracode, paraname }) => [paracode.trim(), paraname.trim()]))
+    const named = (number: number) => ({
       paracode: `para${number}`,
       paraname: getLang(say`参数${number}`),
-      paramemo: '',
-      defvalue: '',
     })
+    let number = paramlist.length + 1
+    while (Object.values(named(number)).some((name) => taken.has(name))) number++
+    paramlist.push({ ...named(number), paramemo: '', defvalue: '' })
   },
   async removePara() {
     if (!page.rowselection.length) return toast.note('请选择删除行')
