@@ -71,10 +71,14 @@ test.each([
 ])('Enter takes the choice that %s names, before those that contain it', async (text, place) => {
   const all = [{ label: '不合格' }, { label: '合格', note: 'W19 a' }, { label: '格外', note: 'W1 b' }]
   const choices = all.map((choice, value) => ({ ...choice, value }))
-  for (const isSearched of [false, true]) {
+  for (const [isSearched, areLate] of [
+    [false, false],
+    [false, true],
+    [true, true],
+  ]) {
     const page = document.createElement('div')
     const take = vi.fn()
-    const given = ref(isSearched ? [] : choices)
+    const given = ref(areLate ? [] : choices)
     const props = { isSearched, isCreating: true, words: { clear: '', nothing: '' } }
     createApp(() =>
       h(SelectField as Component, { ...props, choices: given.value, 'onUpdate:modelValue': take }),
