@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { walkControls, type ControlDescriptor } from '@common/design'
-import { doubleClick, write } from './hands'
+import { doubleClick, dragBy, moveFinger, write } from './hands'
 import { button, dragTo, field, prepareWalks } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -126,4 +126,28 @@ test('clicks that select, and second clicks on what has just come, change nothin
   await page.getByText('保存成功').waitFor()
   const meant = before.filter((entry) => entry !== '规格型号=')
   expect(await stored()).toEqual(meant.map((entry) => entry.replace('加急', '特急')))
+})
+
+test('a swipe scrolls the canvas, a finger that has rested moves a control, and a drag that is given up nothing', async () => {
+  const page = await openAs('sheji', '/formdesign?formid=order')
+  const canvas = page.getByRole('application', { name: '画布' })
+  const remarks = canvas.getByRole('group', { name: '备注', exact: true })
+  const caption = remarks.getByText('备注', { exact: true })
+  const order = () =>
+    canvas.getByRole('group').evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel).join())
+  const inView = () => remarks.evaluate((element) => element.scrollIntoView({ block: 'center' }))
+  await inView()
+  const before = await order()
+
+  const { y = 0 } = (await remarks.boundingBox()) ?? {}
+  await moveFinger(caption, [0, -200])
+  expect((await remarks.boundingBox())?.y).toBeLessThan(y - 100)
+  await inView()
+  await moveFinger(caption, [0, -1000], true)
+  await dragBy(caption, [0, 200], () => page.keyboard.press('Escape'))
+  await dragBy(caption, [0, -1000])
+  expect(await order()).toBe(before)
+
+  await moveFinger(caption, [0, 200], true)
+  await expect.poll(order).toMatch(/附件,备注/)
 })

@@ -133,6 +133,33 @@ export function moveInClicks(page: Page): void {
   }
 }
 
+/** A finger goes from the middle of the target by so many pixels, and may rest there before it does. */
+export async function moveFinger(
+  target: Locator,
+  [right, down]: readonly [number, number],
+  rests = false,
+): Promise<void> {
+  const page = target.page()
+  const input = await page.context().newCDPSession(page)
+  const place = await target.boundingBox()
+  if (!place) throw new Error('It is out of sight')
+  const touch = (type: 'touchStart' | 'touchMove', part: number) =>
+    input.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: [
+        { x: place.x + place.width / 2 + right * part, y: place.y + place.height / 2 + down * part },
+      ],
+    })
+  await touch('touchStart', 0)
+  if (rests) await page.waitForTimeout(500)
+  for (let step = 1; step <= 10; step++) {
+    await touch('touchMove', step / 10)
+    await page.waitForTimeout(20)
+  }
+  await input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await input.detach()
+}
+
 /** Drags from the middle of the target by so many pixels. `meanwhile` happens before it is let go. */
 export async function dragBy(
   target: Locator,

@@ -33,6 +33,8 @@ export interface Canvas {
   changes: Ref<number>
   /** The control that closed parts are to show, with all that hold it. */
   revealed: ShallowRef<WeakSet<object>>
+  /** A control that its new list has turned away, until its old one has let go of it. */
+  refused?: ControlDescriptor | undefined
   select(control: ControlDescriptor): void
   /** Completes and selects a control that has just come into a list. False: it is not allowed there. */
   receive(control: ControlDescriptor, rule: DropRule): boolean

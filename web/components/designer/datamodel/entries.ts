@@ -1,9 +1,5 @@
 import type { DataModelEntry, DataModelField, DataModelTable } from '@common/wire/data-model'
 import { getLang } from '@/lib/translation'
-import { dragGroup } from '../core/drop'
-
-/** Its rows are copied onto the canvas and stay as they are. */
-export const panelGroup = { name: dragGroup, pull: 'clone', put: false } as const
 
 /** A data set as the panel draws it. */
 export interface EntryBlock {

@@ -3,8 +3,9 @@ const belt = 60
 const pace = 9
 
 export interface EdgeScroll {
-  /** Something is held at this place; without one, nothing is held any more. */
-  follow(place?: MouseEvent): void
+  /** Something is held over this part of the page, at this height. */
+  follow(over: Element | null, height: number): void
+  end(): void
 }
 
 /** While something is held near the upper or lower edge of a part that scrolls, that part scrolls on. */
@@ -17,20 +18,21 @@ export function edgeScroll(): EdgeScroll {
     frame = step ? requestAnimationFrame(go) : 0
   }
   return {
-    follow(place) {
-      step = place && stepAt(place)
+    follow(over, height) {
+      step = stepAt(over, height)
       if (step && !frame) go()
     },
+    end: () => void (step = undefined),
   }
 }
 
-function stepAt({ target, clientY }: MouseEvent): { part: Element; by: number } | undefined {
-  for (let part = target instanceof Element ? target : null; part; part = part.parentElement) {
+function stepAt(over: Element | null, height: number): { part: Element; by: number } | undefined {
+  for (let part = over; part; part = part.parentElement) {
     const room = part.scrollHeight - part.clientHeight
     if (room < 1 || !/auto|scroll/.test(getComputedStyle(part).overflowY)) continue
     const { top, bottom } = part.getBoundingClientRect()
-    if (clientY < top + belt && part.scrollTop > 0) return { part, by: -pace }
-    if (clientY > bottom - belt && part.scrollTop < room - 1) return { part, by: pace }
+    if (height < top + belt && part.scrollTop > 0) return { part, by: -pace }
+    if (height > bottom - belt && part.scrollTop < room - 1) return { part, by: pace }
   }
   return undefined
 }
