@@ -166,15 +166,21 @@ test('a field that is clicked and typed anew holds the new value, and a word tha
   })
 })
 
-test('what is undone on a canvas changes no property', async () => {
+test('what is undone on a canvas is what was done there, and changes no property', async () => {
   const page = await openAs('sheji', '/formdesign?formid=customer')
   const canvas = page.getByRole('application', { name: '画布' })
   await canvas.getByRole('group', { name: '联系人' }).click()
   const hint = field(page.getByRole('tabpanel', { name: '属性' }), '提示信息')
   await hint.click()
   await page.keyboard.type('全称')
-  await dragTo(canvas.getByRole('group', { name: '城市' }), canvas)
+  const names = () =>
+    canvas.getByRole('group').evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel).join())
+  const before = await names()
+  await canvas.getByRole('group', { name: '城市' }).click()
+  await dragTo(canvas.getByTitle('拖动'), canvas)
+  await expect.poll(names).not.toBe(before)
   await page.keyboard.press('Control+z')
+  await expect.poll(names).toBe(before)
   await canvas.getByRole('group', { name: '联系人' }).click()
   expect(await hint.inputValue()).toBe('全称')
 })

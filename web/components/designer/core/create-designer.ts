@@ -10,6 +10,7 @@ import { referencesTo } from './control-references'
 import { dataSourceNodes } from './data-source-nodes'
 import type { Designer, DesignerMembers } from './designer'
 import type { DesignerKind } from './kind'
+import { designSteps } from './steps'
 import { designStore } from './store'
 import { findOutermost, pathTo, placeIn, walkAllGroups } from './tree'
 
@@ -40,6 +41,7 @@ const members =
     const { newDesign, completeSettings, emptyKeys } = kind
     const controls = newDesign()
     completeSettings(controls.form)
+    const steps = designSteps(host)
 
     // However a control leaves the design, the panel must not go on editing it.
     watch(
@@ -71,6 +73,7 @@ const members =
       kind: markRaw(kind),
       isTreeRoot: true,
       controls,
+      steps,
       selected: null,
       isUnsaved: false,
       datasource: undefined,
@@ -103,6 +106,7 @@ const members =
 
       touch() {
         host.isUnsaved = true
+        steps.note()
       },
 
       setDataList(entries) {

@@ -5,6 +5,7 @@ import type { ButtonStates } from './button-states'
 import type { ControlClipboard } from './clipboard'
 import type { DataSource } from './data-source'
 import type { DesignerKind } from './kind'
+import type { DesignSteps } from './steps'
 import type { DesignStore } from './store'
 
 /** The object behind an open designer: a host that owns a design and no record. Canvas, tree and panel find it by `useDesigner`. */
@@ -33,6 +34,7 @@ export interface DesignerMembers {
   isUnsaved: boolean
   /** Says so. Whoever writes into the design for the user calls it; completing a descriptor is no change. */
   touch(): void
+  readonly steps: DesignSteps
   /** The data sets as the data model panel has them, once they have come. */
   datasource: readonly DataModelEntry[] | undefined
   setDataList(entries: readonly DataModelEntry[]): void

@@ -196,6 +196,8 @@ export const designStore =
 
       followDataSet(renaming, stored) {
         const isChanged = renameDataSet(host.controls, renaming)
+        // Whatever was there before names a data set that is gone.
+        if (isChanged) host.steps.forget()
         // Whoever has not seen the last save of the design is asked before the next one.
         if (stored && stored.before === saves.stamp) saves.loaded({ stamp: stored.stamp })
         else if (isChanged) host.touch()

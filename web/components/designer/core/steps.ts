@@ -1,0 +1,120 @@
+import { nextTick, toRaw, watch } from 'vue'
+import { walkStored, type ControlDescriptor } from '@common/design'
+import { textBox } from '@/kit/undo-keys'
+import type { ButtonStates } from './button-states'
+import type { DesignerMembers } from './designer'
+import { pathTo } from './tree'
+
+/** The steps by which a design was changed since it was opened. */
+export interface DesignSteps {
+  /** Something has been changed. What is typed into one box is one step. */
+  note(): void
+  undo(): void
+  redo(): void
+  /** What was changed since cannot be taken back any more. */
+  forget(): void
+}
+
+const longest = 50
+
+type Edited = Pick<DesignerMembers, 'controls' | 'selected' | 'doSelect' | 'isUnsaved'> & ButtonStates
+
+export function designSteps(host: Edited): DesignSteps {
+  let before: string[] = []
+  let after: string[] = []
+  let now = ''
+  let isChanged = false
+  /** Where somebody typed last, and into which control. */
+  let typing: readonly unknown[] = []
+
+  const stateOf = ({ controls, btnstatus }: Edited) => JSON.stringify({ controls, btnstatus })
+
+  /** What a control gets by being drawn or selected belongs to the step before. */
+  const settle = () => void nextTick(() => isChanged || (now = stateOf(toRaw(host))))
+
+  function take(): void {
+    if (!isChanged) return
+    isChanged = false
+    const state = stateOf(toRaw(host))
+    if (state === now) return
+    const box = document.activeElement
+    const place = box?.matches(textBox) ? [box, toRaw(host.selected)] : []
+    const isGoingOn = place.length > 0 && place.every((part, index) => part === typing[index])
+    if (!isGoingOn || !before.length) before = [...before, now].slice(-longest)
+    after = []
+    typing = place
+    now = state
+  }
+
+  function go(from: string[], to: string[]): void {
+    take()
+    const state = from.pop()
+    if (state === undefined) return
+    to.push(now)
+    typing = []
+    const { selected, controls } = host
+    const known = new Set([...walkStored(controls.list)].map(({ key }) => key))
+    // Its name may change, which everything that names it would follow.
+    host.selected = null
+    const stored = JSON.parse(state) as Pick<Edited, 'controls' | 'btnstatus'>
+    restored(controls, stored.controls, entriesOf(controls.list))
+    host.btnstatus = stored.btnstatus
+    host.isUnsaved = true
+    const isThere = selected === controls.form || (selected && pathTo(controls.list, selected).length > 0)
+    const back = [...walkStored(controls.list)].find(({ key, type }) => key && type && !known.has(key))
+    host.doSelect(back ?? (isThere ? selected : null))
+    now = state
+    settle()
+  }
+
+  function forget(): void {
+    before = []
+    after = []
+    isChanged = false
+    settle()
+  }
+
+  watch(() => host.controls, forget, { immediate: true })
+  watch(() => host.selected, settle)
+
+  return {
+    note() {
+      isChanged = true
+      void nextTick(take)
+    },
+    undo: () => go(before, after),
+    redo: () => go(after, before),
+    forget,
+  }
+}
+
+type Settings = Record<string, unknown>
+type Entries = Map<unknown, ControlDescriptor>
+
+const isRecord = (value: unknown): value is Settings => typeof value === 'object' && value !== null
+
+const entriesOf = (list: readonly ControlDescriptor[]): Entries =>
+  new Map([...walkStored(list)].flatMap((entry) => (entry.key ? [[entry.key, entry]] : [])))
+
+/** Makes a part of the design what it was. Controls stay the same objects, by which the page knows them. */
+function restore(part: Settings, stored: Settings, entries: Entries): void {
+  for (const name of Object.keys(part)) if (!Object.hasOwn(stored, name)) delete part[name]
+  for (const [name, value] of Object.entries(stored)) part[name] = restored(part[name], value, entries)
+}
+
+function restored(value: unknown, stored: unknown, entries: Entries): unknown {
+  if (Array.isArray(stored)) {
+    const list = Array.isArray(value) ? value : []
+    const next = stored.map((entry: unknown, place) => {
+      if (!isRecord(entry) || Array.isArray(entry)) return entry
+      const same = entry.key ? entries.get(entry.key) : list[place]
+      entries.delete(entry.key)
+      return isRecord(same) && same.key === entry.key ? restored(same, entry, entries) : entry
+    })
+    list.splice(0, list.length, ...next)
+    return list
+  }
+  if (!isRecord(stored) || !isRecord(value) || Array.isArray(value)) return stored
+  restore(value, stored, entries)
+  return value
+}

@@ -1,0 +1,20 @@
+import { onScopeDispose } from 'vue'
+import { shortcutKey } from './shortcut-key'
+
+/** What somebody types into. There, the browser takes back letters. */
+export const textBox =
+  'input:not([type=checkbox], [type=radio], [type=range]), textarea, [contenteditable=true]'
+
+/** For a page on which people draw: Ctrl+Z takes a step back, Ctrl+Y or Ctrl+Shift+Z takes it again. */
+export function followUndoKeys(go: (isUndo: boolean) => unknown): void {
+  function onKey(event: KeyboardEvent): void {
+    const { ctrlKey, metaKey, altKey, shiftKey, target, defaultPrevented } = event
+    const key = shortcutKey(event)
+    if (defaultPrevented || !(ctrlKey || metaKey) || altKey || !/^[yz]$/.test(key)) return
+    if (target instanceof Element && target.closest(textBox)) return
+    event.preventDefault()
+    go(key === 'z' && !shiftKey)
+  }
+  addEventListener('keydown', onKey)
+  onScopeDispose(() => removeEventListener('keydown', onKey))
+}
