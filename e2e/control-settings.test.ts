@@ -31,11 +31,12 @@ test.each([
   [{ uiSize: '' }, 1366, 40, 32],
   [{ uiSize: '', uiSize1: 'mini' }, 390, 34, 40],
 ])('with %j at %i px controls are %i px high, unless they have a size', async (form, width, height, own) => {
-  const page = await open({ form, list: [text, buttonOf('甲'), buttonOf('乙', { size: 'small' })] }, width)
+  const buttons = [buttonOf('甲'), buttonOf('乙', { size: 'small' }), buttonOf('丙', { size: '' })]
+  const page = await open({ form, list: [text, ...buttons] }, width)
   const boxes = await Promise.all(
-    [page.locator('.field-box'), button(page, '甲'), button(page, '乙')].map(boxOf),
+    [page.locator('.field-box'), ...['甲', '乙', '丙'].map((name) => button(page, name))].map(boxOf),
   )
-  expect(boxes.map((box) => box.height)).toEqual([height, height, own])
+  expect(boxes.map((box) => box.height)).toEqual([height, height, own, own + 8])
 })
 
 test.each([

@@ -35,7 +35,7 @@ it('reads the words of older designs', () => {
     'default',
     'default',
     'large',
-    'default',
+    'large',
     'default',
   ])
   expect(kitButtonLook('text')).toEqual({ type: 'primary', text: true })

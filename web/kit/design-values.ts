@@ -11,13 +11,17 @@ const sizes: Record<string, KitSize> = {
   large: 'large',
 }
 
+/** Designers store their largest size as the empty text. What has no size at all follows its surroundings. */
+export const sizeWord = (word: unknown): string => (word === '' ? 'large' : String(word ?? ''))
+
 export function kitSize(word: unknown): KitSize {
-  return sizes[String(word)] ?? 'default'
+  return sizes[sizeWord(word)] ?? 'default'
 }
 
 /** The class that gives an element, and the controls in it, a size; none for what is no size. */
 export function sizeClass(word: unknown): string {
-  return Object.hasOwn(sizes, String(word)) ? `control-size-${String(word)}` : ''
+  const name = sizeWord(word)
+  return Object.hasOwn(sizes, name) ? `control-size-${name}` : ''
 }
 
 export type KitLook = '' | 'primary' | 'success' | 'warning' | 'danger' | 'info'

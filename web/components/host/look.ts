@@ -12,8 +12,8 @@ export interface Look {
   readonly formstyle1: StyleValue
   readonly formClass: string
   readonly labelPosition: string
-  /** The size word for controls without a size of their own; empty where the design names none. */
-  readonly controlSize: string
+  /** The size word for controls without a size of their own; nothing where the design names none. */
+  readonly controlSize: unknown
   readonly dialogCloseName: string
   /** A phone's bar of buttons is to be shown. */
   readonly fixedshow: boolean
@@ -85,11 +85,7 @@ export const look: HostFeature<Look> = (host) => {
     labelPosition: computed(() =>
       ismobile.value ? setting('labelPosition1', 'left') : setting('labelPosition'),
     ),
-    controlSize: computed(() => {
-      const word = host.controls.form[ismobile.value ? 'uiSize1' : 'uiSize']
-      // The designer stores its largest size as the empty text.
-      return word === '' ? 'large' : String(word ?? '')
-    }),
+    controlSize: computed(() => host.controls.form[ismobile.value ? 'uiSize1' : 'uiSize']),
     dialogCloseName: computed(() => {
       const { closeposition, closeposition_mobile } = globalinfo.dialog ?? {}
       return (ismobile.value ? closeposition_mobile : closeposition) === 'left' ? 'zolva_dialog_left' : ''

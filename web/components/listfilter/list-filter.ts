@@ -43,7 +43,7 @@ export interface FilterState {
   parent: Host
   readonly ismobile: boolean
   readonly isfullScreen: boolean
-  readonly uiSize: string
+  readonly uiSize: unknown
   /** The list that is filtered. */
   readonly gridinfo: FilteredList | undefined
   /** Whether people see a column of that list. */
@@ -111,7 +111,7 @@ export function createListFilter(form: Host, props: FilterProps, variant: Filter
   Object.assign(filter, {
     ...{ config, bdev, form, parent: form, comparetext, defaultValues },
     ...{ ismobile: isPhone, isfullScreen: isPhone },
-    uiSize: computed(() => String((isPhone.value ? config.size1 : undefined) ?? config.size ?? '')),
+    uiSize: computed(() => (isPhone.value ? config.size1 : undefined) ?? config.size),
     gridinfo,
     isColumnShown: (column: GridColumn) => isColumnShown(form, column, gridinfo.value?.name),
     gridcols: computed(() => {

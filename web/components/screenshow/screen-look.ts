@@ -22,7 +22,7 @@ export const screenLook: HostFeature<ScreenLook> = (host) => {
       () => `${setting('cssname')} ${isDarkScreen(host.controls.form) ? 'dark-surface' : 'light-surface'}`,
     ),
     labelPosition: computed(() => setting('labelPosition')),
-    controlSize: computed(() => setting('uiSize')),
+    controlSize: computed(() => host.controls.form.uiSize),
     borderid: uuid(),
     updated() {
       host.borderid = uuid()

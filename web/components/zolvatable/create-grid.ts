@@ -4,7 +4,7 @@ import { library } from '@/lib/scripts/library'
 import { bodyOf, sourceOf } from '@/components/host/bodies'
 import type { Host } from '@/components/host/host'
 import { createPending } from '@/components/host/pending'
-import { textOf } from '@/lib/format/text'
+import { sizeWord } from '@/kit/design-values'
 import { showsCards } from './core/heights'
 import { actions } from './features/actions'
 import { batchEditing } from './features/batch-edit'
@@ -110,7 +110,9 @@ export function createGrid(props: GridProps, host: Host | null, part: Host | nul
     rowHost: computed(() => (part && sourceOf(props.config) in part.bodyitems ? part : host)),
     rowSource: computed(() => grid.rowHost?.bodyitems[bodyOf(grid.rowHost, grid.config) ?? '']),
     isRecordBody: computed(() => !!grid.rowHost?.voucherinfo.bodys.includes(props.config.datasource)),
-    uiSize: computed(() => textOf((grid.isPhone && grid.config.size1) || (grid.config.size ?? 'medium'))),
+    uiSize: computed(() =>
+      sizeWord((grid.isPhone ? grid.config.size1 : undefined) ?? grid.config.size ?? 'medium'),
+    ),
   })
   for (const feature of features) Object.assign(start, feature(grid))
   return grid

@@ -9,7 +9,7 @@ export function kitProps(stored: Props): Props {
   const props = Object.fromEntries(
     Object.entries(stored).map(([name, value]) => [name, kitValue(camelize(name), value)]),
   )
-  const size = sizeClass(stored.size)
+  const size = stored.size && sizeClass(stored.size)
   return size ? { ...props, size: kitSize(stored.size), class: [stored.class, size] } : props
 }
 

@@ -62,9 +62,18 @@ export const sizes: readonly Choice[] = [
   ['mini', '小'],
 ]
 
+/** What portal pages and big screens offer. */
+export const namedSizes = sizes.slice(1)
+
+/** For controls that follow their page as long as they have no size. */
+export const ownSizes: readonly Choice[] = [[null, '默认'], ...sizes]
+
+/** The empty text doesn't count on phones: a control has the size then that it has elsewhere. */
+export const phoneSizes: readonly Choice[] = [[null, '跟PC一致'], ['large', '最大'], ...namedSizes]
+
 export const size: readonly PanelRow[] = [
-  { label: '元素大小', path: 'size', editor: buttons(...sizes) },
-  { label: '元素大小-移动端', path: 'size1', editor: buttons(...sizes) },
+  { label: '元素大小', path: 'size', editor: buttons(...ownSizes) },
+  { label: '元素大小-移动端', path: 'size1', editor: buttons(...phoneSizes) },
 ]
 
 /** The kinds of buttons and links, by their Chinese names. */
@@ -127,9 +136,6 @@ function pick<Row extends object>(rows: readonly Row[], name: keyof Row, wanted:
     return row
   })
 }
-
-/** The sizes that portal pages and big screens offer. */
-export const namedSizes = sizes.slice(1)
 
 /** Blocks and boxes without a colour of their own take any of these. */
 export const colourCollection: PanelRow = {

@@ -28,7 +28,6 @@ export const portalLook: HostFeature<PortalLook> = (host) => {
     formstyle1: computed(() => ({ padding: padding.value || defaults.value.margin, height: '100%' })),
     contentStyle: computed(() => ({ padding: padding.value || defaults.value.padding })),
     labelPosition: computed(() => chosen('labelPosition')),
-    // The designer stores its largest size as the empty text.
-    controlSize: computed(() => chosen('uiSize') || (host.controls.form.uiSize === '' ? 'large' : '')),
+    controlSize: computed(() => chosen('uiSize') || host.controls.form.uiSize),
   }
 }

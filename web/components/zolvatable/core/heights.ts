@@ -15,7 +15,7 @@ export interface GridHeights {
 const toolbarHeight = 35
 
 /** The least height of a row, by the grid's size. */
-export const baseRowHeights: Record<string, number> = { '': 40, medium: 36, small: 32, mini: 28 }
+export const baseRowHeights: Record<string, number> = { large: 40, medium: 36, small: 32, mini: 28 }
 
 /** On phones most grids are lists of cards, which are as long as they are and scroll with the page. */
 export const showsCards = (mobiletype: unknown, isPhone: boolean) =>

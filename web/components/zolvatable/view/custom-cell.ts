@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { safeUrl } from '@common/safe-url'
-import { iconClass, inPixels } from '@/kit/design-values'
+import { iconClass, inPixels, sizeWord } from '@/kit/design-values'
 import { confirm, preViewImg } from '@/lib/messages'
 import { pageAddress } from '@/lib/page/client-route'
 import { getLang } from '@/lib/translation'
@@ -54,8 +54,7 @@ function plainText(
 }
 
 const number = (row: Row, { field }: CustomElement) => Number(row[textOf(field)]) || 0
-/** The empty text is the largest size. */
-const sizeClass = ({ size = 'small' }: CustomElement) => `size-${textOf(size) || 'large'}`
+const sizeClass = ({ size = 'small' }: CustomElement) => `size-${sizeWord(size)}`
 const linkClass = ({ csstype }: CustomElement) => `link ${textOf(csstype) || 'default'}`
 const openLink = (grid: Grid, row: Row, part: CustomElement) => grid.linkClick(row, part)
 

@@ -5,7 +5,8 @@ import {
   namedSizes,
   nameRow,
   rowsAt,
-  sizes,
+  ownSizes,
+  phoneSizes,
   verticalAlign,
 } from '@/components/designer/panel/common-rows'
 import { buttons, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
@@ -26,8 +27,8 @@ const rows: readonly PanelRow[] = [
   mobileHidden,
   { label: '固钉', path: 'autofix', editor: onOff() },
   { label: '外边距', path: 'margin', editor: text() },
-  { label: '显示尺寸', path: 'size', editor: buttons(...sizes) },
-  { label: '显示尺寸-移动端', path: 'size1', editor: buttons(...sizes) },
+  { label: '显示尺寸', path: 'size', editor: buttons(...ownSizes) },
+  { label: '显示尺寸-移动端', path: 'size1', editor: buttons(...phoneSizes) },
   {
     path: 'cols',
     editor: list({

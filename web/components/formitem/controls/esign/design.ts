@@ -1,5 +1,12 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { buttonKinds, display, fixedName, sizes, spacing } from '@/components/designer/panel/common-rows'
+import {
+  buttonKinds,
+  display,
+  fixedName,
+  ownSizes,
+  phoneSizes,
+  spacing,
+} from '@/components/designer/panel/common-rows'
 import { buttons, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
@@ -13,8 +20,8 @@ const rows: readonly PanelRow[] = [
     path: 'btntype',
     editor: buttons(...buttonKinds, ['', '无']),
   },
-  { label: '按钮大小', path: 'btnsize', editor: buttons(...sizes) },
-  { label: '按钮大小-移动端', path: 'btnsize1', editor: buttons(...sizes) },
+  { label: '按钮大小', path: 'btnsize', editor: buttons(...ownSizes) },
+  { label: '按钮大小-移动端', path: 'btnsize1', editor: buttons(...phoneSizes) },
   ...spacing,
 ]
 

@@ -4,6 +4,7 @@ import {
   fixedName,
   labelClickEvent,
   nameRow,
+  phoneSizes,
   spacing,
   titleRow,
 } from '@/components/designer/panel/common-rows'
@@ -27,7 +28,7 @@ const tagRows: readonly PanelRow[] = [
   titleRow,
   { label: '只读', path: 'readonly', editor: onOff() },
   { label: '按钮大小', path: 'btnsize', editor: tagSizes },
-  { label: '按钮大小-移动端', path: 'btnsize1', editor: tagSizes },
+  { label: '按钮大小-移动端', path: 'btnsize1', editor: buttons(...phoneSizes) },
   { label: '*标签分类编号', path: 'tagclass', editor: text() },
   { label: '*类型名称', path: 'target', editor: text(), note: '区分不同的标签对象，如客户或者人员' },
   {

@@ -7,7 +7,8 @@ import {
   namedSizes,
   nameRow,
   rowsAt,
-  sizes,
+  ownSizes,
+  phoneSizes,
   verticalAlign,
 } from '@/components/designer/panel/common-rows'
 import { all, any, filled, is, not, on } from '@/components/designer/panel/conditions'
@@ -122,8 +123,8 @@ const rows: readonly PanelRow[] = [
     path: 'options.tagtype',
     editor: select([['', 'primary'], 'success', 'info', 'warning', 'danger']),
   },
-  { label: '尺寸', path: 'options.size', editor: select(sizes) },
-  { label: '尺寸-移动端', path: 'options.size1', editor: select(sizes) },
+  { label: '尺寸', path: 'options.size', editor: select(ownSizes) },
+  { label: '尺寸-移动端', path: 'options.size1', editor: select(phoneSizes) },
   theme,
   display,
   verticalAlign,

@@ -1,6 +1,12 @@
 import { isOn } from '@common/design'
 import { all, is, not, off, on } from '@/components/designer/panel/conditions'
-import { colourKinds, mobileHidden, nameRow, sizes } from '@/components/designer/panel/common-rows'
+import {
+  colourKinds,
+  mobileHidden,
+  nameRow,
+  phoneSizes,
+  sizes,
+} from '@/components/designer/panel/common-rows'
 import type { Panel } from '@/components/designer/panel/panel'
 import {
   area,
@@ -213,5 +219,5 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
     when: all(asTable, isSummed),
   },
   { label: '显示尺寸', path: 'size', editor: buttonsOf(sizes, { unset: 'medium' }) },
-  { label: '显示尺寸-移动端', path: 'size1', editor: buttons(...sizes) },
+  { label: '显示尺寸-移动端', path: 'size1', editor: buttons(...phoneSizes) },
 ]

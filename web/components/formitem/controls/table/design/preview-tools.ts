@@ -36,7 +36,7 @@ export function previewTools(config: TableDescriptor): Tool[] {
     : []
   const ownTools = own.map(({ btntitle, type, size = 'mini', plain, margin }) => ({
     text: textOf(btntitle),
-    look: buttonClass({ type: type || gridType, size: size || 'large', plain: isOn(plain) }),
+    look: buttonClass({ type: type || gridType, size, plain: isOn(plain) }),
     margin: withUnit(margin) || undefined,
   }))
   const endTools = Object.entries(ends)
