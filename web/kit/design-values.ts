@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'vue'
+import { halfWidth } from '@common/half-width'
 
 /** Designs store words of an older control kit; here they become those of the kit in use. */
 
@@ -79,18 +80,33 @@ export function datePattern(pattern: string): string {
   return pattern.replace(/\[[^\]]*]|y+|d+/g, (token) => (token.startsWith('[') ? token : token.toUpperCase()))
 }
 
+/** Lengths as people write them: "２５０", "250px;" and "250 px" can only mean one thing. */
+const typedLength = (size: unknown) =>
+  halfWidth(String(size ?? ''))
+    .replace(/[\s;]+$/, '')
+    .replace(/(?<=[\d.])\s+(?=(px|pt|r?em|v[hw]|%)(?!\S))/gi, '')
+    .trim()
+
+const properties = ['margin', 'width', 'font-size', 'border-radius', 'background-position', 'background-size']
+const isKnown = (length: string) =>
+  /^(-?[\d.]+(px|%)\s*)*$/.test(length) ||
+  typeof CSS === 'undefined' ||
+  properties.some((property) => CSS.supports(property, length.replace(/\s*!important$/, '')))
+
 /**
  * A length for style sheets, or several as margins have them. Designs leave the unit out where they mean pixels.
- * Functions such as "calc(…)" stay as they are, for numbers inside them may be factors.
+ * Functions such as "calc(…)" stay as they are, for numbers inside them may be factors. What no browser knows is none:
+ * an element that is drawn already would keep the one before it.
  */
 export function withUnit(size: unknown): string {
-  const text = String(size ?? '').trim()
-  return text.includes('(') ? text : text.replace(/(?<!\S)-?(\d+(\.\d*)?|\.\d+)(?!\S)/g, '$&px')
+  const text = typedLength(size)
+  const length = text.includes('(') ? text : text.replace(/(?<!\S)-?(\d+(\.\d*)?|\.\d+)(?!\S)/g, '$&px')
+  return isKnown(length) ? length : ''
 }
 
 /** The same length as a number, for what calculates with it. Other units, shares and words have none. */
 export function inPixels(size: unknown): number | undefined {
-  const text = String(size ?? '').trim()
+  const text = typedLength(size)
   const number = text ? Number(text.replace(/\s*px$/i, '')) : NaN
   return Number.isFinite(number) ? number : undefined
 }

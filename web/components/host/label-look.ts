@@ -15,8 +15,7 @@ function enlarged(size: string): string {
 }
 
 export function labelSize(form: FormSettings, isPhone: boolean): string {
-  const { size } = defaultLook(isPhone).font
-  if (!size) return withUnit(form.lablefontsize)
+  const size = withUnit(form.lablefontsize) || defaultLook(isPhone).font.size
   return !isPhone && store.get('zolva_fontsize') === 'zolva_large' ? enlarged(size) : size
 }
 
