@@ -10,7 +10,18 @@ import { createPanel } from './create-panel'
 import PanelDialogs from './dialogs/PanelDialogs.vue'
 import PanelRows from './PanelRows.vue'
 import { modelSettings } from './refer-pairs/pairs'
-import { area, buttonsOf, colour, number, numeric, select, text, type Editor, type Target } from './rows'
+import {
+  area,
+  buttonsOf,
+  colour,
+  list,
+  number,
+  numeric,
+  select,
+  text,
+  type Editor,
+  type Target,
+} from './rows'
 
 vi.mock('@/lib/messages')
 // The code editor is still on its way.
@@ -97,6 +108,21 @@ test('the empty text can be chosen where a missing key acts as something else', 
   largest.click()
   await nextTick()
   expect([target.options, largest.checked]).toEqual([{ value: '' }, true])
+})
+
+test.each([
+  ['ab', 'ac'],
+  ['a', 'a'],
+])('of two tabs, a and ab, the chosen %s is %s when the second gets another name', async (value, then) => {
+  const target = reactive<Target>({ value, options: { value: [{ name: 'a' }, { name: 'ab' }] } })
+  open(target, list({ inputs: [{ path: 'name', editor: text(), heldAt: 'value' }] }))
+  const input = document.querySelectorAll('input')[1] as HTMLInputElement
+  for (const name of ['a', 'ac']) {
+    input.value = name
+    input.dispatchEvent(new InputEvent('input', { bubbles: true }))
+    await nextTick()
+  }
+  expect(target.value).toBe(then)
 })
 
 test('a script that is kept before its editor has come is the one that was there', async () => {

@@ -20,6 +20,8 @@ export interface PanelRow {
   note?: string
   /** A button that belongs to the editor, such as the one that copies a field's name. */
   beside?: RowAction
+  /** Where the selected control holds the value of this row, such as the name of the tab that is open at first. */
+  heldAt?: string
   /** For the few keys that move others. The value is written already. */
   afterEdit?(target: Target, panel: Panel): void
   /** The same, for typed texts: once the user is done, since an emptied box may be on its way to another text. */

@@ -13,8 +13,6 @@ import {
   legendShown,
   onPages,
   onScreens,
-  raisedLabelFont,
-  raisedLabelShown,
   type ChartRow,
 } from './common'
 import { axisList, barShape, marksAndFigures, seriesList } from './series'
@@ -67,6 +65,7 @@ export const barRows: readonly ChartRow[] = [
     label: '标签位置',
     path: 'options.series.label.position',
     editor: buttons(
+      ['', '默认'],
       'top',
       'left',
       'right',
@@ -88,8 +87,6 @@ export const barRows: readonly ChartRow[] = [
   ...onScreens(...legendFont()),
   labelShown,
   labelPlace(),
-  raisedLabelShown,
-  ...raisedLabelFont,
   { label: 'XY置换', path: 'options.xtoy', editor: onOff() },
   { label: '堆积序列', path: 'options.stack', editor: onOff() },
   { label: '自动序列', path: 'options.series.auto', editor: onOff() },

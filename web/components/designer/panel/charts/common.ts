@@ -20,6 +20,8 @@ export type ChartDesigner = NonNullable<ChartRow['only']>
 export const rowsFor = (designer: ChartDesigner, rows: readonly ChartRow[]): readonly PanelRow[] =>
   rows.filter(({ only = designer }) => only === designer)
 
+/** Other charts stand in the middle, whatever is left around their axes. */
+const hasAxes = is('type', 'chart-bar', 'chart-scatter')
 const hasTitle = on('options.title.show')
 
 const titleRows: readonly PanelRow[] = [
@@ -43,11 +45,11 @@ export const chartRows: readonly ChartRow[] = [
   // Big screens show it for every type.
   ...onPages(fixedName),
   { label: '高度', path: 'options.height', editor: number() },
-  ...onPages({ label: '画布上边距', path: 'options.gridtop', editor: number() }),
-  ...onScreens({ label: '画布上边距(默认70)', path: 'options.gridtop', editor: number() }),
-  { label: '画布左边距', path: 'options.gridleft', editor: number() },
-  { label: '画布右边距', path: 'options.gridright', editor: number() },
-  { label: '画布下边距', path: 'options.gridbottom', editor: number() },
+  ...onPages({ label: '画布上边距', path: 'options.gridtop', editor: number(), when: hasAxes }),
+  ...onScreens({ label: '画布上边距(默认70)', path: 'options.gridtop', editor: number(), when: hasAxes }),
+  { label: '画布左边距', path: 'options.gridleft', editor: number(), when: hasAxes },
+  { label: '画布右边距', path: 'options.gridright', editor: number(), when: hasAxes },
+  { label: '画布下边距', path: 'options.gridbottom', editor: number(), when: hasAxes },
   ...titleRows,
   { editor: own(TreeDataExample), when: is('type', 'chart-sunburst') },
   { label: '数据源', path: 'options.datasource', editor: dataSet() },
@@ -95,7 +97,7 @@ const sides: readonly Choice[] = [
 export const labelPlace = (...more: Choice[]): PanelRow => ({
   label: '系列文本位置',
   path: 'options.series.label.position',
-  editor: buttons(...sides, ...more),
+  editor: buttons(['', '默认'], ...sides, ...more),
   when: hasLabels,
 })
 

@@ -1,5 +1,6 @@
 import { copyObject, textOf } from '@/lib/format/text'
 import { is, not, off, valueAt } from '../conditions'
+import { followName, type Holder } from '../holders'
 import type { Panel } from '../panel'
 import {
   buttons,
@@ -74,7 +75,8 @@ const seriesRows = (chart: Target): readonly ChartRow[] => [
   {
     label: '对应系列',
     path: 'seriesname',
-    editor: buttonsOf(() => entriesOf(chart, 'options.yaxis').map(({ name }) => textOf(name))),
+    editor: buttonsOf(() => axisNames(chart)),
+    note: '图形颜色只对选择了对应系列的图形有效',
   },
   ...marksAndFigures(),
 ]
@@ -86,24 +88,31 @@ interface DialogList {
   /** The setting that the entries are shown by. */
   shown: string
   add: string
-  fresh: Target
+  fresh(chart: Target): Target
   rows(chart: Target): readonly PanelRow[]
+  /** Where others hold what an entry is shown by. */
+  holders?(chart: Target): readonly Holder[]
 }
 
 const entriesOf = (chart: Target, path: string) => (valueAt(chart, path) ?? []) as Target[]
+const axisNames = (chart: Target) => entriesOf(chart, 'options.yaxis').map(({ name }) => textOf(name))
 
-function listWithDialog({ path, title, shown, add, fresh, rows }: DialogList): Editor {
+function listWithDialog({ path, title, shown, add, fresh, rows, holders }: DialogList): Editor {
   /** Without an entry it makes a new one. */
   function open(chart: Target, panel: Panel, entry?: Target): void {
     panel.openEntry({
       title,
       width: '600px',
-      entry: copyObject(entry ?? fresh),
+      entry: copyObject(entry ?? fresh(chart)),
       isCopy: true,
       rows: rows(chart),
       keep(edited) {
-        if (entry) Object.assign(entry, edited)
-        else panel.edit(chart, path, [...entriesOf(chart, path), copyObject(edited)])
+        if (!entry) return panel.edit(chart, path, [...entriesOf(chart, path), copyObject(edited)])
+        const name = entry[shown]
+        // Of several with one name, others mean the first.
+        const isMeant = entriesOf(chart, path).find((one) => one[shown] === name) === entry
+        if (holders && isMeant) followName(name, holders(chart), panel)(edited[shown])
+        Object.assign(entry, edited)
       },
     })
   }
@@ -122,8 +131,9 @@ export const axisList = listWithDialog({
   title: '系列定义',
   shown: 'name',
   add: '添加序列',
-  fresh: { name: '', min: 0, max: 0, position: 'left', fontcolor: '' },
+  fresh: () => ({ name: '', min: 0, max: 0, position: 'left', fontcolor: '' }),
   rows: () => axisRows,
+  holders: (chart) => entriesOf(chart, 'options.seriesvalue').map((series) => [series, 'seriesname']),
 })
 
 export const seriesList = (designer: ChartDesigner) =>
@@ -132,6 +142,6 @@ export const seriesList = (designer: ChartDesigner) =>
     title: '线条定义',
     shown: 'field',
     add: '添加图形',
-    fresh: { charttype: 'bar', field: '' },
+    fresh: (chart) => ({ charttype: 'bar', field: '', seriesname: axisNames(chart)[0] }),
     rows: (chart) => rowsFor(designer, seriesRows(chart)),
   })

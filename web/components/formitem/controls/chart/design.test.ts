@@ -94,32 +94,30 @@ function idleRows(
 
 /** They are read by others than the functions that draw. */
 const elsewhere = /^(名称|高度|数据源)$/
-const margins = ['画布上边距', '画布左边距', '画布右边距', '画布下边距']
-const raisedLabel = ['显示高亮系列文本', '高亮文本字体大小', '显示高亮系列字体类型']
 /** On the canvas invented figures stand in place of these. */
 const aboutData = /字段|小数位数|轴?最[大小]值$/
 
 describe.each(['portal', 'screen'] as const)('for a %s', (designer) => {
   test.each([
-    ['pieChart', drawPie, margins],
-    ['funnelChart', drawFunnel, margins],
-    ['gaugeChart', drawGauge, margins],
-    ['radarChart', drawRadar, margins],
-    ['treeChart', drawTree, margins],
-    ['sunburstChart', drawSunburst, margins],
-    ['scatterChart', drawScatter, []],
-    ['barChart', drawBars, raisedLabel],
-  ] as const)('each property of a %s shows, on pages and on the canvas', (name, draw, unread) => {
+    ['pieChart', drawPie],
+    ['funnelChart', drawFunnel],
+    ['gaugeChart', drawGauge],
+    ['radarChart', drawRadar],
+    ['treeChart', drawTree],
+    ['sunburstChart', drawSunburst],
+    ['scatterChart', drawScatter],
+    ['barChart', drawBars],
+  ] as const)('each property of a %s shows, on pages and on the canvas', (name, draw) => {
     const { type, rows = {} } = designs[name]
     for (const auto of [true, false]) {
       const config = { type, options: { ...options, series: { ...options.series, auto } } }
       const { panel } = createPanel({ config }, { touch: () => undefined })
       const idle = (bdev: boolean, isLeftOut: (label: string) => boolean) =>
-        idleRows(rows[designer] ?? [], config, panel, (target) => drawn(draw, target.options as Target, bdev))
-          .map((label) => label.replace('(默认70)', ''))
-          .filter((label) => !elsewhere.test(label) && !isLeftOut(label))
-      expect(idle(false, () => false)).toEqual(unread)
-      expect(idle(true, (label) => aboutData.test(label))).toEqual(unread)
+        idleRows(rows[designer] ?? [], config, panel, (target) =>
+          drawn(draw, target.options as Target, bdev),
+        ).filter((label) => !elsewhere.test(label) && !isLeftOut(label))
+      expect(idle(false, () => false)).toEqual([])
+      expect(idle(true, (label) => aboutData.test(label))).toEqual([])
     }
   })
 
@@ -138,5 +136,16 @@ describe.each(['portal', 'screen'] as const)('for a %s', (designer) => {
     }
     expect(rows.length).toBeGreaterThan(4)
     expect(idleRows(rows, first ?? {}, panel, drawWith)).toEqual([])
+  })
+
+  test('a series stays on its axis when that gets another name', () => {
+    const config = { type: 'chart-bar', options: copyObject(options) }
+    const { panel, dialogs } = createPanel({ config }, { touch: () => undefined })
+    const editor = designs.barChart.rows?.[designer]?.find(({ path }) => path === 'options.yaxis')?.editor
+    const [axis] = config.options.yaxis
+    if (editor?.kind === 'list' && axis) editor.list.link?.open(axis, 0, panel)
+    const [opened] = dialogs
+    if (opened?.kind === 'entry') opened.dialog.keep?.({ ...opened.dialog.entry, name: 'c' })
+    expect([axis?.name, config.options.seriesvalue[0]?.seriesname]).toEqual(['c', 'c'])
   })
 })

@@ -15,7 +15,7 @@ const rows: readonly PanelRow[] = [
     editor: list({
       inputs: [
         { path: 'text', editor: text() },
-        { path: 'name', editor: text() },
+        { path: 'name', editor: text(), heldAt: 'defaultValue' },
       ],
       add: { text: '添加新项', entry: newPane },
     }),

@@ -49,7 +49,7 @@ const rows: readonly PanelRow[] = [
     editor: list({
       inputs: [
         { path: 'label', editor: text() },
-        { path: 'name', editor: text() },
+        { path: 'name', editor: text(), heldAt: 'value' },
       ],
       add: { text: '添加新页', entry: newPane },
     }),
