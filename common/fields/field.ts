@@ -93,9 +93,11 @@ export class Field {
     const { min, max } = this.settings
     if (this.holds === 'number') return { kind: 'number', min, max }
     if (this.holds === 'stars') return { kind: 'number', min: 0, max: this.mostStars }
-    // Controls for long texts come with a length that nobody means.
-    const isLimited = this.isColumn ? this.holds === 'text' : this.input === inputKinds.text
-    return isLimited ? { kind: 'text', length: Number(this.design.textlength) || undefined } : undefined
+    const { textlength } = this.design
+    // Controls for long texts once came with a length that nobody means.
+    const isMeant = this.input === inputKinds.textarea && textlength !== 100
+    const isLimited = this.isColumn ? this.holds === 'text' : this.input === inputKinds.text || isMeant
+    return isLimited ? { kind: 'text', length: Number(textlength) || undefined } : undefined
   }
 
   /** Where stars are given. */

@@ -39,7 +39,7 @@ export const display: PanelRow = {
 export const verticalAlign: PanelRow = {
   label: '纵向对齐方式',
   path: 'valign',
-  editor: buttons(['bottom', '底部对齐'], ['top', '顶部对齐'], ['middle', '居中对齐']),
+  editor: buttons(['', '无'], ['bottom', '底部对齐'], ['top', '顶部对齐'], ['middle', '居中对齐']),
 }
 
 /** Outer and inner space, as buttons and inputs name them. */

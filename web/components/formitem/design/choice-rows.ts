@@ -33,18 +33,11 @@ const isOfRow = on('options.browdata')
 
 export const remote: PanelRow = { label: '远程数据源', path: 'options.bremote', editor: onOff() }
 
-const buttonMargin: PanelRow = {
-  label: '元素内边距(margin)',
-  path: 'innermargin',
-  editor: text(),
-  placeholder: '2px 5px 2px 5px',
-}
-
 const ownChoices: PanelRow = {
   path: 'options.options',
   editor: list({
     inputs: [
-      { path: 'value', editor: text(), placeholder: '值' },
+      { path: 'value', editor: text(), placeholder: '值', heldAt: 'options.defaultValue' },
       { path: 'label', editor: text(), placeholder: '名称' },
     ],
     add: { text: '添加项目', entry: () => ({ label: '', value: '' }) },
@@ -63,13 +56,11 @@ export const formChoices = (...ofRemote: PanelRow[]): readonly PanelRow[] => [
   ...shownWhen(isOfRow, [
     { label: '数据源字段:', path: 'options.datasourcefield', editor: text() },
     ...columns,
-    buttonMargin,
   ]),
   { label: '选择项目', editor: heading() },
   ownChoices,
   ...shownWhen(isRemote, formSource),
   ...ofRemote,
-  ...shownWhen(isRemote, [buttonMargin]),
 ]
 
 /** The same on portal pages and big screens, where rows have no choices of their own. */

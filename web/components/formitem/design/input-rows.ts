@@ -8,7 +8,7 @@ import {
   titleRow,
   verticalAlign,
 } from '@/components/designer/panel/common-rows'
-import { filled, off } from '@/components/designer/panel/conditions'
+import { any, filled, off } from '@/components/designer/panel/conditions'
 import type { Panel } from '@/components/designer/panel/panel'
 import {
   area,
@@ -20,6 +20,7 @@ import {
   select,
   text,
   type Choice,
+  type EventRow,
   type PanelRow,
   type Target,
 } from '@/components/designer/panel/rows'
@@ -188,6 +189,14 @@ export const textLength: PanelRow = { label: '输入长度', path: 'textlength',
 export const password: PanelRow = { label: '密文显示', path: 'options.showpwd', editor: onOff() }
 
 const affixKinds = buttons(['text', '文本'], ['icon', '图标'], ['button', '按钮'])
+
+/** Of the buttons that stand there. */
+export const partEvent: EventRow = {
+  key: 'txtbtnclickevent',
+  label: '按钮点击事件',
+  title: '按钮点击事件,参数:pos 位置 pre或end',
+  when: any(filled('prechar'), filled('endchar')),
+}
 
 /** What stands before and after the text in the box. */
 export const affixes: readonly PanelRow[] = [

@@ -34,6 +34,10 @@ export function boxStyle(
   return Object.fromEntries(Object.entries(box).filter(([, value]) => !isBlank(value)))
 }
 
+/** For controls that have no other place for their padding. */
+export const paddedBox = ({ padding }: ControlDescriptor): CSSProperties =>
+  isBlank(padding) ? {} : { padding: withUnit(padding), boxSizing: 'border-box' }
+
 /** Where a control stands that is taken out of the page's flow, or moved in it. */
 export function placeStyle(config: ControlDescriptor): CSSProperties {
   if (!config.position) return {}

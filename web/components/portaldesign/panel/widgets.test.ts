@@ -23,7 +23,7 @@ test.each<[type: string, settings: object, shown: string, hidden: string]>([
   ['zolvaboxmenu', {}, 'options.options', 'options.datasource'],
   ['zolvaboxmenu', { options: { bremote: true } }, 'colors', 'options.options'],
   ['zolvaboxmenu1', {}, 'colors', 'options.datasource'],
-  ['qrcode', { frommasterdata: 1 }, 'title', 'field'],
+  ['qrcode', { frommasterdata: 1 }, 'options.size', 'field'],
   ['clock', {}, 'datecolor', 'name'],
   ['timer', {}, 'timecolor', 'datecolor'],
   ['card', { bgimg: ' ' }, 'btnshap', 'bgcover'],

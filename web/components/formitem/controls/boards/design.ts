@@ -39,7 +39,7 @@ export const capsule = defineDesign({
       nameField,
       { label: '*值字段', path: 'valuefield', editor: text() },
       { label: '单位', path: 'unit', editor: text() },
-      { label: '显示数值', path: 'showvalue', editor: onOff() },
+      { label: '显示数值', path: 'showvalue', editor: onOff(), note: '大屏运行时总是显示数值' },
       height,
     ],
   },

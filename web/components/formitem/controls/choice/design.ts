@@ -23,13 +23,15 @@ import { pageInput } from '../../design/portal-input'
 
 const asButtons: PanelRow = { label: '项目显示为按钮', path: 'options.asbutton', editor: onOff() }
 const inline: PanelRow = { label: '子项行内显示', path: 'options.inline', editor: onOff() }
-const badges: readonly PanelRow[] = [
+const areButtonsOfRows = all(isRemote, on('options.asbutton'))
+/** Of buttons that stand for rows. Only one of them can be chosen. */
+const rowButtons: readonly PanelRow[] = [
   {
     label: '标记字段',
     path: 'options.badgefield',
     editor: text(),
     placeholder: '右上角标识',
-    when: all(isRemote, on('options.asbutton')),
+    when: areButtonsOfRows,
   },
   {
     label: '标记显示类型',
@@ -37,9 +39,15 @@ const badges: readonly PanelRow[] = [
     editor: buttons('primary', 'success', 'warning', 'danger', 'info'),
     when: all(isRemote, filled('options.badgefield')),
   },
+  {
+    label: '元素内边距(margin)',
+    path: 'innermargin',
+    editor: text(),
+    placeholder: '2px 5px 2px 5px',
+    when: areButtonsOfRows,
+  },
 ]
 
-const choicesInForms = (remote: PanelRow) => [asButtons, inline, remote, ...formChoices(...badges)]
 const groupOnPages = (remote: PanelRow) =>
   pageRows({
     defaultValue: [],
@@ -65,7 +73,7 @@ export const radiogroup = defineDesign({
   variants: pageInput(radioDefaults, controlOptions.radiogroup),
   preview: { labelled: true },
   rows: {
-    form: inputRows('form', { content: choicesInForms(radioRemote) }),
+    form: inputRows('form', { content: [asButtons, inline, radioRemote, ...formChoices(...rowButtons)] }),
     ...groupOnPages(radioRemote),
   },
   events: { form: [labelClickEvent] },
@@ -171,7 +179,7 @@ export const checkboxgroup = defineDesign({
   variants: pageInput(checksDefaults, { ...controlOptions.checkboxgroup, defaultValue: [firstChoice] }),
   preview: { labelled: true },
   rows: {
-    form: inputRows('form', { defaultValue: [], content: choicesInForms(remote) }),
+    form: inputRows('form', { defaultValue: [], content: [asButtons, inline, remote, ...formChoices()] }),
     ...groupOnPages(remote),
   },
   events: { form: [labelClickEvent] },

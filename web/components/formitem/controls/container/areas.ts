@@ -4,7 +4,14 @@ import { inPixels, themeStyle, withUnit } from '@/kit/design-values'
 import { isBlank, isOn, textOf } from '../../item/item'
 
 interface Areas {
-  header: { visible?: unknown; auto?: unknown; height?: unknown; topcss?: unknown; topcss1?: unknown }
+  header: {
+    visible?: unknown
+    title?: unknown
+    auto?: unknown
+    height?: unknown
+    topcss?: unknown
+    topcss1?: unknown
+  }
   aside: {
     visible?: unknown
     width?: unknown
@@ -26,9 +33,10 @@ export function shownAreas(config: ControlDescriptor) {
   const layout = textOf(config.layout) || 'ud'
   const isShown = ({ visible }: { visible?: unknown }) =>
     isBlank(visible) || (Boolean(visible) && visible !== '0')
+  const hasBand = Boolean(config.headeritems?.length) || !isBlank(header.title)
   return {
-    header: layout === 'ud' && isShown(header) && config.headeritems?.length,
-    footer: layout === 'du' && config.headeritems?.length,
+    header: layout === 'ud' && isShown(header) && hasBand,
+    footer: layout === 'du' && hasBand,
     aside: ['lr', 'rl'].includes(layout) && isShown(aside) && config.asideitems?.length,
   }
 }

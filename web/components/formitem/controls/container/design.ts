@@ -15,6 +15,7 @@ import { isOff } from '@common/design'
 import { withUnit } from '@/kit/design-values'
 import ContainerPreview from './ContainerPreview.vue'
 
+const isTop = is('layout', 'ud')
 const hasHeader = is('layout', 'ud', 'du')
 const hasAside = is('layout', 'lr', 'rl')
 const isLeft = is('layout', 'lr')
@@ -40,7 +41,7 @@ const rows: readonly PanelRow[] = [
   { label: '主区域样式-移动', path: 'maincss1', editor: area(), placeholder },
   { label: '侧边栏样式', path: 'asidecss', editor: area(), placeholder },
   { label: '侧边栏样式-移动', path: 'asidecss1', editor: area(), placeholder },
-  { label: '显示上/下层', path: 'header.visible', editor: onByDefault(), when: hasHeader },
+  { label: '显示上/下层', path: 'header.visible', editor: onByDefault(), when: isTop },
   { label: '侧边栏标题', path: 'aside.title', editor: text(), when: hasAside },
   {
     label: '侧边栏标题样式',
@@ -65,8 +66,6 @@ const rows: readonly PanelRow[] = [
   { label: '显示右侧', path: 'aside.visible', editor: onByDefault(), when: isRight },
   { label: '右边宽度', path: 'aside.width', editor: number(), when: isRight },
 ]
-
-const isTop = is('layout', 'ud')
 
 const portalRows: readonly PanelRow[] = [
   { label: '布局方式', path: 'layout', editor: buttons(['ud', '上下'], ['lr', '左右'], ['rl', '右左']) },

@@ -140,6 +140,9 @@ export const label = defineDesign({
     form: inputRows('form', {
       ...noBox,
       title: [],
+      states: noBox.states.map((row) =>
+        row.path === 'options.required' ? { ...row, note: '标签不能录入，字段为空时无法保存' } : row,
+      ),
       binding: [formField],
       content: [
         position,

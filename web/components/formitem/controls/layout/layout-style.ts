@@ -50,7 +50,9 @@ const flexPlace = (word: unknown) => places[textOf(word)] ?? textOf(word)
 
 export function columnStyle(config: ControlDescriptor, place: number, isPhone: boolean): CSSProperties {
   const height = withUnit(config.height)
-  const border = textOf(config.bordercss) || '1px solid var(--line)'
+  // Other settings want a whole rule of a style sheet, so that some write one here, too.
+  const line = textOf(config.bordercss).replace(/^\s*border[a-z-]*\s*:|[\s;]+$/gi, '')
+  const border = line.trim() || '1px solid var(--line)'
   const hasBorders = !isPhone || config.BorderMobile
   // Only the outer lines can be hidden by themselves.
   const hidesLeft = config.hideleftborder && place === 0

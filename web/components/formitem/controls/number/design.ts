@@ -4,7 +4,15 @@ import { labelClickEvent } from '@/components/designer/panel/common-rows'
 import { on } from '@/components/designer/panel/conditions'
 import { number as numberBox, numeric, onOff, type PanelRow } from '@/components/designer/panel/rows'
 import { pageDefault } from '../../design/default-values'
-import { affixes, format, inputGroups, inputRows, placeholder, statesWith } from '../../design/input-rows'
+import {
+  affixes,
+  format,
+  inputGroups,
+  inputRows,
+  partEvent,
+  placeholder,
+  statesWith,
+} from '../../design/input-rows'
 import { pageInput } from '../../design/portal-input'
 
 const range: readonly PanelRow[] = [
@@ -38,7 +46,7 @@ export const number = defineDesign({
       entry: [placeholder, ...affixes],
       states: [
         ...statesWith(),
-        { label: '小数位数', path: 'options.precision', editor: numberBox() },
+        { label: '小数位数', path: 'options.precision', editor: numberBox(), placeholder: '不填写则为整数' },
         ...range,
         stepButtons,
         {
@@ -59,5 +67,5 @@ export const number = defineDesign({
       states: [...statesWith(), ...range],
     }),
   },
-  events: { form: [labelClickEvent] },
+  events: { form: [labelClickEvent, partEvent] },
 })

@@ -1,4 +1,5 @@
 import { defineControl } from '../../control'
+import { partScript } from '../text/events'
 import { numberMembers } from './members'
 import NumberBox from './Number.vue'
 
@@ -9,4 +10,5 @@ export const number = defineControl({
   underlined: true,
   component: NumberBox,
   members: numberMembers,
+  events: [partScript],
 })

@@ -1,4 +1,9 @@
 import { defineControl } from '../../control'
+import { paddedBox } from '../../item/box-style'
 import { lazily } from '../lazily'
 
-export const qrcode = defineControl({ type: 'qrcode', component: lazily(() => import('./QrCode.vue')) })
+export const qrcode = defineControl({
+  type: 'qrcode',
+  component: lazily(() => import('./QrCode.vue')),
+  box: paddedBox,
+})

@@ -113,7 +113,7 @@ const lookedUp: readonly PanelRow[] = [
   { label: '对应字段', path: 'options', editor: own(ReferPairs) },
   { label: '参照窗口字段', path: 'options.referfield', editor: text() },
   { label: '参照回写字段', path: 'options.retfield', editor: text() },
-  { label: '参照窗口宽度', path: 'options.dialogwidth', editor: text() },
+  { label: '参照窗口宽度', path: 'options.dialogwidth', editor: text(), placeholder: '如 60% 或 800px' },
 ]
 const dialogHeight: PanelRow = {
   label: '参照窗口高度',

@@ -34,7 +34,7 @@ const rows: readonly PanelRow[] = [
   nameRow,
   ...searchRows,
   { label: '按钮类型', path: 'btntype', editor: select([...colourKinds, ['', '无']]), placeholder: '请选择' },
-  { label: '宽度', path: 'btnwidth', editor: text() },
+  { label: '宽度', path: 'btnwidth', editor: text(), note: '移动端有效' },
   ...size,
   { label: '按钮名称', path: 'text', editor: text() },
   display,

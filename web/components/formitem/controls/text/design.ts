@@ -1,13 +1,23 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
-import { any, filled, on } from '@/components/designer/panel/conditions'
-import { number, onOff, select, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
+import { on } from '@/components/designer/panel/conditions'
+import type { Panel } from '@/components/designer/panel/panel'
+import {
+  number,
+  onOff,
+  select,
+  type EventRow,
+  type PanelRow,
+  type Target,
+} from '@/components/designer/panel/rows'
 import { commonRules } from '@/lib/format/rules'
+import { textOf } from '@/lib/format/text'
 import {
   affixes,
   inputGroups,
   inputRows,
+  partEvent,
   pageRows,
   password,
   placeholder,
@@ -30,12 +40,7 @@ const severalLines: readonly PanelRow[] = [
 
 const events: readonly EventRow[] = [
   labelClickEvent,
-  {
-    key: 'txtbtnclickevent',
-    label: '按钮点击事件',
-    title: '按钮点击事件,参数:pos 位置 pre或end',
-    when: any(filled('prechar'), filled('endchar')),
-  },
+  partEvent,
   { key: 'txtfocusevent', label: '焦点事件', title: '焦点事件' },
 ]
 
@@ -73,6 +78,15 @@ export const text = defineDesign({
   events: { form: events },
 })
 
+/** As a text, which tells a length that somebody has set from the number that areas once came with. */
+const areaTitle = [
+  ...inputGroups.form.title,
+  {
+    ...textLength,
+    afterEdit: (area: Target, panel: Panel) => panel.edit(area, 'textlength', textOf(area.textlength)),
+  },
+]
+
 const areaDefaults = {
   type: 'textarea',
   title: '多行文本',
@@ -80,7 +94,6 @@ const areaDefaults = {
   name: '',
   visible: true,
   field: '',
-  textlength: 100,
   options: controlOptions.textarea,
 }
 
@@ -92,7 +105,7 @@ export const textarea = defineDesign({
   variants: pageInput(areaDefaults, { ...controlOptions.textarea, breadonly: true }, { textlength: 100 }),
   preview: { labelled: true },
   rows: {
-    form: inputRows('form', { title, states: [...areaStates, lineCount] }),
+    form: inputRows('form', { title: areaTitle, states: [...areaStates, lineCount] }),
     ...pageRows({ states: [...areaStates, password, lineCount] }),
   },
   events: { form: [labelClickEvent] },

@@ -1,6 +1,6 @@
 import { computed, nextTick, watch, type Ref } from 'vue'
 import { fieldOf } from '@common/fields/field'
-import { optionsOf, type FormItem } from '../../item/item'
+import { methodOf, optionsOf, textOf, type FormItem } from '../../item/item'
 import { inputAttributes, isLocked } from '../input'
 
 export function isMultiline({ config }: FormItem): boolean {
@@ -26,6 +26,16 @@ export function useLines(
     if (hadKeyboard) box.value?.focus()
   })
   return hasLines
+}
+
+/** What stands before and behind what is typed. */
+export function partsOf(item: FormItem, usual?: string) {
+  const { key = '', prechar, predisplay = usual, endchar, enddisplay = usual } = item.config
+  const press = (position: string) => () => methodOf(item, `text_${key}_click`)?.(position)
+  return {
+    pre: { text: textOf(prechar), display: predisplay, onPress: press('pre') },
+    end: { text: textOf(endchar), display: enddisplay, onPress: press('end') },
+  }
 }
 
 /** Dots stand for what is typed; areas, which have no button to reveal it, are masked by their class. */

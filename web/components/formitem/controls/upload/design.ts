@@ -149,6 +149,11 @@ const titles: readonly PanelRow[] = [
   { ...titleRow, when: isMany, note: '多文件附件在页面上显示“分类名称”' },
 ]
 
+/** Its title always stands above the files. */
+const besideFiles = ['labelPosition', 'labelwidth']
+const withoutPlace = (rows: readonly PanelRow[]) =>
+  rows.filter(({ path = '' }) => !besideFiles.includes(path))
+
 const noValue = { size: [], defaultValue: [], states: [disabledSwitch] }
 
 const events: readonly EventRow[] = [
@@ -186,7 +191,8 @@ export const upload = defineDesign({
   rows: {
     form: inputRows('form', {
       ...noValue,
-      title: [...titles, ...inputGroups.form.title.filter((row) => row !== titleRow)],
+      naming: withoutPlace(inputGroups.form.naming),
+      title: [...titles, ...withoutPlace(inputGroups.form.title).filter((row) => row !== titleRow)],
       binding: [
         ...storing,
         listing,

@@ -193,7 +193,13 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
   { label: '按钮深色模式', path: 'toolbardeep', editor: onOff() },
   { label: '参照显示表格', path: 'isrefer', editor: onOff(), when: asTable },
   { label: '显示增删行按钮', path: 'addrow', editor: onOff(), when: asTable },
-  { label: '显示拷贝行按钮', path: 'copyrow', editor: onOff(), when: asTable },
+  {
+    label: '显示拷贝行按钮',
+    path: 'copyrow',
+    editor: onOff(),
+    note: '工具栏有其他按钮时才显示',
+    when: asTable,
+  },
   { label: '禁止自定义设定列', path: 'disabledefcol', editor: onOff(), when: asTable },
   { label: '禁止列排序', path: 'disablesortcol', editor: onOff(), when: asTable },
   {
