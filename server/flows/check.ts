@@ -4,7 +4,7 @@ import { bodyOf } from '../../common/flow/approval'
 import { sizeFault } from '../../common/flow/graph'
 import { fieldPath, followingFields, isAmong } from '../../common/following-fields'
 import { safeUrl } from '../../common/safe-url'
-import { say, type Sentence, type Words } from '../../common/sentence'
+import { say, type Sentence, typed, type Words } from '../../common/sentence'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
@@ -103,7 +103,19 @@ function factsOf(db: Db, model: DataModel, lookups: Lookups): Facts {
   }
 }
 
-const nouns: Record<Missing['kind'], string> = {
+/** What is no fault, but may let records pass unasked: values that none of those is which are known. */
+export function doubtsAbout(flow: Flow, model: DataModel, known: Known): Sentence[] {
+  return flow.nodeList.flatMap((node) =>
+    missingAt(node, model, known)
+      .filter(({ kind }) => kind === 'unknown')
+      .map(
+        ({ setting, name }) =>
+          say`${say`节点“${nodeName(node)}”`}的${setting}中，“${typed(name)}”不是已知的值，请核对`,
+      ),
+  )
+}
+
+const nouns: Record<Exclude<Missing['kind'], 'unknown'>, string> = {
   field: '字段',
   body: '表体',
   choice: '选项',
@@ -124,8 +136,10 @@ type At = Sentence
 function nodeFault(at: At, node: FlowNode, model: DataModel, known: Facts): Words | undefined {
   const { meta } = node
   const { prop, data = {} } = meta
-  const [missing] = missingAt(node, model, known)
-  if (missing) return say`${at}的${missing.setting}中，${nouns[missing.kind]}[${missing.name}]不存在`
+  for (const missing of missingAt(node, model, known)) {
+    if (missing.kind !== 'unknown')
+      return say`${at}的${missing.setting}中，${nouns[missing.kind]}[${missing.name}]不存在`
+  }
   if (prop === 'auto') return automaticFault(at, data)
   return (
     approverFault(at, data, model) ??

@@ -1,12 +1,13 @@
 import type { FieldRight, FlowDetail, FlowInUse } from '../../common/flow/approval'
 import { fieldPath, followingFields, type FieldLink } from '../../common/following-fields'
-import { say, typed } from '../../common/sentence'
+import { say, type Sentence, typed } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { oneAfterAnother } from '../core/said'
 import { checkSeen, saveShared, stamped, stampOf, type SharedRow } from '../core/stamps'
 import { inputsOf } from '../rights/field-inputs'
 import { allowedModel, allowedRecord, formsWithModel, namedModel, type Caller } from '../rights/forms'
@@ -16,12 +17,12 @@ import { holdsIn } from '../company/patterns'
 import { findModel } from '../company/company'
 import { readHead, setState } from '../records/store'
 import { readCaptions } from './captions'
-import { checkFlow, checkSize } from './check'
+import { checkFlow, checkSize, doubtsAbout } from './check'
 import { agree, agreeAll, start } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
 import { Pause, rememberedLookups } from './lookups'
-import { rolesOf } from './missing'
+import { knownTo, rolesOf } from './missing'
 import { nowhere } from './outside'
 import { finish, type FlowInstance, type Outcome } from './steps'
 import { isWaiting, storedTask, type StoredTask } from './task'
@@ -78,7 +79,11 @@ class TrialEnd extends Error {
 }
 
 /** The flow as records can take it, or the reason why it can't be published. */
-async function publishable(caller: Caller, graph: string, model: DataModel): Promise<Flow> {
+async function publishable(
+  caller: Caller,
+  graph: string,
+  model: DataModel,
+): Promise<{ flow: Flow; doubts: Sentence[] }> {
   const lookups = rememberedLookups(caller.db, true)
   for (;;) {
     try {
@@ -86,7 +91,8 @@ async function publishable(caller: Caller, graph: string, model: DataModel): Pro
       checkSize(flow, model)
       readCaptions(caller, flow, model, lookups)
       await yieldToOthers()
-      return checkFlow(caller.db, flow, model, lookups)
+      checkFlow(caller.db, flow, model, lookups)
+      return { flow, doubts: doubtsAbout(flow, model, knownTo(caller.db, model, lookups)) }
     } catch (error) {
       if (!(error instanceof Pause)) throw error
       await yieldToOthers()
@@ -103,7 +109,7 @@ async function tryFlow(
   now: Date,
 ): Promise<Trial> {
   const { db } = caller
-  const flow = await publishable(caller, storedFlow(db, model), model)
+  const { flow } = await publishable(caller, storedFlow(db, model), model)
   const actor = { person: submitter, now, outside: nowhere, lookups: rememberedLookups(db, true) }
   for (;;) {
     await yieldToOthers()
@@ -240,14 +246,15 @@ export const definitionOperations = [
       // Who got no answer publishes again what has been published since.
       if (!draft) return { icount: Number(publishedOf(db, voucherno) !== undefined) }
       const model = findModel(db, voucherno)
-      const flow = await publishable({ db, user }, draft, model)
+      const { flow, doubts } = await publishable({ db, user }, draft, model)
       db.transaction(() => {
         // Somebody may have saved another one meanwhile.
         if (draftOf(db, voucherno) !== draft) refuse('流程刚刚被修改，没有发布，请重试')
         storeFlow(db, model, flow, now, user.code)
         db.run("update flow_drafts set graph = '' where model = ?", voucherno)
       })
-      return { icount: 1 }
+      const told = doubts.length ? oneAfterAnother(doubts) : ''
+      return reply({ result: { icount: 1 }, msg: String(told), said: told })
     },
   ),
 

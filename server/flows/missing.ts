@@ -20,8 +20,11 @@ type StaffKind = 'person' | 'position' | 'role' | 'department' | 'company'
 
 /** Something that a node of a flow names, and the company doesn't have. */
 export interface Missing {
-  /** "part": a part of a code that none has. "value": one that its field can't hold. */
-  kind: StaffKind | 'field' | 'body' | 'choice' | 'component' | 'part' | 'value'
+  /**
+   * "part": a part of a code that none has. "value": one that its field can't hold. "unknown": one that none of those is
+   * which its field offers, though others may be typed there.
+   */
+  kind: StaffKind | 'field' | 'body' | 'choice' | 'component' | 'part' | 'value' | 'unknown'
   name: string
   /** Which setting of the node names it. */
   setting: string
@@ -148,8 +151,9 @@ function missingInRecord(test: Test, fields: ReturnType<typeof bodyFields>, body
 
 /** Departments and people get other names, and records hold those. */
 function missingWhole(db: Lookups, test: Test, held: HeldValues | undefined): Found[] {
-  if (!held?.isClosed || !holdsPart(db, held, '%')) return []
-  return strangersIn(test, (value) => holdsValue(db, held, value)).map((name) => ({ kind: 'value', name }))
+  if (!held || !holdsPart(db, held, '%')) return []
+  const kind = held.isClosed ? 'value' : 'unknown'
+  return strangersIn(test, (value) => holdsValue(db, held, value)).map((name) => ({ kind, name }))
 }
 
 /** "{field}" is a value of the record's head. */

@@ -52,6 +52,7 @@ function faultsIn({ graph }: FlowInUse, model: DataModel, known: Known): Set<str
 function descriptionOf({ kind, name }: Missing, { code }: DataModel): string {
   if (kind === 'part') return `a code like "${name}", which there is none of,`
   if (kind === 'value') return `the value "${name}", which its field can't hold any more,`
+  if (kind === 'unknown') return `the value "${name}", which none of those is that its field offers,`
   const file = {
     field: `models/${code}.json`,
     body: `models/${code}.json`,

@@ -288,6 +288,18 @@ it.each<[string, Node]>([
   expect(message).toContain(reason)
 })
 
+it('whoever publishes a flow reads which values none of those is that a field offers', async () => {
+  const voucherno = 'order'
+  const saying = async (incond: string) => {
+    await call('sheji', 'sysrun_saveflowdata', { voucherno, data: flowOf({ desc: '复核', incond }) })
+    const { msg, result } = await call('sheji', 'sysrun_pubflowdata', { voucherno })
+    return [msg, result]
+  }
+  const doubt = '节点“复核”的入口条件中，“销售”不是已知的值，请核对'
+  expect(await saying("cdept = '销售'")).toEqual([doubt, { icount: 1 }])
+  expect(await saying("cdept = '销售中心' and cmemo = '销售'")).toEqual(['', { icount: 1 }])
+})
+
 it('a flow has a largest size, and so has a step', async () => {
   expect(await publish(flowOf(...Array.from({ length: 299 }, () => ({}))))).toContain('最多 300 个节点')
   db.run(
