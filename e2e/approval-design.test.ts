@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { write } from './hands'
+import { dragBy, dragByFinger, write } from './hands'
 import { button, field, link, prepareWalks, submitOrder } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -16,6 +16,44 @@ async function branchOf(page: Page, key: string): Promise<string | null> {
   const branch = node(page, /^大额订单/)
   return (await branch.count()) ? branch.getAttribute('aria-label') : null
 }
+
+test('a drag moves a node, Escape and Ctrl+Z bring it back, and a swipe scrolls', async () => {
+  const page = await openAs('sheji', '/workflow?voucherno=request')
+  const moved = node(page, /部门主管审批/)
+  await moved.waitFor()
+  /** Where the node has gone on its canvas, and how far that has scrolled. */
+  const whereabouts = () =>
+    moved.evaluate((box) => {
+      const { e: x, f: y } = new DOMMatrix(getComputedStyle(box).transform)
+      return [x, y, box.closest('.area')?.scrollTop]
+    })
+  const [x, y] = [240, 190]
+  expect(await whereabouts()).toEqual([x, y, 0])
+
+  await dragBy(moved, [60, 80], () => page.keyboard.press('Escape'))
+  expect(await whereabouts()).toEqual([x, y, 0])
+  await dragBy(moved, [60, 80])
+  expect(await whereabouts()).toEqual([x + 60, y + 80, 0])
+  await page.keyboard.press('Control+z')
+  expect(await whereabouts()).toEqual([x, y, 0])
+
+  await dragByFinger(moved, [60, 80], 400)
+  expect(await whereabouts()).toEqual([x + 60, y + 80, 0])
+  await dragByFinger(moved, [0, -100])
+  const [, top, scrolled] = await whereabouts()
+  expect([top, Number(scrolled) > 50]).toEqual([y + 80, true])
+
+  // Settings open by a click alone, and what goes along by the next drag is the clicked node.
+  expect(await dialog(page, '属性设定').count()).toBe(0)
+  await page.mouse.click(600, 700, { button: 'right' })
+  await page.getByRole('menuitem', { name: '全选' }).click()
+  await moved.click()
+  await dialog(page, '属性设定').waitFor()
+  const other = node(page, /总经理审批/)
+  const before = await other.boundingBox()
+  await dragBy(moved, [0, 40])
+  expect(await other.boundingBox()).toEqual(before)
+})
 
 test('a branch for large orders is drawn, tried and published; orders on their way keep their old one', async () => {
   const clerk = await openAs('sunyue', '/show?formid=order')

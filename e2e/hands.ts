@@ -177,3 +177,26 @@ export async function dragBy(
   await meanwhile?.()
   await mouse.up()
 }
+
+/** Moves a finger from the middle of the target by so many pixels, after it has rested there. */
+export async function dragByFinger(
+  target: Locator,
+  [right, down]: readonly [number, number],
+  rest = 0,
+): Promise<void> {
+  const page = target.page()
+  const place = await target.boundingBox()
+  if (!place) throw new Error('It is out of sight')
+  const input = await page.context().newCDPSession(page)
+  await input.send('Emulation.setTouchEmulationEnabled', { enabled: true })
+  const touch = (type: 'touchStart' | 'touchMove', way: number) => {
+    const x = place.x + place.width / 2 + way * right
+    const y = place.y + place.height / 2 + way * down
+    return input.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x, y }] })
+  }
+  await touch('touchStart', 0)
+  await page.waitForTimeout(rest)
+  for (let step = 1; step <= 8; step++) await touch('touchMove', step / 8)
+  await input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await input.detach()
+}
