@@ -84,9 +84,12 @@ export function compileScript(source: ScriptSource): Script | undefined {
 }
 
 /** Why a text can't be read as a script; nothing when it can. */
-export function scriptFault(body: string): string | undefined {
+export function scriptFault(
+  body: string,
+  { params = [], async = true }: Pick<ScriptSource, 'params' | 'async'> = {},
+): string | undefined {
   try {
-    new AsyncFunction(body)
+    checkSyntax({ params, body, async })
     return undefined
   } catch (error) {
     return error instanceof Error ? error.message : String(error)
@@ -95,12 +98,16 @@ export function scriptFault(body: string): string | undefined {
 
 const AsyncFunction = (async () => undefined).constructor as FunctionConstructor
 
+/** A look at the text alone: inside the frame below a stray brace could end the script early. */
+function checkSyntax({ params = [], body, async }: Pick<ScriptSource, 'params' | 'body' | 'async'>): void {
+  const Code = async ? AsyncFunction : Function
+  new Code(params.join(','), body)
+}
+
 function read(source: ScriptSource): (self: unknown, seen: Lens) => Script {
   const { owner, name, params = [], body, async = false, around = {} } = source
   const names = params.join(',')
-  // A look at the text alone: inside the frame below a stray brace could end the script early.
-  const Code = async ? AsyncFunction : Function
-  new Code(names, body)
+  checkSyntax({ params, body, async })
   const lines = [
     `return ${async ? 'async ' : ''}function (${names}) {`,
     body,

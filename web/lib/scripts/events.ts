@@ -4,7 +4,7 @@ import { textOf } from '../format/text'
 import { alertBox, toast } from '../messages'
 import { failureText } from '../request/failure'
 import { getLang } from '../translation'
-import { compileScript, type Script, type ScriptSource } from './compile'
+import { compileScript, scriptFault, type Script, type ScriptSource } from './compile'
 
 /** What holds scripts: a control's descriptor, a form's settings, a column, a data set. */
 type Settings = Readonly<Record<string, unknown>>
@@ -79,18 +79,30 @@ export function compileEvents<const Events extends readonly EventScript[]>(
   return methods as EventMethods<Events>
 }
 
+/** What is stored for an event, as far as it counts. */
+function storedScript({ key, evenBlank, when }: EventScript, settings: object): string | undefined {
+  const stored: unknown = Reflect.get(settings, key)
+  if (stored === undefined || stored === null) return undefined
+  const body = typeof stored === 'string' ? stored : ''
+  if (!body.trim() && !evenBlank) return undefined
+  return when && !when(settings as Settings) ? undefined : body
+}
+
+/** Whether one of the stored scripts can't be read. */
+export const hasBrokenScript = (events: readonly EventScript[], settings: object): boolean =>
+  events.some((event) => {
+    const body = storedScript(event, settings)
+    return body !== undefined && scriptFault(body, { ...event, async: event.async ?? false }) !== undefined
+  })
+
 /** The script of one event; none where nothing is stored, or the text is no script. */
 export function compileEvent(
   event: EventScript,
   settings: object,
   options: EventOptions,
 ): Script | undefined {
-  const stored: unknown = Reflect.get(settings, event.key)
-  if (stored === undefined || stored === null) return undefined
-  const body = typeof stored === 'string' ? stored : ''
-  if (!body.trim() && !event.evenBlank) return undefined
-  if (event.when && !event.when(settings as Settings)) return undefined
-
+  const body = storedScript(event, settings)
+  if (body === undefined) return undefined
   const { owner, host, holder, around, onCompileError, onError, ledger } = options
   const { params = [], async, forLife, whileDrawing, fault, lightly, throws, click } = event
   const logs = event.logs && withSettings(String(event.logs), settings)

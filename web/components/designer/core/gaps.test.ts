@@ -19,6 +19,10 @@ const sum = (formula: string) => ({ field: 'sum', label: '金额', coltype: '', 
 const shown = (displayFormula: string) => ({ label: '说明', coltype: 'formula', displayFormula })
 const grid = (...cols: ControlDescriptor[]) => ({ type: 'table', name: 'grid', datasource: 'Lines', cols })
 const search = (gridconfig: string) => ({ type: 'searchbutton', title: '查询', gridconfig })
+const choice = (title: string, ...values: string[]) => ({
+  ...{ type: 'select', title, field: 'a' },
+  options: { options: values.map((value) => ({ label: '普通', value })) },
+})
 const broken = (column: string) => `表格列 ${column} 的公式无法计算，请检查括号、引号和字段名`
 
 test.each<[string, ControlDescriptor[], string[]]>([
@@ -38,15 +42,36 @@ test.each<[string, ControlDescriptor[], string[]]>([
   ['a column that has another title now', [grid(price, shown('return 数据列.价格 + 1'))], [broken('说明')]],
   ['a list', [grid(), search('grid')], []],
   ['a list that is gone', [search('grid')], ['查询 关联的列表或显示容器不存在']],
+  [
+    'scripts that cannot be read',
+    [
+      { type: 'text', field: 'a', title: '备注', visibleformula: "return this.form.data.a=='1" },
+      { type: 'text', field: 'b', title: '城市', visibleformula: 'return await 1' },
+      { type: 'text', field: 'c', title: '电话', visibleformula: 'return row.c', labelclickevent: 'await 1' },
+      grid({ label: '单价', visibleformula: 'return (' }),
+    ],
+    ['备注、城市、单价 的关联表达式或事件脚本无法执行，请检查括号和引号'],
+  ],
+  [
+    'choices that cannot be chosen',
+    [
+      choice('急用', '1', '', '2'),
+      choice('同值', '1', '1'),
+      choice('正常', '1', '2'),
+      { ...choice('全部', '', '1'), isfilter: true },
+      { ...choice('数据集', '', ''), options: { options: [{}, {}], bremote: '1' } },
+    ],
+    ['急用、同值 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存'],
+  ],
   ['no list', [search('')], ['快速查询按钮未设置关联表格']],
 ])('%s', (_name, controls, expected) => {
-  expect([...gapsIn([{ type: 'layout', cols: [{ items: controls }] }], [lines], formRenderers)]).toEqual(
-    expected,
-  )
+  expect([
+    ...gapsIn({ form: {}, list: [{ type: 'layout', cols: [{ items: controls }] }] }, [lines], formRenderers),
+  ]).toEqual(expected)
 })
 
 test('inputs of portal pages need no field', () => {
-  expect(gapsIn([{ type: 'text' }], [], pageRenderers).size).toBe(0)
+  expect(gapsIn({ form: {}, list: [{ type: 'text' }] }, [], pageRenderers).size).toBe(0)
 })
 
 test.each<[string, object | undefined, string, RegExp]>([
@@ -54,12 +79,24 @@ test.each<[string, object | undefined, string, RegExp]>([
   ['has its data set', { modelcode: 'LINES' }, '', /^$/],
   ['gets its rows from a script', { modelcode: 'others' }, 'this.data.Lines = rows', /^$/],
   ['gets them as records name them', { modelcode: 'others' }, 'this.data.lines = rows', /^$/],
+  ['is named elsewhere', { modelcode: 'others' }, "columnSum('lines')", /^$/],
   ['waits for the data sets', undefined, '', /^$/],
 ])('a grid that %s', (_what, entry, script, expected) => {
   const designer = createDesigner(formDesigner, 'f')
   designer.controls.list = [grid()]
   designer.controls.form.aftervoucherinit = script
   if (entry) designer.setDataList([{ modeltype: 'userdef', list: [], ...entry } as unknown as DataModelEntry])
+  expect(lostSourcesText(designer)).toMatch(expected)
+})
+
+test.each([
+  ["this.form.data.total = this.columnSum('lines', 'sum')", /^表格 grid/],
+  ['if (this.form.data.lines == null) return', /^表格 grid/],
+  ["this.form.data['lines'] = await load()", /^$/],
+])('a grid without a data set whose own script is %s', (valuechanged, expected) => {
+  const designer = createDesigner(formDesigner, 'f')
+  designer.controls.list = [{ ...grid(), valuechanged }]
+  designer.setDataList([])
   expect(lostSourcesText(designer)).toMatch(expected)
 })
 

@@ -1,6 +1,13 @@
 import { isNamedIn } from '@common/data-set-names'
-import type { ControlDescriptor, GridColumn, TableDescriptor } from '@common/design'
+import {
+  isOn,
+  type ControlDescriptor,
+  type FormDesign,
+  type GridColumn,
+  type TableDescriptor,
+} from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows, sourceOf } from '@/components/host/bodies'
@@ -8,6 +15,7 @@ import { valueFormulaFault, withFields } from '@/components/zolvatable/core/valu
 import { textOf } from '@/lib/format/text'
 import { scriptFault } from '@/lib/scripts/compile'
 import { getLang } from '@/lib/translation'
+import { withBrokenScripts } from './broken-scripts'
 import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
 import type { DesignerMembers } from './designer'
@@ -16,7 +24,7 @@ import { storedFields, textAbout } from './unstored-fields'
 
 /** What controls lack to work, as their designer reads it: much of it would only be told to whoever opens the page. */
 export function gapsIn(
-  list: readonly ControlDescriptor[],
+  { form, list }: FormDesign,
   dataSources: readonly DataSource[],
   { find, items }: Pick<Renderers, 'find' | 'items'>,
 ): Set<string> {
@@ -29,11 +37,20 @@ export function gapsIn(
   const broken = controls.flatMap((control) =>
     control.type === 'table' ? brokenFormulas(control, dataSources) : [],
   )
+  const columns = controls.flatMap(({ type, cols = [] }) => (type === 'table' ? cols : []))
   const texts = [
     ...unset.map((text) => text && getLang(text)),
     textAbout('控件[{0}]未绑定数据源字段', unbound.map(titleOf)),
     textAbout('{0} 关联的列表或显示容器不存在', withLostReferences(list).map(titleOf)),
     textAbout('表格列 {0} 的公式无法计算，请检查括号、引号和字段名', broken),
+    textAbout(
+      '{0} 的关联表达式或事件脚本无法执行，请检查括号和引号',
+      withBrokenScripts({ form, list }, find),
+    ),
+    textAbout(
+      '{0} 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存',
+      [...controls, ...columns].filter(hasUnclearChoices).map(titleOf),
+    ),
   ]
   return new Set(texts.flatMap((text) => text || []))
 }
@@ -57,10 +74,29 @@ export function lostSourcesText({
   const isLost = (grid: TableDescriptor) =>
     Boolean(grid.datasource) &&
     !codes.some((code) => shows(grid, code)) &&
-    ![grid.datasource, sourceOf(grid)].some((name) => isNamedIn(controls, name))
+    ![grid.datasource, sourceOf(grid)].some(
+      (name) => isNamedIn(controls, name, [grid]) || isFilledBy(grid, name),
+    )
   return textAbout(
     '表格 {0} 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
     gridControls.filter(isLost).map(titleOf),
+  )
+}
+
+/** Some can't be chosen, or become another one. An empty value asks a filter for everything. */
+function hasUnclearChoices(input: ControlDescriptor): boolean {
+  const { choicesFrom, settings } = fieldOf(input)
+  const { options } = settings
+  if (choicesFrom !== 'design' || !Array.isArray(options)) return false
+  const values = options.map(({ value }) => textOf(value))
+  return new Set(values).size < values.length || (values.includes('') && !isOn(input.isfilter))
+}
+
+/** A button of the grid may bring its rows. What else the grid's own scripts do with them, such as adding them up, brings none. */
+function isFilledBy(grid: TableDescriptor, name: string): boolean {
+  const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`)
+  return new RegExp(String.raw`${escaped}[\\'"\x60\]]*\s*(=(?!=)|\.(push|unshift|splice)\()`).test(
+    JSON.stringify(grid),
   )
 }
 
@@ -83,5 +119,5 @@ function brokenFormulas(grid: ControlDescriptor, dataSources: readonly DataSourc
     if (!field || !textOf(formula).trim()) return false
     return valueFormulaFault(textOf(formula)) !== undefined || ![...formulaFields(formula)].every(isKnown)
   }
-  return columns.filter(isBroken).map(({ label, field }) => label || field || '')
+  return columns.filter(isBroken).map(titleOf)
 }

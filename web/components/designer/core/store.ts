@@ -133,7 +133,7 @@ export const designStore =
         const lost = unstoredText(findUnstored(host.controls.list, host.DataSource))
         if (lost) toast.warning(asMarkup(lost), 6000)
         tellGuarded()
-        const gaps = gapsIn(host.controls.list, host.DataSource, kind.renderers)
+        const gaps = gapsIn(host.controls, host.DataSource, kind.renderers)
         for (const text of [lostSourcesText(host), ...gaps]) if (text) toast.warning(asMarkup(text), 6000)
         return true
       }

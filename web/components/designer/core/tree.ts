@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
 import { childLists, type ControlDescriptor } from '@common/design'
+import { textOf } from '@/lib/format/text'
 
 const groups = ['items', 'cols', 'headeritems', 'asideitems', 'mainitems'] as const
 
@@ -24,8 +25,9 @@ export function* controlsIn(list: readonly ControlDescriptor[]): Generator<Contr
   }
 }
 
-/** What a message calls a control. */
-export const titleOf = ({ title, name, type }: ControlDescriptor): string => title || name || type || ''
+/** What a message calls a control or a column. */
+export const titleOf = ({ title, label, name, field, type }: ControlDescriptor): string =>
+  title || textOf(label) || name || field || type || ''
 
 /** The wanted controls in the order of the tree, without those that stand inside another wanted one. */
 export function findOutermost(
