@@ -2,6 +2,7 @@ import type { Component } from 'vue'
 import { addressPart } from '@common/address-part'
 import { Copy, Edit, Flow, Key, Question, Theme } from '@/kit/icons'
 import { lazyView } from '@/lib/lazy-view'
+import { confirm } from '@/lib/messages'
 import type { Designer } from './core/designer'
 import type { DesignTool } from './core/kind'
 
@@ -24,8 +25,16 @@ export const designTools: Record<DesignTool, Tool> = {
   states: { text: '按钮状态机', icon: Flow, dialog: lazyView(() => import('./dialogs/ButtonStates.vue')) },
 }
 
-/** Shows the design as it is stored. */
-export function preView({ formid, kind }: Designer): void {
+/** Shows the design as it is stored, and offers to store it first. */
+export async function preView(designer: Designer): Promise<void> {
+  const { formid, kind } = designer
+  const isStored = () => !designer.isUnsaved && designer.loadState !== 'new'
+  if (!isStored() && (await confirm('预览只显示已保存的内容，是否先保存？', '保存'))) {
+    await designer.Jsonclick()
+    if (!isStored()) return
+  }
+  // Nothing could be shown.
+  if (designer.loadState === 'new') return
   const client = location.href.includes('zolva') ? '../zolva/go.htm' : '../'
   openWindow(`${client}#${kind.preview}?formid=${addressPart(formid)}`)
 }

@@ -125,6 +125,7 @@ test('a button keeps its states and its protection under another name, elsewhere
     await nextTick()
   }
   expect(statesOf('remove')).toEqual(['1', '1', '1'])
+  expect(designer.statesText()).not.toMatch(/"(del|address)":/)
   await press('ArrowLeft', { altKey: true })
   expect(statesOf(list[1]?.name)).toEqual(['1', '1', '1'])
   expect(list[1]?.name).not.toBe('remove')

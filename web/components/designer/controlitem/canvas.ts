@@ -16,11 +16,10 @@ import { copyObject } from '@/lib/format/text'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
 import { newKey } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
-import { getLang } from '@/lib/translation'
 import type { Designer } from '../core/designer'
 import { receive, type DropRule, type DropRules } from '../core/drop'
 import { keysFor, renew } from '../core/keys'
-import { holdsControls, placeIn } from '../core/tree'
+import { placeIn, removalQuestion } from '../core/tree'
 
 /** What the items and lists of one canvas share. */
 export interface Canvas {
@@ -82,7 +81,7 @@ export function provideCanvas(designer: Designer): Canvas {
     },
 
     async remove(control, list) {
-      if (!window.confirm(questionAbout(control))) return false
+      if (!window.confirm(removalQuestion(control, '确认要删除组件吗'))) return false
       await nextTick()
       designer.removeControl(control, list)
       // What is selected from here on.
@@ -92,12 +91,6 @@ export function provideCanvas(designer: Designer): Canvas {
   }
   provide(canvasKey, canvas)
   return canvas
-}
-
-/** After a removal the container is selected, and the next press of the key is about all that it holds. */
-function questionAbout(control: ControlDescriptor): string {
-  const question = getLang('确认要删除组件吗')
-  return holdsControls(control) ? `${question}\n${getLang('其中的控件会一起删除')}` : question
 }
 
 function select(designer: Designer, control: ControlDescriptor): void {

@@ -68,10 +68,11 @@ export const buttonStates: HostFeature<ButtonStates, Pick<DesignerMembers, 'cont
         // While it is typed, the name may be another button's for a moment.
         if (!row || !name || (name !== known && rows.some(({ target }) => target === name))) return
         const others = rows.filter(({ target }) => target !== name)
-        host.btnstatus = [...others, { ...row, target: String(name) }].map((state) => ({
-          ...state,
-          [String(name)]: state[String(known)] ?? '0',
-        }))
+        const isGone = !host.buttons.some((other) => other.name === known)
+        host.btnstatus = [...others, { ...row, target: String(name) }].map((state): StateRow => {
+          const { [String(known)]: value = '0', ...rest } = state
+          return { ...(isGone ? rest : state), target: state.target, [String(name)]: value }
+        })
         known = name
         rows = undefined
       }

@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import { childLists, type ControlDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 
 const groups = ['items', 'cols', 'headeritems', 'asideitems', 'mainitems'] as const
 
@@ -45,6 +46,10 @@ export function findOutermost(
 export function placeIn(list: readonly ControlDescriptor[], control: ControlDescriptor): number {
   return list.findIndex((other) => toRaw(other) === toRaw(control))
 }
+
+/** It says what goes along: after a removal the container is selected, and the next press of the key is about all that it holds. */
+export const removalQuestion = (control: ControlDescriptor, question: string): string =>
+  holdsControls(control) ? `${getLang(question)}\n${getLang('其中的控件会一起删除')}` : getLang(question)
 
 /** Other controls would go with it. What a grid holds are its columns. */
 export function holdsControls(control: ControlDescriptor): boolean {
