@@ -190,6 +190,6 @@ test('lines that stand ready are none, whatever a script does to all of them, an
   }`)
   expect(await sum()).toBe(3)
   await button(page, '保存').click()
-  await button(page, '修改').waitFor()
-  expect(await page.evaluate('activehost.data.order_lines.map((line) => line.iamount)')).toEqual([702])
+  const amounts = () => page.evaluate('activehost.data.order_lines.map((line) => line.iamount)')
+  await expect.poll(amounts).toEqual([702])
 })

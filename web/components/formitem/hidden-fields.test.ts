@@ -90,10 +90,10 @@ test.each(['text', 'label', 'tag', 'upload', 'progress', 'image'])(
     Object.assign(host, { approvehead: { hiddenfield: ['f'] }, apporvebodys: [] })
     const isDrawn = () => Boolean(document.querySelector('.zolvacontrol > *'))
     await vi.waitFor(() => expect(isDrawn()).toBe(true))
-    host.setApproveFieldVisible()
+    Object.assign(host, { isapproving: true })
     await nextTick()
     expect(isDrawn()).toBe(false)
-    host.setApproveInfo(null)
+    Object.assign(host, { isapproving: false })
     await nextTick()
     expect(isDrawn()).toBe(true)
   },
@@ -106,8 +106,7 @@ test('an approver sees what their step requires, though they had hidden it', asy
   host.setCustomHidden()
   await nextTick()
   expect(isDrawn()).toBe(false)
-  Object.assign(host, { isapproving: true, approvehead: { require: ['f'] }, apporvebodys: [] })
-  host.setApproveFieldVisible()
+  Object.assign(host, { approvehead: { require: ['f'] }, apporvebodys: [], isapproving: true })
   await nextTick()
   expect(isDrawn()).toBe(true)
   // They choose anew what they hide, and show again what the step keeps from them.

@@ -47,7 +47,8 @@ function formOf(data: object = {}, members: Partial<FormHost> = {}): FormHost {
     approvehead: {},
     apporvebodys: [],
     setButtonStatus: vi.fn(),
-    loadVoucherData: vi.fn(() => Promise.resolve()),
+    setRules: vi.fn(),
+    readAgain: vi.fn(() => Promise.resolve()),
     loadListData: vi.fn(),
     refreshList: vi.fn(),
     ...members,
@@ -193,15 +194,17 @@ test('the flow node hides fields until the next record, and opens others', () =>
     { type: 'table', name: 'g', datasource: 'lines', cols: [{ field: 'cost' }, { field: 'qty' }] },
     { type: 'table', name: 'h', datasource: 'other', cols: [], approveeditablecols: ['left over'] },
   ]
-  host.setApproveFieldVisible()
+  host.setApproveInfo(task)
   host.setapproveHeadEditable(true)
   const [price, memo, lines, other] = host.controls.list
   expect([price?.options?.visible, memo?.approveeditable]).toEqual([false, true])
   expect(lines).toMatchObject({ approveeditablecols: ['qty'], cols: [{ visible: false }, { field: 'qty' }] })
   expect(other?.approveeditablecols).toEqual([])
 
-  host.setApproveInfo(null)
+  // A copy of it, or a draft.
+  showNext(host, { data: { ...host.data, keyid: '' } })
   expect([price?.options?.visible, lines?.cols?.[0]?.visible]).toEqual([true, true])
+  expect([memo?.approveeditable, host.approveediting]).toEqual([false, false])
 })
 
 test('in a card of rows, the step says of an input what it says of the rows', () => {
@@ -231,7 +234,7 @@ test('a record is submitted once, after a question, and read again', async () =>
   expect(sent('sysrun_flowcommit')).toEqual([
     { vo: 'request', key: '7', comtype: '1', formid: 'f', flowtest: '0', urgent: '0', zolva_timstamp: '3' },
   ])
-  expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('7', undefined, true)
+  expect(host.readAgain).toHaveBeenCalledOnce()
   expect([toasts(), onDone.mock.calls.length]).toEqual([[['done', '提交成功']], 1])
 
   answers.sysrun_flowcommit = { bsuc: false, msg: '没有审批人' }
@@ -301,7 +304,7 @@ test('what waits for somebody who has left is handed to others, unless the recor
     { version: 'v1', nodeid: 'n', veryoper: 'li', percode: 'wu,ma', memo: '' },
   ])
   expect(host.handovershow).toBe(false)
-  expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('7', undefined, true)
+  expect(host.readAgain).toHaveBeenCalledOnce()
 })
 
 test('tasks picked in a list are decided together', async () => {

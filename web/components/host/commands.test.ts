@@ -7,6 +7,7 @@ import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { tracked } from '@/lib/request/tracking'
+import { compileScript } from '@/lib/scripts/compile'
 import { commands } from './commands'
 import { edits } from './edits'
 import type { FormHost, Row } from './host'
@@ -53,12 +54,15 @@ function formOf(members: Partial<FormHost> = {}): FormHost {
     mytmpkeyid: 'draft',
     transLateValue: (value) => (value === '@@curdate' ? '2024-05-01' : value),
     setReferFieldValues: vi.fn(() => Promise.resolve()),
-    getApproveData: vi.fn(() => Promise.resolve()),
     ...Object.fromEntries(
-      ['setRules', 'clearValidate', 'setButtonName', 'setButtonStatus', 'setApproveInfo'].map((name) => [
-        name,
-        vi.fn(),
-      ]),
+      [
+        'setRules',
+        'clearValidate',
+        'setButtonName',
+        'setButtonStatus',
+        'setButtonDisabled',
+        'setApproveInfo',
+      ].map((name) => [name, vi.fn()]),
     ),
     ...members,
   })
@@ -204,6 +208,20 @@ test('editing begins with the record as it is stored', async () => {
 test.each([
   { what: 'gets what others have changed', stamp: 'newer', shown: ['乙', 'browse', 'note'] },
   { what: 'sees that it was submitted', stamp: 't', cstate: '提交', shown: ['乙', 'browse', 'note'] },
+  { what: 'sees that it was deleted', stamp: null, shown: ['', 'browse', 'note'] },
+  { what: 'reads that in time', stamp: null, typed: '输入', shown: ['输入', 'edit', 'warning'] },
+  {
+    what: 'sees that the approval has ended',
+    stamp: 't',
+    members: { isapproving: true },
+    shown: ['乙', 'browse', 'note'],
+  },
+  {
+    what: 'goes on with a draft of it',
+    stamp: 'newer',
+    members: { mytmpkeyid: 'draft' },
+    shown: ['甲', 'edit', 'warning'],
+  },
   {
     what: 'keeps what was typed meanwhile',
     stamp: 'newer',
@@ -215,20 +233,20 @@ test.each([
   {
     what: 'is left alone by an answer that meets the save',
     stamp: 'newer',
-    saving: true,
+    members: { saving: true },
     shown: ['甲', 'edit'],
   },
 ])(
   'whoever edits a record that was opened long ago $what',
-  async ({ stamp, cstate = '', typed, state, saving = false, shown }) => {
-    const host = formOf({ saving })
+  async ({ stamp, cstate = '', typed, state, members, shown }) => {
+    const host = formOf({ taskid: 'task', setapproveHeadEditable: vi.fn(), mytmpkeyid: '', ...members })
     Object.assign(host.data, { lines: [], cstate: '' })
     // A script may have written before the edit, too.
     const storedhead = { ...host.data }
     Object.assign(host, { storedsince: Date.now() - 3_600_000, storedhead })
     if (state) host.data.cvery = state
-    const result = { data: { head: [{ name: '乙', zolva_timstamp: stamp, cstate }], lines: [] } }
-    vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result })
+    const head = stamp === null ? [] : [{ name: '乙', zolva_timstamp: stamp, cstate }]
+    vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: { data: { head, lines: [] } } })
     void host.editVoucher()
     if (typed) host.data.name = typed
     if (state) host.data.cstate = state
@@ -244,12 +262,25 @@ test('whoever edits a record that is just being read again gets what comes', asy
   const host = formOf()
   const result = { data: { head: [{ name: '乙', zolva_timstamp: 'newer' }], lines: [] } }
   host.data.lines = []
-  host.record.storedhead = { ...host.data }
+  Object.assign(host.record, { storedhead: { ...host.data }, mytmpkeyid: '' })
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result })
   void host.loadVoucherData('7')
   void host.editVoucher()
   expect(host.vostate).toBe('edit')
   await vi.waitFor(() => expect([host.data.name, host.vostate]).toEqual(['乙', 'browse']))
+})
+
+test('a script that has begun an edit of an old record keeps that, and its user reads why it can not be saved', async () => {
+  const host = formOf({ mytmpkeyid: '' })
+  Object.assign(host, { storedsince: 0, storedhead: { zolva_timstamp: 't' } })
+  const result = { data: { head: [{ name: '乙', zolva_timstamp: 'newer' }], lines: [] } }
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result })
+  const body = 'this.editVoucher(); await new Promise((go) => setTimeout(go, 50)); this.data.name = "登记"'
+  await host.pending.during(() =>
+    compileScript({ owner: 'form', name: 'click', body, async: true, host })?.(),
+  )
+  await vi.waitFor(() => expect(messages.toast.warning).toHaveBeenCalledOnce())
+  expect([host.data.name, host.vostate]).toEqual(['登记', 'edit'])
 })
 
 test('a save of an edit does not wait until the server has said whether the record is still the latest', async () => {

@@ -14,9 +14,8 @@ import { isCursorIn, moveCursor } from './cursor'
 import { confirmLeaving, isEditing, leaveFor } from './edits'
 import type { FormFeature } from './host'
 import { recordLimitValues } from './limit-values'
-import { checkForNewer } from './newer-record'
 import { inputsOnPage } from './on-page'
-import { displayColumns } from './record'
+import { displayColumns } from './record/ask'
 import { beginRows } from './record/changes'
 import { firstToFill, startRows } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
@@ -73,12 +72,8 @@ export const commands: FormFeature<Commands> = (host) => {
 
       // All at once and before any answer is waited for: the user may type and save from here on.
       host.beginEdit('add')
-      // Only now: the approver of the record before had to fill in less.
-      host.setRules()
-      host.clearValidate()
       const { record } = host
       if (buttonName) host.setButtonName(buttonName)
-      void host.getApproveData()
       host.setButtonStatus()
       void nextTick(() => (isFirst && isCursorIn(host)) || startTyping(awaitedFields(host)))
 
@@ -101,12 +96,9 @@ export const commands: FormFeature<Commands> = (host) => {
           host.data.keyid,
           () => void (host.outdated || host.editVoucher(buttonName)),
         )
-      const { isEdited } = host.record
       host.beginEdit('edit')
       if (buttonName) host.setButtonName(buttonName)
       host.setButtonStatus()
-      // Scripts may ask for an edit that has begun long ago. No save waits for the answer.
-      if (!isEdited) void host.pending.beside(() => checkForNewer(host, Boolean(coming?.key)))
     },
 
     async giveUp() {

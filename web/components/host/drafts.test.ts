@@ -27,7 +27,8 @@ const formOf = (members: Partial<FormHost> = {}) =>
     vostate: 'add',
     formid: 'f',
     bodydeldata: {},
-    clearValidate: vi.fn(),
+    isapproving: false,
+    setRules: vi.fn(),
     ...members,
   })
 

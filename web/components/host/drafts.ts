@@ -119,7 +119,6 @@ export const drafts: FormFeature<Drafts> = (host) => {
         return toast.failure('暂存数据无法读取')
       }
       host.mytmpdatavisible = false
-      host.clearValidate()
       toast.done('读取完毕')
     },
     async deleteTempData1({ id }) {

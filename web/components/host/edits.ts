@@ -18,6 +18,7 @@ import { mapItems, numbersRead } from './record/read'
 import { areBodiesChanged, bodiesNow } from './record/request'
 import { callOffFailed } from './record/uploads'
 import { followParts, headInputsOf } from './parts'
+import type { Reading } from './record'
 import { withoutLists } from './record-names'
 import { confirmLoss, isUnanswered, withSave, type SentSave } from './unanswered'
 
@@ -66,7 +67,10 @@ export const edits: FormFeature<Edits> = (host) => {
     if (isKeyLocked !== undefined) lockKeyIn(host, headInputs, isKeyLocked)
   })
 
-  /** Here one record ends and the next begins. Lists, and what else stands beside a record, stay with the page. */
+  /**
+   * Here one record ends and the next begins. Lists, and what else stands beside a record, stay with the page; whoever
+   * keeps something that follows from the record watches `host.record`.
+   */
   function show(values: Row, start: Partial<OpenRecord> = {}): void {
     const { record } = host
     const { oldkeyid, taskid, approvetype, nodeid, approveset } = record
@@ -74,7 +78,9 @@ export const edits: FormFeature<Edits> = (host) => {
     host.loadFault = ''
     const data = { ...toRaw(record.data), ...values }
     const haveflow = Boolean(data.keyid) && (data.cversion ?? null) !== null
-    const handedOn = { oldkeyid, taskid, approvetype, nodeid, approveset }
+    const isReadAgain = !record.isEdited && data.keyid && String(data.keyid) === String(record.data.keyid)
+    const identity = isReadAgain ? record.identity : Symbol()
+    const handedOn = { identity, oldkeyid, taskid, approvetype, nodeid, approveset }
     host.record = openRecord({ ...handedOn, ...start, data, haveflow })
     record.scope.stop()
   }
@@ -127,11 +133,14 @@ export const edits: FormFeature<Edits> = (host) => {
     for (const control of recordDocuments(host)) control.newDocument()
   }
 
+  function openInputs(): void {
+    host.formlock = host.isapproving
+    if (host.isapproving) host.setapproveHeadEditable(true)
+  }
+
   function beginChange(): void {
     const { record } = host
-    host.setRules()
-    if (host.isapproving) host.setapproveHeadEditable(true)
-    else host.formlock = false
+    openInputs()
     host.vostate = 'edit'
     if (!record.isEdited) {
       record.oldkeyid = record.data.keyid
@@ -140,40 +149,44 @@ export const edits: FormFeature<Edits> = (host) => {
     lockKey(true)
   }
 
+  function takeDraft({ draft, data, deleted, removedFiles, unanswered }: StoredEdit): void {
+    let { oldkeyid } = host
+    if (data.keyid) {
+      host.vostate = 'edit'
+      lockKey(true)
+    } else oldkeyid = openNew()
+    // Numbers that were empty are missing in the draft, and bodies that are newer than it.
+    const values = {
+      ...mapItems(host.headitems, () => undefined),
+      ...Object.fromEntries(host.voucherinfo.bodys.map((body) => [body, []])),
+      ...numbersRead(host, withoutLists(host, data)),
+    }
+    const fileedits = noFileEdits(removedFiles)
+    // It may be old.
+    const stored = { storedsince: 0, storedhead: { ...data } }
+    show(values, { ...stored, oldkeyid, mytmpkeyid: draft, bodydeldata: deleted, fileedits, unanswered })
+    openInputs()
+    noteStart()
+    countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))
+    for (const control of recordDocuments(host)) {
+      control.dockeyid = ''
+      control.loadDocument()
+    }
+    host.record.drafttext = draftText(host, bodiesNow(host))
+  }
+
   onScopeDispose(() => callOffFailed(host.fileedits.sending))
 
   return {
     isgivenup: false,
 
     beginEdit(what) {
-      if (typeof what === 'object') {
-        const { draft, data, deleted, removedFiles, unanswered } = what
-        let { oldkeyid } = host
-        if (data.keyid) {
-          host.vostate = 'edit'
-          lockKey(true)
-        } else oldkeyid = openNew()
-        // Numbers that were empty are missing in the draft, and bodies that are newer than it.
-        const values = {
-          ...mapItems(host.headitems, () => undefined),
-          ...Object.fromEntries(host.voucherinfo.bodys.map((body) => [body, []])),
-          ...numbersRead(host, withoutLists(host, data)),
-        }
-        const fileedits = noFileEdits(removedFiles)
-        show(values, { oldkeyid, mytmpkeyid: draft, bodydeldata: deleted, fileedits, unanswered })
-        if (!host.isapproving) host.formlock = false
-        noteStart()
-        countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))
-        for (const control of recordDocuments(host)) {
-          control.dockeyid = ''
-          control.loadDocument()
-        }
-        host.record.drafttext = draftText(host, bodiesNow(host))
-        return
-      }
       if (what === 'add') addRecord()
-      else beginChange()
-      for (const control of recordDocuments(host)) control.setEditable(true)
+      else if (what === 'edit') beginChange()
+      else takeDraft(what)
+      // Only now: the approver of the record before had to fill in less.
+      host.setRules()
+      if (typeof what === 'string') for (const control of recordDocuments(host)) control.setEditable(true)
     },
 
     hasEntries(next = '', isAppAsking = false) {
@@ -266,9 +279,13 @@ export function noteFailure(host: FormHost, record: OpenRecord, sent: SentSave, 
  * Shows a stored record in place of the one being edited. When it can't be loaded, editing goes on: what has come for that
  * meanwhile is taken.
  */
-export async function leaveFor(host: FormHost, key: string, onLoaded?: () => void): Promise<boolean> {
+export async function leaveFor(
+  host: FormHost,
+  key: string,
+  ...how: [onLoaded?: () => void, reading?: Reading]
+): Promise<boolean> {
   if (host.vostate === 'browse') host.formlock = true
   host.isgivenup = true
-  await host.loadVoucherData(key, onLoaded).finally(() => (host.isgivenup = false))
+  await host.loadVoucherData(key, ...how).finally(() => (host.isgivenup = false))
   return host.vostate === 'browse'
 }

@@ -1,6 +1,6 @@
 import { onScopeDispose, shallowRef, watch } from 'vue'
-import { textOf } from '@/lib/format/text'
 import type { FormHost, Row } from './host'
+import { checkForNewer, isOther, stateFields } from './newer-record'
 import { isShown } from './shown'
 
 /** A state of a record that a page has read. */
@@ -8,14 +8,6 @@ interface ReadState {
   model: string
   stored: Row
 }
-
-/** Submissions and audits leave the stamp. */
-const stateFields = ['zolva_timstamp', 'cstate', 'cvery']
-
-export const isOther = ({ storedhead }: FormHost, stored: Row, fields = stateFields): boolean =>
-  fields.some(
-    (field) => field in storedhead && field in stored && textOf(stored[field]) !== textOf(storedhead[field]),
-  )
 
 /**
  * What somebody has done to a record in a dialog, a drawer or another tab is on this page, too, when they come back to it.
@@ -37,17 +29,18 @@ export function followOtherPages(host: FormHost): (head: Row) => void {
   )
   let isFollowing = false
 
-  /** Until nothing lies over the page, and nobody writes there. */
+  /** Once nothing lies over the page, and it reads and saves nothing itself. */
   function due(): Row | undefined {
     const stored = heard.value
     const isOnPage = stored?.keyid === host.data.keyid && isShown(host)
     const isCovered = () => [...host.dialogitems, ...host.draweritems].some(({ visible }) => visible)
-    return isOnPage && host.vostate === 'browse' && !isCovered() ? stored : undefined
+    return isOnPage && !isCovered() && !host.coming && !host.saving && !host.outdated ? stored : undefined
   }
   watch(due, async (stored) => {
     if (!stored || !isOther(host, stored)) return
     isFollowing = true
-    await host.loadVoucherData(host.data.keyid, undefined, true).finally(() => (isFollowing = false))
+    const follow = host.vostate === 'browse' ? host.readAgain('beside') : checkForNewer(host)
+    await follow.finally(() => (isFollowing = false))
   })
 
   return (head) => {

@@ -103,13 +103,13 @@ test.each<[string, FormHost['vostate'], (host: FormHost) => unknown, string]>([
   ['not for one that is being given up', 'edit', (host) => Object.assign(host, { isgivenup: true }), 'left'],
   ['not for the next one', 'browse', (host) => (host.data.keyid = '2'), 'left'],
   ['not for what is stored in its place', 'edit', () => undefined, 'left'],
-  ['for one that was only read again', 'browse', () => undefined, 'whole'],
+  ['for one that was only read again', 'browse', ({ record }) => ({ identity: record.identity }), 'whole'],
 ])('what has waited for a record goes on %s', async (_, vostate, leave, expected) => {
   const host = formOf({ vostate })
   void host.pending.during(() => pause(1000))
   void host.saveVoucher()
-  leave(host)
-  if (!host.isgivenup) showNext(host)
+  const start = leave(host)
+  if (!host.isgivenup) showNext(host, Object(start) as object)
   await vi.runAllTimersAsync()
   expect(order).toEqual([`save: ${expected}`])
 })

@@ -37,6 +37,8 @@ export interface Pending {
   settled(): Promise<Wholeness>
   /** Ends when nobody is at work on the record any more, or when the user doesn't want to wait for that. */
   quieted(): Promise<void>
+  /** Ends when no script is at work on the record any more, or with false when one stays longer than anybody waits for it. */
+  freed(): Promise<boolean>
   /** For a script that asks for what is already waiting for it: gives the end of that. Nothing for anybody else. */
   joining<Answer>(work: Promise<Answer>): Promise<Answer> | undefined
   /** Ends with some work, or when that takes longer than anybody should be held up by it. */
@@ -230,19 +232,14 @@ export function createPending(host?: Host): Pending {
 
   const grids = () => (host ? withParts(host).flatMap(({ tbrefs }) => Object.values(tbrefs)) : [])
 
-  /** Tells whether the record has left the page since, or is about to. One that is only read may be loaded again. */
-  function followLeaving(): () => boolean {
-    const { vostate, record } = host ?? {}
-    const keyid = vostate === 'browse' && record?.data.keyid
-    return () => Boolean(host?.isgivenup) || (host?.record !== record && host?.data.keyid !== keyid)
-  }
-
   async function settle(): Promise<Wholeness> {
-    const hasLeft = followLeaving()
+    const tie = { host, record: host?.record }
     const { rejections } = ledger
     let repeated: LostEntry[] = []
     ledger.takeTyped()
     await nextTick()
+    // The page may just read it again.
+    if (host?.coming?.key === host?.data.keyid) await host?.coming?.shown.catch(() => undefined)
     do {
       if (!(await haveArrived()) || !(await hasQuieted())) return 'stuck'
       const lost = ledger.lost.filter((entry) => !entry.isStale() && !repeated.includes(entry))
@@ -255,7 +252,7 @@ export function createPending(host?: Host): Pending {
       ledger.takeTyped()
       await nextTick()
     } while (isBusy())
-    if (hasLeft()) return 'left'
+    if (host?.isgivenup || hasLeft(tie)) return 'left'
     if (ledger.rejections !== rejections) return 'rejected'
     return ledger.lost.every((entry) => entry.isStale() || repeated.includes(entry)) ? 'whole' : 'lost'
   }
@@ -293,6 +290,7 @@ export function createPending(host?: Host): Pending {
         await haveArrived()
         while (!(await hasQuieted())) continue
       }),
+    freed: () => until(() => ![...runs].some(({ tie }) => tie && !hasLeft(tie)), patience),
     joining(work) {
       const run = runNow()
       return run && waiting.size && runs.has(run) && isAwaited(run) ? asking(() => work) : undefined
@@ -331,7 +329,7 @@ export function createPending(host?: Host): Pending {
     ledger.lost = []
     for (const run of runs) {
       const { tie } = run
-      if (tie?.record !== before || !(tie?.goesAlong || run === runNow())) continue
+      if (tie?.record?.identity !== before?.identity || !(tie?.goesAlong || run === runNow())) continue
       Object.assign(tie ?? {}, { record, goesAlong: undefined })
     }
   }

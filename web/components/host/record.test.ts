@@ -57,9 +57,9 @@ function formOf(members: Partial<FormHost> = {}): FormHost {
     formError: [],
     checkValidate: () => true,
     clearValidate: vi.fn(),
+    setRules: vi.fn(),
     setApproveInfo: vi.fn(),
     setButtonStatus: vi.fn(),
-    getApproveData: vi.fn(() => Promise.resolve()),
     ...members,
   })
   host.data.lines = []
@@ -159,7 +159,7 @@ test.each([
   ['that it has given up is an entry like any other', { isWithApp: true, fault: '断开' }, true],
   ['that the page sends is one too', { fault: '' }, true],
 ])('a file %s', (_what, file, isEntry) => {
-  const host = formOf({ setRules: vi.fn(), inputControls: [] })
+  const host = formOf({ inputControls: [] })
   host.beginEdit('edit')
   expect(host.hasEntries()).toBe(false)
   host.fileedits.sending.push({ id: '1', file: { name: 'photo.jpg' }, config: { type: 'upload' }, ...file })
@@ -178,7 +178,7 @@ const documentControl = (members: Partial<DocumentControl>): DocumentControl => 
 })
 
 test('documents that somebody has edited are read again, even for the same record; others stay open', async () => {
-  const host = formOf({ setRules: vi.fn(), inputControls: [] })
+  const host = formOf({ inputControls: [] })
   const read = vi.fn()
   const control = documentControl({
     loadDocument: () => control.dockeyid === host.data.keyid || read(),
@@ -394,9 +394,9 @@ test.each<[string, string, presses: number, saves: number]>([
 test('a record that is not there says so, and a form that is emptied does not', async () => {
   const host = formOf()
   const states: boolean[] = []
-  for (const [key, isChanged] of [['gone'], [''], ['gone', true]] as const) {
+  for (const [key, reading] of [['gone'], [''], ['gone', 'changed']] as const) {
     vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: { data: { head: [], lines: [] } } })
-    await host.loadVoucherData(key, undefined, isChanged)
+    await host.loadVoucherData(key, undefined, reading)
     states.push(host.isMissing)
   }
   expect(states).toEqual([true, false, false])

@@ -55,7 +55,7 @@ export interface Run {
 }
 
 /** Another record has taken its place on the page. */
-export const hasLeft = ({ host, record }: Tie): boolean => host?.record !== record
+export const hasLeft = ({ host, record }: Tie): boolean => host?.record.identity !== record?.identity
 
 export const newRun = (tie?: Tie, row?: Row): Run => ({
   row,

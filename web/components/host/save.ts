@@ -88,7 +88,7 @@ export const save: FormFeature<Save> = (host) => {
       if (host.data.keyid && !host.data.cversion) host.data.zolva_approve_urgent = urgent
       onSaved?.(key)
     }
-    await host.loadVoucherData(key, isWhole ? goOn : undefined, true).finally(() => letGo(!isWhole))
+    await host.loadVoucherData(key, isWhole ? goOn : undefined, 'changed').finally(() => letGo(!isWhole))
     return isWhole ? key : undefined
   }
 

@@ -204,7 +204,10 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
     }
 
     /** Scripts may hold on to the record, and write into it when another one is on the page. */
-    const current = () => (tieOf(acting())?.record ?? host.record).data
+    const current = () => {
+      const tie = tieOf(acting())
+      return ((tie && hasLeft(tie) && tie.record) || host.record).data
+    }
     /** Lists, and what else stands beside the record's own fields, belong to the page. */
     function holderOf(key: PropertyKey): Row {
       const holder = current()

@@ -104,7 +104,7 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
     },
 
     spClose() {
-      void host.loadVoucherData(host.data.keyid, undefined, true)
+      void host.readAgain()
     },
   }
 }

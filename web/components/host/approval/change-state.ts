@@ -18,7 +18,7 @@ export async function changeState(host: Host, text: string, act: Act): Promise<v
     try {
       return await carryOut(host, keyid, { ...act, seen: host.record })
     } catch (error) {
-      if (isRefused(error) || (error instanceof Unknown && !error.request)) void host.loadVoucherData?.(keyid)
+      if (isRefused(error) || (error instanceof Unknown && !error.request)) void host.readAgain?.()
       throw error
     }
   })

@@ -51,7 +51,7 @@ export const handingOver: HostFeature<Pick<ApprovalState, Members>> = (host) => 
           host.handovershow = false
           toast.done(getLang('转发成功', 'handover'))
           // The task may be the user's own now.
-          void host.loadVoucherData?.(host.data.keyid, undefined, true)
+          void host.readAgain?.()
         },
       })
     },

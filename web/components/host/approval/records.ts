@@ -63,6 +63,12 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
     for (const newest of [newestRecords, newestVersions, newestLog]) newest.cancel()
   }
 
+  watch(
+    () => host.record,
+    () => void host.getApproveData(),
+    { flush: 'sync' },
+  )
+
   return {
     approvedata: [],
     flowlogdata: [],
@@ -81,8 +87,9 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
       const version = String(host.data.cversion ?? '')
       // What is shown of the same flow stays until its successor is there: nothing jumps.
       if (version !== shown) clear()
-      // The choice for the next submission outlives saves, until that begins a flow of its own.
-      if (!version || version !== shown || host.isgivenup) startUrgency('0')
+      // The choice for the next submission outlives saves, until that begins a flow of its own. A draft brings its own.
+      if (host.mytmpkeyid) isUrgencyChosen = true
+      else if (!version || version !== shown || host.isgivenup) startUrgency('0')
       shown = version
       host.approvalFault = ''
       if (!version) return

@@ -43,7 +43,7 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
 
   function showChanged(text: string): void {
     host.setButtonStatus()
-    void host.loadVoucherData(host.data.keyid, undefined, true)
+    void host.readAgain()
     toast.done(text)
   }
 

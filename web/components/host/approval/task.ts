@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 import { rowControls, walkControls, type ControlDescriptor, type GridColumn } from '@common/design'
 import type { ApprovalState } from '../approval'
 import type { FormFeature } from '../host'
@@ -53,6 +53,24 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
     })
   }
 
+  function showAgain(): void {
+    for (const { part, wasShown } of hidden) {
+      part.withheld = false
+      if (wasShown) part.visible = true
+    }
+    hidden = []
+  }
+  // What a step opens and hides holds for its own record.
+  watch(
+    [() => host.record, () => host.isapproving] as const,
+    ([record, isApproving], [before]) => {
+      if (record !== before && host.approveediting) host.setapproveHeadEditable(false)
+      showAgain()
+      if (isApproving) host.setApproveFieldVisible()
+    },
+    { flush: 'sync' },
+  )
+
   followParts(host, () => {
     if (!host.isapproving) return
     host.setApproveFieldVisible()
@@ -89,11 +107,6 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
     ),
 
     setApproveInfo(info) {
-      for (const { part, wasShown } of hidden) {
-        part.withheld = false
-        if (wasShown) part.visible = true
-      }
-      hidden = []
       const { verytype = '', node = '', detailid = '', spkeyid = '', bcheckjoin = '0' } = info ?? {}
       // Nobody has signed the next task by signing this one.
       if (detailid !== host.taskid) host.signdata_approve = ''
@@ -123,7 +136,8 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
     setapproveHeadEditable(editable) {
       host.approveediting = editable
       for (const [control, rules] of inputRules()) {
-        if (rules.editable?.includes(control.field ?? '')) control.approveeditable = editable
+        const isOpen = editable && rules.editable?.includes(control.field ?? '')
+        if (isOpen || control.approveeditable) control.approveeditable = isOpen
       }
       // What the step requires is marked while the approver is at work on it.
       if (!editable) host.setRules(true)

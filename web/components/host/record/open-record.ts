@@ -38,6 +38,8 @@ export const noFileEdits = (removed: string[] = []): FileEdits => ({ removed, ad
  */
 export interface OpenRecord {
   data: FormRecord
+  /** The same after it was only read again: whoever is at work on it goes on. */
+  readonly identity: symbol
   /** The rows of all its bodies at the last look, to know their copies by. */
   lines: ReadonlySet<BodyRow>
   /** Names its saves, so that the server knows one that comes again. */
@@ -78,7 +80,7 @@ export interface OpenRecord {
   scope: EffectScope
 }
 
-const ownNames = ['lines', 'isEdited', 'drafttext', 'scope'] as const
+const ownNames = ['identity', 'lines', 'isEdited', 'drafttext', 'scope'] as const
 
 type Name = Exclude<keyof OpenRecord, (typeof ownNames)[number]>
 
@@ -90,6 +92,7 @@ export type RecordMembers = Readonly<Omit<Pick<OpenRecord, Name>, 'data'>> & Pic
 
 export const openRecord = (start: Partial<OpenRecord> = {}): OpenRecord => ({
   data: { keyid: '', vofileid: '', zolva_approve_urgent: '0' },
+  identity: Symbol(),
   lines: new Set(),
   editkey: uuid(),
   isEdited: false,

@@ -45,7 +45,7 @@ function cardOf(
     approvetype: '1',
     close: vi.fn(),
     getApproveData: vi.fn(() => Promise.resolve()),
-    loadVoucherData: vi.fn(() => Promise.resolve()),
+    readAgain: vi.fn(() => Promise.resolve()),
     formpara,
     ...members,
   })
@@ -185,7 +185,7 @@ test('what fails is told and leaves the card as it was', async () => {
   expect(alertBox.mock.calls).toEqual([['已审批'], ['没有权限'], ['操作失败']])
   expect(onClose).not.toHaveBeenCalled()
   // The record may be further than it is shown.
-  expect(host.loadVoucherData).toHaveBeenCalledTimes(3)
+  expect(host.readAgain).toHaveBeenCalledTimes(3)
 
   call.mockClear()
   card.approvememo = ''

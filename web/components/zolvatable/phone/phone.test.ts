@@ -124,11 +124,11 @@ test.each<[string, GridColumn, GridColumn?]>([
   async (_why, more, other) => {
     const apporvebodys = [{ bodyname: 'lines', hiddenfield: ['b'], editable: ['a'] }]
     for (const formlock of [true, false]) {
-      const members = { formlock, isapproving: true, approveediting: !formlock, apporvebodys, lineInputs: [] }
+      const members = { formlock, approveediting: !formlock, apporvebodys, lineInputs: [] }
       const cols = [column('b', { label: 'Price', ...more }), column('a', other)]
       const { host, grid, rows } = await show({ cols }, members, { formlock }, [approvalTask])
       host.controls.list = [grid.config]
-      host.setApproveFieldVisible()
+      Object.assign(host, { isapproving: true })
       grid.showRowDetail(rows[0] ?? {})
       grid.isRowFullscreen = true
       await vi.waitFor(() => expect(document.querySelector('.fields.whole')).not.toBeNull())
