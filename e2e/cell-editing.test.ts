@@ -383,6 +383,34 @@ test('lines come from paper by Enter, and arrows pass over the cells that stay a
   await expect.poll(async () => (await stored()).slice(0, 4)).toEqual(corrected)
 })
 
+test('choices are entered as in a sheet, and a click means the line that it was made on, though a filter takes that away', async () => {
+  const options = ['red', 'blue'].map((name) => ({ label: name, value: name }))
+  const choice = (name: string) => column(name, 'select', { options: { options: { options } } })
+  const cols = [choice('cspec'), choice('cmemo'), column('iquantity', 'number')]
+  const { page, lines } = await openLines({ cols })
+  const { keyboard } = page
+  const entered = async () =>
+    (await lines()).map(({ cspec, cmemo, iquantity }) => [cspec, cmemo, iquantity].join(' ').trim())
+  for (const row of [0, 1]) {
+    await cell(page, row, 0).click({ force: true })
+    await keyboard.press('Escape')
+    for (const text of ['red', 'blue', '5']) {
+      await keyboard.type(text)
+      await keyboard.press('ArrowRight')
+    }
+  }
+  await expect.poll(entered).toEqual(['red blue 5', 'red blue 5', ''])
+  await page.evaluate("form.tbrefs.lines.doFilter((rows) => rows.filter(({ cspec }) => cspec === 'red'))")
+  await cell(page, 0, 0).click()
+  await page.locator('.cell-editor :focus').waitFor()
+  await keyboard.type('blue')
+  await cell(page, 0, 2).click({ force: true })
+  await page.locator('.cell-editor .number:focus').waitFor()
+  await keyboard.type('77')
+  await keyboard.press('Enter')
+  await expect.poll(entered).toEqual(['blue blue 77', 'red blue 5', ''])
+})
+
 test('what is typed behind the last line replaces nothing', async () => {
   const { page, lines } = await openLines({})
   const quantities = async () => (await lines()).map(({ iquantity }) => iquantity)

@@ -4,6 +4,7 @@ import type { GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { isTwoDates } from '@common/read-date'
 import { valuesIn } from '@common/values-in'
+import { afterClick } from '@/kit/after-click'
 import { withBusy } from '@/lib/busy'
 import { textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
@@ -112,7 +113,10 @@ export const writing: GridFeature<Writing> = (grid) => {
   /** When the page could draw last. */
   let lastDrawn = 0
 
-  watch(() => grid.editedCell, placeRows)
+  watch(
+    () => grid.editedCell,
+    () => afterClick(placeRows),
+  )
 
   function placeRows(): void {
     if (!hasWrittenRows || massWrites || grid.editedCell) return
