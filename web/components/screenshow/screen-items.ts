@@ -46,6 +46,7 @@ export const screenItemMembers: ItemMembers = {
       // What stands anywhere in it counts from its corner, as on the canvas.
       position: 'relative' as const,
       display: textOf(config.display) || 'block',
+      verticalAlign: textOf(config.valign) || undefined,
       margin: withUnit((ismobile && config.margin_mobile) || config.margin) || undefined,
       ...control.box?.(config, ismobile),
     }

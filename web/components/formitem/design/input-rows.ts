@@ -84,9 +84,10 @@ export const placeholder: PanelRow = { label: '占位字符', path: 'options.pla
 
 export const disabledSwitch: PanelRow = { label: '不可用', path: 'options.disabled', editor: onOff() }
 const readOnlySwitch: PanelRow = { label: '只读', path: 'options.breadonly', editor: onOff() }
+export const requiredSwitch: PanelRow = { label: '必填', path: 'options.required', editor: onOff() }
 const lockedAndRequired: readonly PanelRow[] = [
   { label: '锁定', path: 'options.locked', editor: onOff() },
-  { label: '必填', path: 'options.required', editor: onOff() },
+  requiredSwitch,
 ]
 
 /** With rows of a type's own in their middle. */

@@ -16,7 +16,7 @@ const place = ['行内显示方式', '外边距(Margin)', '内边距(padding)']
 const title = ['名称', '标题', '标题颜色', '标题字体大小']
 const upload = [...title, '图片自动压缩', '限定文件类型', '多文件上传']
 const size = ['图片宽度', '图片高度', '不可用']
-const look = ['显示文本', '字体颜色', '字体粗细', '字体大小', '不可用', '锁定', '必填']
+const look = ['显示文本', '字体颜色', '字体粗细', '字体大小', '不可用', '必填']
 
 test.each<[selected: Target, rows: string[]]>([
   [{ type: 'radio' }, [...title, '查询条件', '绑定字段名', ...place, '不可用', '锁定', '必填']],
@@ -24,7 +24,7 @@ test.each<[selected: Target, rows: string[]]>([
   [{ type: 'upload', options: { multiple: 1 } }, [...upload, ...place, ...size]],
   [
     { type: 'label', field: 'a', options: { formatter: 'custome' } },
-    ['名称', '标题字体大小', '绑定字段名', ...place, '显示为超链接', '水平排列方式']
+    ['名称', '绑定字段名', ...place, '显示为超链接', '水平排列方式']
       .concat('格式化字符串', '枚举格式定义')
       .concat(look),
   ],

@@ -30,7 +30,7 @@ test.each<[selected: Target & { type: string }, between: string[], end?: string[
   ],
   [
     { type: 'radiogroup' },
-    ['宽度', '项目显示为按钮', '远程数据源', '选择项目', '占位字符', '不可用', '只读', '子项行内显示'],
+    ['宽度', '项目显示为按钮', '远程数据源', '选择项目', '不可用', '只读', '子项行内显示'],
   ],
   [
     { type: 'select', options: { bremote: true } },

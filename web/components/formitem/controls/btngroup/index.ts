@@ -1,3 +1,4 @@
+import { isOn } from '@common/design'
 import { defineControl } from '../../control'
 import ButtonGroup from './ButtonGroup.vue'
 import { groupEntryEvents } from './events'
@@ -7,5 +8,7 @@ export const btngroup = defineControl({
   oneLine: true,
   sized: true,
   component: ButtonGroup,
+  // It stays in sight while the form is scrolled.
+  box: ({ autofix }) => (isOn(autofix) ? { position: 'sticky', top: '0', zIndex: 10 } : undefined),
   entryEvents: groupEntryEvents,
 })

@@ -52,6 +52,7 @@ const groupOnPages = (remote: PanelRow) =>
   pageRows({
     defaultValue: [],
     content: [asButtons, remote, ...pageChoices],
+    entry: [],
     states: statesWith(inline),
   })
 
@@ -73,7 +74,10 @@ export const radiogroup = defineDesign({
   variants: pageInput(radioDefaults, controlOptions.radiogroup),
   preview: { labelled: true },
   rows: {
-    form: inputRows('form', { content: [asButtons, inline, radioRemote, ...formChoices(...rowButtons)] }),
+    form: inputRows('form', {
+      content: [asButtons, inline, radioRemote, ...formChoices(...rowButtons)],
+      entry: [],
+    }),
     ...groupOnPages(radioRemote),
   },
   events: { form: [labelClickEvent] },
@@ -179,7 +183,11 @@ export const checkboxgroup = defineDesign({
   variants: pageInput(checksDefaults, { ...controlOptions.checkboxgroup, defaultValue: [firstChoice] }),
   preview: { labelled: true },
   rows: {
-    form: inputRows('form', { defaultValue: [], content: [asButtons, inline, remote, ...formChoices()] }),
+    form: inputRows('form', {
+      defaultValue: [],
+      content: [asButtons, inline, remote, ...formChoices()],
+      entry: [],
+    }),
     ...groupOnPages(remote),
   },
   events: { form: [labelClickEvent] },

@@ -11,16 +11,20 @@ const source: readonly PanelRow[] = [
   { label: '数据源', path: 'options.datasource', editor: dataSet() },
 ]
 
+const decimals: PanelRow = { label: '小数位数', path: 'options.decimals', editor: number() }
 const grid: readonly PanelRow[] = [
-  { label: '小数位数', path: 'options.decimals', editor: number() },
   { label: '栅格数', path: 'options.span', editor: number({ min: 1, max: 24 }) },
   { label: '移动端栅格数', path: 'options.span1', editor: number({ min: 1, max: 24 }) },
 ]
 
 /** What widgets with a card for each row begin with. */
 export const cardRows: readonly PanelRow[] = [...source, ...grid]
+export const figureRows: readonly PanelRow[] = [...source, decimals, ...grid]
 export const cardDefaults = { name: '', clickevent: '', disabled: false }
 export const cardOptions = { animation: true, decimals: 2, span: 8 }
+
+/** Only figures have decimals, and count up to their value. */
+const hasFigure = (rows: readonly PanelRow[]) => rows.some(({ label = '' }) => label.includes('值字段'))
 
 const cards = (
   type: string,
@@ -36,7 +40,9 @@ const cards = (
     rows: {
       portal: [
         ...source,
-        { label: '显示动画', path: 'options.animation', editor: onOff() },
+        ...(hasFigure(rows)
+          ? [{ label: '显示动画', path: 'options.animation', editor: onOff() }, decimals]
+          : []),
         ...grid,
         ...rows,
       ],

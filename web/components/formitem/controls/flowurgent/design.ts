@@ -1,13 +1,7 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import {
-  boundField,
-  display,
-  fixedName,
-  spacing,
-  verticalAlign,
-} from '@/components/designer/panel/common-rows'
-import { is, not } from '@/components/designer/panel/conditions'
-import { buttons, colour, text, type PanelRow } from '@/components/designer/panel/rows'
+import { display, fixedName, spacing, verticalAlign } from '@/components/designer/panel/common-rows'
+import { is } from '@/components/designer/panel/conditions'
+import { colour, text, type PanelRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
   fixedName,
@@ -16,10 +10,8 @@ const rows: readonly PanelRow[] = [
   { label: '标签名称', path: 'label', editor: text() },
   { label: '标签宽度', path: 'labelwidth', editor: text(), placeholder: '300px' },
   { label: '标签颜色', path: 'labelcolor', editor: colour() },
-  { label: '默认值', path: 'defaultValue', editor: buttons(['0', '一般'], ['1', '紧急']) },
   verticalAlign,
   ...spacing,
-  { ...boundField, when: not(is('frommasterdata', true)) },
 ]
 
 export const flowurgent = defineDesign({

@@ -11,7 +11,9 @@ export const percentguage = screenControl({
   type: 'percentguage',
   view: () => import('@/components/screencontrol/percentguage/PercentGauge.vue'),
   events: clickEvents,
-  faults: (widget) => [[hasNoSource(widget), '百分比圆环控件数据源未设置']],
+  faults: (widget) => [
+    [hasNoSource(widget) && isEmptyText(widget.config.numtext), '百分比圆环控件数据源未设置'],
+  ],
 })
 
 export const circle = screenControl({

@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { buttonKinds } from '@/components/designer/panel/common-rows'
+import { buttonKinds, fixedName, mobileHidden } from '@/components/designer/panel/common-rows'
 import { is, notEmptyText, off, on } from '@/components/designer/panel/conditions'
 import {
   area,
@@ -15,7 +15,14 @@ import {
 } from '@/components/designer/panel/rows'
 import { dateFormats, numberFormats, timeFormats } from '@/components/designer/panel/value-formats'
 import LabelPreview from './LabelPreview.vue'
-import { formField, inputRows, noBox, pageField, titleSize } from '../../design/input-rows'
+import {
+  disabledSwitch,
+  formField,
+  inputRows,
+  noBox,
+  pageField,
+  requiredSwitch,
+} from '../../design/input-rows'
 import { portalInput } from '../../design/portal-input'
 import { binding, contentField, placing, position } from '../gauges/design'
 
@@ -43,6 +50,8 @@ const defaults = {
     enumarr: [],
   },
 }
+
+const labelStates = [disabledSwitch, { ...requiredSwitch, note: '标签不能录入，字段为空时无法保存' }]
 
 const alignment: PanelRow = {
   label: '水平排列方式',
@@ -140,9 +149,8 @@ export const label = defineDesign({
     form: inputRows('form', {
       ...noBox,
       title: [],
-      states: noBox.states.map((row) =>
-        row.path === 'options.required' ? { ...row, note: '标签不能录入，字段为空时无法保存' } : row,
-      ),
+      naming: [mobileHidden, fixedName],
+      states: labelStates,
       binding: [formField],
       content: [
         position,
@@ -160,7 +168,8 @@ export const label = defineDesign({
     }),
     portal: inputRows('portal', {
       ...noBox,
-      title: [titleSize],
+      title: [],
+      states: labelStates,
       binding: [pageField],
       defaultValue: [],
       content: [...link, alignment, ...shownText, fontColour, fontWeight, fontSize],

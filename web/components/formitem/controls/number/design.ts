@@ -2,7 +2,13 @@ import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { labelClickEvent } from '@/components/designer/panel/common-rows'
 import { on } from '@/components/designer/panel/conditions'
-import { number as numberBox, numeric, onOff, type PanelRow } from '@/components/designer/panel/rows'
+import {
+  number as numberBox,
+  numeric,
+  onByDefault,
+  onOff,
+  type PanelRow,
+} from '@/components/designer/panel/rows'
 import { pageDefault } from '../../design/default-values'
 import {
   affixes,
@@ -41,7 +47,7 @@ export const number = defineDesign({
       binding: [
         ...inputGroups.form.binding,
         format,
-        { label: '显示小数零值', path: 'zeroshow', editor: onOff() },
+        { label: '显示小数零值', path: 'zeroshow', editor: onByDefault() },
       ],
       entry: [placeholder, ...affixes],
       states: [

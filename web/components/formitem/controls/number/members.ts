@@ -1,4 +1,5 @@
-import { optionsOf, type FormItem } from '../../item/item'
+import { isOff } from '@common/design'
+import { isBlank, optionsOf, type FormItem } from '../../item/item'
 import { numberForm, type NumberRule } from './number-text'
 
 export interface NumberMembers {
@@ -17,7 +18,9 @@ export function numberMembers(
       const { min, max, step, formatter } = optionsOf(item.config)
       // What is looked for may have more decimals than what the form writes.
       if (item.filtering) return { min, max, step, precision: 'any' }
-      return { min, max, step, precision: item.zolva_precision, pattern: formatter }
+      const { zeroshow } = item.config
+      const hidesZeros = !isBlank(zeroshow) && isOff(zeroshow)
+      return { min, max, step, precision: item.zolva_precision, pattern: formatter, hidesZeros }
     },
     get valueForm() {
       return numberForm(this.rule)

@@ -12,6 +12,8 @@ export interface NumberRule {
   precision?: unknown
   /** How it is shown, such as "#,###.00". */
   pattern?: unknown
+  /** "12.50" is shown as "12.5", as far as no pattern says how many decimals there are. */
+  hidesZeros?: boolean
 }
 
 const numberOr = (value: unknown, fallback: number) =>
@@ -40,9 +42,10 @@ export function shownText(value: unknown, rule: NumberRule): string {
     const digits = Math.max(patternDigits(pattern), numberOr(precision, 0))
     return formatMoney(value, digits, true) ?? ''
   }
-  return isBlank(precision) || precision === 'any'
-    ? typedText(value, rule)
-    : writtenNumber(Number(value), numberOr(precision, 0))
+  if (isBlank(precision) || precision === 'any') return typedText(value, rule)
+  const digits = numberOr(precision, 0)
+  const [, decimals = ''] = fixedText(Number(value), digits).split('.')
+  return writtenNumber(Number(value), rule.hidesZeros ? decimals.replace(/0+$/, '').length : digits)
 }
 
 export function moved(value: unknown, direction: 1 | -1, rule: NumberRule): number {

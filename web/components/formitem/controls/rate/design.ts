@@ -33,7 +33,7 @@ export const rate = defineDesign({
   preview: { labelled: true },
   rows: {
     form: rows,
-    portal: inputRows('portal'),
+    portal: inputRows('portal', { size: [], entry: [] }),
     screen: inputRows('screen', { ...noBox, defaultValue: [] }),
   },
   events: { form: [labelClickEvent] },

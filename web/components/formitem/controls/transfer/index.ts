@@ -1,4 +1,7 @@
+import { withUnit } from '@/kit/design-values'
+import { labelSize } from '@/components/host/label-look'
 import { defineControl } from '../../control'
+import { optionsOf } from '../../item/item'
 import { lazily } from '../lazily'
 
 export const transfer = defineControl({
@@ -7,4 +10,11 @@ export const transfer = defineControl({
   value: { record: 'transfermodel' },
   drawsAll: true,
   component: lazily(() => import('./Transfer.vue')),
+  members: (item) => ({
+    get labelfontsize() {
+      const size = optionsOf(item.config).labelfontsize
+      // Every new one has 14, which stands for the size of all labels.
+      return size && size !== 14 ? withUnit(size) : labelSize(item.form.controls.form, item.ismobile)
+    },
+  }),
 })
