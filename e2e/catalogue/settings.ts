@@ -7,6 +7,7 @@ import { valueAt } from '@/components/designer/panel/conditions'
 import { createPanel, type OpenPanel } from '@/components/designer/panel/create-panel'
 import { editorChoices } from '@/components/designer/panel/editors/choices'
 import type { Panel } from '@/components/designer/panel/panel'
+import { writeAt } from '@/components/designer/panel/write'
 import type { ListEditor, PanelRow, Target } from '@/components/designer/panel/rows'
 import { copyObject, textOf } from '@/lib/format/text'
 import type { Case } from './pages'
@@ -123,6 +124,47 @@ export function changesOf(control: ControlDescriptor, kind: PanelKind, designer:
   return { changed, rows, waiting }
 }
 
+/** A row of a control's panel, and how the control may be set up while the row is there. */
+export interface Setting {
+  row: PanelRow
+  type: string
+  starts: readonly ControlDescriptor[]
+  /** The same control with another value there; nothing where there is no other to choose. */
+  change(start: ControlDescriptor, round: number): ControlDescriptor
+}
+
+export function settingsOf(
+  control: ControlDescriptor,
+  kind: PanelKind,
+  designer: Designer,
+  conditions: readonly object[] = [],
+): Setting[] {
+  const { changed, rows } = changesOf(control, kind, designer)
+  const made = [control, ...changed.map((one) => one.control)]
+  const starts = [
+    ...made,
+    ...conditions.flatMap((condition) =>
+      made.map((start) => ({ ...copyObject(start), ...copyObject(condition) })),
+    ),
+  ]
+  // Others open what has rows of its own.
+  return rows
+    .filter(({ path }) => path)
+    .map((row) => ({
+      row,
+      type: textOf(control.type),
+      starts: starts.filter((start) => isShown(row, start, open(start, kind, designer))),
+      change(start, round) {
+        const record = reactive(copyObject(start))
+        if (row.path === 'visibleformula') return Object.assign(record, { visibleformula: 'return false' })
+        const isChanged = changeRow(row, record, open(record, kind, designer, round))
+        if (!isChanged || JSON.stringify(record) === JSON.stringify(start))
+          writeAt(record, row.path ?? '', '')
+        return record
+      },
+    }))
+}
+
 /** Changes all rows that can stand beside each other, and gives them. */
 function changeRows(rows: readonly PanelRow[], record: Target, work: Work): PanelRow[] {
   const tried = new Set<PanelRow>()
@@ -233,23 +275,26 @@ const simple: Partial<Record<string, string>> = {
 export const picture = 'walk.png'
 
 /** What a text is for is said by the row's label. */
-const examples: readonly (readonly [RegExp, string])[] = [
+const examples: readonly (readonly [words: RegExp, text: string, other?: string])[] = [
   [/表达式|脚本|函数/, 'return true'],
-  [/^data/, '{}'],
+  [/^data/, '{"a":"甲"}'],
+  [/translate/, '-40%,-40%', '-30%,-30%'],
+  [/[上下左右]边距|弧度|背景图[宽高]/, '12px', '20px'],
+  [/显示文本$/, '甲{v}'],
   [/图片|背景图|地址|路径|文件|imgurl/, picture],
-  [/名称|标题/, '甲乙'],
+  [/样式/, 'border: 1px solid #c05200', 'border: 2px solid #17803d'],
+  [/名称|标题$/, '甲乙'],
   [/css|class/i, 'walk'],
-  [/样式/, 'border: 1px solid #c05200'],
-  [/边距|间距/, '4px 8px'],
-  [/颜色/, '#c05200,#17803d'],
-  [/高|宽|大小|尺寸|半径/, '120px'],
-  [/./, '甲乙'],
+  [/边距|间距/, '4px 8px', '6px 12px'],
+  [/颜色/, '#c05200,#17803d', '#17803d,#c05200'],
+  [/高|宽|大小|尺寸|半径/, '120px', '90px'],
+  [/./, '甲乙', '丙丁'],
 ]
 
 function otherText({ editor, path = '', label = '', placeholder = '' }: PanelRow, value: unknown): string {
   if ('isCode' in editor && editor.isCode) return 'return true'
   // An example often stands in the empty box.
   if (/^[\x20-\x7e]+$/.test(placeholder) && placeholder !== value) return placeholder
-  const other = examples.find(([words]) => words.test(label || path))?.[1] ?? '甲乙'
-  return other === value ? other + ' ' : other
+  const [, text, other = `${text} `] = examples.find(([words]) => words.test(label || path)) ?? [/./, '甲乙']
+  return text === value ? other : text
 }
