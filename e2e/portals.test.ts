@@ -80,6 +80,15 @@ test('filters of the sales board drive its charts, and a bar leads to the orders
   await page.getByRole('dialog', { name: '说明' }).getByText('按下单日期').waitFor()
 })
 
+test('a customer leads to the unpaid orders that make up its sum', async () => {
+  const page = await openAs('zhangwei', '/pshow?formid=receivables')
+  const customer = page.locator('tbody tr:not(.gap)').first()
+  const owed = await customer.locator('td').nth(1).innerText()
+  await customer.click()
+  const sums = page.getByRole('dialog', { name: /未收款的订单/ }).getByRole('row', { name: /^合计/ })
+  await expect.poll(() => sums.innerText()).toContain(owed)
+})
+
 test('a board draws no figures of a filter that its user has gone on from, and says where it waits for others', async () => {
   const page = await openAs('zhangwei', '/pshow?formid=sales_board')
   const customers = page.getByRole('row')
