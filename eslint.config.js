@@ -170,12 +170,16 @@ export default defineConfig(
   { files: ['common/**'], rules: forbid('vue', 'node:*', '@common/*') },
   { files: ['server/**'], rules: forbid('vue', '**/web/**', '**/shell/**', '@/*', '@common/*') },
   { files: ['web/**/*.vue'], rules: { 'vue/no-restricted-syntax': ['error', untranslated] } },
-  { files: ['web/**'], ignores: ['web/kit/**', 'web/env.d.ts'], rules: forbid('element-plus*') },
+  {
+    files: ['web/**'],
+    ignores: ['web/kit/**', 'web/env.d.ts'],
+    rules: forbid('element-plus*', 'vue-draggable-plus'),
+  },
   {
     files: ['web/components/**'],
     ignores: ['web/components/{host,zolvatable,frame,login}/**', 'web/components/**/events.ts'],
     rules: forbid(
-      { group: ['element-plus*'] },
+      { group: ['element-plus*', 'vue-draggable-plus'] },
       {
         group: ['@/lib/scripts/events'],
         importNames: ['compileEvents', 'compileEvent'],
