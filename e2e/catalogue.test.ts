@@ -69,7 +69,7 @@ const pages: Record<Designer, { route: string; unseen: readonly string[]; told: 
 const hidden = [
   // They follow settings that are left alone.
   ...['pivotcol', 'pivotcol1', 'menutitlefield', 'displayitems', 'second', 'numfield', 'field', 'urlfield'],
-  ...['options.datasourcefield', 'options.labelname', 'options.valuename', 'innermargin'],
+  ...['options.datasourcefield', 'options.labelname', 'options.valuename'],
   // For summed columns, for switches without values of their own, and for another edition of the server.
   ...['summarytype', 'options.defaultValue', 'options.route'],
 ]
