@@ -8,7 +8,8 @@ export const btngroup = defineControl({
   oneLine: true,
   sized: true,
   component: ButtonGroup,
-  // It stays in sight while the form is scrolled.
-  box: ({ autofix }) => (isOn(autofix) ? { position: 'sticky', top: '0', zIndex: 10 } : undefined),
+  // It stays in sight while the form is scrolled, and what goes on below it can't be taken for its own.
+  box: ({ autofix }) =>
+    isOn(autofix) ? { position: 'sticky', top: '0', zIndex: 10, backdropFilter: 'blur(12px)' } : undefined,
   entryEvents: groupEntryEvents,
 })
