@@ -387,7 +387,9 @@ test('choices are entered as in a sheet, and a click means the line that it was 
   const options = ['red', 'blue'].map((name) => ({ label: name, value: name }))
   const choice = (name: string) => column(name, 'select', { options: { options: { options } } })
   const cols = [choice('cspec'), choice('cmemo'), column('iquantity', 'number')]
-  const { page, lines } = await openLines({ cols })
+  const { page, lines } = await openLines({
+    cols: [...cols, column('ddelivery', 'time'), column('iprice', 'number')],
+  })
   const { keyboard } = page
   const entered = async () =>
     (await lines()).map(({ cspec, cmemo, iquantity }) => [cspec, cmemo, iquantity].join(' ').trim())
@@ -409,6 +411,11 @@ test('choices are entered as in a sheet, and a click means the line that it was 
   await keyboard.type('77')
   await keyboard.press('Enter')
   await expect.poll(entered).toEqual(['blue blue 77', 'red blue 5', ''])
+  for (const text of ['8:30', '9']) {
+    await keyboard.type(text)
+    await keyboard.press('Enter')
+  }
+  await expect.poll(lines).toMatchObject([{ ddelivery: expect.stringContaining('08:30'), iprice: 9 }, {}, {}])
 })
 
 test('what is typed behind the last line replaces nothing', async () => {
@@ -725,8 +732,8 @@ test("on a phone the list opens for a name that several have; Enter passes over 
   const named = page.getByRole('dialog').getByText('P0102')
   await named.waitFor()
   await named.dblclick()
-  await page.locator('.cell-editor .number:focus').waitFor()
-  for (const key of ['3', 'Enter']) await page.keyboard.press(key)
+  await write(page.locator('.cell-editor .number'), '3')
+  await page.keyboard.press('Enter')
   await expect
     .poll(async () => (await lines())[0])
     .toMatchObject({ cproduct: 'P0102', iprice: 312, iquantity: 3 })

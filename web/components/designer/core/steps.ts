@@ -32,18 +32,25 @@ export function designSteps(host: Edited): DesignSteps {
   /** What a control gets by being drawn or selected belongs to the step before. */
   const settle = () => void nextTick(() => isChanged || (now = stateOf(toRaw(host))))
 
-  function take(): void {
+  function placeNow(): readonly unknown[] {
+    const box = document.activeElement
+    return box?.matches(textBox) ? [box, toRaw(host.selected)] : []
+  }
+  const isGoingOn = (place: readonly unknown[]) =>
+    place.length > 0 && before.length > 0 && place.every((part, index) => part === typing[index])
+
+  function take(place = placeNow()): void {
     if (!isChanged) return
     isChanged = false
     const state = stateOf(toRaw(host))
     if (state === now) return
-    const box = document.activeElement
-    const place = box?.matches(textBox) ? [box, toRaw(host.selected)] : []
-    const isGoingOn = place.length > 0 && place.every((part, index) => part === typing[index])
-    if (!isGoingOn || !before.length) before = [...before, now].slice(-longest)
+    if (!isGoingOn(place)) before = [...before, now].slice(-longest)
     after = []
     typing = place
     now = state
+    const [box] = place
+    // All that is typed there until then is one step, and no letter has to wait for it.
+    if (box instanceof Element) box.addEventListener('focusout', () => take(place), { once: true })
   }
 
   function go(from: string[], to: string[]): void {
@@ -80,7 +87,7 @@ export function designSteps(host: Edited): DesignSteps {
   return {
     note() {
       isChanged = true
-      void nextTick(take)
+      if (!isGoingOn(placeNow())) void nextTick(() => take())
     },
     undo: () => go(before, after),
     redo: () => go(after, before),

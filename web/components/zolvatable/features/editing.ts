@@ -73,6 +73,8 @@ export interface Editing {
   /** To the next cell that is open, also of a new line; false where there is none. */
   keyEnter(): boolean
   tblKeyUp(): boolean
+  /** To the next editable cell of the row, if there is one on that side. */
+  stepAside(direction: 1 | -1): boolean
   /** To the editable cell before or behind this one; false where the browser has to lead on, as at the page's ends. */
   stepCell(direction: 1 | -1): boolean
   /** To the nearest editable cell of the column above or below this one, also of a new line; false where there is none. */
@@ -149,6 +151,14 @@ export const editing: GridFeature<Editing> = (grid) => {
     if (placeOf(row) < 0) grid.toPageOf(row)
     grid.setCellEditable(row, column.field ?? '', column)
     if (grid.editedCell && !isRowForm()) Object.assign(grid.editedCell, { begunWith: '', since })
+  }
+
+  /** The cell of a row at which the keyboard stops next, from this column on or from the row's end. */
+  function nextStop(row: Row, direction: 1 | -1, from?: GridColumn): GridColumn | undefined {
+    const all = editableColumns(walkedColumns()).filter((column) => isStop(row, column))
+    const stops = direction > 0 ? all : all.reverse()
+    const place = from ? stops.findIndex((column) => isSameColumn(column, from)) : -1
+    return stops.slice(place + 1).find((column) => !isClosed(row, column))
   }
 
   function moveTo(row: Row, column: GridColumn | undefined): void {
@@ -241,21 +251,21 @@ export const editing: GridFeature<Editing> = (grid) => {
     },
     tblKeyUp: () => grid.keyEnter(),
 
+    stepAside(direction) {
+      const { currow, currentColumn } = grid
+      const beside = currow && nextStop(currow, direction, currentColumn)
+      if (!beside || !takesEditor(beside)) return false
+      leadOn(currow, beside)
+      return true
+    },
+
     stepCell(direction) {
       const { currow, currentColumn } = grid
       if (!currow) return false
-      const stopsIn = (row: Row) => editableColumns(walkedColumns()).filter((column) => isStop(row, column))
-      const nextIn = (row: Row, columns: readonly GridColumn[]) =>
-        (direction > 0 ? columns : [...columns].reverse()).find((column) => !isClosed(row, column))
-      const stops = stopsIn(currow)
-      const place = stops.findIndex((column) => isSameColumn(column, currentColumn))
-      const beside = nextIn(
-        currow,
-        direction > 0 ? stops.slice(place + 1) : stops.slice(0, Math.max(0, place)),
-      )
+      const beside = nextStop(currow, direction, currentColumn)
       const rows = walkedRows(currow)
       const row = beside ? currow : rows[rows.indexOf(toRaw(currow)) + direction]
-      const column = beside ?? (row && nextIn(row, stopsIn(row)))
+      const column = beside ?? (row && nextStop(row, direction))
       if (!row || !column || !takesEditor(column)) return false
       leadOn(row, column)
       return true
