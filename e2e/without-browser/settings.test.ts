@@ -118,7 +118,7 @@ const later: Record<string, readonly RegExp[]> = {
     /^tree options\./,
     /^(tabpanel tabclickautosize|router anim|carousel options\.(arrow|loop))/,
     /^(text regex|number options\.(max|min|step)|(checkbox|switch) options\.falseval)$/,
-    /^(rate|label) options\.required$/,
+    /^(rate|label|color) options\.required$/,
     / options\.defaultValue$/,
     /^(container asidecss1|view (drawwidth|wintitle|notautohidden|dockheight)|esign sign)/,
   ],

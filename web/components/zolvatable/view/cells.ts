@@ -66,9 +66,26 @@ function recordCell(grid: Grid, make: MakeCell): MakeCell {
   }
 }
 
+/** Nobody follows the values for the sums: a cell that is drawn anew for another one tells. */
+function summedCell(grid: Grid, { field = '' }: GridColumn, make: MakeCell): MakeCell {
+  return (cell) => {
+    const fill = make(cell)
+    let filled: Row | undefined
+    let value: unknown
+    return (row, index) => {
+      fill(row, index)
+      const isChange = filled === row && !Object.is(row[field], value)
+      filled = row
+      value = row[field]
+      if (isChange) grid.sumsVersion = toRaw(grid).sumsVersion + 1
+    }
+  }
+}
+
 /** A group's row is no record: whatever a column draws of records, there it shows its own values as text. */
 export function rowMaker(grid: Grid, column: GridColumn): MakeCell {
-  const make = plainMaker(grid, column)
+  const plain = plainMaker(grid, column)
+  const make = column.autosum && holdsData(column) ? summedCell(grid, column, plain) : plain
   if (!grid.isGrouped || !(holdsData(column) || columnKind(column).isLink)) return make
   return (cell) => {
     let wasGroup: boolean | undefined
@@ -94,24 +111,19 @@ function dataCell(grid: Grid, column: GridColumn): MakeCell {
 }
 
 export function valueCell(grid: Grid, column: GridColumn): MakeCell {
-  const { field = '', autosum } = column
+  const { field = '' } = column
   return (cell) => {
     const text = cell.appendChild(document.createTextNode(''))
     let last: unknown = ''
-    let filled: unknown
     return (row) => {
       const awaited = grid.awaitedText(row, field)
       const value = awaited ?? row[field]
       const shown = awaited ?? grid.readableValue(row, column, value)
-      const isChange = filled === row
-      filled = row
       // No number equals itself, such as scripts make of nothing.
       if (Object.is(shown, last)) return
       last = shown
       // The stored value is shown as it is; a text of the design may hold markup.
       putContent(cell, text, isBlank(shown) ? '' : String(shown), shown !== value)
-      // Whoever draws doesn't follow the sums.
-      if (isChange && autosum) grid.sumsVersion = toRaw(grid).sumsVersion + 1
     }
   }
 }

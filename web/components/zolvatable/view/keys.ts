@@ -132,11 +132,11 @@ export function cellKeys(
 
   /** What is written on a cell takes the place of its value. Without a word, the browser writes the key that is down. */
   function write(event: Event, word = ''): void {
-    if (!isWritten.value) return
     if (grid.isPastEnd) {
       event.preventDefault()
       return toast.warning('后面没有可填的行，没有录入')
     }
+    if (!isWritten.value) return
     // A cell that a script keeps closed would leave the editor open where it was.
     grid.commitCell()
     open(event)

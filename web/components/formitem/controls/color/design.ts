@@ -1,6 +1,6 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
-import { inputRows } from '../../design/input-rows'
+import { formField, inputRows } from '../../design/input-rows'
 
 export const color = defineDesign({
   type: 'color',
@@ -15,5 +15,5 @@ export const color = defineDesign({
     options: controlOptions.color,
   },
   preview: { labelled: true },
-  rows: { form: inputRows('form') },
+  rows: { form: inputRows('form', { binding: [formField] }) },
 })

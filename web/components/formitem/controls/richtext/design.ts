@@ -1,7 +1,7 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { text } from '@/components/designer/panel/rows'
-import { inputRows, width } from '../../design/input-rows'
+import { formField, inputRows, pageField, width } from '../../design/input-rows'
 
 const size = [{ label: '高度', path: 'options.height', editor: text() }, width]
 
@@ -17,5 +17,8 @@ export const richtext = defineDesign({
     options: controlOptions.richtext,
   },
   preview: { labelled: true },
-  rows: { form: inputRows('form', { size }), portal: inputRows('portal', { size }) },
+  rows: {
+    form: inputRows('form', { binding: [formField], size }),
+    portal: inputRows('portal', { binding: [pageField], size }),
+  },
 })

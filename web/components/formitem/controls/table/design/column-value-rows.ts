@@ -1,4 +1,5 @@
 import { isBlank } from '@common/blank'
+import { columnKind } from '@common/fields/column-kinds'
 import { inputKinds, type InputKind } from '@common/fields/input-kinds'
 import { shownAs, showsNumbers, showsTimes, valueKinds } from '@common/fields/value-kinds'
 import { all, notEmptyText, on } from '@/components/designer/panel/conditions'
@@ -31,7 +32,7 @@ const editable = all(bound, on('editable'))
 
 /** Those that suit how the column shows its values. */
 function formatsOf(column: Target): readonly Choice[] {
-  const isOpen = isBlank(column.viewtype)
+  const isOpen = isBlank(column.viewtype) && !columnKind(column).shows
   return [
     ['', '无'],
     ...(isOpen || showsTimes(column) ? [...dateFormats, ...timeFormats] : []),

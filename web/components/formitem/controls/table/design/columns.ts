@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
 import { say, type Words } from '@common/sentence'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { PanelRow, Target } from '@/components/designer/panel/rows'
@@ -88,7 +89,8 @@ export function refreshCols(panel: Panel): Words | undefined {
   const known = new Set(columns.map(({ field }) => field))
   const offered = new Set<unknown>(source.cols.map(({ field }) => field))
   // Only the designer's own columns of data name their kind, by an empty text. Others may show what scripts bring.
-  const kept = columns.filter(({ coltype, field }) => coltype !== '' || offered.has(field))
+  const isOwn = ({ coltype }: GridColumn) => (coltype ?? null) !== null
+  const kept = columns.filter((column) => !isOwn(column) || !holdsData(column) || offered.has(column.field))
   const added = source.cols.filter(({ key, field }) => {
     const isNew = !isBlank(key) && !known.has(field)
     // Data sets may list a field twice.

@@ -1,4 +1,5 @@
 import { isBlank } from '@common/blank'
+import { columnKind } from '@common/fields/column-kinds'
 import { showsNumbers, showsTimes } from '@common/fields/value-kinds'
 import { is, not } from '@/components/designer/panel/conditions'
 import { buttonKinds, namedSizes } from '@/components/designer/panel/common-rows'
@@ -54,7 +55,7 @@ const sides = buttons(['left', '左'], ['center', '中'], ['right', '右'])
 const shownFormats = numberFormats.filter(([format]) => !/0{5}/.test(textOf(format)))
 
 function formatsOf(column: Target): readonly Choice[] {
-  const isOpen = isBlank(column.viewtype)
+  const isOpen = isBlank(column.viewtype) && !columnKind(column).shows
   return [
     ['', '无'],
     ...(isOpen || showsTimes(column) ? [...dateFormats, ...timeFormats] : []),
