@@ -8,7 +8,7 @@ import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { store } from '@/lib/store'
 import { toasts } from '@/lib/testing'
-import { giveUpUnsaved } from '@/lib/unsaved'
+import { giveUpUnsaved, holdsUnsaved } from '@/lib/unsaved'
 import type { FormHost, OpeningParameters, HostOptions } from './host'
 import { load } from './load'
 import { fakeHost } from './testing'
@@ -253,6 +253,9 @@ test('a closed form lets everything go', async () => {
   await Promise.resolve()
   const unload = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   expect(unload()).toBe(true)
+  // Another window that was opened beside it is the newest.
+  window.activehost = below
+  expect(holdsUnsaved(window)).toBe(true)
   // The main frame has asked before it loads the page again.
   giveUpUnsaved(window)
   expect(unload()).toBe(false)
@@ -260,7 +263,7 @@ test('a closed form lets everything go', async () => {
   // A closed dialog keeps its form, and nobody is asked about that.
   dialog.visible = false
   await Promise.resolve()
-  expect(unload()).toBe(false)
+  expect([unload(), holdsUnsaved(window)]).toEqual([false, false])
   dialog.visible = true
 
   host.leave()

@@ -11,7 +11,7 @@ import { isProduc } from '@/lib/server'
 import { askPageUser, takeUser } from '@/lib/session'
 import { getLang } from '@/lib/translation'
 import { ownTurn } from '@/lib/turn'
-import { askBeforeUnload, isUnsaved, wouldLose } from '@/lib/unsaved'
+import { askBeforeUnload, isUnsaved, standInside, wouldLose } from '@/lib/unsaved'
 import { beforeInitEvent, earlyFormEvents } from './events'
 import type { FormHost, FormFeature } from './host'
 import { signOnByPlatform, takeParameters, takePlatform } from './load/address'
@@ -211,10 +211,14 @@ async function show(host: FormHost, settings: FormSettings, scriptRequests: Requ
   void scriptRequests.answered().then(() => host.scope.active && loadGrids())
 }
 
-/** While a record is being edited, the browser asks before it closes or reloads the page over what was entered. */
+/**
+ * While a record is being edited, the browser asks before it closes or reloads the page over what was entered, and so does
+ * whatever else leaves the page, also when another window there is the newest.
+ */
 function guardUnsaved(host: FormHost): void {
   let release: (() => void) | undefined
   host.scope.run(() => {
+    onScopeDispose(standInside(() => (isShown(host) ? host : undefined)))
     watch(
       () => isUnsaved(host) && isShown(host),
       (unsaved) => {
