@@ -39,7 +39,8 @@ interface Asked {
 
 const newSheet = (order: Order = { head: {}, lines: [] }): Sheet => begun({ key: '', isOpen: true, order })
 const begun = (sheet: Sheet): Sheet => ({ ...sheet, isOpen: true, before: read(sheet.order).join() })
-const hasEntries = ({ isOpen, order, before }: Sheet): boolean => isOpen && read(order).join() !== before
+const hasEntries = ({ isOpen, order, before, draft }: Sheet): boolean =>
+  isOpen && ![before, draft && read(draft.order).join()].includes(read(order).join())
 const entered = ({ head, lines }: Order): Order =>
   structuredClone({ head, lines: lines.filter((line) => !isBlank(line)) })
 
