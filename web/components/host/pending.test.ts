@@ -178,6 +178,17 @@ test('a script whose record has left the page writes into that one alone, unless
   expect(host).toMatchObject({ isBusy: false })
 })
 
+test('a script goes on with a record that is only read again, however late', async () => {
+  const host = formOf({ loadVoucherData: vi.fn() })
+  const body = 'setTimeout(() => { this.data.name = "late"; this.loadVoucherData("2") }, 3000)'
+  void host.pending.during(() => scriptOf(host, body)?.())
+  await vi.advanceTimersByTimeAsync(100)
+  for (let times = 0; times < 2; times++) showNext(host, { identity: host.record.identity })
+  await vi.runAllTimersAsync()
+  expect(host.data.name).toBe('late')
+  expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('2')
+})
+
 test('a script that the user has not waited for stays with its record, too', async () => {
   const host = formOf()
   Object.assign(host, { foreign: pause(20_000) })

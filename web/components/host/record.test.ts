@@ -166,6 +166,20 @@ test.each([
   expect([host.hasEntries(), host.hasEntries('', true)]).toEqual([true, isEntry])
 })
 
+test('what the page reads again by itself gives way to what somebody has asked for or begun', async () => {
+  const host = formOf()
+  vi.mocked(callOperation).mockImplementation(async (_name, params) => order(String(params?.key)))
+  await host.loadVoucherData('1')
+  const { identity } = host.record
+  await host.readAgain()
+  expect(host.record.identity).toBe(identity)
+  await Promise.all([host.loadVoucherData('2'), host.readAgain()])
+  host.beginEdit('add')
+  await host.readAgain()
+  expect(requests().map(([, { key }]) => key)).toEqual(['1', '1', '2'])
+  expect([host.vostate, host.record.identity === identity]).toEqual(['add', false])
+})
+
 const documentControl = (members: Partial<DocumentControl>): DocumentControl => ({
   config: { savemode: 'blob', docfield: 'contract' },
   dockeyid: '1',
@@ -311,6 +325,25 @@ test.each<[string, () => Promise<unknown>, string]>([
   expect(shown()).toEqual([text])
   expect([host.vostate, host.formlock, host.saving, host.mytmpkeyid]).toEqual(['edit', false, false, 'draft'])
   expect([JSON.stringify(host.data), host.bodydeldata]).toEqual([before, { lines: [{ id: '9' }] }])
+})
+
+test.each([
+  ['stores what a scanner has entered meanwhile', true, 1, [1, 2]],
+  ['tells what it could not store of that', true, 9, [1, 2, 3]],
+  ['tells it at once where servers know no save again', false, 1, [1]],
+])('a save %s', async (_what, savesonce, scans, sent) => {
+  const host = editing({ savesonce })
+  let left = scans
+  vi.mocked(callOperation).mockImplementation(async (name) => {
+    if (name !== 'sysrun_savevodata') return order('甲')
+    if (left-- > 0) (host.data.lines as Row[]).push(row({ goods: `S${left}` }))
+    return { bsuc: true, result: { KeyID: '1' } }
+  })
+  await host.saveVoucher()
+  const saves = requests().filter(([name]) => name === 'sysrun_savevodata')
+  expect(saves.map(([, { body = '' }]) => (JSON.parse(body) as { lines: Row[] }).lines.length)).toEqual(sent)
+  expect(new Set(saves.map(([, { editkey }]) => editkey)).size).toBe(1)
+  expect([host.vostate, shown().length]).toEqual(['browse', scans === 1 && savesonce ? 0 : 1])
 })
 
 test('a save that comes again names the same edit, and the next edit another', async () => {

@@ -16,9 +16,9 @@ import { noteFailure } from './edits'
 import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
 import { classUploads, saveProblems } from './record/checks'
-import { bodiesToSave, saveRequest } from './record/request'
-import { runNow, type Run } from './run'
-import { forgetLeft, isUnanswered, noteLeft } from './unanswered'
+import { bodiesToSave, contentNow, saveRequest } from './record/request'
+import { onBehalfOf, runNow, type Run } from './run'
+import { forgetLeft, isUnanswered, noteLeft, withSave } from './unanswered'
 
 /** How the record is saved. */
 export interface Save {
@@ -143,24 +143,43 @@ type Tell = (tone: 'warning' | 'failure', reason: string, duration?: number) => 
 /** Counts the page's saves, so that the server can tell a later one from an earlier. */
 let attempts = 0
 
+/** How often a save goes on for what has come meanwhile: some devices write without end. */
+const mostRounds = 3
+
 /** The key of the saved record, or nothing when the user has read why it was not saved. */
 async function checkAndSave(host: FormHost, tell: Tell): Promise<string | undefined> {
+  const { record } = host
+  const run = runNow()
+  const settled = () => (run ? onBehalfOf(run, host.pending.settled) : host.pending.settled())
   try {
-    if ((await host.pending.settled()) !== 'whole') return undefined
-    const bodies = bodiesToSave(host)
-    const [problem] = saveProblems(host, bodies)
-    if (problem !== undefined) {
-      tell('warning', asMarkup(problem).replaceAll('\n', '<br/>'))
-      return undefined
+    let wholeness = await settled()
+    for (let round = 1; wholeness === 'whole'; round++) {
+      const bodies = bodiesToSave(host)
+      const [problem] = saveProblems(host, bodies)
+      if (problem !== undefined) {
+        tell('warning', asMarkup(problem).replaceAll('\n', '<br/>'))
+        return undefined
+      }
+      for (const control of classUploads(host)) control.allowreload = true
+      host.savekey ??= uuid()
+      const content = contentNow(host)
+      const request = { ...saveRequest(host, bodies), editkey: record.editkey, attempt: ++attempts }
+      const sent = { ...request, bodies }
+      const key = await send(request).catch((error: unknown) => {
+        noteFailure(host, record, sent, error)
+        throw error
+      })
+      // Only hands are kept away meanwhile: scanners, scales and the phone app write on.
+      wholeness = await settled()
+      if (host.record !== record || (wholeness === 'whole' && contentNow(host) === content)) return key
+      if (!host.savesonce || round === mostRounds) {
+        toast.warning('保存时又录入了新的内容，最后录入的没有保存，请核对', 8000)
+        return key
+      }
+      // The next round takes the place of this one, as after a lost answer.
+      Object.assign(record, { unanswered: withSave(host, record, sent), oldkeyid: key })
     }
-    for (const control of classUploads(host)) control.allowreload = true
-    host.savekey ??= uuid()
-    const { record } = host
-    const request = { ...saveRequest(host, bodies), editkey: record.editkey, attempt: ++attempts }
-    return await send(request).catch((error: unknown) => {
-      noteFailure(host, record, { ...request, bodies }, error)
-      throw error
-    })
+    return undefined
   } catch (error) {
     tell('failure', saveFailure(host, error), 8000)
     return undefined

@@ -86,10 +86,23 @@ function rowsNow(host: FormHost, body: string, read: ReadPivoted): readonly Body
   return pivoted.map((grid) => read(grid, body, keyField)).find(isOther) ?? rows
 }
 
-export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
+/** What a save stores. */
+function savedContent(host: FormHost, bodies: readonly SavedBody[]) {
   const sent = bodies.filter(({ isSent }) => isSent)
   const byName = (rowsIn: (body: SavedBody) => BodyRow[]) =>
     JSON.stringify(Object.fromEntries(sent.map((body) => [body.name, rowsIn(body).map(lineFromClient)])))
+  return {
+    head: JSON.stringify(headFromClient(host)),
+    body: byName(({ rows }) => rows.map((row) => row.sent)),
+    bodydel: byName(({ deleted }) => deleted),
+    filedel: JSON.stringify(host.fileedits.removed),
+  }
+}
+
+/** The same, if the save could be made now, to tell whether anything has changed since. */
+export const contentNow = (host: FormHost): string => JSON.stringify(savedContent(host, bodiesNow(host)))
+
+export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
   const draft = host.drafttries?.()
   return {
     savekey: host.savekey,
@@ -100,10 +113,7 @@ export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
     tempnewid: draft?.newid,
     tempattempt: draft?.attempt,
     unanswered: JSON.stringify(host.unanswered.edits),
-    head: JSON.stringify(headFromClient(host)),
-    body: byName(({ rows }) => rows.map((row) => row.sent)),
-    bodydel: byName(({ deleted }) => deleted),
-    filedel: JSON.stringify(host.fileedits.removed),
+    ...savedContent(host, bodies),
     lostfields: JSON.stringify(host.lostfields),
   }
 }
