@@ -171,7 +171,7 @@ async function checkAndSave(host: FormHost, tell: Tell): Promise<string | undefi
       })
       // Only hands are kept away meanwhile: scanners, scales and the phone app write on.
       wholeness = await settled()
-      if (host.record !== record || (wholeness === 'whole' && contentNow(host) === content)) return key
+      if (wholeness === 'left' || (wholeness === 'whole' && contentNow(host) === content)) return key
       if (!host.savesonce || round === mostRounds) {
         toast.warning('保存时又录入了新的内容，最后录入的没有保存，请核对', 8000)
         return key
