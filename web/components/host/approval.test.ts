@@ -11,6 +11,7 @@ import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import { approval, type ApprovalRecord, type ApprovalTaskInfo } from './approval'
 import { commands } from './commands'
+import { drafts } from './drafts'
 import { edits } from './edits'
 import type { FormHost, HostState } from './host'
 import { rules } from './rules'
@@ -164,20 +165,35 @@ test('a task makes its user an approver while the record is on its way', () => {
   expect([host.approvevoucherid, host.approveset.bcheckjoin, host.approveedit]).toEqual(['', '0', false])
 })
 
-test('an approver who copies the record has to fill in all that a new one needs', async () => {
+const draft = {
+  id: 'd',
+  cdata: '{"keyid":"","cversion":"v2","zolva_approve_urgent":"1"}',
+  ddate: '',
+  cformid: '',
+}
+
+test.each<[string, (host: FormHost) => unknown, asked: string[], urgent: string]>([
+  ['copies the record', (host) => host.copyVoucher('7'), [], '0'],
+  ['takes a draft of a returned one', (host) => host.loadTempData1(draft), ['v2'], '1'],
+])('whoever approves and %s goes on without what the step had said', async (_what, goOn, asked, urgent) => {
   const name = { type: 'text', field: 'name', title: '名称', options: { required: true } }
-  const host = fakeHost([approval, commands, edits, rules], {
+  const price = { type: 'text', field: 'price', options: { visible: true } }
+  const host = fakeHost([approval, commands, edits, rules, drafts], {
     voucherinfo: { voucherno: 'request', bodys: [], autocode: true },
-    inputControls: [name],
+    approvehead: { hiddenfield: ['price'] },
+    apporvebodys: [],
+    inputControls: [name, price],
     ...Object.fromEntries(
       ['setButtonName', 'setButtonStatus', 'setReferFieldValues'].map((member) => [member, vi.fn()]),
     ),
   })
   Object.assign(host.data, { keyid: '7', cstate: '审批中' })
   host.setApproveInfo(task)
-  expect(host.isapproving).toBe(true)
-  await host.copyVoucher('7')
-  expect([host.vostate, host.checkValidate()]).toEqual(['add', false])
+  expect([host.isapproving, price.options.visible]).toEqual([true, false])
+  await goOn(host)
+  expect([host.vostate, host.checkValidate(), price.options.visible]).toEqual(['add', false, true])
+  expect(sent('sysrun_getapprove').map((params) => params?.version)).toEqual(asked)
+  expect(host.data.zolva_approve_urgent).toBe(urgent)
 })
 
 test('the flow node hides fields until the next record, and opens others', () => {
