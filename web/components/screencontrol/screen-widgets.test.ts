@@ -8,7 +8,7 @@ import { axisOf } from './capsule/axis'
 import { counterText } from './digital/numbers'
 import { shareText } from './ring/share'
 import { cellsOf, headsOf, isFigure, layoutOf } from './scrolltable/board'
-import { useTurns } from './turns'
+import { useTurns } from '@/components/widgets/widget/turns'
 
 const rows = [{ total: '12.5', name: '<b>华东</b>' }, { total: 7 }, { total: null }]
 
