@@ -89,6 +89,13 @@ test('a customer leads to the unpaid orders that make up its sum', async () => {
   await expect.poll(() => sums.innerText()).toContain(owed)
 })
 
+test('a board is printed as a whole', async () => {
+  const page = await openAs('zhangwei', '/pshow?formid=sales_board')
+  await expect.poll(() => page.getByRole('row').count()).toBeGreaterThan(10)
+  const paper = (await page.pdf()).toString('latin1')
+  expect(paper.match(/\/Type \/Page\b/g)).toHaveLength(2)
+})
+
 test('a board draws no figures of a filter that its user has gone on from, and says where it waits for others', async () => {
   const page = await openAs('zhangwei', '/pshow?formid=sales_board')
   const customers = page.getByRole('row')
