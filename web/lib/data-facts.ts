@@ -7,11 +7,14 @@ interface DataFacts {
   /** Stands for a data set until that has answered. */
   isAwaited?: true
   /** How many rows a list has, by those of them that are here. */
-  total?: number
+  total?: number | undefined
+  /** When it came. */
+  since?: Date
 }
 
 function withFacts<Data extends object>(data: Data, known: DataFacts): Data {
-  Object.defineProperty(toRaw(data), facts, { configurable: true, value: known })
+  if (Object.isExtensible(toRaw(data)))
+    Object.defineProperty(toRaw(data), facts, { configurable: true, value: known })
   return data
 }
 
@@ -24,8 +27,24 @@ export function isUnanswered(data: unknown): boolean {
   return data === undefined || (typeof data === 'object' && data !== null && !!factsOf(data).isAwaited)
 }
 
-export const withTotal = <Rows extends object>(rows: Rows, total: unknown): Rows =>
-  withFacts(rows, { total: Number(total ?? 0) })
+/** For what a load brings. Queries may count their rows in each of them. */
+export function answered<Data>(data: Data, total: unknown = countedIn(data)): Data {
+  const isData = typeof data === 'object' && data !== null
+  if (!isData) return data
+  return withFacts(data, {
+    total: total === undefined ? factsOf(data).total : Number(total),
+    since: new Date(),
+  })
+}
+
+const countedIn = (data: unknown): unknown =>
+  Array.isArray(data)
+    ? (data[0] as { zolva_totalcount?: unknown } | null | undefined)?.zolva_totalcount
+    : undefined
+
+/** When the data came that are here. */
+export const answeredAt = (data: unknown): Date | undefined =>
+  typeof data === 'object' && data !== null ? factsOf(data).since : undefined
 
 /** For whoever draws rows as if they were all: how many there are, where some are missing. */
 export function wholeLength(rows: unknown): number | undefined {

@@ -14,6 +14,7 @@ import {
 } from '@/lib/actions/data-sets'
 import type { DataRules } from '@/lib/actions/host'
 import { needsOtherRows, provenWindow } from '@/lib/actions/row-window'
+import { answered } from '@/lib/data-facts'
 import { getStr } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
@@ -154,7 +155,7 @@ const dataSetsOf = (
       if (data !== undefined && needsOtherRows(host, code, question.window, data))
         return host.loadScriptData(code, host.filterpara[code], onData)
       question.take()
-      if (data !== undefined) host.remotedata[code] = data
+      if (data !== undefined) host.remotedata[code] = answered(data)
     }
     question.end()
     onData?.(data)

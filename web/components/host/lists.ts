@@ -5,7 +5,7 @@ import { pageSize } from '@common/page-size'
 import { say } from '@common/sentence'
 import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
-import { untilAnswered, withTotal } from '@/lib/data-facts'
+import { answered, untilAnswered } from '@/lib/data-facts'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
@@ -206,7 +206,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     sort: SortEntry[] | undefined,
   ): void {
     const { data, summary, totalCount } = page
-    host.data[dataSource] = withTotal(data ?? [], totalCount)
+    host.data[dataSource] = answered(data ?? [], totalCount)
     if (summary) host.data[sumsName(host, dataSource)] = summary
     const [start, limit] = [Number(query.start), Number(query.limit)]
     const shownPage = { shownpage: start / limit + 1, pagesize: limit }

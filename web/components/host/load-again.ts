@@ -1,8 +1,13 @@
 import { watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { untimed } from '@/lib/actions/data-sets'
+import { say } from '@common/sentence'
+import { answeredAt } from '@/lib/data-facts'
+import { formatDate } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 import { drawnSources, sourceOf } from './bodies'
+import { dataSetOn } from './data-set-at'
 import type { Host } from './host'
 import { definitionsOf } from './load/data-sets'
 
@@ -41,6 +46,13 @@ export function reloadOf(hosts: readonly (Host | null)[], source: unknown): (() 
     return host ? codes.map((code) => ({ host, code })) : []
   })
   return failed.length ? () => failed.forEach(({ host, code }) => loadAgain(host, code)) : undefined
+}
+
+/** From when the data are that a failed load has left where they are drawn. */
+export function ageNote(hosts: readonly (Host | null)[], source: unknown): string {
+  if (!reloadOf(hosts, source)) return ''
+  const since = hosts.map((host) => host && answeredAt(dataSetOn(host, source, false))).find(Boolean)
+  return since ? getLang(say`未能更新，这是 ${formatDate(since, 'MM-DD HH:mm') ?? ''} 的数据`) : ''
 }
 
 /** The loads of what a control draws, but for those of timers. */

@@ -1,3 +1,5 @@
+import { isBlank } from '@common/blank'
+import { readNumber } from '@common/read-number'
 import { shownFigure } from '@common/rounding'
 import { textWidth as widthOf } from '@/kit/text-width'
 import { amountText } from '@/lib/format/numbers'
@@ -9,7 +11,16 @@ export function figureText(value: unknown): string {
   return typeof shown === 'number' && !Number.isInteger(shown) ? amountText(shown) : textOf(shown)
 }
 
-/** The same for what is a measure, because its widget draws it as one. */
+/**
+ * What a widget measures a value by, also one that came as a text, with commas or in percent. A null counts as 0, but a
+ * value that isn't there as none.
+ */
+export function measureOf(value: unknown): number | undefined {
+  if (value === undefined) return undefined
+  return typeof value === 'number' ? value : isBlank(value) ? 0 : readNumber(textOf(value).replace(/%$/, ''))
+}
+
+/** The text of a measure, which whole numbers are here, too. */
 export const measureText = (value: unknown): string => amountText(shownFigure(value))
 
 /** How wide a text is at most, in parts of its font's size. */

@@ -1,7 +1,7 @@
 import { textOf } from '@/lib/format/text'
 import { widgetRows, widgetWords, type Widget } from '@/components/widgets/widget'
 import { getLang } from '@/lib/translation'
-import { measureText } from './figures'
+import { measureOf, measureText } from './figures'
 
 export interface NamedValue {
   name: string
@@ -18,7 +18,7 @@ export function namedValues(widget: Widget): NamedValue[] {
     const value = row[textOf(valuefield)]
     return {
       name: getLang(textOf(words(namefield, row[textOf(namefield)]))),
-      value: Number(value) || 0,
+      value: measureOf(value) ?? 0,
       shown: measureText(value),
     }
   })

@@ -28,7 +28,11 @@ export function screenWidget({
     view,
     waitForRows,
     events,
-    rows: { code: 'datasource', ...(isWhole && { isWhole }) },
+    rows: {
+      code: 'datasource',
+      ...(isWhole && { isWhole }),
+      values: ({ valuefield, numfield }) => [valuefield ?? numfield],
+    },
     start(widget, { compile, mark }) {
       const fault = faults?.(widget).find(([isFault]) => isFault)
       if (fault) return void alertBox(fault[1])

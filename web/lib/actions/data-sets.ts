@@ -10,7 +10,7 @@ import { alertBox, toast } from '../messages'
 import { failureText, TransportError } from '../request/failure'
 import { callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
-import { untilAnswered } from '../data-facts'
+import { answered, untilAnswered } from '../data-facts'
 import { latestByName, type LatestByName, type NamedRun } from '../request/latest-by-name'
 import { compileScript } from '../scripts/compile'
 import { server } from '../server'
@@ -74,13 +74,13 @@ async function showAnswer(
       const isOther = !dataSet.reqtype && needsOtherRows(host, code, question.window, data)
       if (isOther) return await loadAjaxData1(host, code, host.filterpara[code], onData)
       question.take()
-      host.remotedata[code] = data
+      host.remotedata[code] = answered(data)
     }
     onData?.(data)
   } catch (error) {
     console.error(code, dataSet.url, error)
     const text = asText(say`ajax调用错误:${failureText(error)}`)
-    tellFault(host, code, () => tellRefusal(host, question.params, text), { question })
+    tellFault(host, code, () => tellRefusal(host, text), { question })
   }
 }
 
@@ -151,7 +151,7 @@ export async function loadUserDefDataAnsyc(
     if (needsOtherRows(host, code, question.window, rows))
       return await loadUserDefDataAnsyc(host, code, host.filterpara[code], caller)
     question.take()
-    host.remotedata[code] = rows
+    host.remotedata[code] = answered(rows)
     return host.remotedata[code]
   } catch (error) {
     if (!onFailure) throw error
@@ -176,7 +176,7 @@ export async function userDefRows(
   if (!isRefused(reply)) return reply.result ?? []
   // Whose session has ended is asked to sign in again.
   if (!reply.nosession) {
-    tellFault(host, code, () => tellRefusal(host, params, refusal + (reply.msg ?? '')), { question })
+    tellFault(host, code, () => tellRefusal(host, refusal + (reply.msg ?? '')), { question })
   }
   return undefined
 }
@@ -292,9 +292,9 @@ export function tellFault(
   dropOtherAnswer(host, code)
 }
 
-/** In a box, but not what a timer asked for on a screen: nobody may be there to close it when all is well again. */
-export function tellRefusal({ dataRules }: DataHost, params: unknown, text: string): void {
-  if (dataRules?.showsFaults && isTimed(params)) toast.warning(text)
+/** In a box, but not on a screen: nobody may be there to close it when all is well again. */
+export function tellRefusal({ dataRules }: DataHost, text: string): void {
+  if (dataRules?.showsFaults) toast.warning(text)
   else void alertBox(text)
 }
 

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import type { Host } from '@/components/host'
-import { untilAnswered, withTotal } from '@/lib/data-facts'
+import { answered, untilAnswered } from '@/lib/data-facts'
 import { formHost } from '@/components/host/testing'
 import { formRenderers } from '../form-renderers'
 import FormItem from '../FormItem.vue'
@@ -98,11 +98,22 @@ test('a widget says that there is no data once the data set has answered', async
 test('a calendar or figure of some rows says so', async () => {
   const textOf = async (total: number) => {
     const config = { type: 'gantt', datasource: 'list', options: { labelfield: 'name' } }
-    const { page } = await draw(config, { data: { list: withTotal(rows, total) } })
+    const { page } = await draw(config, { data: { list: answered([...rows], total) } })
     return page.textContent
   }
   expect(await textOf(120)).toContain('仅根据 2 行绘制，共 120 行')
   expect(await textOf(2)).not.toContain('行绘制')
+})
+
+test('a picture of old rows says from when they are, and there is none of a field that is gone', async () => {
+  const textOf = async (valuefield: string, faults: string[]) => {
+    const config = { type: 'scrollranking', datasource: 'list', namefield: 'name', valuefield }
+    const { page } = await draw(config, { remotedata: { list: answered([...rows]) }, faults })
+    return page.textContent
+  }
+  expect(await textOf('count', [])).toMatch(/^No.1/)
+  expect(await textOf('count', ['list'])).toMatch(/^未能更新，这是 \d\d-\d\d \d\d:\d\d 的数据No.1/)
+  expect(await textOf('Count', [])).toBe('数据中没有字段“Count”')
 })
 
 test.each([

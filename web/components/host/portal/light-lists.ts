@@ -1,5 +1,5 @@
 import type { TableDescriptor } from '@common/design'
-import { untilAnswered, withTotal } from '@/lib/data-facts'
+import { answered, untilAnswered } from '@/lib/data-facts'
 import { encode } from '@/lib/encoding'
 import { uuid } from '@/lib/format/keys'
 import { isTimed, tellRefusal, untimed } from '@/lib/actions/data-sets'
@@ -68,7 +68,7 @@ export const lightLists =
       try {
         const page = await loader.load({ ...request, operation: listOperation, query })
         if (!page) return undefined
-        host.remotedata[dataSource] = withTotal(page.data ?? [], page.totalCount)
+        host.remotedata[dataSource] = answered(page.data ?? [], page.totalCount)
         if (isOnly)
           for (const grid of gridsOf(host, dataSource)) grid.listcount = Number(page.totalCount ?? 0)
         return { bsuc: true }
@@ -76,7 +76,7 @@ export const lightLists =
         console.error(error)
         if (loader.dropsOther(dataSource)) host.remotedata[dataSource] = untilAnswered([])
         const msg = loader.tellFault(request, error, (text) => {
-          if (error instanceof Refusal) tellRefusal(host, asked, text)
+          if (error instanceof Refusal) tellRefusal(host, text)
           else tellFailure(error)
         })
         return { bsuc: false, msg }

@@ -21,8 +21,9 @@ export function counterText(config: ControlDescriptor, data: unknown): string {
   })
 }
 
-/** Nothing counts as 0. What is no number is shown as it came. */
+/** A null counts as 0, but not a value that isn't there. What is no number is shown as it came. */
 function numberText(value: unknown, places: number, isGrouped: boolean): string {
+  if (value === undefined) return ''
   const number = Number(value ?? 0)
   if (!Number.isFinite(number)) return figureText(value)
   return (isGrouped && formatMoney(number, places, true)) || fixedText(number, places)

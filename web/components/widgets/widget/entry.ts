@@ -18,7 +18,13 @@ export interface WidgetEntry {
    * The setting with the data set's code. A set that stands in the record too, as the page of a grid, is taken from there
    * if `recordFirst` says so. Of a list that no grid shows come the first rows, or all for who `isWhole`.
    */
-  rows?: { code: string; recordFirst?: boolean; isWhole?: boolean }
+  rows?: {
+    code: string
+    recordFirst?: boolean
+    isWhole?: boolean
+    /** The fields whose values it draws: without them there is no picture. */
+    values?(config: ControlDescriptor): readonly unknown[]
+  }
   /** There is no widget before its rows exist, as with charts. */
   waitForRows?: boolean
   /** The pixels that are kept free for it until then, so that the page doesn't jump. */

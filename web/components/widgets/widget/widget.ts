@@ -2,6 +2,7 @@ import { computed, markRaw, type ComputedRef, type InjectionKey } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { EventScript } from '@/lib/scripts/events'
 import { linesIn } from '@/lib/lines'
+import { textOf } from '@/lib/format/text'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
 import { isUnanswered } from '@/lib/data-facts'
@@ -106,6 +107,14 @@ export function awaitsRows({ rows }: WidgetEntry, widget: Widget): boolean {
   // What a container hands down is there with its row.
   const isOwn = !isOn(config.containerbind)
   return !bdev && isOwn && isUnanswered(widget.rows) && Boolean(settingAt(config, rows?.code))
+}
+
+/** The fields that a widget is to draw and its rows don't have, as when a query has changed. */
+export function missingFields({ rows }: WidgetEntry, widget: Widget): { names: string[]; isAll: boolean } {
+  const found = widget.bdev ? [] : widgetRows(widget)
+  const fields = found.length ? (rows?.values?.(widget.config) ?? []).map(textOf).filter(Boolean) : []
+  const names = fields.filter((field) => !found.some((row) => field in Object(row)))
+  return { names, isAll: names.length > 0 && names.length === fields.length }
 }
 
 export function settingAt(config: object, path = ''): unknown {

@@ -2,6 +2,7 @@ import { computed, ref, toRaw, watch } from 'vue'
 import { pageSize } from '@common/page-size'
 import type { Host, Row } from '@/components/host/host'
 import { keepPage, keptPage } from '@/components/host/list-page'
+import { ageNote } from '@/components/host/load-again'
 import { recordId } from '@/components/host/record-id'
 import { isLine } from '@/lib/lines'
 import { countText } from '../core/count-text'
@@ -28,7 +29,7 @@ export interface Paging {
   readonly isPartOfList: boolean
   /** Another one tells that other rows have taken the place of these: those of another page, search or header filter. */
   readonly partKey: string
-  /** What the user has to know of a page: it alone is filtered, grouped or sorted. */
+  /** What the user has to know of a page: it alone is filtered, grouped or sorted, or it is an old one. */
   readonly partNote: string
   readonly pageFilterNote: string
   toPage(page: number): void
@@ -114,6 +115,8 @@ export const paging: GridFeature<Paging> = (grid) => {
     partKey: computed(() => JSON.stringify([grid.currentPage, grid.config.narrowing, grid.headerFilterKey])),
     partNote: computed(() => {
       const { isPartOfList, isFiltered, isGrouped, isSortedHere, totalCount, config, boundRows } = grid
+      const age = boundRows.length && ageNote([grid.listHost ?? null], config.datasource)
+      if (age) return age
       if (isPartOfList && config.listcount)
         return countText('仅显示前 {0} 条，共 {1} 条', boundRows.length, config.listcount)
       if (isPartOfList && isFiltered) return grid.pageFilterNote

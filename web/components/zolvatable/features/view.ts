@@ -6,7 +6,7 @@ import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { sourceOf } from '@/components/host/bodies'
 import { isUnanswered } from '@/lib/data-facts'
-import { isBeingLoaded, loadAgain } from '@/components/host/load-again'
+import { isBeingLoaded, reloadOf } from '@/components/host/load-again'
 import { waitingLists } from '@/components/host/load/data-sets'
 import { countText } from '../core/count-text'
 import type { Grid, GridFeature } from '../grid'
@@ -73,14 +73,9 @@ export const view: GridFeature<View> = (grid) => ({
     return waits(grid) ? getLang('尚未查询') : ''
   }),
   isWaiting: computed(() => isBeingLoaded([grid.listHost, grid.parent], grid.config)),
-  reload: computed(() => {
-    const { listHost, config, boundRows } = grid
-    if (!listHost || boundRows.length) return undefined
-    const { faults = [], sourceOf: nameOf } = listHost.dataRules
-    const sources = [config.datasource, sourceOf(config)]
-    const failed = [...faults].filter((code) => sources.includes(nameOf?.(code) ?? code))
-    return failed.length ? () => failed.forEach((code) => loadAgain(listHost, code)) : undefined
-  }),
+  reload: computed(() =>
+    grid.boundRows.length ? undefined : reloadOf([grid.listHost ?? null], grid.config.datasource),
+  ),
   toolbarButtons: computed(() => {
     const buttons = grid.props.toolbarbtns ?? grid.config.btns
     return Array.isArray(buttons) ? (buttons as ToolbarButton[]) : []

@@ -3,13 +3,14 @@ import { inPixels } from '@/kit/design-values'
 import { widgetControl } from '../widget-control'
 import { startBars, startScatter } from './checks'
 import { chartEvents } from './events'
+import { valueFields } from './value-fields'
 
 /** All charts that draw one data set, once it is there. */
 const chart = (type: string, view: WidgetEntry['view'], start?: WidgetEntry['start']) =>
   widgetControl({
     type,
     view,
-    rows: { code: 'options.datasource', isWhole: true },
+    rows: { code: 'options.datasource', isWhole: true, values: valueFields },
     waitForRows: true,
     heightOf: ({ options }) => inPixels(options?.height) || 400,
     events: chartEvents,

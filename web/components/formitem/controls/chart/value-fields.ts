@@ -1,0 +1,15 @@
+import { isOn, type ControlDescriptor } from '@common/design'
+
+interface ChartFields {
+  yfield?: unknown
+  series?: { auto?: unknown; valuefield?: unknown }
+  seriesvalue?: ({ field?: unknown } | null)[]
+}
+
+/** The fields whose values a chart draws. */
+export function valueFields({ type, options }: ControlDescriptor): unknown[] {
+  const { yfield, series, seriesvalue } = (options ?? {}) as ChartFields
+  if (type !== 'chart-bar') return /pie|funnel|gauge|scatter/.test(type ?? '') ? [yfield] : []
+  if (isOn(series?.auto)) return [series?.valuefield]
+  return Array.isArray(seriesvalue) ? seriesvalue.map((one) => one?.field) : []
+}
