@@ -62,11 +62,18 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
           }),
         ...(hasMarks &&
           Boolean(markLine) && {
-            markLine: { ...(markLine as object), label: { position: isBeside ? 'end' : 'insideEndTop' } },
+            markLine: {
+              ...(markLine as Marks),
+              label: { ...(markLine as Marks).label, position: isBeside ? 'end' : 'insideEndTop' },
+            },
           }),
         labelLayout: (label: BarLabel) => ({
           ...keptWhole(label, room, number((one.label as Settings).fontSize)),
-          ...(!isTurned && isInside(one) && { dy: aboveLowBar(label) }),
+          ...(!isTurned &&
+            one.type === 'bar' &&
+            (isWide(label)
+              ? upright(label, (one.label as Settings).position)
+              : isInside(one) && { dy: aboveLowBar(label) })),
         }),
       }),
     ),
@@ -95,7 +102,7 @@ function piled(series: readonly Options[], isTurned: boolean): Options[] {
     }
     const lineOf = ({ name }: Mark) => ({ name, [isTurned ? 'xAxis' : 'yAxis']: average })
     const marks = (stored: unknown, markOf: (mark: Mark) => object) =>
-      stored && known.length ? { data: (stored as { data: Mark[] }).data.map(markOf) } : undefined
+      stored && known.length ? { ...(stored as Marks), data: (stored as Marks).data.map(markOf) } : undefined
     return {
       ...one,
       stack: `axis ${String(yAxisIndex)}`,
@@ -105,13 +112,18 @@ function piled(series: readonly Options[], isTurned: boolean): Options[] {
   })
 }
 
+interface Marks {
+  data: Mark[]
+  label?: object
+}
+
 interface Mark {
   type: string
   name: string
 }
 
 interface BarLabel extends PlacedLabel {
-  rect: { y: number; height: number }
+  rect: { x: number; y: number; width: number; height: number }
   labelRect: PlacedLabel['labelRect'] & { y: number; height: number }
 }
 
@@ -121,6 +133,23 @@ const isInside = ({ type, label }: Options) =>
 /** A label that is higher than its bar would lie on the names below. */
 const aboveLowBar = ({ rect, labelRect }: BarLabel) =>
   rect.height < 14 ? rect.y - 1 - labelRect.y - labelRect.height : 0
+
+/** One that was turned before is measured as it stands. */
+const lengthOf = ({ labelRect: { width, height } }: BarLabel) => Math.max(width, height)
+
+/** It would lie on the next bars, and nobody could tell whose it is. */
+const isWide = (label: BarLabel) => label.rect.width > 0 && lengthOf(label) > label.rect.width + 8
+
+/** Along its bar, or on top of one that is too low. */
+function upright(label: BarLabel, position: unknown) {
+  const { x, y, width, height } = label.rect
+  const length = lengthOf(label)
+  const isInBar = height > length + 8
+  // Where the library has it in the middle, it goes on to see to its colour.
+  if (!position) return { rotate: 90, dx: 0, dy: isInBar ? 0 : -(height + length) / 2 - 4 }
+  const middle = y + (isInBar ? 1 : -1) * (length / 2 + 4)
+  return { x: x + width / 2, y: middle, rotate: 90, align: 'center', verticalAlign: 'middle', dx: 0 }
+}
 
 interface ValueAxis {
   option: Options

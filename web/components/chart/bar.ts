@@ -1,3 +1,4 @@
+import { readNumber } from '@common/read-number'
 import { barParts } from '@/kit/chart/parts/bar'
 import type { ChartOption } from '@/kit/chart/option'
 import { amountText, formatNumber } from '@/lib/format/numbers'
@@ -10,7 +11,7 @@ import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { fitted, grid, heightOf, legend, readable, title } from './frame'
 import { labelPlace, unmoved } from './labels'
-import { distinct, firstRows, grouped, rowList, type Row } from './rows'
+import { distinct, grouped, placed, rowList, type Row } from './rows'
 import {
   entries,
   given,
@@ -118,7 +119,7 @@ function automatic(settings: Settings, rows: Row[], stored: ChartSource['stored'
   const own = group(settings, 'series')
   // Codes are in an order that their names don't have.
   const order = (name: string) => (stored ? textOf(stored(name)) : name)
-  const categories = distinct(rows, settings.xfield).sort((a, b) =>
+  const names = distinct(rows, settings.xfield).sort((a, b) =>
     order(a) < order(b) ? -1 : Number(order(a) > order(b)),
   )
   const axis = given({
@@ -129,11 +130,11 @@ function automatic(settings: Settings, rows: Row[], stored: ChartSource['stored'
   })
   const seriesField = text(own.seriesfield)
   const valueField = text(own.valuefield)
-  if (!seriesField || !valueField) return { categories, axes: [axis], series: [] }
+  if (!seriesField || !valueField) return { categories: names, axes: [axis], series: [] }
 
   const round = rounding([[valueField, own.digital]])
   const groups = grouped(rows, seriesField)
-  const points = [...groups.values()].map((group) => firstRows(group, settings.xfield, categories))
+  const { categories, points } = placed([...groups.values()], settings.xfield, names)
   const type = own.chartshap === 'line' ? 'line' : 'bar'
   return {
     categories,
@@ -150,8 +151,11 @@ function automatic(settings: Settings, rows: Row[], stored: ChartSource['stored'
 
 /** The series and axes that the design lists. */
 function manual(settings: Settings, rows: Row[]): Content {
-  const categories = distinct(rows, settings.xfield)
-  const points = firstRows(rows, settings.xfield, categories)
+  const names = distinct(rows, settings.xfield)
+  const {
+    categories,
+    points: [points = []],
+  } = placed([rows], settings.xfield, names)
   const items = entries(settings, 'seriesvalue')
   const axes = entries(settings, 'yaxis')
   const fields = items.map(({ field }) => textOf(field))
@@ -245,10 +249,14 @@ function look(settings: Settings, own: Settings): Series {
       formatter: ({ value }: { value: unknown }) => amountText(value),
       minMargin: 4,
     }),
-    markPoint: marks.length ? { data: marks } : undefined,
-    markLine: isOn(own.showavg) ? { data: [{ type: 'average', name: getLang('平均值') }] } : undefined,
+    markPoint: marks.length ? { data: marks, label: markLabel } : undefined,
+    markLine: isOn(own.showavg)
+      ? { data: [{ type: 'average', name: getLang('平均值') }], label: markLabel }
+      : undefined,
   })
 }
+
+const markLabel = { formatter: ({ value }: { value: unknown }) => amountText(value) }
 
 /** In the library a bare number is a multiple of the bar's width; people mean percent. */
 function gap(value: unknown): number | string | undefined {
@@ -261,7 +269,7 @@ function rounding(fields: [field: string, digits: unknown][]) {
   const places = new Map(fields.map(([field, digits]) => [field, clamped(number(digits) ?? 2)]))
   function value(row: Row | undefined, field = ''): unknown {
     const found = row?.[field]
-    return isSet(found) ? (formatNumber(found, places.get(field)) ?? null) : (found ?? null)
+    return isSet(found) ? (formatNumber(readNumber(found), places.get(field)) ?? null) : (found ?? null)
   }
   return {
     value,

@@ -23,6 +23,7 @@ import { drawPie } from './pie'
 import { drawRadar } from './radar'
 import { drawScatter } from './scatter'
 import { drawSunburst } from './sunburst'
+import { steadyColours } from './steady-colours'
 import { textWidth, wrapped } from './texts'
 import { tickText } from './ticks'
 import { drawTranslated } from './translated'
@@ -58,6 +59,39 @@ test('a series for each value has a point in every category, and the rows stay a
   ])
   expect(pointAt?.(0, 0)).toEqual({ value: 2.35, row: { month: '10', region: 'A', amount: 2.35 } })
   expect(sales).toEqual(before)
+})
+
+test('two people of one name have a bar each, with the amounts as they were written', () => {
+  const people = ['张伟 128,000', '李娜 96000', '张伟 74,000'].map((text) => {
+    const [name, amount] = text.split(' ')
+    return { name, amount }
+  })
+  const { option, pointAt } = draw(drawBars, { xfield: 'name', seriesvalue: [{ field: 'amount' }] }, people)
+  expect([option.xAxis.data, option.series[0]?.data]).toEqual([
+    ['张伟', '张伟', '李娜'],
+    [128000, 74000, 96000],
+  ])
+  expect(pointAt?.(0, 1)).toMatchObject({ value: 74000, row: { name: '张伟' } })
+})
+
+test('a pie says which amounts are no part of it, and names keep their colours', () => {
+  const config = { name: 'chart', options: { xfield: 'name', yfield: 'amount' } }
+  const coloursOf = steadyColours()
+  const drawn = (...amounts: [string, number][]) => {
+    const rows = amounts.map(([name, amount]) => ({ name, amount }))
+    const { option, note } = drawPie({
+      config,
+      rows,
+      bdev: false,
+      coloursOf: (names) => coloursOf(names, ['red', 'green', 'blue']),
+    })
+    return [option?.color, note]
+  }
+  expect(drawn(['收入', 500], ['退货', -300], ['其他', 200])).toEqual([
+    ['red', 'green'],
+    expect.stringContaining('退货'),
+  ])
+  expect(drawn(['其他', 3], ['服务', 2], ['收入', 1])).toEqual([['green', 'blue', 'red'], ''])
 })
 
 test.each([
@@ -278,13 +312,14 @@ test('on a phone a legend stands above its chart, and labels of a pie end at the
 })
 
 test.each([
-  [100, '{b} : {c}%'],
-  [1250.5, '{b} : {c}'],
+  [100, 'a&lt;b : 100%'],
+  [1250.5, 'a&lt;b : 1,250.5'],
 ])('the tooltip for %d is "%s"', (amount, expected) => {
   const options = { xfield: 'name', yfield: 'amount', max: amount }
   for (const drawing of [drawFunnel, drawGauge]) {
-    const { option } = draw(drawing, options, [{ name: 'a', amount }])
-    expect(option).toMatchObject({ tooltip: { formatter: expected } })
+    const { option } = draw(drawing, options, [{ name: 'a<b', amount }])
+    const { formatter } = (option as unknown as { tooltip: { formatter(point: object): string } }).tooltip
+    expect(formatter({ name: 'a<b', value: amount })).toBe(expected)
   }
 })
 

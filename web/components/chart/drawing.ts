@@ -12,6 +12,8 @@ export interface ChartSource {
   bdev: boolean
   /** On a part of the page that is dark in every theme, such as a big screen. */
   isOnDark?: boolean
+  /** Colours for names, which have those that they had before. */
+  coloursOf?(names: readonly string[], palette?: readonly string[]): string[] | undefined
   /** Of the chart, in pixels; undefined before it has one. */
   width?: number
 }
@@ -19,6 +21,8 @@ export interface ChartSource {
 export interface Drawing {
   /** For the drawing library. Without it there is nothing to show. */
   option?: ChartOption
+  /** What the rows hold and the drawing can't show. */
+  note?: string
   /**
    * What scripts get as `data` of a clicked element. The option holds bare values, because the library copies all of it
    * with every drawing; without this function scripts get what the option holds.

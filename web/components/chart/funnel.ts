@@ -6,7 +6,7 @@ import { inLanguage } from '@/lib/translated-data'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { colours, fitted, freeArea, heightOf, isTiny, legend, title } from './frame'
-import { keptWhole, labels, tooltipText, type PlacedLabel, type Point } from './labels'
+import { keptWhole, labels, shareTooltip, type PlacedLabel, type Point } from './labels'
 import { rowList } from './rows'
 import { given, group, isOn, isSet, number, place, settingsOf, text, type Settings } from './settings'
 import { textWidth } from './texts'
@@ -58,7 +58,7 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
     tooltip: {
       trigger: 'item',
       confine: true,
-      formatter: tooltipText(
+      formatter: shareTooltip(
         settings.mouseformater,
         stages.map((stage) => stage.value),
       ),

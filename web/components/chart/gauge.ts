@@ -7,7 +7,7 @@ import { getLang } from '@/lib/translation'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { heightOf, onDark, title } from './frame'
-import { tooltipText } from './labels'
+import { shareTooltip } from './labels'
 import { rowList, type Row } from './rows'
 import {
   entries,
@@ -59,7 +59,7 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
       textStyle: { color: '#fff', fontSize: 16, ...head.textStyle },
       subtextStyle: { ...(!isSet(titleSettings.color) && { color: '#d5dbe5' }), ...head.subtextStyle },
     },
-    tooltip: { confine: true, formatter: tooltipText(settings.mouseformater, [max, shown]) },
+    tooltip: { confine: true, formatter: shareTooltip(settings.mouseformater, [max, shown]) },
     series: [
       {
         type: 'gauge',

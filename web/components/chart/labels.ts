@@ -1,3 +1,4 @@
+import { asMarkup } from '@/kit/escape'
 import { amountText } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { given, group, isOn, number, text, type Settings } from './settings'
@@ -43,8 +44,16 @@ export function keptWhole({ align, labelRect }: PlacedLabel, { from, to }: Room,
 }
 
 /** The tooltip of charts that mostly show percentages. What is above 100 is none. */
-export const tooltipText = (stored: unknown, values: readonly unknown[]): string =>
-  text(stored) ?? (values.some((value) => Number(value) > 100) ? '{b} : {c}' : '{b} : {c}%')
+export const shareTooltip = (stored: unknown, values: readonly unknown[]) =>
+  tooltip(text(stored) ?? (values.some((value) => Number(value) > 100) ? '{b} : {c}' : '{b} : {c}%'))
+
+/** The library fills patterns, too, but writes amounts without commas. */
+export const tooltip =
+  (pattern: string) =>
+  ({ seriesName, name, value, percent }: Labelled): string => {
+    const values: Record<string, unknown> = { a: seriesName, b: name, c: amountText(value), d: percent }
+    return pattern.replace(/\{([a-d])0?\}/g, (_, key: string) => asMarkup(textOf(values[key])))
+  }
 
 export interface Point {
   name: string
@@ -59,29 +68,30 @@ interface Labelled extends Point {
 /** What has no value has no share either. */
 const percentText = (percent?: number) => (Number.isNaN(percent) ? '' : textOf(percent))
 
-/** Writes labels by a pattern. A long name leaves their figures the room. */
-function labelText(pattern: string, width: number) {
+/** Writes labels by a pattern. A long name leaves their figures the room, unless these get lines of their own. */
+function labelText(pattern: string, width: number, isWrapped: boolean) {
   return ({ name, value, seriesName, percent }: Labelled): string => {
     const values: Record<string, string> = {
       a: textOf(seriesName),
       c: amountText(value),
       d: percentText(percent),
     }
+    const roomIn = (line: string) => width - (isWrapped ? 0 : textWidth(fill(line, ''), 12))
     const fill = (line: string, b: string) =>
       line.replace(/\{([a-d])\}/g, (_, key: string) => (key === 'b' ? b : (values[key] ?? '')))
     return pattern
       .split('\n')
-      .map((line) => fill(line, shortened(name, Math.max(24, width - textWidth(fill(line, ''), 12)), 12)))
+      .map((line) => fill(line, shortened(name, Math.max(24, roomIn(line)), 12)))
       .join('\n')
   }
 }
 
 /** The labels of slices and stages, at rest and under the pointer, as large as their `width` allows. */
-export function labels(settings: Settings, points: readonly Point[], width = Infinity) {
+export function labels(settings: Settings, points: readonly Point[], width = Infinity, isWrapped = false) {
   const series = group(settings, 'series')
   const label = group(series, 'label')
   const raised = group(group(series, 'emphasis'), 'label')
-  const formatter = labelText(text(label.formatter) ?? '{b}', width)
+  const formatter = labelText(text(label.formatter) ?? '{b}', width, isWrapped)
   const lines = points.flatMap((point) => formatter({ ...point, percent: 99.99 }).split('\n'))
   const largest = width / Math.max(1, ...lines.map((line) => textWidth(line, 1)))
   const raisedSize = number(raised.fontSize)

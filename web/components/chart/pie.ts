@@ -1,13 +1,15 @@
 import type { ChartOption } from '@/kit/chart/option'
+import { say } from '@common/sentence'
 import { pieParts } from '@/kit/chart/parts/pie'
 import { shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
+import { getLang } from '@/lib/translation'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { colours, fitted, freeArea, heightOf, isTiny, legend, onDark, title } from './frame'
-import { keptWhole, labelLayout, labels, type PlacedLabel, type Point, type Room } from './labels'
-import { rowList } from './rows'
+import { keptWhole, labelLayout, labels, tooltip, type PlacedLabel, type Point, type Room } from './labels'
+import { rowList, type Row } from './rows'
 import { given, group, isOn, isSet, place, settingsOf, text } from './settings'
 import { textWidth, wrapped } from './texts'
 
@@ -31,25 +33,46 @@ function labelRoom(pattern: string, slices: readonly Point[], width = Infinity):
   return Math.min(Math.max(60, ...figures), Math.max(60, width * 0.28))
 }
 
-/** A slice without a value has a label without a text. */
-type OuterLabel = PlacedLabel & { text?: string }
+interface OuterLabel extends PlacedLabel {
+  labelRect: PlacedLabel['labelRect'] & { y: number; height: number }
+}
 
-/** A label outside ends at the room's edge, with its longest line in one piece. */
-function endedInside({ align, labelRect, text = '' }: OuterLabel, { from, to }: Room) {
-  const { x, width } = labelRect
-  const room = Math.max(0, align === 'right' ? x + width - from : to - x)
-  const longest = Math.max(1, ...text.split('\n').map((line) => textWidth(line, 1)))
-  return { ...labelLayout, width: room, ...(longest * 12 > room && { fontSize: room / longest }) }
+/** A label outside ends at the room's edge, and one of several lines goes up or down from the pie. */
+function endedInside({ align, labelRect }: OuterLabel, { from, to }: Room, chartHeight: number) {
+  const { x, y, width, height } = labelRect
+  const side = ((y + height / 2) / chartHeight - 0.5) * 2.6
+  return {
+    ...labelLayout,
+    width: Math.max(0, align === 'right' ? x + width - from : to - x),
+    dy: (Math.min(Math.max(side, -1), 1) * Math.max(0, height - 14)) / 2,
+  }
+}
+
+/** All labels have one size, in which the longest word or figure is in one piece. */
+function outerSize(texts: readonly string[], room: number): number {
+  const pieces = texts.flatMap((text) => wrapped(text, 0, 1).split('\n'))
+  return Math.min(12, room / Math.max(1, ...pieces.map((piece) => textWidth(piece, 1))))
+}
+
+/** What its shares don't tell. */
+function noteOf(below: readonly string[], sum: number): string {
+  if (below.length)
+    return getLang(say`图中没有小于 0 的项：${below.slice(0, 5).join('、')}${below.length > 5 ? '…' : ''}`)
+  return sum ? '' : getLang('合计为 0，没有占比')
 }
 
 /** One slice for each row, in a disc or a ring. */
-export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): Drawing {
+export function drawPie({ config, rows, bdev, isOnDark, width, coloursOf }: ChartSource): Drawing {
   const stored = settingsOf(config)
-  const list = rowList(rows)
-  if (!bdev && !list.length) return {}
+  const all = rowList(rows)
+  if (!bdev && !all.length) return {}
 
   const name = textOf(stored.xfield)
   const value = textOf(stored.yfield)
+  // What is below 0 is no part of a whole.
+  const isBelow = (row: Row) => Number(shownFigure(row[value])) < 0
+  const below = all.filter(isBelow)
+  const list = below.length ? all.filter((row) => !isBelow(row)) : all
   const slices = bdev
     ? inLanguage(examples)
     : list.map((row) => ({ name: textOf(row[name]), value: shownFigure(row[value]) }))
@@ -68,22 +91,26 @@ export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): D
   const across = free.to - free.from
   // Outside, labels have two lines beside the pie.
   const beside = Math.max(room, (across - heightOf(settings) * 0.75) / 2)
-  const texts = labels(settings, isLabelled ? slices : [], isOutside ? 2 * beside : across)
+  const texts = labels(settings, isLabelled ? slices : [], isOutside ? 2 * beside : across, isOutside)
   texts.label.show = isLabelled
+  const written = isOutside ? slices.map((slice) => texts.label.formatter({ ...slice, percent: 99.99 })) : []
+  const size = outerSize(written, beside - lineLength)
+  const sum = slices.reduce((whole, slice) => whole + (Number(slice.value) || 0), 0)
   const option = {
-    ...given({ color: colours(settings.color) }),
+    ...given({ color: coloursOf?.([...new Set(names)], colours(settings.color)) ?? colours(settings.color) }),
     title: title(settings, width),
     legend: {
       ...(!isOnDark && !isSet(group(settings, 'legend').color) && onDark),
       ...legend(settings, [...new Set(names)], { color: '#fff', fontSize: 16 }),
     },
-    tooltip: { trigger: 'item', confine: true, formatter: '{b}:{c} ({d}%)' },
+    tooltip: { trigger: 'item', confine: true, formatter: tooltip('{b}:{c} ({d}%)') },
     series: [
       {
         type: 'pie',
         ...area,
         radius: [place(radius.min) ?? 0, place(radius.max) ?? '75%'],
         avoidLabelOverlap: false,
+        stillShowZeroSum: false,
         // Labels stand where the lines end, seen or not.
         labelLine: { show: false, length: lineLength, length2: 0 },
         // Between many slices there would be nothing but borders.
@@ -94,11 +121,12 @@ export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): D
               // On the page itself they need no rim.
               label: {
                 ...texts.label,
-                formatter: (point: Point) => wrapped(texts.label.formatter(point), beside - lineLength, 12),
+                fontSize: size,
+                formatter: (point: Point) => wrapped(texts.label.formatter(point), beside - lineLength, size),
                 overflow: 'break',
                 textBorderColor: 'transparent',
               },
-              labelLayout: (label: OuterLabel) => endedInside(label, free),
+              labelLayout: (label: OuterLabel) => endedInside(label, free, heightOf(settings)),
             }
           : {
               label: { ...texts.label, ...(isTiny(width) && { position: 'inside' }) },
@@ -108,7 +136,14 @@ export function drawPie({ config, rows, bdev, isOnDark, width }: ChartSource): D
       },
     ],
   } as ChartOption
-  return { option, pointAt: (_series, index) => ({ ...slices[index], row: list[index] }) }
+  return {
+    option,
+    note: noteOf(
+      below.map((row) => textOf(row[name])),
+      sum,
+    ),
+    pointAt: (_series, index) => ({ ...slices[index], row: list[index] }),
+  }
 }
 
 export default chartView(drawPie, pieParts)

@@ -27,17 +27,22 @@ export function grouped(rows: readonly Row[], field: unknown): Map<string, Row[]
   return groups
 }
 
-/** For each value the first row that has it in a field. */
-export function firstRows(
-  rows: readonly Row[],
+/**
+ * The places of an axis that names rows by a field, and for each series its rows at them. A name stands there as often as a
+ * series has rows for it: two people may have one name.
+ */
+export function placed(
+  series: readonly (readonly Row[])[],
   field: unknown,
-  values: readonly string[],
-): (Row | undefined)[] {
-  const name = textOf(field)
-  const first = new Map<string, Row>()
-  for (const row of rows) {
-    const value = textOf(row[name])
-    if (!first.has(value)) first.set(value, row)
+  names: readonly string[],
+): { categories: string[]; points: (Row | undefined)[][] } {
+  const named = series.map((rows) => grouped(rows, field))
+  const places = names.flatMap((name) => {
+    const most = named.reduce((count, rows) => Math.max(count, rows.get(name)?.length ?? 0), 0)
+    return Array.from({ length: most }, (_, at) => ({ name, at }))
+  })
+  return {
+    categories: places.map(({ name }) => name),
+    points: named.map((rows) => places.map(({ name, at }) => rows.get(name)?.[at])),
   }
-  return values.map((value) => first.get(value))
 }

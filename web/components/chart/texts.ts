@@ -20,7 +20,7 @@ export function shortened(name: string, width: number, size: number): string {
 export function wrapped(text: string, width: number, size: number): string {
   const wrapLine = (whole: string) => {
     const lines = ['']
-    for (const piece of whole.match(/[^\s:…\u2e80-\uffff]+|.[:…]*/gu) ?? []) {
+    for (const piece of whole.match(/\(?[^\s:…(\u2e80-\uffff]+|.[:…]*/gu) ?? []) {
       const line = lines.at(-1) ?? ''
       if (!line || textWidth(line + piece, size) <= width) lines[lines.length - 1] = line + piece
       else lines.push(piece.trimStart())
