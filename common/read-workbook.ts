@@ -9,6 +9,10 @@ export interface Sheet {
   rows: CellContent[][]
   /** By row, the places of cells that only repeat what a merged area shows in a row above. */
   repeated: number[][]
+  /** The same of cells that repeat one on their left. */
+  spread: number[][]
+  /** The places of rows that a filter or somebody has hidden. They are here, too. */
+  hidden: number[]
 }
 
 interface Reading {
@@ -264,6 +268,7 @@ function placeOf(reference: string): Place | undefined {
 function readRows(part: Uint8Array | undefined, contentOf: ContentReader): Omit<Sheet, 'name'> {
   const rows: CellContent[][] = []
   const merged: string[] = []
+  const hidden: number[] = []
   let row = -1
   let column = -1
   let cell: Attributes = {}
@@ -274,6 +279,7 @@ function readRows(part: Uint8Array | undefined, contentOf: ContentReader): Omit<
       if (tag === 'row') {
         row = attributes.r ? Number(attributes.r) - 1 : row + 1
         column = -1
+        if (/^(1|true)$/.test(attributes.hidden ?? '')) hidden.push(row)
       } else if (tag === 'c') {
         column = placeOf(attributes.r ?? '')?.column ?? column + 1
         cell = attributes
@@ -294,12 +300,13 @@ function readRows(part: Uint8Array | undefined, contentOf: ContentReader): Omit<
       if (cells) cells[column] = content
     },
   })
-  return { rows, repeated: fillMerged(rows, merged) }
+  return { rows, hidden, ...fillMerged(rows, merged) }
 }
 
-/** Rows that hold nothing else are only the height of the one above them. Gives what repeats a row above. */
-function fillMerged(rows: CellContent[][], areas: readonly string[]): number[][] {
+/** Rows that hold nothing else are only the height of the one above them. Gives what repeats other cells. */
+function fillMerged(rows: CellContent[][], areas: readonly string[]): Pick<Sheet, 'repeated' | 'spread'> {
   const repeated = rows.map((): number[] => [])
+  const spread = rows.map((): number[] => [])
   const isOwn = rows.map(({ length }) => length > 0)
   const width = rows.reduce((most, { length }) => Math.max(most, length), 0)
   for (const area of areas) {
@@ -313,8 +320,9 @@ function fillMerged(rows: CellContent[][], areas: readonly string[]): number[][]
       for (let column = first.column; column <= Math.min(last.column, width - 1); column++) {
         cells[column] = content
         if (row > first.row) repeated[row]?.push(column)
+        if (column > first.column) spread[row]?.push(column)
       }
     }
   }
-  return repeated
+  return { repeated, spread }
 }

@@ -8,4 +8,15 @@ export interface ImportRemarks {
   unnamed?: string[]
   /** Other sheets of the file, which nobody has read. */
   sheets?: string[]
+  omitted?: OmittedRows
+  /** The numbers of records that were made of several rows. */
+  joined?: string[]
+}
+
+/** Rows of a file that are none of its records, by their numbers in the sheet. */
+export interface OmittedRows {
+  /** A filter or somebody has hidden them: the first and the last of each run. */
+  hidden: [number, number][]
+  /** Totals, notes and repeated titles, with what they say. */
+  others: { row: number; text: string }[]
 }

@@ -142,10 +142,10 @@ async function dateOrderIn(
   return order.pattern()
 }
 
-const linkOf = ({ link_id }: Record<string, unknown>) => String(link_id ?? '').trim()
+export const linkOf = ({ link_id }: Record<string, unknown>) => String(link_id ?? '').trim()
 
 /** For a row that makes a record of its own. */
-function ownLink(index: number, others: ReadonlySet<string>): string {
+export function ownLink(index: number, others: ReadonlySet<string>): string {
   let link = `#${index + 1}`
   while (others.has(link)) link = `#${link}`
   return link
@@ -419,17 +419,18 @@ async function checkTwins(
   heads: Iterable<ImportRow>,
 ): Promise<void> {
   const title = fields.find(({ name }) => name === key)?.title ?? key
-  const taken = new Set<string>()
+  const inFile = new Set<string>()
   for await (const batch of batchesOf(heads, key)) {
-    const stored = db.all<{ name: string }>(
+    const found = db.all<{ name: string }>(
       `select ${quoteName(key)} as name from ${tableOf({ code })} where ${quoteName(key)} in (select value from json_each(?))`,
       JSON.stringify(batch.map((row) => row[key])),
     )
-    for (const { name } of stored) taken.add(name)
+    const stored = new Set(found.map(({ name }) => name))
     for (const row of batch) {
       const name = String(row[key])
-      if (taken.has(name)) addFault(row, say`${title}“${typed(shortened(name))}”已经存在`)
-      taken.add(name)
+      if (stored.has(name)) addFault(row, say`${title}“${typed(shortened(name))}”已经存在`)
+      else if (inFile.has(name)) addFault(row, say`${title}“${typed(shortened(name))}”在文件中重复`)
+      inFile.add(name)
     }
   }
 }

@@ -1,9 +1,10 @@
 import { sourceTypes } from '../../common/fields/source-types'
+import type { ReadRow } from '../../common/sheet-table'
+import { meantBy } from '../../common/titles'
 import { columnTypeOf, isNumber } from '../company/model'
 import { choicesOf } from '../company/shown'
 import { linkField, type ImportField } from './fields'
 import type { Words } from './words'
-import type { ReadRow } from './workbook-reader'
 
 export interface Column {
   field: string
@@ -20,6 +21,8 @@ export const isMeant = ({ field }: Pick<Column, 'field'>): boolean => !field.sta
 /** What the file itself calls a column, wherever that was pointed. */
 export const headingOf = ({ title }: Column): string => title.split('>')[0] ?? ''
 
+const isImportField = (field: ImportField | typeof linkField): field is ImportField => field !== linkField
+
 /**
  * What each column of a file stands for: the field that its user once said, else the one with its title. Columns
  * that mean nothing to the model keep a place of their own, and users can point them at a field.
@@ -28,20 +31,26 @@ export function columnsOf(
   fields: readonly ImportField[],
   titles: readonly string[],
   mappings: ReadonlyMap<string, string>,
-  { isTitle }: Pick<Words, 'isTitle'>,
+  { titlesOf }: Pick<Words, 'titlesOf'>,
 ): Column[] {
-  const open = new Set(fields)
+  const pointed = new Map<number, ImportField>()
+  for (const [place, title] of titles.entries()) {
+    const field = fields.find(({ name }) => name === mappings.get(title))
+    if (field && ![...pointed.values()].includes(field)) pointed.set(place, field)
+  }
+  const taken = new Set(pointed.values())
+  const found = meantBy(
+    titles.map((title, place) => (pointed.has(place) ? '' : title)),
+    [linkField, ...fields.filter((field) => !taken.has(field))],
+    titlesOf,
+  )
   return titles.flatMap((title, place) => {
     if (!title) return []
-    if (isTitle(linkField, title))
-      return [{ field: linkField.name, title, type: sourceTypes.text, length: '' }]
-    const meant = mappings.get(title)
-    const field =
-      [...open].find(({ name }) => name === meant) ?? [...open].find((other) => isTitle(other, title))
+    const field = pointed.get(place) ?? found.get(place)
     if (!field) return [{ field: `${unknown}${place + 1}`, title, type: sourceTypes.text, length: '' }]
-    open.delete(field)
-    const isPointed = !isTitle(field, title)
-    return [{ ...columnOf(field), title: isPointed ? `${title}>${field.title}` : title }]
+    if (!isImportField(field)) return [{ field: field.name, title, type: sourceTypes.text, length: '' }]
+    const isOwn = found.has(place) || titlesOf(field).includes(title)
+    return [{ ...columnOf(field), title: isOwn ? title : `${title}>${field.title}` }]
   })
 }
 

@@ -38,12 +38,14 @@ async function upload(
     person = headers,
     merged = [] as string[],
     others = {} as Record<string, unknown[][]>,
+    hidden = [] as number[],
   } = {},
 ): Promise<Uploaded> {
   const workbook = new excel.Workbook()
   const sheet = workbook.addWorksheet('数据')
   sheet.addRows(rows)
   for (const area of merged) sheet.mergeCells(area)
+  for (const row of hidden) sheet.getRow(row).hidden = true
   for (const [name, cells] of Object.entries(others)) workbook.addWorksheet(name).addRows(cells)
   const body = new FormData()
   body.set('file', new Blob([await workbook.xlsx.writeBuffer()]))
@@ -94,7 +96,7 @@ it('reads the template that it gave out, and says what is wrong with which row',
   ])
   expect(result[0]).toMatchObject({ icredit: 1000, dsince: '2024/05/06', bactive: '1', cerror_msg: '' })
   expect(result.slice(1).map((row) => row.cerror_msg)).toEqual([
-    '客户编码“NEW1”已经存在',
+    '客户编码“NEW1”在文件中重复',
     '“客户名称”不能为空；“信用额度”不是有效的数字；“合作日期”不是有效的日期；“启用”没有选项[也许]；客户编码“C0001”已经存在',
   ])
 })
@@ -358,7 +360,7 @@ it('holds values to what the form takes: its references, limits and decimals', a
     ['sunyue', '何俊', '', '“业务员编码”[sunyue]与“业务员”[何俊]不符'],
   ])
   expect(result[0]).toMatchObject({ clevel: 'A' })
-  expect(remarks).toEqual({
+  expect(remarks).toMatchObject({
     rounded: [{ row: 1, title: '信用额度', given: '1234.567', kept: '1234.57' }],
     left: [],
     unnamed: [],
@@ -409,6 +411,69 @@ it.each([
   expect(result1.map(({ title }) => title).slice(0, 2)).toEqual(['客户编码', '客户名称'])
   expect(result).toMatchObject([{ ccode: 'NEW1', cname: '甲', cerror_msg: '' }])
   expect(Object.values(result[0] ?? {})).toContain('云砚市')
+})
+
+it('leaves out what stands in a sheet beside its records, and names it', async () => {
+  const titles = ['客户编码', '客户名称', '城市', '信用额度']
+  const { result, remarks } = await upload(
+    'customer',
+    [
+      titles,
+      ['NEW1', '甲', '松澜市', 5],
+      ['松澜市 汇总', '', '', 5],
+      titles,
+      ['NEW2', '乙（已注销）', '北泽市', 6],
+      ['NEW3', '合计', '', 7],
+      ['合 计', '', '', '18.00'],
+      ['注：本表截至年底', '', '', ''],
+    ],
+    { merged: ['A7:C7', 'A8:D8'], hidden: [5] },
+  )
+  expect(result.map(({ ccode, cerror_msg }) => [ccode, cerror_msg])).toEqual([
+    ['NEW1', ''],
+    ['NEW3', ''],
+  ])
+  expect(remarks.omitted).toEqual({
+    hidden: [[5, 5]],
+    others: [
+      { row: 3, text: '松澜市 汇总' },
+      { row: 4, text: '客户编码' },
+      { row: 7, text: '合 计' },
+      { row: 8, text: '注：本表截至年底' },
+    ],
+  })
+})
+
+it('knows titles by what they say, unless several are alike', async () => {
+  const { result1 } = await upload('customer', [
+    ['*客户编码', '客户\n名称', '信用额度（元）', '城 市', '电话（千个）', '地址*', '地 址'],
+    ['NEW1', '甲', 5, '松澜市', '1', '2', '3'],
+  ])
+  expect(result1.map(({ field }) => field)).toEqual([
+    'ccode',
+    'cname',
+    'icredit',
+    'ccity',
+    'column_5',
+    'column_6',
+    'column_7',
+  ])
+})
+
+it('makes one record of the rows with one number, and of those that only add lines', async () => {
+  const { result, remarks } = await upload('order', [
+    ['订单号', '客户编码', '商品编码', '数量'],
+    ['A-1', 'C0001', 'P0101', 1],
+    ['A-2', 'C0001', 'P0101', 2],
+    ['', '', 'P0102', 3],
+    ['A-1', 'C0001', 'P0102', 4],
+    ['A-3', 'C0001', 'P0101', 5],
+  ])
+  expect(result.map(({ link_id, cerror_msg }) => [link_id, cerror_msg])).toEqual(
+    ['#1', '#2', '#2', '#1', '#5'].map((link) => [link, '']),
+  )
+  expect(remarks.joined).toEqual(['A-1 (2)', 'A-2 (2)'])
+  expect((await save('order', result)).result1).toEqual({ saved: 3 })
 })
 
 it('names the other sheets that hold something: they are not imported', async () => {

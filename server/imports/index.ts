@@ -26,6 +26,7 @@ import { checkRows, rowsToClient } from './check'
 import { columnOf, columnsOf } from './columns'
 import { fieldsOfFiles, importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
+import { joinRows } from './join-rows'
 import { mostColumns, rowCounter, type SheetRow } from './limits'
 import { readTable } from './read'
 import { checkTurns, earlierImport, saveImport, sendAhead } from './save'
@@ -103,19 +104,23 @@ export const importOperations = [
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
         const words = wordsOf(db, fields)
-        const { columns, rows, remarks, file, sheets } = await checkTurns.during(user.code, async () => {
-          const table = await readTable(whole, context, (titles) =>
-            columnsOf(fields, titles, mappings, words),
-          )
-          const contents = await mapInPieces(table.rows, (row) => contentOf(row, table.columns))
-          await words.readChoices(table.rows)
-          const checked = await checkRows(context, model, table.rows)
-          await noteSources(checked.rows, contents)
-          return { ...table, ...checked }
-        })
+        const { columns, rows, remarks, file, sheets, omitted, joined } = await checkTurns.during(
+          user.code,
+          async () => {
+            const table = await readTable(whole, context, (titles) =>
+              columnsOf(fields, titles, mappings, words),
+            )
+            const contents = await mapInPieces(table.rows, (row) => contentOf(row, table.columns))
+            const joined = await joinRows(table.rows, model, fields)
+            await words.readChoices(table.rows)
+            const checked = await checkRows(context, model, table.rows)
+            await noteSources(checked.rows, contents)
+            return { ...table, ...checked, joined }
+          },
+        )
         return reply({
           ...(await rowsToClient(rows)),
-          remarks: { ...remarks, sheets },
+          remarks: { ...remarks, sheets, omitted, joined },
           comp: '1',
           // Its save may come again.
           goeson: true,

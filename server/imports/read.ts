@@ -1,14 +1,13 @@
 import { createHash } from 'node:crypto'
+import { findHead, mostAbove, recordFinder, type Head, type ReadRow } from '../../common/sheet-table'
+import type { OmittedRows } from '../../common/wire/import-remarks'
 import type { CallContext } from '../core/operation'
 import { readInProcess } from '../files/reader-process'
 import { isMeant, rowOf, type Column } from './columns'
 import { rowCounter, type SheetRow } from './limits'
-import type { OtherSheets, ReadRow } from './workbook-reader'
+import type { OtherSheets } from './workbook-reader'
 
 const script = new URL('./workbook-reader.ts', import.meta.url)
-
-/** A heading and notes may stand above the titles. */
-const mostAbove = 10
 
 interface Table {
   columns: Column[]
@@ -17,6 +16,7 @@ interface Table {
   file: string
   /** The names of its other sheets. */
   sheets: string[]
+  omitted: OmittedRows
 }
 
 /** The first sheet of a workbook: its titles, which give the columns, and the rows below them. */
@@ -27,74 +27,54 @@ export async function readTable(
 ): Promise<Table> {
   const hash = createHash('sha256')
   const count = rowCounter()
-  const table: Table = { columns: [], rows: [], file: '', sheets: [] }
+  const table: Table = { columns: [], rows: [], file: '', sheets: [], omitted: { hidden: [], others: [] } }
+  /** The rows until the titles are known. */
   const first: ReadRow[] = []
-  let head: Head | undefined
-
-  function take(row: ReadRow): void {
-    if (head) table.rows.push(count(rowOf(row, head.columns, head.places)))
-    else if (first.push(row) === mostAbove) takeFirst()
+  let shown = 0
+  let take = (row: ReadRow): void => {
+    first.push(row)
+    if (!row.isHidden && ++shown === mostAbove) takeFirst()
   }
   function takeFirst(): void {
-    head = headIn(first, columnsOf)
-    table.columns = head.columns
-    first.slice(head.end).forEach(take)
+    const head = findHead(first, headReader(columnsOf))
+    if (!head) return
+    const { columns, places, titles, number } = head
+    const { isRecord, omitted } = recordFinder(titles)
+    Object.assign(table, { columns, omitted })
+    take = (row) => void (isRecord(row) && table.rows.push(count(rowOf(row, columns, places))))
+    first.filter((row) => row.number > number).forEach((row) => take(row))
   }
 
   await readInProcess(
     { script, paths: [path], person: user.code, seconds: 120 },
     (row: ReadRow | OtherSheets) => {
       if ('sheets' in row) return void (table.sheets = row.sheets)
-      hash.update(JSON.stringify(row.cells))
+      if (!row.isHidden) hash.update(JSON.stringify(row.cells))
       take(row)
     },
   )
-  if (!head && first.length) takeFirst()
+  if (shown < mostAbove) takeFirst()
   return { ...table, file: hash.digest('hex') }
 }
 
-interface Head {
+interface KnownHead extends Head {
+  titles: string[]
   columns: Column[]
   places: number[]
-  /** Where the rows below it begin. */
-  end: number
 }
 
-/**
- * The titles are the first row, unless one below it names more fields. Where they have two rows, the lower one says more,
- * or repeats what is merged with it. What it leaves empty says the upper one.
- */
-function headIn(rows: readonly ReadRow[], columnsOf: (titles: string[]) => Column[]): Head {
-  const written = rows.map(({ cells }) => cells.map((cell) => String(cell).trim()))
-  const heads = rows.map(({ repeated }, at) => {
-    const titles = withUpper(written[at] ?? [], written[at - 1] ?? [], columnsOf)
+/** What a row of titles leaves empty says the one above it, where that names a field. */
+const headReader =
+  (columnsOf: (titles: string[]) => Column[]) =>
+  (lower: string[], upper: string[]): KnownHead => {
+    const placesOf = (titles: string[]) => titles.flatMap((title, place) => (title ? [place] : []))
+    const above = columnsOf(upper)
+    const known = new Set(placesOf(upper).filter((_place, at) => above[at] && isMeant(above[at])))
+    const titles = Array.from(
+      { length: Math.max(lower.length, upper.length) },
+      (_, place) => lower[place] || (known.has(place) ? (upper[place] ?? '') : ''),
+    )
     const columns = columnsOf(titles)
-    const places = titles.flatMap((title, place) => (title ? [place] : []))
-    return {
-      columns,
-      places,
-      end: at + 1,
-      known: columns.filter(isMeant).length,
-      isLower: repeated.length > 0,
-    }
-  })
-  return heads.reduce((best, head) => {
-    // One title may as well be a value, and what comes later may be the titles of another table.
-    const mayBe = head.known > 0 && (best.known < 2 || head.end === best.end + 1)
-    const saysMore = head.known > Math.max(best.known, 1)
-    return mayBe && (saysMore || (head.isLower && head.known === best.known)) ? head : best
-  })
-}
-
-/** A row of titles with those above its empty cells that name a field. */
-function withUpper(
-  titles: readonly string[],
-  upper: readonly string[],
-  columnsOf: (titles: string[]) => Column[],
-): string[] {
-  const isTitle = (title = '') => title !== '' && columnsOf([title]).some(isMeant)
-  return Array.from({ length: Math.max(titles.length, upper.length) }, (_, place) => {
-    const above = upper[place] ?? ''
-    return titles[place] || (isTitle(above) ? above : '')
-  })
-}
+    const places = placesOf(titles)
+    return { titles, columns, places, known: columns.filter(isMeant).length }
+  }

@@ -9,8 +9,8 @@ import type { SheetRow } from './limits'
 /** What import files call fields and choices: they may come from people who read other languages. */
 export interface Words {
   translate(text: string, lang: string): string
-  /** Whether this heading means the field. */
-  isTitle(field: Pick<ImportField, 'title'>, heading: string): boolean
+  /** What a field is called in each language. */
+  titlesOf(field: Pick<ImportField, 'title'>): readonly string[]
   /** Puts the codes of choices in place of their names. From here on they are codes. */
   readChoices(rows: readonly SheetRow[]): Promise<void>
 }
@@ -29,10 +29,16 @@ export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly s
     known.get(text)?.get(lang) ??
     (text.includes('.') ? text.split('.').map((part) => translate(part, lang)) : [text]).join('.')
 
+  const titles = new Map(
+    [linkField, ...fields].map(({ title }) => [
+      title,
+      [title, ...languages.map((lang) => translate(title, lang))],
+    ]),
+  )
+
   return {
     translate,
-    isTitle: ({ title }, heading) =>
-      title === heading || languages.some((lang) => translate(title, lang) === heading),
+    titlesOf: ({ title }) => titles.get(title) ?? [title],
     async readChoices(rows) {
       const chosen = fields.flatMap((field) => {
         const namesOf = ({ name }: { name: string }) => [

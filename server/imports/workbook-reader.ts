@@ -2,24 +2,19 @@
 import { readFileSync } from 'node:fs'
 import { cellDateText, type CellContent } from '../../common/cell-content'
 import { readWorkbook, type Sheet } from '../../common/read-workbook'
+import { rowsOf, type ReadRow } from '../../common/sheet-table'
 import { Refused } from '../core/refusal'
 import { answerReading } from '../files/reader-process'
 import { longestRow, mostColumns, tooMuch } from './limits'
 
 const largestSize = 400 * 1024 * 1024
 
-/** A row with the places of what only repeats a row above. */
-export interface ReadRow {
-  cells: unknown[]
-  repeated: number[]
-}
-
 /** Comes before the rows. */
 export interface OtherSheets {
   sheets: string[]
 }
 
-function readFirstSheet(path: string): Pick<Sheet, 'rows' | 'repeated'> & OtherSheets {
+function readFirstSheet(path: string): { sheet: Sheet | undefined } & OtherSheets {
   let sheets: string[] = []
   try {
     const [sheet] = readWorkbook(readFileSync(path), {
@@ -27,7 +22,7 @@ function readFirstSheet(path: string): Pick<Sheet, 'rows' | 'repeated'> & OtherS
       onLeft: (names) => (sheets = names),
       onSize: (bytes) => bytes > largestSize && tooMuch(),
     })
-    return { rows: [], repeated: [], ...sheet, sheets }
+    return { sheet, sheets }
   } catch (error) {
     throw error instanceof Refused ? error : new Refused('文件类型不正确')
   }
@@ -42,8 +37,8 @@ function sentCells(row: readonly CellContent[]): unknown[] {
 }
 
 await answerReading(function* ([path = '']): Iterable<ReadRow | OtherSheets> {
-  const { rows, repeated, sheets } = readFirstSheet(path)
+  const { sheet, sheets } = readFirstSheet(path)
   yield { sheets }
-  for (const [place, row] of rows.entries())
-    if (row.length) yield { cells: sentCells(row), repeated: repeated[place] ?? [] }
+  for (const { cells, ...row } of sheet ? rowsOf(sheet) : [])
+    yield { ...row, cells: row.isHidden ? [] : sentCells(cells) }
 })

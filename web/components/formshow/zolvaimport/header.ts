@@ -2,6 +2,9 @@ import { hasLostDigits, isCellError, noResult, type CellContent } from '@common/
 import type { GridColumn } from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
 import { columnLetters } from '@common/sheet-markup'
+import { findHead, recordFinder, rowsOf, type ReadRow } from '@common/sheet-table'
+import { meantBy } from '@common/titles'
+import type { OmittedRows } from '@common/wire/import-remarks'
 import { inEveryLanguage } from '@/lib/translation'
 import type { Sheet } from '@/lib/workbook'
 import { isFileColumn } from '@/components/zolvatable/files/cell-file'
@@ -9,8 +12,10 @@ import { labelOf, parentOf } from './columns'
 
 /** What the header of a sheet says about the columns of a grid. */
 export interface Header {
-  /** How many rows it has. */
-  rows: 1 | 2
+  /** The records below it. */
+  rows: ReadRow<CellContent>[]
+  /** What else stands there. */
+  omitted: OmittedRows
   /** Where the sheet has the values of each column, in the order of the grid. */
   places: Map<GridColumn, number>
   /** The headings of filled columns that are not imported. */
@@ -25,20 +30,24 @@ export interface Header {
 
 /** Finds the columns of a grid in a sheet, whose header has a row more where columns have upper headers. */
 export function readHeader(
-  { rows: cells, repeated }: Pick<Sheet, 'rows' | 'repeated'>,
+  sheet: Omit<Sheet, 'name'>,
   columns: readonly GridColumn[],
   exported: readonly GridColumn[],
 ): Header {
-  const [first = [], second = []] = cells
-  // A title that takes both rows stands below none.
-  const uppers = first.map((cell, place) => (repeated[1]?.includes(place) ? undefined : cell))
   const all = [...new Set([...exported, ...columns])]
-  const single = matched([], first, all)
-  const double = matched(uppers, second, all)
-  const rows = double.size > single.size ? 2 : 1
-  const found = rows === 2 ? double : single
+  const read = [...rowsOf(sheet)]
+  const head = findHead(read, (labels, uppers) => {
+    const [single, double] = [matched([], labels, all), matched(uppers, labels, all)]
+    const found = double.size > single.size ? double : single
+    const known = new Set(found.values())
+    // An upper header tells by itself that these are titles.
+    const above = found === double ? [...known].filter((place) => uppers[place]) : []
+    return { labels, found, known: known.size + above.length }
+  })
+  const { number = 0, labels = [], found = new Map<GridColumn, number>() } = head ?? {}
+  const finder = recordFinder(labels)
+  const rows = read.filter((row) => row.number > number && finder.isRecord(row))
 
-  const isFilled = (place: number) => cells.slice(rows).some((row) => textOf(row[place]))
   const places = new Map(
     columns.flatMap((column) => {
       const place = takesValues(column) ? found.get(column) : undefined
@@ -48,17 +57,18 @@ export function readHeader(
   const known = new Set([...found].flatMap(([column, place]) => (isFileColumn(column) ? [] : place)))
   const cellsWith = (isMeant: (cell: CellContent) => boolean) =>
     [...new Set(places.values())].flatMap((place) =>
-      cells.flatMap((row, at) =>
-        isMeant(row[place]) ? { name: `${columnLetters(place)}${at + 1}`, text: textOf(row[place]) } : [],
+      rows.flatMap(({ cells, number: row }) =>
+        isMeant(cells[place]) ? { name: `${columnLetters(place)}${row}`, text: textOf(cells[place]) } : [],
       ),
     )
-  const width = cells.reduce((most, { length }) => Math.max(most, length), 0)
+  const width = rows.reduce((most, { cells }) => Math.max(most, cells.length), 0)
   return {
     rows,
     places,
+    omitted: finder.omitted,
     lost: Array.from({ length: width }, (_, place) => place)
-      .filter((place) => !known.has(place) && isFilled(place))
-      .map((place) => textOf(cells[rows - 1]?.[place]) || columnLetters(place)),
+      .filter((place) => !known.has(place) && rows.some(({ cells }) => textOf(cells[place])))
+      .map((place) => labels[place] || columnLetters(place)),
     errors: cellsWith((cell) => cell !== noResult && isCellError(cell)).map(
       ({ name, text }) => `${name}: ${text}`,
     ),
@@ -76,26 +86,26 @@ const takesValues = (column: GridColumn) =>
  * its own; a single heading is for all of them.
  */
 function matched(
-  parents: readonly CellContent[],
-  labels: readonly CellContent[],
+  parents: readonly string[],
+  labels: readonly string[],
   columns: readonly GridColumn[],
 ): Map<GridColumn, number> {
-  const open = new Set(Array.from(labels, textOf).flatMap((label, place) => (label ? place : [])))
-  const found = new Map<GridColumn, number>()
-  for (const column of columns) {
-    const [label, parent] = [inEveryLanguage(labelOf(column)), inEveryLanguage(parentOf(column))]
-    const own = [...open].find(
-      (place) => label.includes(textOf(labels[place])) && parent.includes(textOf(parents[place])),
-    )
-    const twin = [...found.keys()].find(
-      (other) => labelOf(other) === labelOf(column) && parentOf(other) === parentOf(column),
-    )
-    const place = own ?? (twin && found.get(twin))
-    if (place === undefined) continue
-    found.set(column, place)
-    open.delete(place)
+  const titleOf = (parent = '', label = '') => label && `${parent}\n${label}`
+  const titlesOf = (column: GridColumn) => {
+    const uppers = inEveryLanguage(parentOf(column))
+    return inEveryLanguage(labelOf(column)).map((label, language) => titleOf(uppers[language], label))
   }
-  return found
+  const headings = labels.map((label, place) => titleOf(parents[place], label))
+  const placeOf = new Map([...meantBy(headings, columns, titlesOf)].map(([place, column]) => [column, place]))
+  return new Map(
+    columns.flatMap((column) => {
+      const twin = [...placeOf.keys()].find(
+        (other) => labelOf(other) === labelOf(column) && parentOf(other) === parentOf(column),
+      )
+      const place = placeOf.get(column) ?? (twin && placeOf.get(twin))
+      return place === undefined ? [] : [[column, place]]
+    }),
+  )
 }
 
 const textOf = (cell: CellContent) => String(cell ?? '').trim()

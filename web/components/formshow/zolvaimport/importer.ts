@@ -2,6 +2,7 @@ import { markRaw, reactive } from 'vue'
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import type { OpReply } from '@common/reply'
+import type { OmittedRows } from '@common/wire/import-remarks'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { saveFile } from '@/lib/files/save'
@@ -33,6 +34,8 @@ export interface Importer {
   arrmeta: FieldInfo[]
   /** What was read, by data source. */
   arrbodydata: Record<string, BodyRow[]>
+  /** Rows of its sheets that are none. */
+  omitted: OmittedRows
   /** The headings of filled columns that are not imported. */
   lost: string[]
   /** The cells that were left empty because their formulas have failed. */
@@ -65,14 +68,9 @@ interface Body {
   grid?: { columns: GridColumn[]; exported: GridColumn[] }
 }
 
-interface BodySheet {
-  sheet: Sheet
-  header: Header
-}
-
 /** The sheets by their bodies. One that a grid has exported has a name of its own: its headings tell where it belongs. */
-function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<string, BodySheet> {
-  const found = new Map<string, BodySheet>()
+function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<string, Header> {
+  const found = new Map<string, Header>()
   for (const sheet of sheets) {
     const { name } = sheet
     const candidates = bodies.map(({ source, names, grid }) => {
@@ -86,7 +84,7 @@ function sheetsByBody(sheets: readonly Sheet[], bodies: readonly Body[]): Map<st
       const names = [best, ...others].map((body) => getLang(body.names[0] ?? ''))
       throw new Error(`${getLang('请把工作表改名为要导入的明细')}: ${listed(names)}`)
     }
-    found.set(best.source, { sheet, header: best.header })
+    found.set(best.source, best.header)
   }
   return found
 }
@@ -125,25 +123,27 @@ export function createImporter(
 
   function read(
     sheets: readonly Sheet[],
-  ): Pick<Importer, 'arrbodydata' | 'lost' | 'errors' | 'unsolved' | 'cut' | 'unread'> {
+  ): Pick<Importer, 'arrbodydata' | 'omitted' | 'lost' | 'errors' | 'unsolved' | 'cut' | 'unread'> {
     const known = bodies()
     const found = sheetsByBody(sheets, known)
-    const places = [...found.values()].map(({ header }) => header.places)
-    const unread = places.flatMap((columns) => [...columns.keys()].filter(isUnread))
-    for (const column of unread) for (const columns of places) columns.delete(column)
+    const headers = [...found.values()]
+    const unread = headers.flatMap(({ places }) => [...places.keys()].filter(isUnread))
+    for (const column of unread) for (const { places } of headers) places.delete(column)
     const rows = known.flatMap(({ source, grid }) => {
       if (!grid) return []
-      const { sheet, header } = found.get(source) ?? {}
-      const dataSets = form.remotedata
-      const read = sheet && header && readRows(sheet.rows, header, { dataSets, repeated: sheet.repeated })
-      return [[source, read ?? []]]
+      const { rows: read = [], places = new Map<GridColumn, number>() } = found.get(source) ?? {}
+      return [[source, readRows(read, places, form.remotedata)]]
     })
     return {
       arrbodydata: Object.fromEntries(rows) as Importer['arrbodydata'],
-      lost: [...found.values()].flatMap(({ header }) => header.lost),
-      errors: [...found.values()].flatMap(({ header }) => header.errors),
-      unsolved: [...found.values()].flatMap(({ header }) => header.unsolved),
-      cut: [...found.values()].flatMap(({ header }) => header.cut),
+      omitted: {
+        hidden: headers.flatMap(({ omitted }) => omitted.hidden),
+        others: headers.flatMap(({ omitted }) => omitted.others),
+      },
+      lost: headers.flatMap(({ lost }) => lost),
+      errors: headers.flatMap(({ errors }) => errors),
+      unsolved: headers.flatMap(({ unsolved }) => unsolved),
+      cut: headers.flatMap(({ cut }) => cut),
       unread: unread.map((column) => getLang(labelOf(column))),
     }
   }
@@ -189,6 +189,7 @@ export function createImporter(
     arralias: [],
     arrmeta: [],
     arrbodydata: {},
+    omitted: { hidden: [], others: [] },
     lost: [],
     errors: [],
     unsolved: [],

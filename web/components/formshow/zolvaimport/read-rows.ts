@@ -10,6 +10,7 @@ import {
 import type { GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { shownNumber } from '@common/rounding'
+import type { ReadRow } from '@common/sheet-table'
 import { getDateTime } from '@/lib/format/dates'
 import { formOfColumn, readValue, type ValueForm } from '@/lib/read-value'
 import type { BodyRow, Row } from '@/components/host'
@@ -18,30 +19,29 @@ import type { Header } from './header'
 
 /** The rows below a sheet's header as rows of a grid. */
 export function readRows(
-  cells: readonly (readonly CellContent[])[],
-  { rows: headerRows, places }: Pick<Header, 'rows' | 'places'>,
-  { dataSets, repeated = [] }: { dataSets?: Row | undefined; repeated?: readonly (readonly number[])[] } = {},
+  rows: readonly Pick<ReadRow<CellContent>, 'cells' | 'repeated'>[],
+  places: Header['places'],
+  dataSets?: Row,
 ): BodyRow[] {
   if (!places.size) return []
   // References bring prices and the like, which tell something of each line.
   const filled = new Set([...places.keys()].flatMap((column) => fieldOf(column).filledFields))
   const columns = [...places].map(([column, place]) => {
     const { field = '' } = column
-    const entered = cells.slice(headerRows).map((row) => row[place])
+    const entered = rows.map(({ cells }) => cells[place])
     const form = formOfColumn(formOf(column, dataSets), entered)
     return { field, place, form, isAmount: form.kind === 'number' && !filled.has(field) }
   })
-  return cells.flatMap((row, at) => {
-    if (at < headerRows || row.every((cell) => cell === undefined)) return []
+  return rows.map(({ cells, repeated }) => {
     const values: BodyRow = {}
     for (const { field, place, form, isAmount } of columns) {
       // Of several columns that show a field, the first one that is filled counts.
       if (!isBlank(values[field])) continue
       // A merged amount belongs to its lines together. An empty cell would be computed.
-      const isCounted = isAmount && repeated[at]?.includes(place)
-      values[field] = isCounted ? 0 : importedValue(row[place], form)
+      const isCounted = isAmount && repeated.includes(place)
+      values[field] = isCounted ? 0 : importedValue(cells[place], form)
     }
-    return [{ ...values, sys_zolvaflag: '1' }]
+    return { ...values, sys_zolvaflag: '1' }
   })
 }
 

@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import excel from 'exceljs'
+import type { CellContent } from '@common/cell-content'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import { writeSheet } from '@common/sheet'
 import { getDate } from '@/lib/format/dates'
@@ -175,6 +176,7 @@ test('a strange sheet or file leaves what was read before', async () => {
   expect(imported.file).toBeUndefined()
 })
 
+const below = (...cells: CellContent[][]) => cells.map((row) => ({ cells: row, repeated: [] }))
 const halfPastEight = new Date(Date.UTC(1899, 11, 30, 8, 30))
 const today = getDate(Date.now())
 
@@ -205,7 +207,7 @@ test.each([
   [new Date(Date.UTC(2023, 2, 15)), 'text', '2023/03/15'],
 ] as const)('the cell %j in a column of kind %s', (cell, kind, expected) => {
   const places = new Map([[column('x', 'X', { edittype: kind }), 0]])
-  const [row] = readRows([[], [cell, 'more']], { rows: 1, places })
+  const [row] = readRows(below([cell, 'more']), places)
   expect(row?.x).toBe(expected)
 })
 
@@ -216,13 +218,13 @@ test('a column takes years, months and the texts of its choices as they stand in
     [column('month', '', { edittype: 'date', options: { options: { viewtype: 'month' } } }), 1],
     [column('kind', '', { edittype: 'select', options: { options: { options } } }), 2],
   ])
-  const [row] = readRows([[], [2026, 202605, 1]], { rows: 1, places })
+  const [row] = readRows(below([2026, 202605, 1]), places)
   expect(row).toMatchObject({ year: '2026/01/01', month: '2026/05/01', kind: 0 })
 })
 
 test('a date with a day above 12 tells how its column is written', () => {
   const places = new Map([[column('d', '', { edittype: 'date' }), 0]])
-  const rows = readRows([[], ['3/4/2026'], ['25/3/2026']], { rows: 1, places })
+  const rows = readRows(below(['3/4/2026'], ['25/3/2026']), places)
   expect(rows.map(({ d }) => d)).toEqual(['2026/04/03', '2026/03/25'])
 })
 
@@ -231,7 +233,7 @@ test('of two columns that show one field, the first one that is filled counts', 
     [column('d', 'Day', { edittype: 'date' }), 0],
     [column('d', 'Month', { edittype: 'date' }), 1],
   ])
-  const rows = readRows([[], ['2026-5-17', '2026-05'], [undefined, '2026-05']], { rows: 1, places })
+  const rows = readRows(below(['2026-5-17', '2026-05'], [undefined, '2026-05']), places)
   expect(rows.map(({ d }) => d)).toEqual(['2026/05/17', '2026/05/01'])
 })
 
@@ -247,6 +249,24 @@ test('a title may take both rows of the header', async () => {
   for (const area of ['A1:A2', 'B1:C1']) sheet.mergeCells(area)
   await imported.choose_file(await fileOf(workbook))
   expect(imported.arrbodydata.lines).toMatchObject([{ code: 'A1', planned: 5, due: '2026/05/06', done: 4 }])
+})
+
+test('a list of goods is read below its heading, without its total and what a filter hides', async () => {
+  const imported = await importer([column('code', '编码'), column('done', '数量', { edittype: 'number' })])
+  const workbook = new excel.Workbook()
+  const sheet = workbook.addWorksheet('采购清单')
+  sheet.addRows([
+    ['采购清单', ''],
+    ['*编码', '数量（个）'],
+    ['A1', 5],
+    ['A2', 6],
+    ['合计', 11],
+  ])
+  sheet.mergeCells('A1:B1')
+  sheet.getRow(4).hidden = true
+  await imported.choose_file(await fileOf(workbook))
+  expect(imported.arrbodydata.lines).toMatchObject([{ code: 'A1', done: 5 }])
+  expect(imported.omitted).toEqual({ hidden: [[4, 4]], others: [{ row: 5, text: '合计' }] })
 })
 
 test('a merged amount counts once, a merged code or price for each line', async () => {
@@ -296,11 +316,11 @@ test('columns that are not imported are named, unless they are empty', async () 
   const workbook = new excel.Workbook()
   const sheet = workbook.addWorksheet('明细')
   sheet.addRows([
-    ['编码', '数量 (个)', '备注', '图', ''],
+    ['编码', '数量 (千个)', '备注', '图', ''],
     ['A1', 5, '', 'png', '另'],
   ])
   await imported.choose_file(await fileOf(workbook))
-  expect(imported.lost).toEqual(['数量 (个)', '图', 'E'])
+  expect(imported.lost).toEqual(['数量 (千个)', '图', 'E'])
   expect(imported.arrbodydata.lines).toEqual([{ code: 'A1', sys_zolvaflag: '1' }])
 })
 

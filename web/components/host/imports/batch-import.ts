@@ -346,8 +346,9 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       )
       if (!reply) return
       host.batchimportdata = readRows(reply.result)
-      const { sheets = [] } = host.importremarks
-      host.importremarks = { ...(reply.remarks ?? noRemarks), sheets }
+      // What was said of the file itself.
+      const { sheets, omitted, joined } = host.importremarks
+      host.importremarks = { ...(reply.remarks ?? noRemarks), sheets, omitted, joined }
     },
 
     async saveBatchImport() {
