@@ -71,6 +71,7 @@ const limits = {
   'Rows of a printed list': of(printing.mostRows),
   'Records printed at once': `${of(printing.mostRecords)}, together ${of(printing.mostBodyRows)} lines`,
   'A printout': `${of(printing.mostCharacters)} characters`,
+  'Pictures in it': size(printing.mostOfPictures),
   'Rows of an analysis': of(mostAnalysed),
   'Its result': `${of(mostAcross)} columns, ${of(mostDown)} lines`,
   'Saved filters of a list': room(solutions),

@@ -108,3 +108,26 @@ it('prints values as forms show them', async () => {
     expect(payload).toContain(shown)
   expect(payload).not.toContain(values.text_readonly)
 })
+
+it('prints what the form shows, in its words and with its sums, and no other field', async () => {
+  const titlesIn = (payload: string) =>
+    [...payload.matchAll(/<(?:dt|th)\b[^>]*>([^<]*)</g)].map(([, title]) => title)
+  const own = titlesIn((await print('order-33', 'order')).payload)
+  expect(own).toContain('审批状态')
+  expect(own).not.toContain('已收款')
+  expect((await print('order-33', 'order')).payload).toMatch(/合计<\/td>.*class="number">13,318\.33</)
+
+  const shownfields = [
+    { field: 'ccode', title: '单号' },
+    { field: 'order_lines.cproduct', title: '货号' },
+  ]
+  const fields = {
+    listkey: 'p',
+    printkey: 'order-33',
+    formid: 'order',
+    shownfields: JSON.stringify(shownfields),
+  }
+  await server.ask('sysrun_saveprintvoucherkey', fields, chief)
+  const { payload } = await open('/plat/doprint?type=voprint&vo=order&cellid=portrait&listkey=p')
+  expect(titlesIn(payload)).toEqual(['单号', '货号'])
+})

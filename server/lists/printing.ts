@@ -1,7 +1,10 @@
-import { readFileSync } from 'node:fs'
 import dayjs from 'dayjs'
+import { fieldPath } from '../../common/following-fields'
+import { fixedText, groupedText, plainText, storedNumber } from '../../common/rounding'
 import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
+import type { ShownField } from '../../common/shown-fields'
+import { sumUp } from '../../common/sum'
 import type { ColumnWords } from '../../common/wire/column-words'
 import { writtenDates } from '../../common/written'
 import { companyOf, findModel } from '../company/company'
@@ -12,25 +15,27 @@ import type { Row, SqlValue } from '../core/database'
 import {
   longText,
   operation,
+  records,
   refuse,
   required,
   requiredLongText,
   text,
   type CallContext,
+  type Field,
   type RawReply,
 } from '../core/operation'
-import { markup, page, paragraph } from '../core/page'
+import { markup, paragraph } from '../core/page'
 import { createMemory } from '../core/memory'
 import { eachInPieces, mapInPieces } from '../core/pace'
 import { withoutHidden } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
-import { allowedRecord } from '../rights/forms'
+import { allowedRecord, readingForms } from '../rights/forms'
 import { withFormWords } from '../rights/shown-fields'
 import { columnWords } from './column-words'
 import { seenLists, shownFields } from './lists'
 import { drawnValues, isPicture } from './printed-values'
 import { countRows, storedRows } from './selection'
-import { totalsOf } from './totals'
+import { paper, type Layout } from './paper'
 import { between, shownText, shownTexts } from './workbook'
 
 /** How a record or a list is laid out on paper. */
@@ -47,6 +52,10 @@ interface Chosen {
   keys: string
   /** What the page calls values of the head whose names only its scripts know. */
   words: ColumnWords
+  /** The form that they are printed from. */
+  form: string
+  /** What the page shows of its own record. */
+  shown: ShownField[]
 }
 
 export const mostRows = 10_000
@@ -56,8 +65,19 @@ export const mostBodyRows = 20_000
 /** Of a text in a printed list; a record is printed whole. */
 const longestCell = 10_000
 export const mostCharacters = 5_000_000
+/** Of pictures that are written into the texts. */
+export const mostOfPictures = 50 * 1024 * 1024
 /** Characters that have to be escaped, each of which takes far longer. */
 const mostMarks = 300_000
+
+const shownfields: Field<ShownField[]> = async (value, name) => {
+  const fields = await records(value || '[]', name)
+  const isShown = ({ field, title }: Record<string, unknown>) =>
+    typeof field === 'string' && typeof title === 'string'
+  return fields.every(isShown)
+    ? (fields as unknown as ShownField[])
+    : refuse(say`参数 ${name} 不是有效的列表`)
+}
 
 export const printOperations = [
   operation(
@@ -70,9 +90,19 @@ export const printOperations = [
   ),
   operation(
     'sysrun_saveprintvoucherkey',
-    { fields: { listkey: required, printkey: requiredLongText, columnwords: columnWords }, right: 'user' },
-    ({ listkey, printkey, columnwords }, { user, requestSize }) => {
-      chosenRecords.keep(user.code, listkey, { keys: printkey, words: columnwords }, requestSize)
+    {
+      fields: {
+        listkey: required,
+        printkey: requiredLongText,
+        columnwords: columnWords,
+        formid: text,
+        shownfields,
+      },
+      right: 'user',
+    },
+    ({ listkey, printkey, columnwords, formid, shownfields }, { user, requestSize }) => {
+      const chosen = { keys: printkey, words: columnwords, form: formid, shown: shownfields }
+      chosenRecords.keep(user.code, listkey, chosen, requestSize)
     },
   ),
   operation(
@@ -86,7 +116,7 @@ export const printOperations = [
     async ({ type, vo, cellid, listkey, pdf }, context) => {
       await context.takeTurn()
       const sheets = type === 'listprint' ? listSheet(listkey, context) : recordSheets(vo, listkey, context)
-      return paper(await sheets, cellid === 'landscape', pdf === '1', context)
+      return printPage(await sheets, cellid === 'landscape' ? cellid : 'portrait', pdf === '1', context)
     },
   ),
 ]
@@ -96,15 +126,21 @@ interface Sheets {
   content: string
 }
 
+/** Their characters go onto the page as they are. */
+const writtenPicture = /data:image\/[^"'<>&\s]*/gi
+
 /** Counts the texts of all rows that it is given: the page is put together in one go. */
 function lengthCheck(): (row: Row) => void {
-  let [length, marks] = [0, 0]
+  let [length, marks, pictures] = [0, 0, 0]
   return (row) => {
     for (const value of Object.values(row)) {
       if (typeof value !== 'string') continue
-      length += value.length
-      marks += value.split(/[&<>"']/, mostMarks + 2).length - 1
-      if (length > mostCharacters || marks > mostMarks) refuse('打印内容太多，请分几次打印')
+      const text = value.replace(writtenPicture, '')
+      length += text.length
+      pictures += value.length - text.length
+      marks += text.split(/[&<>"']/, mostMarks + 2).length - 1
+      if (length > mostCharacters || marks > mostMarks || pictures > mostOfPictures)
+        refuse('打印内容太多，请分几次打印')
     }
   }
 }
@@ -112,7 +148,7 @@ function lengthCheck(): (row: Row) => void {
 async function listSheet(listkey: string, context: CallContext): Promise<Sheets> {
   const seen = seenLists.find(context.user.code, listkey) ?? refuse('列表已过期，请重新查询后再打印')
   const { selection, filter } = seen
-  const fields = shownFields(seen)
+  const fields = shownFields(seen).map((field) => ({ ...field, isSummed: seen.summed.includes(field) }))
   const rows = await storedRows(context, selection, { fields, limit: mostRows, longest: longestCell + 1 })
   const checkLength = lengthCheck()
   await eachInPieces(rows, (row) => {
@@ -124,14 +160,15 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
     }
     checkLength(row)
   })
-  const summed = seen.summed.filter((field) => fields.includes(field))
-  const sums = summed.length ? (await totalsOf(context, selection, summed)).sums : undefined
   const total = rows.length < mostRows ? rows.length : await countRows(context, selection)
-  const left = total > rows.length ? paragraph(say`共 ${total} 行，只打印前 ${rows.length} 行`) : ''
+  const part = fields.some(({ isSummed }) => isSummed)
+    ? say`共 ${total} 行，只打印前 ${rows.length} 行，合计也只包括这些行`
+    : say`共 ${total} 行，只打印前 ${rows.length} 行`
+  const left = total > rows.length ? paragraph(part) : ''
   const { title } = selection.source
   const head = `<h1 data-text>${markup(title)}</h1>${filter && `<p class="filter">${markup(filter)}</p>`}`
   const drawn = drawnValues(context, selection.source.origins)
-  return { title, content: `<article>${head}${await table(fields, rows, drawn, sums)}${left}</article>` }
+  return { title, content: `<article>${head}${await table(fields, rows, drawn)}${left}</article>` }
 }
 
 async function recordSheets(code: string, listkey: string, { db, user }: CallContext): Promise<Sheets> {
@@ -142,24 +179,50 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
   for (const key of keys) allowedRecord(code, key, { db, user })
   let rowCount = 0
   const checkLength = lengthCheck()
-  const records = await mapInPieces(keys, (key) => {
+  const stored = await mapInPieces(keys, (key) => {
     if (rowCount > mostBodyRows) refuse('打印内容太多，请分几次打印')
     const record = readRecord(db, model, key) ?? refuse(say`这张${model.title}已被删除`)
     for (const rows of Object.values(record.bodies)) rowCount += rows.length
     for (const row of [record.head, ...Object.values(record.bodies).flat()]) checkLength(row)
     return record
   })
-  const named = await withFormWords({ db, user }, model, (body) =>
-    records.flatMap(({ head, bodies }) => (body ? (bodies[body] ?? []) : [head])),
+  const forms = readingForms(code, { db, user })
+  const form = forms.find(({ id }) => id === chosen.form) ?? forms[0]
+  const shown = chosen.shown.length ? chosen.shown : (form?.uses.shown ?? [])
+  const named = await withFormWords(
+    { db, user },
+    asShown(model, shown),
+    (body) => stored.flatMap(({ head, bodies }) => (body ? (bodies[body] ?? []) : [head])),
+    { form: form?.id },
   )
   const designed = { ...named, fields: named.fields.map((field) => withPageWords(field, chosen.words)) }
   const drawn = drawnValues({ db, user }, [model])
   const shownOf = withoutHidden(db, user.code)
   let content = ''
-  for (const record of records) {
+  for (const record of stored) {
     content += await recordSheet(shownOf(designed, String(record.head.keyid)), record, drawn)
   }
   return { title: model.title, content }
+}
+
+/** The model with what a form shows of it, in its order and words; all of it where the form shows none of its fields. */
+function asShown(model: DataModel, shown: readonly ShownField[]): DataModel {
+  const fieldsOf = (fields: readonly ModelField[], body = ''): ModelField[] => {
+    const known = new Map(fields.map((field) => [fieldPath(body, field.name), field]))
+    return shown.flatMap(({ field: path, title, isSummed }) => {
+      const field = known.get(path)
+      // Some stand there twice.
+      known.delete(path)
+      return field ? [{ ...field, title: title || field.title, isSummed }] : []
+    })
+  }
+  const all = [...model.fields, ...shownStates(model)]
+  const bodies = model.bodies?.map((body) => ({ ...body, fields: fieldsOf(body.fields, body.name) })) ?? []
+  const fields = fieldsOf(all)
+  const isEmpty = !fields.length && !bodies.some((body) => body.fields.length)
+  return isEmpty
+    ? { ...model, fields: all }
+    : { ...model, fields, bodies: bodies.filter((body) => body.fields.length) }
 }
 
 /** A value that the page has put into words stands there so, others as the forms of their model say. */
@@ -190,8 +253,7 @@ const valueMarkup = (field: ModelField, value: SqlValue, drawn: Drawn) =>
 const whole = ' class="whole"'
 
 async function recordSheet(model: DataModel, { head, bodies }: StoredRecord, drawn: Drawn): Promise<string> {
-  const fields = [...model.fields, ...shownStates(model)]
-  const values = fields.map((field) => {
+  const values = model.fields.map((field) => {
     const value = head[field.name] ?? null
     return `<div><dt data-text>${markup(field.title)}</dt><dd${longMark(shownText(field, value))}>${valueMarkup(field, value, drawn)}</dd></div>`
   })
@@ -202,7 +264,7 @@ async function recordSheet(model: DataModel, { head, bodies }: StoredRecord, dra
   return `<article><h1 data-text>${markup(model.title)}</h1><dl>${values.join('')}</dl>${tables}</article>`
 }
 
-async function table(fields: ModelField[], rows: Row[], drawn: Drawn, sums?: Row): Promise<string> {
+async function table(fields: ModelField[], rows: Row[], drawn: Drawn): Promise<string> {
   const classes = fields.map((field) => {
     if (field.type === 'date' || field.type === 'datetime') return whole
     return isNumber(field) && !field.choices ? ' class="number"' : ''
@@ -217,50 +279,36 @@ async function table(fields: ModelField[], rows: Row[], drawn: Drawn, sums?: Row
     })
     return `<tr>${cells.join('')}</tr>`
   })
-  const last = sums && rows.length ? sumLine(fields, sums, classes) : ''
+  const last = rows.length && fields.some(({ isSummed }) => isSummed) ? sumLine(fields, rows, classes) : ''
   return `<div class="rows"><table><thead><tr>${titles.join('')}</tr></thead><tbody>${lines.join('')}${last}</tbody></table></div>`
 }
 
-/** The last line of a list, as on the screen. */
-function sumLine(fields: ModelField[], sums: Row, classes: string[]): string {
+/** The last line, as on the screen: it sums up what stands above it. */
+function sumLine(fields: ModelField[], rows: Row[], classes: string[]): string {
   const cells = fields.map((field, at) => {
-    const text = shownText(field, sums[field.name] ?? null)
-    return text || at ? `<td${classes[at]}>${markup(text)}</td>` : '<td data-text>合计</td>'
+    if (!field.isSummed || !isNumber(field)) return at ? `<td${classes[at]}></td>` : '<td data-text>合计</td>'
+    const { precision: digits = field.shownDigits, name } = field
+    const sum = storedNumber(sumUp(rows.map((row) => Number(row[name]) || 0)), digits ?? 6)
+    // No sum is a year or a code.
+    return `<td${classes[at]}>${groupedText(digits === undefined ? plainText(sum) : fixedText(sum, digits))}</td>`
   })
   return `<tr>${cells.join('')}</tr>`
 }
 
-/** Of the paper, in millimetres. */
-const margin = 12
-
-/** Browsers leave off the columns for which a sheet has no room, so wide tables shrink to its width. */
-const fitting = (room: number) => `<script>
-  addEventListener('beforeprint', () => {
-    for (const table of document.querySelectorAll('table')) {
-      table.style.cssText = 'width: min-content; font-size: 11px'
-      const scale = ${room} * 96 / 25.4 / table.offsetWidth
-      table.style.cssText = scale < 1 ? '--scale: ' + scale : ''
-    }
-  })
-</script>`
-
 /** A PDF is printed by the browser, which knows the fonts. */
-function paper(
+function printPage(
   { title, content }: Sheets,
-  isWide: boolean,
+  layout: Layout,
   asPdf: boolean,
   { user, now }: CallContext,
 ): RawReply {
-  const style = readFileSync(new URL('../pages/print.css', import.meta.url), 'utf8')
-  const size = `@page { size: A4 ${isWide ? 'landscape' : 'portrait'}; margin: ${margin}mm; }`
   const hint = asPdf ? '<span data-text>在打印窗口中选择“另存为 PDF”</span>' : ''
   const start = asPdf ? '<script>addEventListener("load", () => print())</script>' : ''
-  return page(
+  return paper(
     title,
     `<div class="tools">${hint}<button type="button" onclick="print()" data-text>打印</button></div>
     ${content}
-    <footer>${markup(user.name)} ${dayjs(now).format(writtenDates.datetime)}</footer>
-    ${fitting((isWide ? 297 : 210) - 2 * margin)}${start}`,
-    { style: style + size },
+    <footer>${markup(user.name)} ${dayjs(now).format(writtenDates.datetime)}</footer>${start}`,
+    layout,
   )
 }

@@ -1,5 +1,7 @@
 import { isBlank } from '../../common/blank'
+import { columnTitles } from '../../common/column-titles'
 import {
+  isOff,
   isOn,
   recordsIn,
   rowControls,
@@ -15,6 +17,7 @@ import type { InputKind } from '../../common/fields/input-kinds'
 import { foldCase } from '../../common/fold-case'
 import { formulaTriggers } from '../../common/formula-fields'
 import type { InputLimits } from '../../common/input-limits'
+import { shownFields, type ShownField } from '../../common/shown-fields'
 import { listName } from '../../common/source-names'
 import type { PublicFunction } from '../../common/wire/frame'
 import type { DrawnAs } from '../company/model'
@@ -23,6 +26,8 @@ import { withFunctions, wordsOf } from './named-words'
 
 /** What others want to know of a design: worked out once for each save, since designs are long. */
 export interface DesignUses {
+  /** What it shows of its record. */
+  shown: ShownField[]
   /** What stands for a field: of the head, and of rows. */
   inputs: DesignInput[]
   columns: DesignInput[]
@@ -118,6 +123,13 @@ export function usesOf(
   const inputs = controls.filter(({ type, isfilter }) => type && !isOn(isfilter))
   const headInputs = inputs.filter((input) => !rowInputs.has(input))
   return {
+    shown: [
+      ...shownFields(list, {
+        isHidden: ({ visible }) => isOff(visible),
+        columnsOf: ({ cols }) => recordsIn<GridColumn>(cols).filter(({ visible }) => !isOff(visible)),
+        titlesOf: columnTitles,
+      }),
+    ],
     inputs: headInputs.flatMap((input) => inputOf(input)),
     columns: [
       ...columns.flatMap(({ datasource, column }) =>

@@ -77,7 +77,8 @@ function inUseFirst(forms: Form[]): Form[] {
 }
 
 const openingForms = (code: string, caller: Caller): Form[] => ownForms(code, caller).filter(isInUse)
-const readingForms = (code: string, caller: Caller): Form[] => inUseFirst(ownForms(code, caller))
+/** Those in which somebody reads records of a model. */
+export const readingForms = (code: string, caller: Caller): Form[] => inUseFirst(ownForms(code, caller))
 
 /** Whether somebody may read what belongs to records of a model, of some at least. */
 export const mayUseModel = (code: string, caller: Caller): boolean => readingForms(code, caller).length > 0

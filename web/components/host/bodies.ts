@@ -50,6 +50,10 @@ export function shownGrid(host: Host, grid: TableDescriptor): Host['tbrefs'][str
   return ([...partsOn(host)].find(isIn) ?? host).tbrefs[grid.name]
 }
 
+/** The columns that a grid shows, in its order. One that isn't drawn yet stands as its design has it. */
+export const shownColumns = (host: Host, grid: TableDescriptor): GridColumn[] =>
+  shownGrid(host, grid)?.shownColumns ?? grid.cols.filter(({ visible }) => !isOff(visible))
+
 /** Whether people see a column of a list, for whatever offers them the columns that they know. */
 export function isColumnShown(host: Host, column: GridColumn, listName = ''): boolean {
   return host.tbrefs[listName]?.isColumnShown(column) ?? !isOff(column.visible)

@@ -1,3 +1,4 @@
+import { columnTitles as titlesOf } from '@common/column-titles'
 import { isOn, type GridColumn } from '@common/design'
 import { shownAs } from '@common/fields/value-kinds'
 import { fieldOf } from '@common/fields/field'
@@ -5,23 +6,11 @@ import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { Row } from './host'
 
-/**
- * What people call the columns of a list that doesn't show their upper headers: "1月 金额" and "2月 金额" where several have
- * the same title.
- */
-export function columnTitles(
+/** The titles of columns in the language of the page. */
+export const columnTitles = (
   listed: readonly GridColumn[],
   translate: (text: string) => string = getLang,
-): (column: GridColumn) => string {
-  const isShared = ({ label, parentlabel }: GridColumn) =>
-    listed.some(
-      (other) => textOf(other.label) === textOf(label) && textOf(other.parentlabel) !== textOf(parentlabel),
-    )
-  return (column) =>
-    [isShared(column) && column.parentlabel, column.label]
-      .flatMap((text) => (text ? translate(textOf(text)) : []))
-      .join(' ')
-}
+): ((column: GridColumn) => string) => titlesOf(listed, translate)
 
 export interface Choice {
   value: unknown

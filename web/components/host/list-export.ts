@@ -1,5 +1,5 @@
 import { addressPart } from '@common/address-part'
-import { isOff, type TableDescriptor } from '@common/design'
+import type { TableDescriptor } from '@common/design'
 import { namedField } from '@common/fields/column-kinds'
 import { parseRecord } from '@common/record-text'
 import { withBusy } from '@/lib/busy'
@@ -11,7 +11,7 @@ import { languageQuery } from '@/lib/files/addresses'
 import { server } from '@/lib/server'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
-import { shownGrid, sourceOf } from './bodies'
+import { shownColumns, sourceOf } from './bodies'
 import type { Host, HostFeature, Row } from './host'
 import type { ListResult } from './lists'
 import { listName } from './record-names'
@@ -47,11 +47,9 @@ export function tellWhole({ tbrefs }: Host, { name, totalcount }: TableDescripto
   toast.warning(getLang(text).replace('{0}', count))
 }
 
-/** The fields that the grid shows, as its columns stand. One that isn't drawn yet stands as its design has it. */
-export function exportedFields(host: Host, grid: TableDescriptor): string[] {
-  const columns = shownGrid(host, grid)?.shownColumns ?? grid.cols.filter(({ visible }) => !isOff(visible))
-  return columns.flatMap((column) => namedField(column) || [])
-}
+/** The fields that the grid shows, as its columns stand. */
+export const exportedFields = (host: Host, grid: TableDescriptor): string[] =>
+  shownColumns(host, grid).flatMap((column) => namedField(column) || [])
 
 /** Empty when the reply names no file. */
 function downloadAddress({ datasource, guid }: TableDescriptor, columns: string, reply: unknown): string {

@@ -1,9 +1,12 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
-import { isOn, walkControls, type ControlDescriptor } from '@common/design'
+import { isOff, isOn, walkControls, type ControlDescriptor, type TableDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
+import { shownFields, type ShownField } from '@common/shown-fields'
+import { shownColumns } from './bodies'
+import { columnTitles } from './column-names'
 import type { Host, Row } from './host'
-import { headInputsOf } from './parts'
+import { headInputsOf, withParts } from './parts'
 
 /** The controls that an item hides: its own, or some inside it. */
 type Hidden = () => readonly ControlDescriptor[]
@@ -26,11 +29,29 @@ const recordInputsOf = (host: Host) =>
  * that are hidden, or stand in something hidden, are none.
  */
 export function inputsOnPage(host: Host, inputs = recordInputsOf(host)): ControlDescriptor[] {
+  const isHidden = hiddenOn(host)
+  return inputs.filter((control) => !isHidden(control))
+}
+
+function hiddenOn(host: Host): (control: ControlDescriptor) => boolean {
   const hidden = new Set<ControlDescriptor>()
   for (const hiddenBy of hiddenByItems.get(toRaw(host)) ?? []) {
     for (const control of walkControls(hiddenBy())) hidden.add(toRaw(control))
   }
-  return inputs.filter((control) => !hidden.has(toRaw(control)))
+  return (control) => hidden.has(toRaw(control))
+}
+
+/** What the page shows of its record, whatever its scripts and its user have made of the design. */
+export function fieldsOnPage(host: Host): ShownField[] {
+  const isHidden = hiddenOn(host)
+  return withParts(host).flatMap(({ controls }) => [
+    ...shownFields(controls.list, {
+      // What lies in a closed tab isn't drawn yet.
+      isHidden: (control) => isHidden(control) || isOff(control.visible),
+      columnsOf: (grid) => shownColumns(host, grid as TableDescriptor),
+      titlesOf: columnTitles,
+    }),
+  ])
 }
 
 /** An item in one line of a card, and what it hides. */

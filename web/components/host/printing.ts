@@ -13,6 +13,7 @@ import { isEditing } from './edits'
 import type { FormFeature, FormHost, Row } from './host'
 import { exportedFields, tellWhole } from './list-export'
 import type { ListResult } from './lists'
+import { fieldsOnPage } from './on-page'
 import { heldWords } from './record/held-words'
 import { listName } from './record-names'
 
@@ -89,10 +90,12 @@ export const printing: FormFeature<Printing> = (host) => {
     const printkey = host.batchkey || host.data.keyid
     const isOwn = printkey === host.data.keyid && host.printvoucherno === host.voucherinfo.voucherno
     const words = isOwn ? heldWords(host) : {}
+    const shown = isOwn ? fieldsOnPage(host) : []
     await callOperation('sysrun_saveprintvoucherkey', {
       listkey: host.printlistkey,
       printkey,
       ...(Object.keys(words).length && { columnwords: JSON.stringify(words) }),
+      ...(shown.length && { formid: host.formid, shownfields: JSON.stringify(shown) }),
     })
     return true
   }

@@ -1,6 +1,8 @@
+import { paperStyle, roomOn } from '@common/paper-size'
+
 /**
  * Only the printed element is left of the page. What scrolls on the screen stands on paper in full length, so nothing
- * sticks to its edges.
+ * sticks to its edges. Switches and ticks are drawn by their backgrounds.
  */
 const printStyle = `
 .print-around, .print-whole {
@@ -9,7 +11,19 @@ const printStyle = `
 }
 .print-around, .print-whole, .print-still { position: static !important }
 textarea.print-whole { field-sizing: content !important }
-@media print { .print-around > :not(.print-around, .print-root) { display: none !important } }`
+@media print {
+  .print-around { margin: 0 !important; padding: 0 !important }
+  .print-around > :not(.print-around, .print-root) { display: none !important }
+  .print-root { print-color-adjust: exact }
+  .print-root tfoot { display: table-row-group }
+}`
+
+/** Browsers leave off what is wider than the paper. */
+function fittingStyle({ scrollWidth: width }: HTMLElement): string {
+  const layout = width > roomOn('portrait') ? 'landscape' : 'portrait'
+  const scale = Math.min(1, roomOn(layout) / width)
+  return `${paperStyle(layout)} @media print { .print-root { width: ${width}px !important; zoom: ${scale} } }`
+}
 
 /** Prints one element of the page as it stands. */
 export function printElement(element: HTMLElement): void {
@@ -24,10 +38,7 @@ export function printsWhole(page: () => HTMLElement | null): () => void {
   const { signal } = listeners
   const begin = () => {
     const element = document.querySelector('.print-root') ? null : page()
-    if (!element) return
-    const fit = fitToPaper(element)
-    for (const restore of [spread(element), fit])
-      window.addEventListener('afterprint', restore, { once: true })
+    if (element) window.addEventListener('afterprint', spread(element), { once: true })
   }
   window.addEventListener('beforeprint', begin, { signal })
   // In a tab of the main frame the browser would print that.
@@ -40,23 +51,7 @@ export function printsWhole(page: () => HTMLElement | null): () => void {
   return () => listeners.abort()
 }
 
-/** Tables and charts keep the width that they have on the screen, in pixels. */
-function fitToPaper(element: HTMLElement): () => void {
-  const drawn = [...element.querySelectorAll<HTMLElement>('table, canvas')]
-  const widest = Math.max(0, ...drawn.map(({ offsetWidth }) => offsetWidth)) + 64
-  const isWide = widest > 900
-  const style = document.createElement('style')
-  if (isWide) style.textContent = '@page { size: landscape }'
-  document.head.append(style)
-  const { zoom } = element.style
-  element.style.zoom = String(Math.min(1, (isWide ? 1000 : 700) / widest))
-  return () => {
-    style.remove()
-    element.style.zoom = zoom
-  }
-}
-
-/** Makes an element all that is on paper, and as high as what it holds. What it gives takes that back. */
+/** Makes an element all that is on paper, whole and as wide as that. What it gives takes it back. */
 function spread(element: HTMLElement): () => void {
   const style = document.createElement('style')
   style.textContent = printStyle
@@ -74,7 +69,14 @@ function spread(element: HTMLElement): () => void {
   // Tables draw the rows that are in sight, which now are all.
   scrolled.forEach((part) => part.dispatchEvent(new Event('scroll')))
 
+  style.textContent += fittingStyle(element)
+  // Paper is white.
+  const { body } = document
+  const isDark = body.classList.contains('dark')
+  body.classList.remove('dark')
+
   return () => {
+    body.classList.toggle('dark', isDark)
     style.remove()
     marks.forEach((elements, mark) => elements.forEach(({ classList }) => classList.remove(mark)))
     scrolled.forEach((part, index) => part.scrollTo(places[index]))
