@@ -3,8 +3,8 @@ import { paperStyle, roomOn, type PaperLayout } from '../../common/paper-size'
 import type { RawReply } from '../core/operation'
 import { page } from '../core/page'
 
-/** `print.css` leaves a pixel at each edge for the lines around a table. */
-const tableRoom = (layout: PaperLayout) => roomOn(layout) - 2
+/** Small letters take a little more than their share, and the lines around a table half of their width. */
+const tableRoom = (layout: PaperLayout) => Math.floor(roomOn(layout) * 0.97)
 
 /** Below this scale nobody can read a table: its columns go on below instead. */
 const leastScale = 0.5

@@ -62,3 +62,20 @@ it('goes on with the rows and columns that an analysis was opened with, whatever
   await load({ selfields: 'ccode,cname,iprice', filterval: 'P0101' })
   expect((await open(address)).payload).toBe(before)
 })
+
+it('keeps analyses of one list apart, and names their filters', async () => {
+  const address = '/mdrep/index?flag=two&repcode=product_list'
+  const analyse = async (filterval: string) => {
+    const filtermemo = server.cipher.encode(`编码: ${filterval}`)
+    const asked = { typeid: 'product_list', listkey: 'two', analyse: '1', export: '1', filterval, filtermemo }
+    await server.ask('sysrun_getvolistdata', asked, chief)
+    const { payload } = await open(address)
+    expect(payload).toContain(`编码: ${filterval}</p>`)
+    return `${address}&own=${encodeURIComponent(/name="own" value="([^"]*)"/.exec(payload)?.[1] ?? '')}&by=ccode`
+  }
+  const first = await analyse('P0101')
+  await new Promise((done) => setTimeout(done, 2))
+  await analyse('P0102')
+  const { payload } = await open(first)
+  expect([payload.includes('<td>P0101<'), payload.includes('<td>P0102<')]).toEqual([true, false])
+})

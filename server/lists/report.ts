@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { fixedText } from '../../common/rounding'
 import { isNumber, type ModelField } from '../company/model'
 import type { Row, SqlValue } from '../core/database'
@@ -13,11 +12,12 @@ import {
   type CallContext,
   type RawReply,
 } from '../core/operation'
-import { markup, page } from '../core/page'
+import { markup } from '../core/page'
 import { mapInPieces } from '../core/pace'
 import { crossTable, type CrossTable } from './cross-table'
 import { analysisKey, seenLists, shownFields } from './lists'
 import { createMemory } from '../core/memory'
+import { paper } from './paper'
 import { textsMarkup } from './printing'
 import { storedRows } from './selection'
 import { between, shownText } from './workbook'
@@ -25,6 +25,10 @@ import { between, shownText } from './workbook'
 /** What can be analysed: the rows of a list, or those that a page has sent. */
 interface Subject {
   title: string
+  /** What its rows were filtered by, in words. */
+  filter?: string
+  /** By this name an open analysis goes on with its own rows, whatever else is analysed since. */
+  own?: string
   fields: ModelField[]
   read(fields: ModelField[]): Row[] | Promise<Row[]>
 }
@@ -60,6 +64,7 @@ export const reportOperations = [
         repcode: text,
         listkey: text,
         flag: text,
+        own: text,
         vo: text,
         by: text,
         across: text,
@@ -71,7 +76,7 @@ export const reportOperations = [
     },
     async ({ by, across, sum, ...address }, context) => {
       await context.takeTurn()
-      const subject = findSubject(address.listkey || address.flag, context)
+      const subject = findSubject(address.own || address.listkey || address.flag, context)
       const { fields } = subject
       const find = (name: string) => fields.find((field) => field.name === name)
       const first =
@@ -80,7 +85,11 @@ export const reportOperations = [
         fields.find(isText) ??
         fields[0] ??
         refuse('没有可以分析的列')
-      return report(subject, { by: first, across: find(across), sum: find(sum) }, address)
+      return report(
+        subject,
+        { by: first, across: find(across), sum: find(sum) },
+        { ...address, own: subject.own ?? '' },
+      )
     },
   ),
 ]
@@ -90,8 +99,13 @@ function findSubject(key: string, { db, user, now }: CallContext): Subject {
   if (sent && sent.until > now.getTime()) return sent
   const seen = seenLists.find(user.code, analysisKey(key)) ?? seenLists.find(user.code, key)
   if (!seen || seen.time + lifetime <= now.getTime()) return refuse('分析数据已过期，请重新打开')
+  const own = `${key.split(' ')[0]} ${seen.time}`
+  const { text, values } = seen.selection.from
+  seenLists.keep(user.code, analysisKey(own), seen, text.length + JSON.stringify(values).length)
   return {
     title: seen.selection.source.title,
+    filter: seen.filter,
+    own,
     fields: shownFields(seen),
     async read(fields) {
       const rows = await storedRows({ db, user }, seen.selection, { fields, limit: mostRows + 1 })
@@ -132,7 +146,7 @@ interface Chosen {
 }
 
 async function report(subject: Subject, chosen: Chosen, address: Record<string, string>): Promise<RawReply> {
-  const { title, fields } = subject
+  const { title, filter = '', fields } = subject
   const { by, across, sum } = chosen
   const used = [by, across, sum].filter((field) => field !== undefined)
   const rows = await subject.read([...new Set(used)])
@@ -145,8 +159,7 @@ async function report(subject: Subject, chosen: Chosen, address: Record<string, 
   const hidden = Object.entries(address).map(
     ([name, value]) => `<input type="hidden" name="${name}" value="${markup(value)}">`,
   )
-  const style = readFileSync(new URL('../pages/print.css', import.meta.url), 'utf8')
-  return page(
+  return paper(
     title,
     `<form class="tools" onchange="this.submit()">${hidden.join('')}
       ${choice('by', '行字段', fields, by)}
@@ -159,9 +172,11 @@ async function report(subject: Subject, chosen: Chosen, address: Record<string, 
         '行数',
       )}
     </form>
+    <script>history.replaceState(null, '', '?' + new URLSearchParams(new FormData(document.forms[0])))</script>
     <h1 data-text>${markup(title)}</h1>
+    ${filter && `<p class="filter">${markup(filter)}</p>`}
     ${typeof table === 'string' ? `<p class="filter" data-text>${tooMany[table]}</p>` : await tableMarkup(table, chosen)}`,
-    { style },
+    'any',
   )
 }
 

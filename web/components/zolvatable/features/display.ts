@@ -57,6 +57,8 @@ export interface Display {
   columnText(column: GridColumn, value: unknown): unknown
   /** The fraction digits that the cells of a number column show. */
   shownDigits(column: GridColumn): number
+  /** The column whose settings tell how a column's values are written: those of pivoted ones are written as their measure. */
+  writtenAs(column: GridColumn): GridColumn
   /** The decimals that a formula's result keeps: those of the column's pattern, without one those shown. */
   formulaDigits(column: GridColumn): number
   getPrecision(column: GridColumn): number | undefined
@@ -98,7 +100,6 @@ export const display: GridFeature<Display> = (grid) => {
     return grid.columnsByField[plainField(column)] ?? grid.columnsByField[column]
   }
 
-  /** Pivoted values are written as their measure is. */
   function writtenAs(column: GridColumn): GridColumn {
     const { measure, field = '' } = column
     const isOther = measure || !writesItself(column)
@@ -123,6 +124,7 @@ export const display: GridFeature<Display> = (grid) => {
   }
 
   return {
+    writtenAs,
     modelDigits: computed(() => {
       const found: Record<string, number> = {}
       for (const { field } of grid.config.cols) {

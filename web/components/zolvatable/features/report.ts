@@ -12,6 +12,7 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { columnTitles } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
+import { tellWhole } from '@/components/host/list-export'
 import type { ListResult } from '@/components/host/lists'
 import { listName } from '@/components/host/record-names'
 import { textOf } from '@/lib/format/text'
@@ -83,6 +84,7 @@ export const report: GridFeature<Report> = (grid) => {
     const loaded = await new Promise<ListResult>((resolve) =>
       listHost.toPage(1, config.name, '1', resolve, openFields()),
     )
+    if (loaded?.bsuc) tellWhole(listHost, config, '分析全部 {0} 条，未按表头筛选')
     return !!loaded?.bsuc
   }
 

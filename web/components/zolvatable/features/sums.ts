@@ -32,7 +32,8 @@ const watched = (rows: readonly Row[]) =>
   rows.length > longestWatched ? rows : rows.map((row) => reactive(row))
 
 export const sums: GridFeature<Sums> = (grid) => {
-  const shownSum = (column: GridColumn, sum: unknown) => sumText(column, sum, grid.shownDigits(column))
+  const shownSum = (column: GridColumn, sum: unknown) =>
+    sumText(grid.writtenAs(column), sum, grid.shownDigits(column))
 
   const isSummed = (column: GridColumn) => isOn(column.autosum) && grid.isColumnShown(column)
 
