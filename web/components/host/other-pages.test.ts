@@ -72,5 +72,11 @@ test('whoever edits the record hears what was done to it elsewhere', async () =>
   page.vostate = 'edit'
   tell({ keyid: 'A', zolva_timstamp: '2' })
   await vi.waitFor(() => expect(checkForNewer).toHaveBeenCalledOnce())
+  // A save that is refused tells it itself.
+  for (const saving of [true, false]) {
+    page.saving = saving
+    await nextTick()
+  }
+  expect(checkForNewer).toHaveBeenCalledOnce()
   expect(readAgain).not.toHaveBeenCalled()
 })

@@ -37,7 +37,10 @@ export function followOtherPages(host: FormHost): (head: Row) => void {
     return isOnPage && !isCovered() && !host.coming && !host.saving && !host.outdated ? stored : undefined
   }
   watch(due, async (stored) => {
-    if (!stored || !isOther(host, stored)) return
+    if (!stored) return
+    // Its user reads it once.
+    heard.value = undefined
+    if (!isOther(host, stored)) return
     isFollowing = true
     const follow = host.vostate === 'browse' ? host.readAgain('beside') : checkForNewer(host)
     await follow.finally(() => (isFollowing = false))
