@@ -226,3 +226,34 @@ test('the browser prints a long remark in full', async () => {
   })`)
   expect(hidden).toBe(0)
 })
+
+test('what is wider than the paper is printed smaller, or goes on below', async () => {
+  const page = await openAs('sunyue', '/show?formid=order_list')
+  await page.getByText('多维分析').waitFor()
+  const [analysis] = await Promise.all([
+    page.context().waitForEvent('page'),
+    page.getByText('多维分析').click(),
+  ])
+  await analysis.waitForURL(/own=/)
+  const address = new URL(analysis.url())
+  address.searchParams.set('across', 'ccustomername')
+  await analysis.goto(address.href)
+  const columns = await analysis.locator('thead th').allTextContents()
+  // A sheet of A4 that lies on its side.
+  const room = 1031
+  async function right(printed: Page, start: string, selector: string): Promise<number> {
+    await printed.evaluate(start)
+    await printed.emulateMedia({ media: 'print' })
+    await printed.setViewportSize({ width: room, height: 700 })
+    const ends = await printed
+      .locator(selector)
+      .evaluateAll((found) => found.map((element) => element.getBoundingClientRect().right))
+    return Math.max(...ends)
+  }
+  expect(await right(analysis, 'dispatchEvent(new Event("beforeprint"))', 'td')).toBeLessThanOrEqual(room)
+  const printed = await analysis.locator('thead th').allTextContents()
+  expect(new Set(printed)).toEqual(new Set(columns))
+  expect(
+    await right(page, 'window.print = () => {}; activehost.webPrint()', '.print-root th'),
+  ).toBeLessThanOrEqual(room)
+})
