@@ -131,3 +131,17 @@ it('prints what the form shows, in its words and with its sums, and no other fie
   const { payload } = await open('/plat/doprint?type=voprint&vo=order&cellid=portrait&listkey=p')
   expect(titlesIn(payload)).toEqual(['单号', '货号'])
 })
+
+it('prints a record whose photos are longer than any text', async () => {
+  const photo = `data:image/png;base64,${'A'.repeat(2_500_000)}`
+  const [{ keyid = '' } = {}] = server.db.all<{ keyid: string }>('select keyid from vo_gallery')
+  server.db.run(
+    'update vo_gallery set text_filled = ?, text_empty = ?, textarea_filled = ? where keyid = ?',
+    photo,
+    photo,
+    photo,
+    keyid,
+  )
+  const { statusCode, payload } = await print(keyid, 'gallery')
+  expect([statusCode, payload.split(photo).length]).toEqual([200, 4])
+})
