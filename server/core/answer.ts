@@ -106,7 +106,7 @@ export function answerOperations(platform: Platform) {
 }
 
 const unforeseen = (error: unknown) =>
-  isInUse(error) ? dataInUse() : new Refused('服务器处理失败，请稍后再试')
+  isInUse(error) ? dataInUse() : new Refused('服务器处理失败，请稍后再试', { failed: true })
 
 /** The body's, which is unknown when it comes in pieces. */
 const sizeOf = ({ headers }: FastifyRequest) => Number(headers['content-length'] ?? Infinity)

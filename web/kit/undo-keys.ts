@@ -1,7 +1,8 @@
 import { onScopeDispose } from 'vue'
+import { isWriting } from './fields/hands'
 import { shortcutKey } from './shortcut-key'
 
-/** What somebody types into. There, the browser takes back letters. */
+/** What somebody types into. */
 export const textBox =
   'input:not([type=checkbox], [type=radio], [type=range]), textarea, [contenteditable=true]'
 
@@ -14,7 +15,9 @@ export function followUndoKeys(go: (isUndo: boolean) => unknown): void {
     const { ctrlKey, metaKey, altKey, shiftKey, target, defaultPrevented } = event
     const key = shortcutKey(event)
     if (defaultPrevented || !(ctrlKey || metaKey) || altKey || !/^[yz]$/.test(key)) return
-    if (target instanceof Element && target.closest(`${textBox}, [role=dialog]:not(aside)`)) return
+    if (!(target instanceof Element) || target.closest('[role=dialog]:not(aside)')) return
+    // Whoever is typing there takes back letters.
+    if (target.closest('textarea, [contenteditable=true]') || (target.closest(textBox) && isWriting())) return
     event.preventDefault()
     go(key === 'z' && !shiftKey)
   }

@@ -229,6 +229,11 @@ test.each([
     shown: ['输入', 'edit', 'warning'],
   },
   { what: 'goes on where nobody has changed it', stamp: 't', shown: ['甲', 'edit'] },
+  {
+    what: 'goes on when the server fails over the question',
+    reply: { bsuc: false, failed: true },
+    shown: ['甲', 'edit'],
+  },
   { what: 'may set its state', stamp: 't', typed: '输入', state: '变更中', shown: ['输入', 'edit'] },
   {
     what: 'is left alone by an answer that meets the save',
@@ -238,7 +243,7 @@ test.each([
   },
 ])(
   'whoever edits a record that was opened long ago $what',
-  async ({ stamp, cstate = '', typed, state, members, shown }) => {
+  async ({ stamp, cstate = '', reply, typed, state, members, shown }) => {
     const host = formOf({ taskid: 'task', setapproveHeadEditable: vi.fn(), mytmpkeyid: '', ...members })
     Object.assign(host.data, { lines: [], cstate: '' })
     // A script may have written before the edit, too.
@@ -246,7 +251,8 @@ test.each([
     Object.assign(host, { storedsince: Date.now() - 3_600_000, storedhead })
     if (state) host.data.cvery = state
     const head = stamp === null ? [] : [{ name: '乙', zolva_timstamp: stamp, cstate }]
-    vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: { data: { head, lines: [] } } })
+    const answered = { bsuc: true, result: { data: { head, lines: [] } } }
+    vi.mocked(callOperation).mockResolvedValue(reply ?? answered)
     void host.editVoucher()
     if (typed) host.data.name = typed
     if (state) host.data.cstate = state

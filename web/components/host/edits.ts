@@ -78,7 +78,8 @@ export const edits: FormFeature<Edits> = (host) => {
     host.loadFault = ''
     const data = { ...toRaw(record.data), ...values }
     const haveflow = Boolean(data.keyid) && (data.cversion ?? null) !== null
-    const isReadAgain = !record.isEdited && data.keyid && String(data.keyid) === String(record.data.keyid)
+    const isReadAgain =
+      host.vostate === 'browse' && data.keyid && String(data.keyid) === String(record.data.keyid)
     const identity = isReadAgain ? record.identity : Symbol()
     const handedOn = { identity, oldkeyid, taskid, approvetype, nodeid, approveset }
     host.record = openRecord({ ...handedOn, ...start, data, haveflow })

@@ -239,7 +239,9 @@ export function createPending(host?: Host): Pending {
     ledger.takeTyped()
     await nextTick()
     // The page may just read it again.
-    if (host?.coming?.key === host?.data.keyid) await host?.coming?.shown.catch(() => undefined)
+    const { coming } = host ?? {}
+    if (coming && coming.key === host?.data.keyid)
+      await withBusy('数据处理中', () => ledger.patient(coming.shown), maskDelay)
     do {
       if (!(await haveArrived()) || !(await hasQuieted())) return 'stuck'
       const lost = ledger.lost.filter((entry) => !entry.isStale() && !repeated.includes(entry))
@@ -327,6 +329,7 @@ export function createPending(host?: Host): Pending {
   /** Who is still at work on the record that leaves goes on with that one, but for those who have asked for the next. */
   function follow(record: OpenRecord | undefined, before: OpenRecord | undefined): void {
     ledger.lost = []
+    if (record?.identity === before?.identity) return
     for (const run of runs) {
       const { tie } = run
       if (tie?.record?.identity !== before?.identity || !(tie?.goesAlong || run === runNow())) continue

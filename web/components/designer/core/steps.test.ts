@@ -69,6 +69,8 @@ test('each step is taken back and again as a whole, with what followed from it, 
     expect(state()).toEqual(expected)
   }
   expect([list[1] === kept, designer.isUnsaved]).toEqual([true, true])
+  // What has changed last is led to: a title of the table's column.
+  expect(designer.selected?.name).toBe('lines')
   for (const expected of states.slice(1)) {
     designer.steps.redo()
     await nextTick()

@@ -1,6 +1,7 @@
 import { nextTick, toRaw, watch } from 'vue'
-import { walkStored, type ControlDescriptor } from '@common/design'
+import { childLists, recordsIn, walkStored, type ControlDescriptor } from '@common/design'
 import { textBox } from '@/kit/undo-keys'
+import { toast } from '@/lib/messages'
 import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
 import { pathTo } from './tree'
@@ -17,7 +18,8 @@ export interface DesignSteps {
 
 const longest = 50
 
-type Edited = Pick<DesignerMembers, 'controls' | 'selected' | 'doSelect' | 'isUnsaved'> & ButtonStates
+type Edited = Pick<DesignerMembers, 'controls' | 'selected' | 'doSelect' | 'selForm' | 'isUnsaved'> &
+  ButtonStates
 
 export function designSteps(host: Edited): DesignSteps {
   let before: string[] = []
@@ -59,17 +61,23 @@ export function designSteps(host: Edited): DesignSteps {
     if (state === undefined) return
     to.push(now)
     typing = []
-    const { selected, controls } = host
-    const known = new Set([...walkStored(controls.list)].map(({ key }) => key))
+    const { selected, controls, btnstatus } = host
+    const settings = JSON.stringify(controls.form)
+    const known = looksOf(controls.list)
     // Its name may change, which everything that names it would follow.
     host.selected = null
     const stored = JSON.parse(state) as Pick<Edited, 'controls' | 'btnstatus'>
     restored(controls, stored.controls, entriesOf(controls.list))
     host.btnstatus = stored.btnstatus
     host.isUnsaved = true
-    const isThere = selected === controls.form || (selected && pathTo(controls.list, selected).length > 0)
-    const back = [...walkStored(controls.list)].find(({ key, type }) => key && type && !known.has(key))
-    host.doSelect(back ?? (isThere ? selected : null))
+    // What has changed is seen, wherever it stands.
+    const changed = changedSince(known, looksOf(controls.list))
+    if (!changed && settings !== JSON.stringify(controls.form)) host.selForm()
+    else {
+      const isThere = selected === controls.form || (selected && pathTo(controls.list, selected).length > 0)
+      host.doSelect(changed ?? (isThere ? selected : null))
+    }
+    if (JSON.stringify(btnstatus) !== JSON.stringify(stored.btnstatus)) toast.note('按钮状态机也改回了')
     now = state
     settle()
   }
@@ -93,6 +101,37 @@ export function designSteps(host: Edited): DesignSteps {
     redo: () => go(after, before),
     forget,
   }
+}
+
+/** What can be seen of a control, or of a part of it such as a column: its own settings, and where it stands. */
+interface Look {
+  control: ControlDescriptor
+  own: string
+  place: string
+}
+
+function looksOf(list: unknown, parent = '', owner?: ControlDescriptor): Map<unknown, Look> {
+  const looks = new Map<unknown, Look>()
+  recordsIn<ControlDescriptor>(list).forEach((control, index) => {
+    const lists: unknown[] = childLists(control).map(toRaw)
+    const own = JSON.stringify(toRaw(control), (_name, value: unknown) =>
+      lists.includes(toRaw(value)) ? undefined : value,
+    )
+    const key = control.key ?? `${parent} ${index}`
+    const shown = control.type || !owner ? control : owner
+    looks.set(key, { control: shown, own, place: `${parent} ${index}` })
+    for (const children of lists)
+      for (const [at, look] of looksOf(children, String(key), shown)) looks.set(at, look)
+  })
+  return looks
+}
+
+/** The control that has come, else the one that has other settings, else the one that stands elsewhere. */
+function changedSince(before: Map<unknown, Look>, now: Map<unknown, Look>): ControlDescriptor | undefined {
+  const differs = (name: 'own' | 'place') =>
+    [...now].find(([key, look]) => before.has(key) && before.get(key)?.[name] !== look[name])
+  const [, found] = [...now].find(([key]) => !before.has(key)) ?? differs('own') ?? differs('place') ?? []
+  return found?.control
 }
 
 type Settings = Record<string, unknown>
