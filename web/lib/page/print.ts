@@ -14,7 +14,7 @@ textarea.print-whole { field-sizing: content !important }
 @media print {
   .print-around { margin: 0 !important; padding: 0 !important }
   .print-around > :not(.print-around, .print-root) { display: none !important }
-  .print-root { print-color-adjust: exact }
+  .print-root { background: none !important; outline: none !important; print-color-adjust: exact }
   .print-root tfoot { display: table-row-group }
 }`
 
