@@ -52,7 +52,7 @@ export function reloadOf(hosts: readonly (Host | null)[], source: unknown): (() 
 export function ageNote(hosts: readonly (Host | null)[], source: unknown): string {
   if (!reloadOf(hosts, source)) return ''
   const since = hosts.map((host) => host && answeredAt(dataSetOn(host, source, false))).find(Boolean)
-  return since ? getLang(say`未能更新，这是 ${formatDate(since, 'MM-DD HH:mm') ?? ''} 的数据`) : ''
+  return since ? getLang(say`未更新：${formatDate(since, 'MM-DD HH:mm') ?? ''}`) : ''
 }
 
 /** The loads of what a control draws, but for those of timers. */

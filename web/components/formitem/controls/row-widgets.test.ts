@@ -112,7 +112,7 @@ test('a picture of old rows says from when they are, and there is none of a fiel
     return page.textContent
   }
   expect(await textOf('count', [])).toMatch(/^No.1/)
-  expect(await textOf('count', ['list'])).toMatch(/^未能更新，这是 \d\d-\d\d \d\d:\d\d 的数据No.1/)
+  expect(await textOf('count', ['list'])).toMatch(/^未更新：\d\d-\d\d \d\d:\d\dNo.1/)
   expect(await textOf('Count', [])).toBe('数据中没有字段“Count”')
 })
 

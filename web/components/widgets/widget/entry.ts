@@ -22,6 +22,8 @@ export interface WidgetEntry {
     code: string
     recordFirst?: boolean
     isWhole?: boolean
+    /** Its view says itself when they are old. */
+    tellsAge?: boolean
     /** The fields whose values it draws: without them there is no picture. */
     values?(config: ControlDescriptor): readonly unknown[]
   }

@@ -13,7 +13,7 @@ export const tableView = (type: string, view: WidgetEntry['view'] = pageTable) =
     {
       type,
       view,
-      rows: { code: 'datasource', recordFirst: true },
+      rows: { code: 'datasource', recordFirst: true, tellsAge: true },
       events: tableViewEvents,
     },
     // Its grid says by itself that it waits.
