@@ -4,13 +4,9 @@
 const arrivals = new Map()
 
 /** The build's own. Browser extensions add others. */
-const links = (rel) => [...document.querySelectorAll(`link[rel=${rel}][crossorigin]`)]
+const sheets = () => [...document.querySelectorAll('link[rel=stylesheet][crossorigin]')]
 /** Nothing shows without the entry page's. */
-const firstSheets = links('stylesheet').map(({ href }) => href)
-
-/** Firefox never asks again for a module that it could not get once, not even ahead. Safari 16 never asks ahead. */
-const { relList } = document.createElement('link')
-const asksAhead = relList.supports('modulepreload') && !navigator.userAgent.includes('Firefox')
+const firstSheets = sheets().map(({ href }) => href)
 
 /** Fetches all files that a module needs before the browser imports it. */
 export async function __vitePreload(importModule, files = [], importer = location.href) {
@@ -28,9 +24,9 @@ function arrival(address) {
   return coming
 }
 
+/** Browsers never ask again for a module that they could not get once, be it ahead. So a script is fetched as a file first. */
 async function fetchFile(href) {
-  const rel = href.endsWith('.css') ? 'stylesheet' : asksAhead && 'modulepreload'
-  if (rel && (await linked(rel, href))) return
+  if (href.endsWith('.css') && (await linked(href))) return
   const reply = await fetch(href).catch(() => undefined)
   const file = await reply?.blob().catch(() => undefined)
   // The browser keeps a script, and has it at hand for the import.
@@ -40,10 +36,10 @@ async function fetchFile(href) {
 }
 
 /** What was lost, be it by the entry page, gives its place to the next try. */
-async function linked(rel, href) {
-  const former = links(rel).find((link) => link.href === href)
-  if (former && rel === 'stylesheet' && (await hasCome(former))) return true
-  const link = Object.assign(document.createElement('link'), { rel, crossOrigin: '', href })
+async function linked(href) {
+  const former = sheets().find((link) => link.href === href)
+  if (former && (await hasCome(former))) return true
+  const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', crossOrigin: '', href })
   if (former) former.replaceWith(link)
   else document.head.append(link)
   return hasCome(link)
@@ -52,5 +48,5 @@ async function linked(rel, href) {
 /** A lost sheet has no rules that could be read, nor has a page that a proxy sent in its place. */
 const hasCome = (link) =>
   new Promise((tell) => (link.sheet ? tell(link) : (link.onload = link.onerror = tell)))
-    .then(({ type }) => (link.sheet ? link.sheet.cssRules.length > 0 : type === 'load'))
+    .then(() => link.sheet?.cssRules.length > 0)
     .catch(() => false)
