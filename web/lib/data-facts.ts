@@ -42,6 +42,12 @@ const countedIn = (data: unknown): unknown =>
     ? (data[0] as { zolva_totalcount?: unknown } | null | undefined)?.zolva_totalcount
     : undefined
 
+/** For rows in the place of others: scripts make copies of them, of which the same is known. */
+export function goOnFrom(former: unknown, rows: unknown): void {
+  if (!Array.isArray(former) || !Array.isArray(rows) || former.length !== rows.length) return
+  if (!Object.keys(factsOf(rows)).length) withFacts(rows, factsOf(former))
+}
+
 /** When the data came that are here. */
 export const answeredAt = (data: unknown): Date | undefined =>
   typeof data === 'object' && data !== null ? factsOf(data).since : undefined

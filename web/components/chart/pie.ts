@@ -57,7 +57,7 @@ function outerSize(texts: readonly string[], room: number): number {
 /** What its shares don't tell. */
 function noteOf(below: readonly string[], sum: number): string {
   if (below.length)
-    return getLang(say`图中没有小于 0 的项：${below.slice(0, 5).join('、')}${below.length > 5 ? '…' : ''}`)
+    return getLang(say`图中没有小于 0 的项：${below.slice(0, 5).join('、') + (below.length > 5 ? '…' : '')}`)
   return sum ? '' : getLang('合计为 0，没有占比')
 }
 

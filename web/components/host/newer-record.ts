@@ -20,8 +20,8 @@ const freshFor = 60_000
 /** What others have done to a record, in the words for whoever has entered something by then, and for all others. */
 const news = {
   changed: [
-    '打开后，其他人修改了这张单据，您的修改不能保存。请放弃后在最新的内容上修改',
-    '打开后，其他人修改了这张单据，现在显示的是最新的内容',
+    '打开后，这张单据在别处有修改，您的修改不能保存。请放弃后在最新的内容上修改',
+    '打开后，这张单据在别处有修改，现在显示的是最新的内容',
   ],
   ended: [
     '这一步审批已经结束，您的修改不能保存。请放弃后核对最新的内容',

@@ -5,6 +5,8 @@ import { bindings } from '@/components/formitem/item/bindings'
 import { readEntered } from '@/components/formitem/item/change'
 import { isOn, optionsOf, type Choice, type FormItem, type ItemState } from '@/components/formitem/item/item'
 import type { Renderers } from '@/components/formitem/renderers'
+import { textBox } from '@/kit/undo-keys'
+import { toast } from '@/lib/messages'
 import { isUnchosen } from '@/components/host/record/defaults'
 import type { Designer } from '../core/designer'
 
@@ -52,6 +54,8 @@ const members: Partial<FormItem> & ThisType<FormItem> = {
     // Lists stay lists in a design; records hold them as text.
     options.defaultValue = Array.isArray(value) ? value : bindingOf(this).write(value, this)
     ;(form as Designer).touch()
+    // A click may have meant something else.
+    if (!document.activeElement?.matches(textBox)) toast.note('已设为默认值')
   },
   write(value) {
     this.value = value

@@ -20,7 +20,7 @@ function draw(graph: FlowGraph, { places, links }: Drawing): void {
 
 const longest = 100
 
-/** The steps on a canvas that can be taken back, as long as nothing else has been changed since. */
+/** The steps on a canvas that can be taken back. */
 export function drawnSteps(graph: () => FlowGraph) {
   let before: Drawing[] = []
   let after: Drawing[] = []

@@ -26,7 +26,7 @@ test('what is drawn while a save is on its way stays unsaved', async () => {
   expect([await page.save('{"height":2}'), page.isUnsaved]).toEqual([true, false])
 })
 
-test('what was drawn is taken back step by step, until something else is changed', () => {
+test('what was drawn is taken back step by step, and what nodes were set to since stays', () => {
   const write = () => Promise.resolve({ bsuc: true })
   const page = useFlowPage<{ name: string }, unknown>({
     read: write,
@@ -52,5 +52,5 @@ test('what was drawn is taken back step by step, until something else is changed
   page.graph.nodeList.forEach(({ meta }) => (meta.name = '总经理'))
   page.touch()
   page.undo()
-  expect(shown()).toEqual(['总经理 5,5'])
+  expect(shown()).toEqual(['总经理 1,1'])
 })

@@ -56,7 +56,6 @@ export function useFlowPage<NodeMeta, LinkMeta>({
     changes++
     isUnsaved.value = true
     if (drawn) steps.note(drawn)
-    else steps.forget()
   }
   function note(isChanged: boolean): void {
     changes += Number(isChanged)
@@ -90,7 +89,7 @@ export function useFlowPage<NodeMeta, LinkMeta>({
 
     /** To be told of whatever the user changes, and by the canvas of what was drawn there before. */
     touch,
-    /** Take back what was drawn, unless something else has been changed since. */
+    /** Take back what was drawn. What nodes and links were set to since stays. */
     undo: () => note(steps.undo()),
     redo: () => note(steps.redo()),
 

@@ -44,7 +44,7 @@ async function draw(
     [...page.querySelectorAll<HTMLElement>('button, [role=button]')]
       .find(({ textContent, title }) => [textContent?.trim(), title].includes(name))
       ?.click()
-  return { page, press }
+  return { page, host, press }
 }
 
 const rows = [
@@ -98,7 +98,11 @@ test('a widget says that there is no data once the data set has answered', async
 test('a calendar or figure of some rows says so', async () => {
   const textOf = async (total: number) => {
     const config = { type: 'gantt', datasource: 'list', options: { labelfield: 'name' } }
-    const { page } = await draw(config, { data: { list: answered([...rows], total) } })
+    const data: Record<string, unknown> = { list: answered([...rows], total) }
+    const { page, host } = await draw(config, { data })
+    // A script adds a field to the rows.
+    host.data.list = rows.map((row) => ({ ...row, more: 1 }))
+    await nextTick()
     return page.textContent
   }
   expect(await textOf(120)).toContain('仅根据 2 行绘制，共 120 行')
