@@ -35,8 +35,6 @@ const pages: Record<Designer, { route: string; unseen: readonly string[]; told: 
       ...['timer', 'pdfview', 'router', 'flowurgent', 'flowaprrove'],
       // Entries and tags that only people add.
       ...['zolvaheadertab', 'tagdata'],
-      // As a condition it has a field of a list.
-      'richtext 查询条件',
     ],
     /** Settings that a control can't do without, and that no designer can know before. */
     told: ['在线文档未设置文件名称'],

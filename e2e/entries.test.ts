@@ -120,6 +120,8 @@ test('boxes show what is stored, whatever was done to them', async () => {
   async function begin(): Promise<boolean> {
     const key = walker.pick(keys)
     walker.note(`open ${key}`)
+    // Of two readings the newer one counts, and nobody hears the end of the other.
+    await page.waitForFunction('!entries.host().coming')
     await ask(`entries.host().loadVoucherData('${key}')`)
     const isShownRight = await isRight(storedRows(key))
     const way = walker.pick(['新增', '修改', '修改', '复制', '放弃'])

@@ -33,6 +33,8 @@ async function pasteLines(): Promise<void> {
   await page.evaluate(() => navigator.clipboard.writeText('P0201\t\t\t\t4\t400\r\nP0202\t\t\t\t5\t500'))
   await page.keyboard.press('Control+V')
   await expect.poll(() => field(page, '订单金额').inputValue()).toBe('4,100.00')
+  // The table has the keyboard until then.
+  await page.evaluate('activehost.pending.quieted()')
 }
 
 async function writeOrder(): Promise<void> {

@@ -144,6 +144,8 @@ async function openFields(
     this.remotedata.regions = ${JSON.stringify(levels)}`
   await serveDesign(page, { form: { aftervoucherinit }, list })
   await page.goto(server.page('/show?formid=order'))
+  // Until then its fields are closed.
+  await page.waitForFunction("window.activehost?.vostate === 'add'")
   return page
 }
 
