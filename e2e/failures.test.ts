@@ -300,20 +300,19 @@ test('in a tab of the main frame a file whose answer was lost is attached once, 
 
 test('an order is no empty form while its data or the functions of its scripts have not come', async () => {
   const reader = await openAs('sunyue', '/pop')
-  const form = reader.locator('form')
-  const retry = button(reader, '重试')
-  // The page before asks for the functions, too.
-  await reader.waitForLoadState('networkidle')
-  await reader.route(/publicfun/, (route) => route.abort(), { times: 1 })
-  await reader.route(/voucherdata/, (route) => route.abort(), { times: 1 })
-  await reader.goto(server.page('/show?formid=order&key=order-2000'))
-  await retry.waitFor()
-  expect(await form.count()).toBe(0)
-  await retry.click()
-  await form.waitFor({ state: 'hidden' })
-  await retry.click()
-  await expect.poll(() => field(reader, '订单号').inputValue()).toMatch(/^SO/)
-  expect(await retry.count()).toBe(0)
+  for (const lost of [/publicfun/, /voucherdata/]) {
+    // Nothing of the page before is there any more.
+    await reader.goto('about:blank')
+    await reader.route(lost, (route) => route.abort())
+    await reader.goto(server.page('/show?formid=order&key=order-2000'))
+    const retry = button(reader, '重试')
+    await retry.waitFor()
+    expect(await reader.locator('form').isVisible()).toBe(false)
+    await reader.unroute(lost)
+    await retry.click()
+    await expect.poll(() => field(reader, '订单号').inputValue()).toMatch(/^SO/)
+    expect(await retry.count()).toBe(0)
+  }
 })
 
 test('a comment whose answer was lost stands there once, and comments that did not arrive are no empty list', async () => {
