@@ -8,7 +8,7 @@ import {
   type Locator,
   type Page,
 } from 'playwright-core'
-import { afterAll, beforeAll } from 'vitest'
+import { afterAll, afterEach, beforeAll } from 'vitest'
 import { moveInClicks, write } from './hands'
 import { sharedBrowser, signIn, TestServer } from './harness'
 
@@ -20,6 +20,10 @@ export function prepareWalks(settings?: NodeJS.ProcessEnv) {
   beforeAll(async () => {
     browser = await sharedBrowser()
     await server.start(settings)
+  })
+  afterEach(async ({ task }) => {
+    if (task.result?.state === 'fail')
+      for (const page of contexts.flatMap((one) => one.pages())) await tell(page)
   })
   afterAll(async () => {
     await Promise.all(contexts.map((context) => context.close()))
@@ -52,6 +56,12 @@ export function prepareWalks(settings?: NodeJS.ProcessEnv) {
   }
 
   return { server, openPage, openPhone, openAs }
+}
+
+/** What somebody reads who finds that a walk has failed elsewhere. */
+async function tell(page: Page): Promise<void> {
+  const text = await page.locator('body').innerText({ timeout: 1000 }).catch(String)
+  console.error(`${page.url()}\n${text.replace(/\s+/g, ' ').slice(0, 600)}`)
 }
 
 /** The route that opens the record of a form's page again. */

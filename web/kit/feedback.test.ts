@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
+import { followPresses } from './after-click'
 import { alertBox, closeToast, confirmBox, mask, toast } from './feedback'
+import type { Mask } from './mask'
 import { keepSecondClicks } from './second-click'
 import { betweenWords } from './typed-keys'
 
@@ -29,6 +31,27 @@ test('overlapping masks end with the last one', async () => {
   await vi.waitFor(() => expect(shown('.el-loading-mask')).toEqual(['读取']))
   first.close()
   await vi.waitFor(() => expect(shown('.el-loading-mask')).toEqual([]))
+})
+
+test('who was pressing a button when a mask came has pressed it, and whoever comes later has not', async () => {
+  followPresses()
+  const press = (...types: string[]) => {
+    for (const type of types) document.body.dispatchEvent(new PointerEvent(type, { bubbles: true }))
+  }
+  press('pointerdown')
+  const { close } = mask('读取')
+  const cover = document.querySelector<HTMLElement>('.el-loading-mask')
+  press('pointerup')
+  expect(cover?.style.pointerEvents).toBe('none')
+  press('click')
+  await vi.waitFor(() => expect(cover?.style.pointerEvents).toBe(''))
+  close()
+
+  let later: Mask | undefined
+  document.body.addEventListener('click', () => (later = mask('保存')), { once: true })
+  press('pointerdown', 'pointerup', 'click')
+  expect(document.querySelector<HTMLElement>('.el-loading-mask')?.style.pointerEvents).toBe('')
+  later?.close()
 })
 
 test('keys and files that are meant for the whole page wait until the mask has gone', () => {

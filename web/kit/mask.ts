@@ -1,5 +1,6 @@
 import { useZIndex } from 'element-plus/es/hooks/use-z-index/index'
 import 'element-plus/theme-chalk/el-loading.css'
+import { afterClick } from './after-click'
 import { holdKeyboard } from './keyboard-hold'
 import './mask.css'
 
@@ -69,6 +70,7 @@ function showNewestMask(): void {
   const newest = openMasks.at(-1)
   if (newest) {
     cover ??= document.body.appendChild(makeCover())
+    letPressEnd(cover)
     cover.style.zIndex = String(Math.max(...openMasks.map(({ zIndex }) => zIndex)))
     cover.querySelector('p')?.replaceChildren(newest.text)
   } else {
@@ -76,6 +78,12 @@ function showNewestMask(): void {
     cover = undefined
   }
   holdKeyboard(cover)
+}
+
+/** Whoever was pressing a button when the mask came has pressed it. */
+function letPressEnd({ style }: HTMLElement): void {
+  style.pointerEvents = 'none'
+  afterClick(() => (style.pointerEvents = ''))
 }
 
 /** It has the look of the kit's own, which fades away and takes the user's clicks for a third of a second more. */

@@ -58,3 +58,19 @@ test('where a press hears no `mousedown`, no earlier one makes its click a secon
   press(list, 1, 'pointerdown', 'click')
   expect(heard).toHaveBeenCalledTimes(2)
 })
+
+test('who presses a button again that a mask had covered has pressed it once', () => {
+  const { first, next } = draw()
+  const mask = document.body.appendChild(document.createElement('div'))
+  mask.className = 'page-mask'
+  const heard = vi.fn()
+  document.body.onclick = heard
+  const press = (element: HTMLElement | undefined, detail: number, clientX: number) => {
+    for (const type of ['pointerdown', 'mousedown', 'click'])
+      element?.dispatchEvent(new PointerEvent(type, { detail, clientX, bubbles: true }))
+  }
+  press(first, 1, 100)
+  press(mask, 1, 300)
+  press(next, 2, 300)
+  expect(heard).toHaveBeenCalledTimes(3)
+})

@@ -34,7 +34,8 @@ function keep(event: Event): void {
   if (type === 'pointerdown') {
     // A list that keeps the keyboard where it is hears no `mousedown`.
     isStray = false
-    before = press
+    // What a mask has taken from the button below it is no first click.
+    before = press.element?.closest('.page-mask') ? { ...before, time: press.time } : press
     const element = target instanceof Element ? (target.closest(controls) ?? target) : null
     const layer = element?.closest(layers) ?? null
     const isOpen = element?.matches('button') ? element.ariaExpanded : null

@@ -1,6 +1,7 @@
 import '@/kit/theme/index.css'
 import { createApp } from 'vue'
 import { isOutdated } from '@common/late-code'
+import { followPresses } from '@/kit/after-click'
 import { dialogDrag } from '@/kit/directives'
 import { keepEscapes } from '@/kit/escape-key'
 import { panels } from '@/kit/fields/drop'
@@ -28,6 +29,7 @@ import { preloadPage } from './routes'
 import { loadCommonSheets } from './theme'
 
 keepSecondClicks()
+followPresses()
 followHands()
 keepEscapes()
 panels.useBackButton = useBackButton
