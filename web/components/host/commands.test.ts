@@ -344,6 +344,22 @@ test('paging asks before it leaves unsaved data, and keeps it when there is no n
   expect([host.data.name, host.vostate, host.formlock]).toEqual(['输入', 'edit', false])
 })
 
+test.each<[command: string, run: (host: FormHost) => Promise<unknown>, questions: string[]]>([
+  ['the next one', (host) => host.toVoucher('next'), ['当前数据未保存,确认要离开吗']],
+  ['a deletion', (host) => host.deleteVoucher(), ['确定要删除当前单据吗']],
+])('what a scanner begins while %s is on its way stays', async (_what, run, questions) => {
+  const host = formOf({ formlock: true })
+  vi.mocked(messages.confirm).mockImplementation(async (text) => text === '确定要删除当前单据吗')
+  vi.mocked(callOperation).mockImplementationOnce(async () => {
+    await host.addVoucher()
+    host.data.name = '扫码'
+    return { bsuc: true, result: '8' }
+  })
+  await run(host)
+  expect([host.vostate, host.data.name]).toEqual(['add', '扫码'])
+  expect(vi.mocked(messages.confirm).mock.calls.map(([text]) => text)).toEqual(questions)
+})
+
 test('what is written beside a record is asked about before another one comes, also while nobody edits', async () => {
   const host = formOf()
   let written = '备注'

@@ -112,13 +112,16 @@ export const commands: FormFeature<Commands> = (host) => {
       if (isEditing(host)) return toast.warning('编辑状态,不能删除')
       if (!keyid) return toast.warning('空白单据,不支持删除')
       if (!(await confirm('确定要删除当前单据吗', '删除'))) return toast.hint('操作已取消')
+      const finish = () => {
+        if (onDeleted) runCallback('删除后回调函数错误:', onDeleted)
+        toast.done('删除完毕')
+      }
       await host.deleteVoucherData(host.voucherinfo.voucherno, keyid, () => {
+        // Only hands are kept away meanwhile: a scanner may have begun the next record.
+        if (host.data.keyid !== keyid) return finish()
         if (buttonName) host.setButtonName(buttonName)
         host.setRules(true)
-        void leaveFor(host, '', () => {
-          if (onDeleted) runCallback('删除后回调函数错误:', onDeleted)
-          toast.done('删除完毕')
-        })
+        void leaveFor(host, '', finish)
       })
     },
 
@@ -162,7 +165,9 @@ export const commands: FormFeature<Commands> = (host) => {
       const reply = await (asks
         ? busyOrAlert('努力加载中', ask)
         : withBusy('努力加载中', async () => accepted(await ask())))
-      if (reply) await leaveFor(host, String(reply.result ?? ''))
+      const next = String(reply?.result ?? '')
+      // What a scanner has begun meanwhile is nothing that its user has let go.
+      if (reply) await (asks ? leaveFor(host, next) : host.loadVoucherData(next))
     },
   }
 }

@@ -189,6 +189,21 @@ test('a script goes on with a record that is only read again, however late', asy
   expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('2')
 })
 
+test('what the load script of an earlier reading still brings is nothing for the record that was read again', async () => {
+  const host = formOf()
+  const times = [3000, 1000]
+  const load = 'const time = this.times.shift(); await this.request(time); this.data.credit = time'
+  Object.assign(host, { times, load: scriptOf(host, load) })
+  for (const client of ['甲', '乙']) {
+    showNext(host, { identity: host.record.identity })
+    host.data.client = client
+    void host.pending.afterReading(() => host.pending.during(() => host.load?.()))
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  await vi.runAllTimersAsync()
+  expect(host.data).toMatchObject({ client: '乙', credit: 1000 })
+})
+
 test('a script that the user has not waited for stays with its record, too', async () => {
   const host = formOf()
   Object.assign(host, { foreign: pause(20_000) })

@@ -11,7 +11,7 @@ import type { Host, HostFeature, Row } from './host'
 import { withParts } from './parts'
 import type { OpenRecord } from './record/open-record'
 import { uploadFaults } from './record/uploads'
-import { hasLeft, keep, newRun, onBehalfOf, runNow, type Run } from './run'
+import { hasLeft, keep, newRun, onBehalfOf, runNow, type Run, type Tie } from './run'
 import { lenses, type Called } from './script-view'
 
 /**
@@ -31,6 +31,8 @@ export interface Pending {
    * is. `send` rejects when the user has to read why it failed, and whoever was waiting then gives up.
    */
   uploading<Answer>(name: string, send: () => Promise<Answer>, row?: Row): Promise<Answer>
+  /** For scripts that follow each reading of the record: what an earlier one has still to say is out of date. */
+  afterReading<Answer>(work: () => Answer): Answer
   /** For scripts that nobody waits for, and whose functions others use. */
   beside<Answer>(work: () => Answer): Answer
   /** Ends when the record is whole, or when it can't be and the user has read why. A script that asks is not waited for. */
@@ -130,7 +132,8 @@ export function createPending(host?: Host): Pending {
 
   function runOn(row?: Row): Run {
     const tie = runNow()?.tie
-    return withLens(newRun({ host, record: tie?.host === host ? tie?.record : host?.record }, row))
+    const { record, isOfReading }: Partial<Tie> = tie && tie.host === host ? tie : { record: host?.record }
+    return withLens(newRun({ host, record, isOfReading }, row))
   }
 
   /** Sets a timeout for a script, as a part of it. */
@@ -285,6 +288,7 @@ export function createPending(host?: Host): Pending {
         files.delete(run)
       }
     },
+    afterReading: (work) => onBehalfOf(newRun({ host, record: host?.record, isOfReading: true }), work),
     beside: (work) => onBehalfOf(around, work),
     settled: () => asking(settle),
     quieted: () =>
@@ -329,11 +333,13 @@ export function createPending(host?: Host): Pending {
   /** Who is still at work on the record that leaves goes on with that one, but for those who have asked for the next. */
   function follow(record: OpenRecord | undefined, before: OpenRecord | undefined): void {
     ledger.lost = []
-    if (record?.identity === before?.identity) return
     for (const run of runs) {
       const { tie } = run
-      if (tie?.record?.identity !== before?.identity || !(tie?.goesAlong || run === runNow())) continue
-      Object.assign(tie ?? {}, { record, goesAlong: undefined })
+      if (!tie || !hasLeft(tie) || tie.record?.identity !== before?.identity) continue
+      if (!tie.goesAlong && run !== runNow()) continue
+      tie.record = record
+      // The record that was asked for is still to come.
+      if (record?.identity !== before?.identity) tie.goesAlong = undefined
     }
   }
   watch(() => host?.record, follow, { flush: 'sync' })

@@ -70,7 +70,9 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     }
     later(() => showDocuments(host), 500)
     // The record may bring up controls of its own.
-    void nextTick(() => host.runWhenReady(() => host.afterVoucherLoad(shownKey)))
+    void nextTick(() =>
+      host.runWhenReady(() => host.pending.afterReading(() => host.afterVoucherLoad(shownKey))),
+    )
   }
 
   /** Beside the notice of success, "try again" alone would make the user doubt the save. */

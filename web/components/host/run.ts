@@ -8,6 +8,8 @@ import type { OpenRecord } from './record/open-record'
 export interface Tie {
   host: Host | undefined
   record: OpenRecord | undefined
+  /** It follows from how the record was read, and begins anew when that is read again. */
+  isOfReading?: boolean | undefined
   /** The work is asking for another record, and goes on with that one. */
   goesAlong?: object | undefined
 }
@@ -55,7 +57,8 @@ export interface Run {
 }
 
 /** Another record has taken its place on the page. */
-export const hasLeft = ({ host, record }: Tie): boolean => host?.record.identity !== record?.identity
+export const hasLeft = ({ host, record, isOfReading }: Tie): boolean =>
+  isOfReading ? host?.record !== record : host?.record.identity !== record?.identity
 
 export const newRun = (tie?: Tie, row?: Row): Run => ({
   row,
