@@ -78,6 +78,7 @@ export const addCourse = (context: BrowserContext) =>
           ?.textContent.trim(),
       isBusy: () =>
         window.time.isWaiting() ||
+        !Reflect.get(course.front, 'activehost') ||
         Boolean(Reflect.get(Reflect.get(window, 'framehost') as object, 'isloading')) ||
         [window, course.front].some((page) => (Reflect.get(page, 'openMasks') as [] | undefined)?.length),
       told: [],

@@ -4,8 +4,8 @@ import type { BrowserContext } from 'playwright-core'
 export interface Line {
   /** Before a request goes out, and before its answer is heard, in milliseconds of the page. */
   delay: number
-  /** A save is stored, and its answer lost. */
-  isLost: boolean
+  /** An operation that is done, and whose answer is lost. */
+  lost: string
 }
 
 interface Time {
@@ -71,7 +71,7 @@ export const addTime = (context: BrowserContext) =>
         }
       }
       return {
-        line: { delay: 0, isLost: false },
+        line: { delay: 0, lost: '' },
         start: Date.now(),
         channels: new Set(),
         isWaiting: () => isAny(sent),
@@ -103,6 +103,8 @@ export const addTime = (context: BrowserContext) =>
       }
     }
 
+    const setRealTimeout = window.setTimeout.bind(window)
+    const fetchFile = window.fetch.bind(window)
     const begin = (work: () => void, delay?: number) => time.begin(window, work, delay)
     const call = (work: unknown, given: unknown[]) => void (typeof work === 'function' && work(...given))
     /** By their first ids. */
@@ -154,23 +156,32 @@ export const addTime = (context: BrowserContext) =>
     } as DateConstructor
     performance.now = time.now
 
-    /** Code that comes late is announced by links, and has come when it has run. */
-    function awaitCode(link: Node): void {
-      if (!(link instanceof HTMLLinkElement) || !/^(modulepreload|stylesheet)$/.test(link.rel)) return
-      const code = Object.assign(document.createElement('script'), { type: 'module', src: link.href })
-      const awaited = link.rel === 'stylesheet' ? link : code
+    /** Holds the time until that has come, and whoever has asked for it goes on: other pages may slow the browser down. */
+    function holdFor(coming: Promise<unknown>): void {
       const hasCome = time.await(window)
-      for (const type of ['load', 'error']) awaited.addEventListener(type, hasCome)
-      if (awaited === code) document.head.append(code)
+      const end = () => setRealTimeout(hasCome, 20)
+      coming.then(end, end)
     }
-    const links = new MutationObserver((changes) => {
-      for (const { addedNodes } of changes) addedNodes.forEach(awaitCode)
+    const arrival = (element: HTMLElement) =>
+      new Promise((end) => ['load', 'error'].forEach((type) => element.addEventListener(type, end)))
+    const styles = new MutationObserver((changes) => {
+      for (const link of changes.flatMap(({ addedNodes }) => [...addedNodes]))
+        if (link instanceof HTMLLinkElement && link.rel === 'stylesheet') holdFor(arrival(link))
     })
-    addEventListener('DOMContentLoaded', () => links.observe(document.head, { childList: true }))
+    addEventListener('DOMContentLoaded', () => styles.observe(document.head, { childList: true }))
+    /** Code that comes late is fetched as a file before it is imported. */
+    window.fetch = (...asked) => {
+      const reply = fetchFile(...asked)
+      const [address] = asked
+      if (typeof address !== 'string' || !address.endsWith('.js')) return reply
+      const code = Object.assign(document.createElement('script'), { type: 'module', src: address })
+      holdFor(reply.then(() => (document.head.append(code), arrival(code))))
+      return reply
+    }
 
     const { send } = XMLHttpRequest.prototype
     XMLHttpRequest.prototype.send = function (body) {
-      const { delay, isLost } = time.line
+      const { delay, lost } = time.line
       const { onload, onerror } = this
       this.onload = this.onerror = null
       const isAnswered = time.send(window)
@@ -180,7 +191,7 @@ export const addTime = (context: BrowserContext) =>
           hasCome()
           begin(() => {
             isAnswered()
-            const isHeard = this.status && !(isLost && this.responseURL.includes('savevodata'))
+            const isHeard = this.status && !(lost && this.responseURL.includes(lost))
             ;(isHeard ? onload : onerror)?.call(this, event)
           }, delay)
         })

@@ -160,6 +160,11 @@ export class OrderWalker extends Walker {
     if (!(await this.push(name))) return
     this.note(name)
     const answer = await this.arrive(this.below(10) < 7)
+    if (this.lost) {
+      // Without an answer the page stays as it is.
+      if (!this.sheet.isOpen || (await this.isShut())) this.sheet = this.sheetOf(await this.shownKey())
+      return
+    }
     // Nothing that was entered goes without a question.
     if (answer ?? !hasEntries(this.sheet)) this.sheet = await next()
   }
@@ -174,7 +179,7 @@ export class OrderWalker extends Walker {
     const isNewest = !sheet.key || this.orders.get(sheet.key) === sheet.source
     sheet.key ||= [...this.records.orders().keys()].find((key) => !this.orders.has(key)) ?? ''
     const order = entered(sheet.order)
-    if (!sheet.key || !(isSaved || (this.isLost && isNewest && order.lines.length))) return
+    if (!sheet.key || !(isSaved || (this.lost === 'savevodata' && isNewest && order.lines.length))) return
     this.orders.set(sheet.key, order)
     sheet.source = order
     if (sheet.draft) this.draft = undefined
@@ -225,10 +230,12 @@ export class OrderWalker extends Walker {
     pick: async () => {
       const row = this.below(4)
       if (!this.hasOpenLines || !(await this.clickCell(row, 'product'))) return
-      await this.page.keyboard.press('ArrowDown')
+      await this.page.keyboard.press('Alt+ArrowDown')
       await this.arrive()
       const product = this.below(codes.length)
-      if (!(await this.click('tbody tr:not(.gap) input[type=checkbox]', product)))
+      // Orders have ticks of their own, but nothing to confirm.
+      const isThere = await this.ask<boolean>("Boolean(course.spot('button', '确定'))")
+      if (!isThere || !(await this.click('tbody tr:not(.gap) input[type=checkbox]', product)))
         throw new Error('No list has come')
       const presses = this.pick([['取消'], ['确定'], ['确定', '确定']])
       for (const name of presses) await this.push(name)
@@ -412,17 +419,22 @@ export class OrderWalker extends Walker {
     this.comeBack()
   }
 
-  private isLost = false
+  /** The operation that gets no answer in this step. */
+  private lost = ''
 
   /** Does what belongs to a number, and gives what is wrong afterwards. */
   async take(step: number): Promise<string | undefined> {
     this.random = randomFrom(step)
-    const line: Line = { delay: this.pick([0, 0, 50, 400, 1500]), isLost: !this.below(10) }
-    await this.ask(`time.line = ${JSON.stringify(line)}`)
-    this.isLost = line.isLost
+    const delay = this.pick([0, 0, 50, 400, 1500])
+    const isLost = !this.below(10)
+    const way = this.pick(turns)
+    const operations = losses[way] ?? []
+    this.lost = (isLost && operations[step % operations.length]) || ''
+    await this.ask(`time.line = ${JSON.stringify({ delay, lost: this.lost } satisfies Line)}`)
     const known = this.acts.length
-    await this.ways[this.pick(turns)]()
+    await this.ways[way]()
     if (this.acts.length === known) return undefined
+    if (this.lost) this.note(`  without an answer to ${this.lost}`)
     const pause = this.pick([0, 0, 100, 1000, 5000])
     await this.pass(pause)
     return pause < 5000 ? undefined : this.look()
@@ -452,6 +464,17 @@ export class OrderWalker extends Walker {
     }
     return faults.join('\n') || undefined
   }
+}
+
+/** The operations of each act whose answers may be lost. What they do is done. */
+const losses: Partial<Record<keyof OrderWalker['ways'], readonly string[]>> = {
+  next: ['tovouher', 'voucherdata'],
+  giveUp: ['voucherdata'],
+  takeDraft: ['loadtempdata'],
+  submit: ['flowcommit'],
+  decide: ['very'],
+  save: ['savevodata', 'voucherdata'],
+  closeTab: ['savevodata'],
 }
 
 /** What is done more often stands here more often. */
