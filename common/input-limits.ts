@@ -1,8 +1,10 @@
 import { isBlank } from './blank'
+import type { TextForm } from './text-forms'
 
-/** How large a number and how long a text an input takes. */
+/** How large a number, and how long a text or in which form an input takes. */
 export type InputLimits =
-  { kind: 'number'; min?: unknown; max?: unknown } | { kind: 'text'; length?: number | undefined }
+  | { kind: 'number'; min?: unknown; max?: unknown }
+  | { kind: 'text'; length?: number | undefined; textForm?: TextForm | undefined }
 
 /** The most characters of a text that names a record: lists, tasks and messages repeat it. */
 export const longestName = 1000

@@ -4,7 +4,7 @@ import { namesIn } from '../formula-fields'
 import type { InputLimits } from '../input-limits'
 import type { DateKind } from '../read-date'
 import { writtenDates } from '../written'
-import { cellInput, controlInput, inputKinds, type InputKind } from './input-kinds'
+import { cellInput, controlInput, isCellEditor, type EditType, type InputKind } from './input-kinds'
 
 /** What designers set of an input, by the names in designs. */
 export interface InputSettings extends Record<string, unknown> {
@@ -88,15 +88,23 @@ export class Field {
     return this.holds === 'reference' ? namesIn(this.settings.retfield) : []
   }
 
-  /** How large a number and how long a text it takes. */
+  /** The editor with which cells take the same texts. Times of day have their day there. */
+  get textEditor(): EditType | undefined {
+    const { type = this.design.edittype } = this.design
+    return this.limits?.kind === 'text' && !this.dateForm && isCellEditor(type) ? type : undefined
+  }
+
+  /** How large a number, and how long a text or in which form it takes. */
   get limits(): InputLimits | undefined {
     const { min, max } = this.settings
+    const { textForm, isEndless, hasLines } = this.input ?? {}
+    if (textForm) return { kind: 'text', textForm }
     if (this.holds === 'number') return { kind: 'number', min, max }
     if (this.holds === 'stars') return { kind: 'number', min: 0, max: this.mostStars }
     const { textlength } = this.design
     // Controls for long texts once came with a length that nobody means.
-    const isMeant = this.input === inputKinds.textarea && textlength !== 100
-    const isLimited = this.isColumn ? this.holds === 'text' : this.input === inputKinds.text || isMeant
+    const isMeant = this.isColumn || !hasLines || textlength !== 100
+    const isLimited = this.holds === 'text' && !isEndless && isMeant
     return isLimited ? { kind: 'text', length: Number(textlength) || undefined } : undefined
   }
 

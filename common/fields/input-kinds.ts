@@ -1,3 +1,5 @@
+import { colourText, timeText, type TextForm } from '../text-forms'
+
 /**
  * What one kind of input is to everybody who reads, fills, checks, searches or imports its values. Kinds are named by the
  * `type` of controls and by the `edittype` of columns. How a control is drawn stands in its folder of
@@ -29,8 +31,12 @@ export interface InputKind {
   asksFor?: 'choice' | 'text'
   /** Enter leads into it from the field before. */
   takesCursor?: true
+  /** It takes texts of one form alone, wherever they are typed, pasted or imported. */
+  textForm?: TextForm
   /** Its texts have several lines. */
   hasLines?: true
+  /** Nobody limits their length. */
+  isEndless?: true
   /** It edits the cells of grids. */
   cell?: CellInput
   /** It edits nothing else: a control of its name is no input, or isn't there. */
@@ -38,8 +44,8 @@ export interface InputKind {
 }
 
 interface CellInput {
-  /** What designers choose it by. */
-  name: string
+  /** What designers choose it by. Without it, only imported rows are corrected by it. */
+  name?: string
   /** The sign of the panel that it opens. */
   panel?: 'list' | 'calendar' | 'clock'
   /** Nothing can be typed into it, so that letters begin no entry. */
@@ -59,6 +65,7 @@ export const inputKinds = {
   },
   time: {
     holds: 'time',
+    textForm: timeText,
     asksFor: 'choice',
     takesCursor: true,
     cell: { name: '时间', panel: 'clock' },
@@ -91,10 +98,10 @@ export const inputKinds = {
   cascader: { holds: 'path', asksFor: 'text' },
   upload: { holds: 'file' },
   richtext: { holds: 'markup', asksFor: 'text' },
-  coder: { holds: 'text' },
+  coder: { holds: 'text', isEndless: true },
   slider: { holds: 'number' },
   rate: { holds: 'stars' },
-  color: { holds: 'colour' },
+  color: { holds: 'colour', textForm: colourText, cell: {} },
   label: { holds: 'nothing' },
   tag: { holds: 'nothing' },
   progress: { holds: 'nothing' },
@@ -110,6 +117,8 @@ export type EditType =
 
 /** What can be entered into cells. */
 export type CellValue = Kinds[Exclude<EditType, ''>]['holds']
+
+export const isCellEditor = (name: unknown): name is EditType => !!kindNamed(name)?.cell
 
 const kindNamed = (name: unknown): InputKind | undefined =>
   Object.hasOwn(inputKinds, String(name)) ? inputKinds[name as InputName] : undefined

@@ -372,6 +372,8 @@ const longestFigure = 100
 
 /** What a cell says in words or in a form of its own, as records are sent. */
 function plainValue(field: ImportField, value: unknown): unknown {
+  const { textForm, title } = field
+  if (textForm) return textForm.read(value as CellContent) ?? refuse(say`“${title}”：${textForm.fault}`)
   // Texts say what the sheet shows: 0.3, not 0.30000000000000004.
   const text = String(isNumber(field) ? value : shownNumber(value)).trim()
   if (text.length > longestFigure) return text
@@ -381,7 +383,7 @@ function plainValue(field: ImportField, value: unknown): unknown {
     return number === undefined ? text : storedNumber(number, field.precision)
   }
   if (!isDay(field)) return text
-  const { type, title, datePattern: pattern } = field
+  const { type, datePattern: pattern } = field
   const date = dateOfCell(value as CellContent, { pattern, hasTime: type === 'datetime' })
   if (!date && isTwoDates(text)) refuse(say`“${title}”可能是两个不同的日期，请先写四位数的年份`)
   return date ? timeOf(date) : text

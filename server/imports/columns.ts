@@ -72,7 +72,7 @@ export function columnOf(field: ImportField): Column {
 }
 
 function kindOf(field: ImportField): { type: string; [setting: string]: unknown } {
-  const { name, type, precision, filled } = field
+  const { name, type, precision, filled, textEditor } = field
   const choices = choicesOf(field)
   // Where forms differ, the check knows which values one of them takes.
   const [limits, ...others] = field.limits
@@ -81,7 +81,7 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
     return { type: '参照', reftype: filled.type, brefcheck: filled.takesOthers ? '否' : '是' }
   if (choices && type !== 'list') return { type: '枚举', enumlist: choices }
   if (isNumber(field)) return { type: sourceTypes.number, digital: precision, min, max }
-  return { type: columnTypeOf(field), length }
+  return { type: columnTypeOf(field), length, edittype: textEditor }
 }
 
 /** A look-up of an empty cell gives 0, which is no date. */

@@ -1,5 +1,7 @@
+import type { EditType } from '../../common/fields/input-kinds'
 import type { InputLimits } from '../../common/input-limits'
 import type { Words } from '../../common/sentence'
+import type { TextForm } from '../../common/text-forms'
 import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
@@ -18,6 +20,9 @@ export interface ImportField extends ModelField {
   datePattern?: string | undefined
   /** What the inputs of the forms let in. One that sets no limits lets in everything. */
   limits: (InputLimits | undefined)[]
+  /** The form that all of them give its texts, and the editor that has them, too. */
+  textForm?: TextForm | undefined
+  textEditor?: EditType | undefined
   /** What forms call its values, where it takes others, too, or several of them. */
   offered?: ModelField['choices']
   /** Why these can't be read: nobody knows then which texts are names. */
@@ -49,6 +54,10 @@ interface Filling extends Lending {
 /** Rows with the same text in this column make one record. */
 export const linkField = { name: 'link_id', title: '单据序号' }
 
+/** What is the same in all forms. */
+const common = <Value>([first, ...others]: readonly Value[]): Value | undefined =>
+  others.every((other) => other === first) ? first : undefined
+
 export function importFields(db: Db, model: DataModel): ImportField[] {
   const inputs = inputsOf(db, model)
   const fieldsOf = (fields: ModelField[], body?: string, taken: string[] = []): ImportField[] => {
@@ -74,6 +83,10 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
         title: taken.includes(field.title) ? `${section}.${field.title}` : field.title,
         required: field.value === undefined && isRequired,
         limits: own.map(({ limits }) => limits),
+        ...(field.type === 'text' && {
+          textForm: common(own.map(({ limits }) => (limits?.kind === 'text' ? limits.textForm : undefined))),
+          textEditor: common(own.map(({ textEditor }) => textEditor)),
+        }),
         lent: lenders.flatMap((lender) => {
           const column = columnFor(lender, field.name)
           return column ? { by: nameOf(lender.name), from: column } : []

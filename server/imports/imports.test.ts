@@ -153,6 +153,30 @@ it('reads the names of choices once, also where they are codes of others', async
   expect(saved.map(({ clevel }) => clevel)).toEqual(['0', '1', '2', '0'])
 })
 
+it('reads colours and times of day as the inputs of the forms do', async () => {
+  const form = forms.get('customer')
+  if (!form) throw new Error('there is no form of customers')
+  const { uses } = form
+  form.uses = usesOf([
+    { type: 'color', field: 'ccontact' },
+    { type: 'time', field: 'cphone' },
+  ])
+  const { result, result1 } = await upload('customer', [
+    ['客户编码', '客户名称', '联系人', '电话'],
+    ['NEW1', '甲', 'ff8800', 0.5],
+    ['NEW2', '乙', 'rgb(255, 136, 0)', '下午3:05'],
+    ['NEW3', '丙', '橙色', '25:00'],
+  ])
+  form.uses = uses
+  expect(result).toMatchObject([
+    { ccontact: '#ff8800', cphone: '12:00:00', cerror_msg: '' },
+    { ccontact: 'rgb(255, 136, 0)', cphone: '15:05:00', cerror_msg: '' },
+    { cerror_msg: expect.stringMatching(/“联系人”：不是有效的颜色.*“电话”：不是有效的时间/) as string },
+  ])
+  expect(Object.values(result1)).toMatchObject([{}, {}, { edittype: 'color' }, {}])
+  expect(Object.values(result1)[3]).not.toHaveProperty('edittype')
+})
+
 it('stores codes for the names of what forms offer, one or several', async () => {
   const options = [
     { value: 'toys', label: '玩具' },

@@ -13,7 +13,7 @@ import { holdsData } from '../../common/fields/column-kinds'
 import { showsNumbers } from '../../common/fields/value-kinds'
 import { fieldPath, type FieldLink } from '../../common/following-fields'
 import { fieldOf, type Field } from '../../common/fields/field'
-import type { InputKind } from '../../common/fields/input-kinds'
+import type { EditType, InputKind } from '../../common/fields/input-kinds'
 import { foldCase } from '../../common/fold-case'
 import { formulaTriggers } from '../../common/formula-fields'
 import type { InputLimits } from '../../common/input-limits'
@@ -72,6 +72,8 @@ export interface DesignInput {
   /** Users may write there. */
   isOpen: boolean
   limits?: InputLimits | undefined
+  /** The editor with which cells take the same texts. */
+  textEditor?: EditType | undefined
   /** Decimals of a number. */
   precision?: number | undefined
   /** How its dates and times are written, where it asks for years, months or minutes. */
@@ -232,6 +234,7 @@ function inputOf(design: ControlDescriptor, datasource = design.datasource ?? ''
       isRequired: field.isRequired && field.holds !== 'file' && isBlank(design.options?.defaultValue),
       isOpen: field.isOpen,
       limits: field.limits,
+      textEditor: field.textEditor,
       precision: field.decimals,
       datePattern: isShort ? pattern : undefined,
       reference: field.holds === 'reference' ? referenceOf(field.settings) : undefined,

@@ -10,6 +10,7 @@ import {
   readTime,
   type DateKind,
 } from '@common/read-date'
+import type { TextForm } from '@common/text-forms'
 import { joinedValues, knownCodes, valuesIn, type KnownCodes } from '@common/values-in'
 import { today } from '@/kit/today'
 import { getDate, getDateTime } from './format/dates'
@@ -33,6 +34,8 @@ export interface ValueForm {
   max?: unknown
   /** The most letters of a text. */
   length?: number | undefined
+  /** The one form in which a text is kept. */
+  textForm?: TextForm | undefined
   /** What may be chosen. As long as there is nothing, whatever comes may stay. */
   choices?: readonly Choice[] | undefined
   /** The value comes as it was shown: the text of a choice may be the value of another. */
@@ -46,7 +49,7 @@ export interface ValueForm {
 /** What a field keeps of an entered value. */
 export interface ReadValue {
   value: unknown
-  /** It was no number or date, no choice, had to be brought within the field's limits, or had more decimals than it. */
+  /** It was no number, date or text of the field's form, no choice, had to be brought within the field's limits, or had more decimals than it. */
   fault?: 'unread' | 'unknown' | 'limited' | 'rounded'
 }
 
@@ -99,8 +102,12 @@ function numberIn(entered: unknown, { digits, min, max }: ValueForm): ReadValue 
   return typeof entered === 'string' && rounded !== number ? { value, fault: 'rounded' } : { value }
 }
 
-function textIn(entered: unknown, { length }: ValueForm): ReadValue {
+function textIn(entered: unknown, { length, textForm }: ValueForm): ReadValue {
   const text = textOf(entered)
+  if (textForm) {
+    const value = text.trim() && textForm.read(text)
+    return value === undefined ? { value: '', fault: 'unread' } : { value }
+  }
   return length && text.length > length
     ? { value: text.slice(0, length).replace(/[\uD800-\uDBFF]$/, ''), fault: 'limited' }
     : { value: entered }

@@ -1,22 +1,31 @@
 import { isTwoDates } from '@common/read-date'
 import { say } from '@common/sentence'
 import { shortened } from '@common/shortened'
+import { timeText, type TextForm } from '@common/text-forms'
 import { asMarkup } from '@/kit/escape'
 import { toast } from './messages'
+import type { ValueForm } from './read-value'
 import { getLang } from './translation'
 
 const hints = {
   number: '不是有效的数字，请重新输入',
   date: '不是有效的日期，请重新输入',
   twoDates: '可能是两个不同的日期，请按年、月、日的顺序输入，年份写四位数',
-  time: '不是有效的时间，请重新输入',
-  colour: '不是有效的颜色，请重新输入',
+  time: timeText.fault,
   choice: '不是可选的内容，请重新选择',
 }
 
+/** What a text is not. */
+type Mistyped = keyof typeof hints | TextForm
+
+/** The same of a text that a field can't read. */
+export const unreadAs = ({ kind, textForm }: ValueForm): Mistyped =>
+  textForm ?? (kind === 'number' || kind === 'time' ? kind : 'date')
+
 /** A field has not taken what was typed: whoever goes straight on to save must not think that it has. */
-export function tellMistyped(typed: string, kind: keyof typeof hints): void {
-  const hint = hints[kind === 'date' && isTwoDates(typed) ? 'twoDates' : kind]
+export function tellMistyped(typed: string, kind: Mistyped): void {
+  const hint =
+    typeof kind === 'object' ? kind.fault : hints[kind === 'date' && isTwoDates(typed) ? 'twoDates' : kind]
   toast.warning(asMarkup(`“${shortened(typed)}” ${getLang(hint)}`), 6000)
 }
 

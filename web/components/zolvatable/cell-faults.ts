@@ -30,7 +30,7 @@ export function tellFaults({
   rounded = [],
   refused = [],
 }: Partial<CellFaults>): void {
-  warn('以下内容不是数字或日期，单元格已留空', unread)
+  warn('以下内容不是有效的值，单元格已留空', unread)
   warn('以下内容可能是两个不同的日期，单元格已留空，请先写四位数的年份', twoDates)
   warn('以下内容没有找到，单元格已留空', unknown)
   warn('以下内容对应多条记录，请逐个选取', several)

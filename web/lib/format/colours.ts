@@ -6,12 +6,6 @@ export function colorNameToHex(colour: string): string {
   return surface.fillStyle
 }
 
-/** A colour as style sheets know it, also where somebody left out its "#"; nothing for what is none. */
-export function readColour(text: string, property: 'color' | 'background' = 'color'): string | undefined {
-  const colour = text.trim().replace(/^(?=[\da-f]{6}$)/i, '#')
-  return CSS.supports(property, colour) ? colour : undefined
-}
-
 /** A colour with a transparency of its own, as rgba text. */
 export function hexToRgb(colour: string, alpha: number | string): string {
   const hex = (colour.startsWith('#') ? colour : colorNameToHex(colour)).slice(1)

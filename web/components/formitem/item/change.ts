@@ -5,7 +5,7 @@ import { isMovedByMask } from '@/kit/keyboard-hold'
 import { confirm } from '@/lib/messages'
 import { readValue } from '@/lib/read-value'
 import { tellFailure } from '@/lib/tell-failure'
-import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
+import { tellLimited, tellMistyped, tellRounded, unreadAs } from '@/lib/typing'
 import { isReferOption, referPairs, refuseTyped } from '@/components/host'
 import { enterCard, goOnInCard, moveCursor } from '@/components/host/cursor'
 import { inputsOnPage } from '@/components/host/on-page'
@@ -141,7 +141,7 @@ export function readEntered(
   // A picked row brings its own.
   if (!valueForm || isReferOption(entered)) return { value: entered }
   const { value, fault } = readValue(entered, valueForm, corrected)
-  if (fault === 'unread') return refuse(item, textOf(entered), 'number')
+  if (fault === 'unread') return refuse(item, textOf(entered), unreadAs(valueForm))
   if (fault === 'limited') tellLimited(textOf(entered), textOf(value))
   if (fault === 'rounded') tellRounded(textOf(entered), textOf(value))
   return { value: value ?? undefined }

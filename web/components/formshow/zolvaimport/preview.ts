@@ -1,6 +1,5 @@
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
-import { sourceTypes } from '@common/fields/source-types'
 import type { BodyRow } from '@/components/host'
 import { typedColumns } from '@/components/host/imports/import-table'
 import type { Alias, FieldInfo } from './columns'
@@ -44,15 +43,23 @@ function previewColumn({ cfieldname, cdescription, cdbtype }: FieldInfo, column?
     visible: true,
     editable: true,
     allownull: !column || isOn(column.allownull),
-    ...kindOf(cdbtype, column),
+    ...(column && isEntered(column) ? entryOf(column) : { edittype: 'text', ...typedColumns[cdbtype] }),
+    enumarr: column?.enumarr,
   }
 }
 
-function kindOf(type: string, column?: GridColumn): Partial<GridColumn> {
-  const typed = typedColumns[type]
-  const { viewformatter, options, enumarr } = column ?? {}
-  if (typed) return type === sourceTypes.number ? { ...typed, viewformatter, options } : typed
-  const { holds } = fieldOf(column ?? {})
-  const isNamed = holds === 'choice' || holds === 'tick'
-  return isNamed ? { edittype: column?.edittype, options } : { edittype: 'text', enumarr }
+/** Codes are looked up when the grid takes the rows over. */
+function isEntered(column: GridColumn): boolean {
+  const { input, holds } = fieldOf(column)
+  return input !== undefined && holds !== 'reference' && holds !== 'file'
 }
+
+/** As the grid itself shows and edits it. */
+const entryOf = ({ edittype, options, textlength, viewtype, viewformatter, zeroshow }: GridColumn) => ({
+  edittype,
+  options,
+  textlength,
+  viewtype,
+  viewformatter,
+  zeroshow,
+})

@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn, TableDescriptor } from '@common/design'
+import type { EditType } from '@common/fields/input-kinds'
 import { sourceTypes } from '@common/fields/source-types'
 import { getLang } from '@/lib/translation'
 import type { Row } from '../host'
@@ -19,6 +20,8 @@ export interface FileColumn extends Row {
   min?: unknown
   max?: unknown
   length?: unknown
+  /** The editor that forms have for a text. */
+  edittype?: EditType
   enumlist?: { name: string; code: unknown }[]
   reftype?: string
   /** What the columns filled by one reference have in common. */
@@ -110,7 +113,6 @@ export function columnSettings(column: FileColumn, referInfoOf: ReferInfoOf): Pa
     visible: true,
     editable: true,
     allownull: String(column.bnull) !== '0',
-    edittype: 'text',
     textlength: column.length ?? 20,
     ...editorOf(column, referInfoOf),
   }
@@ -146,6 +148,6 @@ function editorOf(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridCol
       return { edittype: 'refer', options: { options: settings } }
     }
     default:
-      return typedColumns[type] ?? {}
+      return typedColumns[type] ?? { edittype: column.edittype ?? 'text' }
   }
 }

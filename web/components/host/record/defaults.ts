@@ -5,7 +5,7 @@ import { firstChoice, isOn, type ControlDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import type { InputKind } from '@common/fields/input-kinds'
 import { holdsNumbers } from '@common/fields/source-types'
-import { dateOfField, readTime } from '@common/read-date'
+import { dateOfField } from '@common/read-date'
 import { readNumber } from '@common/read-number'
 import { textOf } from '@/lib/format/text'
 import { readValue, storedDate } from '@/lib/read-value'
@@ -74,7 +74,6 @@ export const readTick: Read = (value, control) => {
 const readers: Partial<Record<InputKind['holds'], Read>> = {
   date: readDay,
   datetime: readDay,
-  time: (value) => readTime(textOf(value).replace(/^\S*\d[ T](?=\d)/, '')) ?? '',
   tick: readTick,
   stars(value, control) {
     const steps = control.options?.allowHalf ? 2 : 1

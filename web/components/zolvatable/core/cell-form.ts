@@ -16,6 +16,7 @@ const kinds: Partial<Record<string, Kind>> = {
   tick: 'choice',
   reference: 'text',
   file: 'text',
+  colour: 'text',
   number: 'number',
   date: 'date',
   datetime: 'datetime',
@@ -52,6 +53,7 @@ export function cellForm(column: GridColumn, precision?: number, dataSets?: Row)
   return {
     kind: choices.length ? 'choice' : kind,
     length,
+    textForm: limits?.kind === 'text' ? limits.textForm : undefined,
     choices,
     takesOthers: kind === 'text' || isOn(settings.bcreate),
     isSeveral,

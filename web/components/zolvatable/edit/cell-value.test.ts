@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { fieldOf } from '@common/fields/field'
 import { readValue } from '@/lib/read-value'
+import { cellForm } from '../core/cell-form'
 import { shownDate } from './cell-value'
 
 test.each([
@@ -15,3 +16,16 @@ test.each([
     expect(form && readValue(text, form).value).toBe(stored)
   },
 )
+
+test.each([
+  ['ff8800', '#ff8800'],
+  ['#F80', '#F80'],
+  ['Red', 'Red'],
+  ['hsl(32deg 100% 50% / 0.5)', 'hsl(32deg 100% 50% / 0.5)'],
+  ...['ff88', 'rgb(255)', 'nocolour'].map((text) => [text, undefined]),
+])('a form and a cell for colours take %s as %s', (text, colour) => {
+  const { limits } = fieldOf({ type: 'color' })
+  const read = colour ? { value: colour } : { value: '', fault: 'unread' }
+  for (const form of [limits, cellForm({ edittype: 'color' })])
+    expect(form && readValue(text, form)).toEqual(read)
+})

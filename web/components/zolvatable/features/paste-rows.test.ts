@@ -85,7 +85,7 @@ test('rows go over those there are, then into new ones; references fill their fi
   ])
   expect(shown().map((row) => row.sys_zolvaflag)).toEqual(['1', '1', '1'])
   expect(toasts().map(([, text]) => text)).toEqual([
-    expect.stringMatching(/不是数字或日期.*abc、x/),
+    expect.stringMatching(/不是有效的值.*abc、x/),
     expect.stringMatching(/没有找到.*甲、P9/),
   ])
   // One question for each value, however often it is there.

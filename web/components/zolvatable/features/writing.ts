@@ -9,7 +9,7 @@ import { withBusy } from '@/lib/busy'
 import { textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
 import { formOfColumn, readPicked, readValue, type ValueForm } from '@/lib/read-value'
-import { tellLimited, tellMistyped, tellRounded } from '@/lib/typing'
+import { tellLimited, tellMistyped, tellRounded, unreadAs } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
 import { beginEntry, enterCode, momentsOf, type RecordEntry } from '@/components/host/record/written'
@@ -155,7 +155,7 @@ export const writing: GridFeature<Writing> = (grid) => {
       if (fault) among.faults[isKept ? 'refused' : isOpen ? 'twoDates' : fault].push(textOf(entered))
     } else if (fault === 'limited') tellLimited(textOf(entered), textOf(found.value))
     else if (fault === 'rounded') tellRounded(textOf(entered), textOf(found.value))
-    else if (fault === 'unread') tellMistyped(textOf(entered), typedKinds[form.kind] ?? 'date')
+    else if (fault === 'unread') tellMistyped(textOf(entered), unreadAs(form))
     else if (fault) tellFaults({ refused: [textOf(isPicked ? newAmong(entered, held) : entered)] })
     // A save that waits for many cells doesn't go on without some of them.
     if (!isTaken && among) grid.pending.rejections++
@@ -279,8 +279,6 @@ export const writing: GridFeature<Writing> = (grid) => {
     },
   }
 }
-
-const typedKinds: Partial<Record<ValueForm['kind'], 'number' | 'time'>> = { number: 'number', time: 'time' }
 
 function newAmong(picked: readonly unknown[], held: unknown): unknown[] {
   const before = valuesIn(textOf(held))

@@ -24,7 +24,7 @@ import { onlyWhen } from './only-when'
 const cellEditors: readonly Choice[] = [
   ['', '无'],
   ...Object.entries<InputKind>(inputKinds).flatMap(([type, { cell }]): Choice[] =>
-    cell ? [[type, cell.name]] : [],
+    cell?.name ? [[type, cell.name]] : [],
   ),
 ]
 
