@@ -23,6 +23,10 @@ export interface ControlDefinition {
   oneLine?: boolean
   /** Takes the form's control size, as everything framed does. Containers don't: a grid in them has its own. */
   sized?: boolean
+  /** Its size says nothing of what it shows: a border around it needn't measure again. */
+  keepsSize?: boolean
+  /** On big screens it is as wide as what it holds. All else takes the width that there is, and has none of its own. */
+  fitsContent?: boolean
   value?: BoundValue
   /** The scripts of its descriptors. */
   events?: readonly EventScript[]

@@ -7,16 +7,13 @@ import { followDisplay } from '@/components/host/in-sight'
 import { withUnit } from '@/kit/design-values'
 import { uuid } from '@/lib/format/keys'
 
-/** These keep their size, whatever they show. */
-const steady = ['cascader', 'select', 'text', 'refer', 'date', 'datetime', 'number']
-
 /** What big screens do with each of their items. The page enters the default values. */
 export const screenItems: ItemSteps = {
   prepare(item) {
     followDisplay(item.config)
     addPlaceholder(item)
     const container = useContainer()
-    if (container && !steady.includes(item.control.type)) onUpdated(() => (container.flag = uuid()))
+    if (container && !item.control.keepsSize) onUpdated(() => (container.flag = uuid()))
   },
   setUp(item) {
     if (!checkBinding(item)) return
@@ -26,12 +23,9 @@ export const screenItems: ItemSteps = {
   isUnbound,
 }
 
-/** As wide as what they hold. All else takes the width that there is, and has none of its own. */
-const ownWidth = ['label', 'image', 'button', 'btngroup', 'circle', 'qrcode', 'usertmp', 'usercomp']
-
 function takesPlace({ config, control }: FormItem): boolean {
   const width = textOf(config.width) || textOf(optionsOf(config).width)
-  return !control.framed && !ownWidth.includes(control.type) && ['', '100%'].includes(width)
+  return !control.framed && !control.fitsContent && ['', '100%'].includes(width)
 }
 
 /** What the items of big screens have in place of those of a portal page. */

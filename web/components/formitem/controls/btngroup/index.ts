@@ -5,6 +5,7 @@ import { groupEntryEvents } from './events'
 
 export const btngroup = defineControl({
   type: 'btngroup',
+  fitsContent: true,
   oneLine: true,
   sized: true,
   component: ButtonGroup,

@@ -4,6 +4,7 @@ import { clickScript } from './events'
 
 export const button = defineControl({
   type: 'button',
+  fitsContent: true,
   oneLine: true,
   sized: true,
   component: Button,

@@ -4,6 +4,7 @@ import { dateEvents } from './events'
 
 export const date = defineControl({
   type: 'date',
+  keepsSize: true,
   framed: true,
   value: { record: 'formDateValue', filter: 'filterValue' },
   underlined: true,
@@ -13,6 +14,7 @@ export const date = defineControl({
 
 export const datetime = defineControl({
   type: 'datetime',
+  keepsSize: true,
   framed: true,
   value: { record: 'formDateTimeValue', filter: 'filterValue1' },
   underlined: true,

@@ -16,7 +16,7 @@ export const percentguage = screenControl({
   ],
 })
 
-export const circle = screenControl({
+const circlePanel = screenControl({
   type: 'circle',
   view: () => import('@/components/screencontrol/circle/CirclePanel.vue'),
   events: clickEvents,
@@ -30,6 +30,8 @@ export const circle = screenControl({
     ]
   },
 })
+
+export const circle = { ...circlePanel, fitsContent: true }
 
 export const ring = screenControl({
   type: 'ring',

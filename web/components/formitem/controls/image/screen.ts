@@ -11,6 +11,7 @@ export interface ScreenImageMembers {
 
 export const screenImage = defineControl({
   type: 'image',
+  fitsContent: true,
   box: raisedBox,
   component: ScreenImage,
   events: [{ ...clickScript, params: ['para'], evenBlank: false, throws: false }],

@@ -6,6 +6,7 @@ import ScreenLabel from './ScreenLabel.vue'
 
 export const screenLabel = defineControl({
   type: 'label',
+  fitsContent: true,
   box: raisedBox,
   component: ScreenLabel,
   showsRows: ({ isbind, isbindparent }) => isOn(isbind) && !isOn(isbindparent),

@@ -5,6 +5,7 @@ import NumberBox from './Number.vue'
 
 export const number = defineControl({
   type: 'number',
+  keepsSize: true,
   framed: true,
   value: { record: 'form_numvalue', filter: 'plain' },
   underlined: true,

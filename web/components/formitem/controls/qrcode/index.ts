@@ -4,6 +4,7 @@ import { lazily } from '../lazily'
 
 export const qrcode = defineControl({
   type: 'qrcode',
+  fitsContent: true,
   component: lazily(() => import('./QrCode.vue')),
   box: paddedBox,
 })

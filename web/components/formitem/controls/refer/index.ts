@@ -5,6 +5,7 @@ import { missingSetting, referMembers } from './reference'
 
 export const refer = defineControl({
   type: 'refer',
+  keepsSize: true,
   framed: true,
   value: { record: 'plain', filter: 'plain' },
   underlined: true,

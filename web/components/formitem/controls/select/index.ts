@@ -4,6 +4,7 @@ import Select from './Select.vue'
 
 export const select = defineControl({
   type: 'select',
+  keepsSize: true,
   framed: true,
   value: { record: 'selectModel', filter: 'selectModel' },
   underlined: true,

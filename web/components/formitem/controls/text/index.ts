@@ -6,6 +6,7 @@ const value = { record: 'plain', filter: 'plain' } as const
 
 export const text = defineControl({
   type: 'text',
+  keepsSize: true,
   framed: true,
   value,
   underlined: true,

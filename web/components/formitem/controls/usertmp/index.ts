@@ -5,6 +5,7 @@ import { lazily } from '../lazily'
 
 export const usertmp = defineControl({
   type: 'usertmp',
+  fitsContent: true,
   sized: true,
   box: paddedBox,
   component: lazily(() => import('./UserTemplateItem.vue')),
