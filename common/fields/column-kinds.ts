@@ -1,4 +1,5 @@
 import type { ControlDescriptor, GridColumn } from '../design'
+import { partKind } from './part-kinds'
 import type { ValueKindName } from './value-kinds'
 
 /**
@@ -8,6 +9,8 @@ import type { ValueKindName } from './value-kinds'
 export interface ColumnKind {
   /** What designers choose it by. */
   name: string
+  /** What users call it who add a column of their own. Without it, they can't. */
+  ownName?: string
   /**
    * "data": the values of its field, which people enter, search, filter, sort, group and sum here. "text": something to
    * read, which another column may hold as data. "parts": buttons and other elements. "row": what belongs to any row.
@@ -19,6 +22,11 @@ export interface ColumnKind {
   namedField?(column: GridColumn): string | undefined
   /** What its values always are. Without it, each column says so itself. */
   shows?: ValueKindName
+  /** Stands behind each of its numbers wherever people read or enter one, such as "%". */
+  unit?: string
+  /** The least and the greatest number that its cells take. */
+  min?: number
+  max?: number
   /** Its formula gives the value, and not a field. */
   isComputed?: true
   /** Its texts can be clicked. */
@@ -34,15 +42,18 @@ const ownField = ({ field }: GridColumn): string[] => (field ? [field] : [])
 const partsOf = ({ options }: GridColumn): readonly ControlDescriptor[] =>
   Array.isArray(options?.custom) ? (options.custom as ControlDescriptor[]) : []
 
-/** Parts that show a value. */
-const valueParts = ['linkbutton', 'tag', 'proccess', 'rate']
-
 export const columnKinds = {
   selection: { name: '选择列', holds: 'row', fields: () => [], isTicked: true },
-  index: { name: '行序号', holds: 'row', fields: () => [] },
+  index: { name: '行序号', ownName: '行序号', holds: 'row', fields: () => [] },
   expand: { name: '折叠图标', holds: 'row', fields: () => [], isExpander: true },
   link: { name: '超链接', holds: 'text', fields: ownField, namedField: ({ field }) => field, isLink: true },
-  '': { name: '绑定列', holds: 'data', fields: ownField, namedField: ({ field }) => field },
+  '': {
+    name: '绑定列',
+    ownName: '普通列',
+    holds: 'data',
+    fields: ownField,
+    namedField: ({ field }) => field,
+  },
   custom: {
     name: '自定义列',
     holds: 'parts',
@@ -52,9 +63,9 @@ export const columnKinds = {
         ...Array.from(String(linktemplate ?? '').matchAll(/\{([^{}]+)\}/g), ([, name = '']) => name),
       ]),
     namedField: (column) =>
-      partsOf(column).find(({ field, type = '' }) => field && valueParts.includes(type))?.field,
+      partsOf(column).find(({ field, type }) => field && partKind(type)?.isValue)?.field,
   },
-  formula: { name: '公式列', holds: 'text', fields: () => [], isComputed: true },
+  formula: { name: '公式列', ownName: '公式列', holds: 'text', fields: () => [], isComputed: true },
 } satisfies Record<string, ColumnKind>
 
 export type ColumnKindName = keyof typeof columnKinds

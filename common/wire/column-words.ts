@@ -10,4 +10,6 @@ export interface ColumnWord {
   choices?: { code: string; name: string }[]
   /** The decimals that its cells show. */
   digits?: number
+  /** What stands behind them. */
+  unit?: string
 }

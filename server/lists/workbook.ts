@@ -1,6 +1,12 @@
 import { Readable } from 'node:stream'
 import { dayNumberOf } from '../../common/cell-content'
-import { pixelsOfCharacter, writeSheet, type SheetHead, type SheetValue } from '../../common/sheet'
+import {
+  formatWith,
+  pixelsOfCharacter,
+  writeSheet,
+  type SheetHead,
+  type SheetValue,
+} from '../../common/sheet'
 import type { ModelField } from '../company/model'
 import { shownParts } from '../company/shown'
 import type { Row, SqlValue } from '../core/database'
@@ -58,8 +64,10 @@ function widthOf(field: ModelField, rows: Row[]): number {
   return Math.min(Math.max(longest + 3, 10), 60)
 }
 
-function formatOf({ type, shownDigits, precision = shownDigits }: ModelField): string | undefined {
-  return formats[type] ?? (type === 'number' && precision ? `#,##0.${'0'.repeat(precision)}` : undefined)
+function formatOf({ type, shownDigits, precision = shownDigits, unit }: ModelField): string | undefined {
+  const isAmount = type === 'number' && precision
+  if (!isAmount) return formats[type] ?? (unit && formatWith('General', unit))
+  return formatWith(`#,##0.${'0'.repeat(precision)}`, unit)
 }
 
 function cellOf(field: ModelField, value: SqlValue, between?: string): SheetValue {

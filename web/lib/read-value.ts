@@ -32,6 +32,8 @@ export interface ValueForm {
   digits?: number | undefined
   min?: unknown
   max?: unknown
+  /** What people may write behind them. */
+  unit?: string | undefined
   /** The most letters of a text. */
   length?: number | undefined
   /** The one form in which a text is kept. */
@@ -91,9 +93,9 @@ export function readPicked(picked: readonly unknown[], held: unknown, form: Valu
   return { value: joinedValues([...new Set(values)], codes) }
 }
 
-function numberIn(entered: unknown, { digits, min, max }: ValueForm): ReadValue {
+function numberIn(entered: unknown, { digits, min, max, unit }: ValueForm): ReadValue {
   if (!textOf(entered).trim()) return { value: null }
-  const number = readNumber(entered, digits)
+  const number = readNumber(entered, digits, unit)
   if (number === undefined) return { value: null, fault: 'unread' }
   const rounded = digits === undefined ? number : (formatNumber(number, digits) ?? number)
   const value = withinBounds(rounded, { min, max })

@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
-import { dataField } from '@common/fields/column-kinds'
+import { columnKind, dataField } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { sourceTypes } from '@common/fields/source-types'
 import { textOf } from '@/lib/format/text'
@@ -114,7 +114,9 @@ function fieldList({ voucherinfo, headInputs, lineInputs, gridControls }: FormHo
 
 function columnType(column: GridColumn): { cdbtype: string; idigital: unknown } {
   if (isOn(column.editable)) return inputType(column, '0')
-  const { viewtype, viewformatter } = column
+  // Those servers know how a design says it.
+  const { viewformatter } = column
+  const viewtype = columnKind(column).shows ?? column.viewtype
   const decimals = String(viewformatter ?? '').split('.')[1] ?? ''
   return {
     cdbtype: viewtype === 'text' || viewtype === 'number' ? number : text,

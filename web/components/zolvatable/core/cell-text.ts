@@ -1,6 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { holdsData } from '@common/fields/column-kinds'
+import { columnKind, holdsData } from '@common/fields/column-kinds'
 import { showsNumbers, showsTimes } from '@common/fields/value-kinds'
 import { fieldOf } from '@common/fields/field'
 import { knownCodes, valuesIn } from '@common/values-in'
@@ -42,12 +42,20 @@ function choiceText(column: GridColumn, dataSets: Row | undefined, translate: Tr
     isBlank(value) ? nameOf(value) : valuesIn(textOf(value), codes).map(nameOf).join(translate('、'))
 }
 
-function numberText({ viewformatter, zeroshow, ungrouped }: GridColumn, precision?: number): CellText {
+/** A number as its column writes it. */
+export const withUnit = (column: GridColumn, number: string | undefined): string | undefined =>
+  number && `${number}${columnKind(column).unit ?? ''}`
+
+function numberText(column: GridColumn, precision?: number): CellText {
+  const { viewformatter, zeroshow, ungrouped } = column
   const digits = precision ?? patternDigits(viewformatter)
-  if (isOn(ungrouped) && isBlank(viewformatter))
-    return (value) => (isBlank(value) ? value : formatMoney(value, digits)?.replaceAll(',', ''))
+  const isPlain = isOn(ungrouped) && isBlank(viewformatter)
   const fixed = isOn(zeroshow)
-  return (value) => (isBlank(value) ? value : formatMoney(formatNumber(value, digits), digits, fixed))
+  const write = (value: unknown) =>
+    isPlain
+      ? formatMoney(value, digits)?.replaceAll(',', '')
+      : formatMoney(formatNumber(value, digits), digits, fixed)
+  return (value) => (isBlank(value) ? value : withUnit(column, write(value)))
 }
 
 function dateText(column: GridColumn): CellText {

@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import { ownChanges, type ColumnRecord as Stored } from '@common/column-layout'
 import { isOff, isOn, type GridColumn } from '@common/design'
-import { holdsData } from '@common/fields/column-kinds'
+import { columnKind, holdsData } from '@common/fields/column-kinds'
 import { md5 } from '@/lib/format/digest'
 import { textOf } from '@/lib/format/text'
 
@@ -123,6 +123,10 @@ export function addedColumn(record: Omit<ColumnRecord, 'sortindex'>): GridColumn
     showoverflow: false,
     resizable: true,
     // Only numbers are summed.
-    ...(isSummed ? { viewtype: 'number', viewformatter: '#,###.00' } : { viewtype: 'text' }),
+    ...(columnKind(record).shows
+      ? {}
+      : isSummed
+        ? { viewtype: 'number', viewformatter: '#,###.00' }
+        : { viewtype: 'text' }),
   }
 }

@@ -3,6 +3,7 @@ import { Sum } from '@common/sum'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
+import { withUnit } from './cell-text'
 import { patternDigits } from './settings'
 
 /**
@@ -30,5 +31,5 @@ export const sumOf = (rows: readonly Row[], field: string) => sumsOf(rows, [fiel
 /** A column without a pattern sums with the fraction digits of its cells. */
 export function sumText(column: GridColumn, sum: unknown, cellDigits = 0): string {
   const digits = column.viewformatter ? patternDigits(column.viewformatter) : cellDigits
-  return formatMoney(formatNumber(sum, digits), digits, isOn(column.zeroshow)) ?? ''
+  return withUnit(column, formatMoney(formatNumber(sum, digits), digits, isOn(column.zeroshow))) ?? ''
 }

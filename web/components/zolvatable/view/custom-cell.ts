@@ -1,5 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
+import { partKind, type PartKindName } from '@common/fields/part-kinds'
 import { safeUrl } from '@common/safe-url'
 import { iconClass, inPixels, sizeWord } from '@/kit/design-values'
 import { confirm, preViewImg } from '@/lib/messages'
@@ -58,7 +59,7 @@ const sizeClass = ({ size = 'small' }: CustomElement) => `size-${sizeWord(size)}
 const linkClass = ({ csstype }: CustomElement) => `link ${textOf(csstype) || 'default'}`
 const openLink = (grid: Grid, row: Row, part: CustomElement) => grid.linkClick(row, part)
 
-const kinds: Record<string, Kind> = {
+const kinds: Record<PartKindName, Kind> = {
   tag: {
     look(grid, row, part, variant) {
       const text = plainText(grid, row, part, variant)
@@ -167,6 +168,8 @@ const kinds: Record<string, Kind> = {
   },
 }
 
+const kindOf = ({ type }: CustomElement) => (partKind(type) ? kinds[type as PartKindName] : undefined)
+
 function drawButton({ text, type, name, style }: Drawing, act: () => void): HTMLElement {
   const button = element('button', { type: 'button', className: String(type), onclick: act })
   putText(button, String(text))
@@ -231,16 +234,14 @@ export function customCell(grid: Grid, column: GridColumn, place: PartsVariant =
       shown = row
       const isRecord = !grid.membersOf(row)
       const looks = parts.map((part) =>
-        isRecord && grid.customeShow(row, part)
-          ? kinds[part.type]?.look(grid, row, part, variant)
-          : undefined,
+        isRecord && grid.customeShow(row, part) ? kindOf(part)?.look(grid, row, part, variant) : undefined,
       )
       const text = JSON.stringify(looks)
       if (text === last) return
       last = text
       cell.replaceChildren(
         ...parts.flatMap((part, place) => {
-          const kind = kinds[part.type]
+          const kind = kindOf(part)
           const look = looks[place]
           if (!kind || !look) return []
           const drawn = kind.draw(look, () => void kind.act?.(grid, shown, part))

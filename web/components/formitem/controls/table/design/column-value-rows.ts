@@ -31,12 +31,12 @@ const cellEditors: readonly Choice[] = [
 const editable = all(bound, on('editable'))
 
 /** Those that suit how the column shows its values. */
-function formatsOf(column: Target): readonly Choice[] {
+export function formatsOf(column: Target, numbers: readonly Choice[]): readonly Choice[] {
   const isOpen = isBlank(column.viewtype) && !columnKind(column).shows
   return [
     ['', '无'],
     ...(isOpen || showsTimes(column) ? [...dateFormats, ...timeFormats] : []),
-    ...(isOpen || showsNumbers(column) ? numberFormats : []),
+    ...(isOpen || showsNumbers(column) ? numbers : []),
   ]
 }
 
@@ -56,7 +56,7 @@ export const columnValueRows: readonly PanelRow[] = [
   {
     label: '显示格式串:',
     path: 'viewformatter',
-    editor: select(formatsOf),
+    editor: select((column) => formatsOf(column, numberFormats)),
     note: '以当前绑定数据模型或者数据列表对应字段精度为准',
     when: bound,
   },

@@ -1,3 +1,4 @@
+import { partKinds } from '@common/fields/part-kinds'
 import { all, is, not, off, on } from '@/components/designer/panel/conditions'
 import {
   area,
@@ -22,16 +23,7 @@ const button = kind('button')
 const progress = kind('proccess')
 const plainKind = not(kind('proccess', 'rate', 'icon'))
 
-export const elementKinds = [
-  ['button', '按钮'],
-  ['tag', '标签'],
-  ['link', '超链接'],
-  ['linkbutton', '超链接按钮'],
-  ['icon', '图标'],
-  ['proccess', '进度条'],
-  ['rate', '评分'],
-  ['image', '图片'],
-] as const
+export const elementKinds = Object.entries(partKinds).map(([type, { name }]) => [type, name] as const)
 
 /** What can be set of a part of a custom column. Scripts know it by its name, which holds from the first save on. */
 export const elementRows = (isNew: boolean): readonly PanelRow[] => [

@@ -1,6 +1,3 @@
-import { isBlank } from '@common/blank'
-import { columnKind } from '@common/fields/column-kinds'
-import { showsNumbers, showsTimes } from '@common/fields/value-kinds'
 import { is, not } from '@/components/designer/panel/conditions'
 import { buttonKinds, namedSizes } from '@/components/designer/panel/common-rows'
 import {
@@ -12,15 +9,15 @@ import {
   readOnly,
   select,
   text,
-  type Choice,
   type ListEditor,
   type PanelRow,
   type Target,
 } from '@/components/designer/panel/rows'
-import { dateFormats, numberFormats, timeFormats } from '@/components/designer/panel/value-formats'
+import { numberFormats } from '@/components/designer/panel/value-formats'
 import { textOf } from '@/lib/format/text'
 import { portalColumns } from './column-dialogs'
 import { bound, custom, kind, kindChoices, typed } from './column-kinds'
+import { formatsOf } from './column-value-rows'
 import type { ColumnDialog } from './columns'
 import { elementList } from './elements'
 import { titledField } from './fields'
@@ -54,15 +51,6 @@ const sides = buttons(['left', '左'], ['center', '中'], ['right', '右'])
 
 const shownFormats = numberFormats.filter(([format]) => !/0{5}/.test(textOf(format)))
 
-function formatsOf(column: Target): readonly Choice[] {
-  const isOpen = isBlank(column.viewtype) && !columnKind(column).shows
-  return [
-    ['', '无'],
-    ...(isOpen || showsTimes(column) ? [...dateFormats, ...timeFormats] : []),
-    ...(isOpen || showsNumbers(column) ? shownFormats : []),
-  ]
-}
-
 const rows: readonly PanelRow[] = [
   { label: '列标题:', path: 'label', editor: text(), when: not(kind('selection')) },
   { label: '父列名:', path: 'parentlabel', editor: text(), when: bound },
@@ -93,7 +81,12 @@ const rows: readonly PanelRow[] = [
     editor: buttons(['text', '文本'], ['date', '日期'], ['number', '数字'], ['time', '时间']),
     when: typed,
   },
-  { label: '显示格式串:', path: 'viewformatter', editor: select(formatsOf), when: bound },
+  {
+    label: '显示格式串:',
+    path: 'viewformatter',
+    editor: select((column) => formatsOf(column, shownFormats)),
+    when: bound,
+  },
 ]
 
 const { options, ...added } = portalColumns.added
