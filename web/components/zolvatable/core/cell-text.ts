@@ -4,7 +4,7 @@ import { columnKind, holdsData } from '@common/fields/column-kinds'
 import { showsNumbers, showsTimes } from '@common/fields/value-kinds'
 import { fieldOf } from '@common/fields/field'
 import { knownCodes, valuesIn } from '@common/values-in'
-import { formatMoney, formatNumber } from '@/lib/format/numbers'
+import { formatMoney, formatNumber, withUnit } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { asWritten, codeText, named, same, type CellText, type Translate } from '@/components/host/code-text'
 import { editorNames } from '@/components/host/column-names'
@@ -42,20 +42,17 @@ function choiceText(column: GridColumn, dataSets: Row | undefined, translate: Tr
     isBlank(value) ? nameOf(value) : valuesIn(textOf(value), codes).map(nameOf).join(translate('、'))
 }
 
-/** A number as its column writes it. */
-export const withUnit = (column: GridColumn, number: string | undefined): string | undefined =>
-  number && `${number}${columnKind(column).unit ?? ''}`
-
 function numberText(column: GridColumn, precision?: number): CellText {
   const { viewformatter, zeroshow, ungrouped } = column
   const digits = precision ?? patternDigits(viewformatter)
   const isPlain = isOn(ungrouped) && isBlank(viewformatter)
   const fixed = isOn(zeroshow)
+  const { unit } = columnKind(column)
   const write = (value: unknown) =>
     isPlain
       ? formatMoney(value, digits)?.replaceAll(',', '')
       : formatMoney(formatNumber(value, digits), digits, fixed)
-  return (value) => (isBlank(value) ? value : withUnit(column, write(value)))
+  return (value) => (isBlank(value) ? value : withUnit(write(value), unit))
 }
 
 function dateText(column: GridColumn): CellText {
