@@ -35,6 +35,10 @@ export interface WidgetEntry {
   register?: WidgetRegistry
   /** Members of its view that scripts may call before that is there; the calls are made then. */
   calls?: readonly string[]
+  /** What its settings lack, as whoever opens the page reads it, and its designer after the save. It runs no script then. */
+  unset?(config: ControlDescriptor): string | undefined
+  /** Says so in place of a box. */
+  tellUnset?(text: string): void
   /**
    * Takes the place of the usual start: first the scripts, then the registry, then the container's mark. For widgets
    * with checks, or with another order.

@@ -3,6 +3,7 @@ import { isOn, type ControlDescriptor } from '@common/design'
 import type { EventScript } from '@/lib/scripts/events'
 import { linesIn } from '@/lib/lines'
 import { textOf } from '@/lib/format/text'
+import { alertBox } from '@/lib/messages'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
 import { isUnanswered } from '@/lib/data-facts'
@@ -10,6 +11,7 @@ import { dataSetNear, rowsIn } from '@/components/host/data-set-at'
 import { rowWords, type RowWords } from '@/components/host/row-words'
 import { scriptsOn } from '@/components/host/scripts'
 import type { StartSteps, WidgetEntry } from './entry'
+import { settingAt } from './setting-at'
 
 /** What whoever places a widget hands to it. */
 export interface WidgetProps {
@@ -117,12 +119,6 @@ export function missingFields({ rows }: WidgetEntry, widget: Widget): { names: s
   return { names, isAll: names.length > 0 && names.length === fields.length }
 }
 
-export function settingAt(config: object, path = ''): unknown {
-  return path
-    .split('.')
-    .reduce<unknown>((value, name) => (value as Record<string, unknown> | undefined)?.[name], config)
-}
-
 type Call = [name: string, ...given: unknown[]]
 
 /** Calls that came before the view. */
@@ -171,7 +167,9 @@ export function startWidget(widget: Widget, entry: WidgetEntry): () => void {
       if (container) container.flag = key
     },
   }
+  const lack = entry.unset?.(config)
   if (entry.start) entry.start(widget, steps)
+  else if (lack) (entry.tellUnset ?? alertBox)(lack)
   else for (const step of [steps.compile, steps.register, steps.mark]) step()
   return () => {
     // Another widget of that name may have come.

@@ -1,12 +1,6 @@
 import { foldSearch } from '@common/search-words'
 import type { Row } from '@/components/host'
-
-/** The fields of a row that a tree is made of. */
-export interface RowFields {
-  valuename: string
-  labelname: string
-  childrenname: string
-}
+import type { RowFields } from './fields'
 
 export function hasText(row: Row, labelname: string, text: string): boolean {
   const label = row[labelname] ?? null

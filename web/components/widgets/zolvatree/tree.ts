@@ -12,7 +12,8 @@ import { listName } from '@/components/host/record-names'
 import { scriptsOn } from '@/components/host/scripts'
 import { treeEvents } from './events'
 import { loadRows } from './load-rows'
-import { hasText, isLeaf, valuesWithText, type RowFields } from './rows'
+import { fieldsOf, lacksOf, type RowFields } from './fields'
+import { hasText, isLeaf, valuesWithText } from './rows'
 
 /** A node or what stands for one: its row. */
 type NodeOrRow = Row | KitTreeNode
@@ -86,12 +87,7 @@ export function createTree({ form, config, rows, widget }: TreeSource): TreeCont
       return widget()
     },
     get fields() {
-      const { valuename = 'value', labelname = 'label', childrenname = 'children' } = options()
-      return {
-        valuename: String(valuename),
-        labelname: String(labelname),
-        childrenname: String(childrenname),
-      }
+      return fieldsOf(config())
     },
 
     filterText: '',
@@ -202,18 +198,12 @@ export function createTree({ form, config, rows, widget }: TreeSource): TreeCont
 
 /** Makes a tree known to its form. What its design lacks is told to the user; the tree is drawn nevertheless. */
 export function setUpTree(tree: TreeControl): void {
-  const { form, config, fields } = tree
-  const { name = '', options = {} } = config
+  const { form, config } = tree
+  const { name = '' } = config
   if (form) form.zolvatreerefs[name] = tree
   if (form?.design) return
 
-  const lacks = [
-    [!fields.valuename, '树形控件value字段未设置'],
-    [!fields.labelname, '树形控件label字段未设置'],
-    [!fields.childrenname, '树形控件子项属性名未设置'],
-    [options.blazy && !options.levelflagname, '树形控件设置为懒加载，但[末级标识字段]未设置'],
-  ] as const
-  for (const [isMissing, text] of lacks) if (isMissing) void alertBox(text)
+  for (const lack of lacksOf(config)) void alertBox(lack)
 
   Object.assign(tree, scriptsOn(form, treeEvents, config, { owner: name, host: tree }))
 }

@@ -1,7 +1,15 @@
+import type { ControlDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { widgetControl } from '../widget-control'
 import { calendarEvents } from './events'
+
+function lackOf({ defview, labelfield, labelfieldid, labelfieldid1 }: ControlDescriptor): string | undefined {
+  const hasResources = labelfield || (labelfieldid && labelfieldid1)
+  return textOf(defview).startsWith('resource') && !hasResources
+    ? '日历控件未设置[左(右)测项目编号字段未设置]'
+    : undefined
+}
 
 export const calendar = widgetControl({
   type: 'calendar',
@@ -10,13 +18,11 @@ export const calendar = widgetControl({
   events: calendarEvents,
   register: 'calendar',
   calls: ['setData'],
-  start(widget, { register, compile }) {
+  unset: lackOf,
+  start({ config }, { register, compile }) {
     register()
     compile()
-    const { defview, labelfield, labelfieldid, labelfieldid1 } = widget.config
-    const hasResources = labelfield || (labelfieldid && labelfieldid1)
-    if (textOf(defview).startsWith('resource') && !hasResources) {
-      toast.note('日历控件未设置[左(右)测项目编号字段未设置]')
-    }
+    const lack = lackOf(config)
+    if (lack) toast.note(lack)
   },
 })

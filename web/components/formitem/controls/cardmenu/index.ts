@@ -10,10 +10,8 @@ export const cardmenu = widgetControl(
     view: () => import('@/components/widgets/cardmenu/CardMenu.vue'),
     rows: { code: 'datasource', recordFirst: true, isWhole: true },
     events: cardMenuEvents,
-    start({ config }, { compile }) {
-      if (isBlank(config.datasource)) toast.warning('卡片菜单数据源未设置')
-      else compile()
-    },
+    unset: ({ datasource }) => (isBlank(datasource) ? '卡片菜单数据源未设置' : undefined),
+    tellUnset: (text) => toast.warning(text),
   },
   { box: paddedBox },
 )

@@ -5,7 +5,7 @@ import { screenControl } from '../screen-control'
 export const decoration = screenControl({
   type: 'decoration',
   view: () => import('@/components/screencontrol/decoration/Ornament.vue'),
-  faults: ({ config }) =>
+  faults: (config) =>
     isOn(config.isbind)
       ? [
           [isEmptyText(config.datasource), '装饰部件未设定数据源'],

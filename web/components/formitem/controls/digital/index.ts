@@ -7,8 +7,8 @@ export const digital = screenControl({
   type: 'digital',
   view: () => import('@/components/screencontrol/digital/FlipCounter.vue'),
   events: clickEvents,
-  faults: (widget) => [
-    [hasNoSource(widget), '翻牌器数据源为空'],
-    [isEmptyText(widget.config.valuefield), '翻牌器值字段未设置'],
+  faults: (config) => [
+    [hasNoSource(config), '翻牌器数据源为空'],
+    [isEmptyText(config.valuefield), '翻牌器值字段未设置'],
   ],
 })

@@ -16,11 +16,12 @@ export const gantt = widgetControl({
   view: () => import('@/components/widgets/gantt/ZolvaGantt.vue'),
   rows: { code: 'datasource', isWhole: true },
   events: ganttEvents,
-  start({ config }, { compile }) {
-    const [, fault] = required.find(([key]) => !textOf(config.options?.[key])) ?? []
-    const missing = fault ?? (textOf(config.datasource) ? undefined : '数据源未配置')
-    if (!missing) return compile()
-    console.error(missing)
-    void alertBox(missing)
+  unset({ datasource, options }) {
+    const [, lack] = required.find(([key]) => !textOf(options?.[key])) ?? []
+    return lack ?? (textOf(datasource) ? undefined : '数据源未配置')
+  },
+  tellUnset(text) {
+    console.error(text)
+    void alertBox(text)
   },
 })

@@ -1,8 +1,7 @@
 import { isEmptyText } from '@common/blank'
-import { isOn } from '@common/design'
+import { isOn, type ControlDescriptor } from '@common/design'
 import { clickEvents } from '@/components/screencontrol/events'
 import { hasNoSource } from '@/components/screencontrol/screen-widget'
-import type { Widget } from '@/components/widgets/widget'
 import { screenControl } from '../screen-control'
 
 /** The widgets of big screens that show one figure or a few. */
@@ -11,20 +10,18 @@ export const percentguage = screenControl({
   type: 'percentguage',
   view: () => import('@/components/screencontrol/percentguage/PercentGauge.vue'),
   events: clickEvents,
-  faults: (widget) => [
-    [hasNoSource(widget) && isEmptyText(widget.config.numtext), '百分比圆环控件数据源未设置'],
-  ],
+  faults: (config) => [[hasNoSource(config) && isEmptyText(config.numtext), '百分比圆环控件数据源未设置']],
 })
 
 const circlePanel = screenControl({
   type: 'circle',
   view: () => import('@/components/screencontrol/circle/CirclePanel.vue'),
   events: clickEvents,
-  faults(widget) {
-    const { isbind, numfield, field } = widget.config
+  faults(config) {
+    const { isbind, numfield, field } = config
     if (!isOn(isbind)) return []
     return [
-      [hasNoSource(widget), '圆环控件数据源未设置'],
+      [hasNoSource(config), '圆环控件数据源未设置'],
       [isEmptyText(numfield), '圆环控件数值字段未设置'],
       [isEmptyText(field), '圆环控件内容字段未设置'],
     ]
@@ -38,17 +35,17 @@ export const ring = screenControl({
   view: () => import('@/components/screencontrol/ring/ActiveRingView.vue'),
   waitForRows: true,
   isWhole: true,
-  faults: ({ rows, config }) => [
-    [!rows && !isOn(config.isbindparent), '胶囊图数据源为空'],
+  faults: (config) => [
+    [hasNoSource(config), '胶囊图数据源为空'],
     [isEmptyText(config.namefield), '胶囊图名称字段未设置'],
     [isEmptyText(config.valuefield), '胶囊图值字段未设置'],
   ],
 })
 
-const poolFaults = (name: string) => (widget: Widget) =>
+const poolFaults = (name: string) => (config: ControlDescriptor) =>
   [
-    [hasNoSource(widget), `${name}数据源为空`],
-    [isEmptyText(widget.config.valuefield), `${name}值字段未设置`],
+    [hasNoSource(config), `${name}数据源为空`],
+    [isEmptyText(config.valuefield), `${name}值字段未设置`],
   ] as const
 
 export const water = screenControl({

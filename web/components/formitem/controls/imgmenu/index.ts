@@ -7,8 +7,6 @@ export const imgmenu = widgetControl({
   type: 'imgmenu',
   view: () => import('@/components/widgets/imgmenu/ImageMenu.vue'),
   events: imageMenuEvents,
-  start({ config }, { compile }) {
-    if (isBlank(config.datasource)) toast.warning('图片菜单数据源未设置')
-    else compile()
-  },
+  unset: ({ datasource }) => (isBlank(datasource) ? '图片菜单数据源未设置' : undefined),
+  tellUnset: (text) => toast.warning(text),
 })

@@ -6,8 +6,9 @@ export const license = widgetControl({
   type: 'license',
   view: () => import('@/components/widgets/license/ZolvaLicense.vue'),
   rows: { code: 'datasource' },
-  start({ config: { datasource, options } }) {
+  unset({ datasource, options }) {
     const items = Array.isArray(options?.options) ? (options.options as { bind?: unknown }[]) : []
-    if (!datasource && items.some(({ bind }) => isOn(bind))) toast.warning('授权书控件数据源未设定')
+    return !datasource && items.some(({ bind }) => isOn(bind)) ? '授权书控件数据源未设定' : undefined
   },
+  tellUnset: (text) => toast.warning(text),
 })

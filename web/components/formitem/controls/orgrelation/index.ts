@@ -17,10 +17,6 @@ export const orgrelation = widgetControl({
   events: relationEvents,
   register: 'treerefs',
   calls: ['addData', 'removeNode'],
-  start({ config }, { register, compile }) {
-    const missing = Object.entries(needed).find(([setting]) => !config[setting])
-    if (missing) return toast.warning(missing[1])
-    register()
-    compile()
-  },
+  unset: (config) => Object.entries(needed).find(([setting]) => !config[setting])?.[1],
+  tellUnset: (text) => toast.warning(text),
 })

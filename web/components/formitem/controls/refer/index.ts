@@ -1,7 +1,7 @@
 import { defineControl } from '../../control'
 import { referEvents } from './events'
 import Refer from './Refer.vue'
-import { missingSetting, referMembers } from './reference'
+import { missingList, missingSetting, referMembers } from './reference'
 
 export const refer = defineControl({
   type: 'refer',
@@ -11,6 +11,7 @@ export const refer = defineControl({
   underlined: true,
   component: Refer,
   members: referMembers,
+  unset: missingList,
   lacks: missingSetting,
   events: referEvents,
 })

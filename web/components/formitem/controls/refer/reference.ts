@@ -84,6 +84,12 @@ export type ReferItem = FormItem & ReferMembers
 
 export const settingsOf = (item: Pick<FormItem, 'config'>): ReferSettings => optionsOf(item.config)
 
+/** Its button would open no list. */
+export function missingList(config: FormItem['config']): string | undefined {
+  const { autorefer, refertype, referformid }: ReferSettings = optionsOf(config)
+  return isOn(autorefer) && !refertype && !referformid ? '参照框未选择参照窗体，不能选取' : undefined
+}
+
 /** Typed values can only be checked when the design says how. */
 export function missingSetting(config: FormItem['config']): { text: string; tone: Tone } | undefined {
   const settings: ReferSettings = optionsOf(config)
