@@ -11,7 +11,7 @@ import type { Fields } from '../company/where'
 import { modelsIn } from '../company/source'
 import type { Db } from '../core/database'
 import { making } from '../core/made-once'
-import { operation, record, refuse, reply, text } from '../core/operation'
+import { operation, record, refuse, refuseUnknown, reply, text } from '../core/operation'
 import { isClosedTo, mayUse } from '../core/rights'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader, designLimit, noteDesigner } from '../forms/designs'
@@ -76,6 +76,19 @@ function checkSource(definition: DataSetDefinition, caller: Caller): void {
   if (refer && !mayUseSource(refer, caller)) refuse(say`没有使用参照[${crefertype}]的权限`)
 }
 
+/** A slip in a code is found here, as one in a query is. What has gone from the company since may stay. */
+function checkIsKnown(db: Db, set: DataSetDefinition, former: DataSetDefinition | undefined): void {
+  const { models, lists, refers } = companyOf(db)
+  const check = (kind: string, setting: 'cvoucherno' | 'clistcode' | 'crefertype', isKnown: boolean) => {
+    const code = set[setting]
+    if (code && !isKnown && code !== former?.[setting]) refuseUnknown(kind, code)
+  }
+  const { ctype, cvoucherno = '', clistcode = '', crefertype = '' } = set
+  if (ctype === 'datamodel') check('数据模型', 'cvoucherno', models.has(cvoucherno))
+  if (ctype === 'datalist') check('列表', 'clistcode', lists.has(clistcode.toLowerCase()))
+  if (ctype === 'refer') check('参照', 'crefertype', refers.has(crefertype.toLowerCase()))
+}
+
 /** The fields that a restricting condition may name. */
 function fieldsOf(db: Db, { ctype, cvoucherno = '', clistcode = '' }: DataSetDefinition): Fields | undefined {
   const { models, lists } = companyOf(db)
@@ -132,14 +145,15 @@ export const dataSetOperations = [
       const id = definition.id || tries.newid || randomUUID()
       checkOwner(db, id, formid)
       const known = dataSetsOf(db, formid)
-      const others = known.filter((other) => other.id !== id)
+      const former = known.find((other) => other.id === id)
+      checkIsKnown(db, definition, former)
+      const others = known.filter((other) => other !== former)
       const clash = clashOf(definition, others)
       if (clash) refuse(clash)
       const columns = { form: formid, definition: JSON.stringify({ ...definition, id }) }
       const saved = db.transaction(() => {
         const sent = { stamp: String(stamp ?? ''), ...tries }
         const next = saveShared(dataSetRow(id), columns, sent, { db, user, now })
-        const former = known.find((other) => other.id === id)
         // A try that was held up on its way stores nothing.
         const code = dataSetsOf(db, formid).find((other) => other.id === id)?.cdscode
         const isRenamed = former && code !== undefined && code !== former.cdscode

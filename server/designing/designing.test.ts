@@ -40,6 +40,13 @@ const addDataSet = (formid: string, settings: Partial<DataSetDefinition>) =>
     ds: { formid, id: '', cdscode: 'set', ctype: 'datamodel', ...settings },
   })
 
+/** What a form shows goes from the company. */
+const lose = (form: string, code: string) =>
+  server.db.run(
+    'update form_data_sets set definition = replace(definition, ?, ?) where form = ?',
+    ...[`"${code}"`, '"gone"', form],
+  )
+
 interface Saved {
   list?: unknown[]
   stamp?: unknown
@@ -152,7 +159,8 @@ it.each(['', '[1]', '{"form":{}}', '{"list":{}}', 'list'])('stores no design tha
 })
 
 it('opens a form whose data model is gone for its designers alone, and says why', async () => {
-  await addDataSet('orphan', { cvoucherno: 'gone' })
+  await addDataSet('orphan', { cvoucherno: 'gallery' })
+  lose('orphan', 'gallery')
   await save('orphan')
   const refusal = { bsuc: false, msg: expect.stringContaining('数据模型已不存在') as string }
   expect(await call('vue_getdesignmodel', { formid: 'orphan' }, clerk)).toMatchObject(refusal)
@@ -162,7 +170,10 @@ it('opens a form whose data model is gone for its designers alone, and says why'
 it('offers fields that stand ready for the canvas, also of a data set whose source is gone', async () => {
   await addDataSet('fields', { cdscode: 'order', cvoucherno: 'order' })
   await addDataSet('fields', { cdscode: 'mine', ctype: 'datalist', clistcode: 'Order_List' })
-  await addDataSet('fields', { cdscode: 'old', ctype: 'datalist', clistcode: 'gone' })
+  await addDataSet('fields', { cdscode: 'old', ctype: 'datalist', clistcode: 'stock_list' })
+  lose('fields', 'stock_list')
+  const slip = { cdscode: 'slip', ctype: 'datalist', clistcode: 'stock_lst' } as const
+  expect(await addDataSet('fields', slip)).toMatchObject({ bsuc: false, msg: '列表[stock_lst]不存在' })
   await save('fields')
   const { result } = await call('design_datamodel', { formid: 'fields' })
   const { list } = JSON.parse(result) as { list: DataModelEntry[] }
