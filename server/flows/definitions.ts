@@ -18,6 +18,7 @@ import { findModel } from '../company/company'
 import { readHead, setState } from '../records/store'
 import { readCaptions } from './captions'
 import { checkFlow, checkSize, doubtsAbout } from './check'
+import { deadEnds } from './dead-ends'
 import { agree, agreeAll, start } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
@@ -83,6 +84,7 @@ async function publishable(
   caller: Caller,
   graph: string,
   model: DataModel,
+  now: Date,
 ): Promise<{ flow: Flow; doubts: Sentence[] }> {
   const lookups = rememberedLookups(caller.db, true)
   for (;;) {
@@ -92,7 +94,9 @@ async function publishable(
       readCaptions(caller, flow, model, lookups)
       await yieldToOthers()
       checkFlow(caller.db, flow, model, lookups)
-      return { flow, doubts: doubtsAbout(flow, model, knownTo(caller.db, model, lookups)) }
+      const doubts = doubtsAbout(flow, model, knownTo(caller.db, model, lookups))
+      const submission = { db: caller.db, lookups, person: caller.user.code, now }
+      return { flow, doubts: [...doubts, ...deadEnds(flow, model, submission)] }
     } catch (error) {
       if (!(error instanceof Pause)) throw error
       await yieldToOthers()
@@ -109,7 +113,7 @@ async function tryFlow(
   now: Date,
 ): Promise<Trial> {
   const { db } = caller
-  const { flow } = await publishable(caller, storedFlow(db, model), model)
+  const { flow } = await publishable(caller, storedFlow(db, model), model, now)
   const actor = { person: submitter, now, outside: nowhere, lookups: rememberedLookups(db, true) }
   for (;;) {
     await yieldToOthers()
@@ -246,7 +250,7 @@ export const definitionOperations = [
       // Who got no answer publishes again what has been published since.
       if (!draft) return { icount: Number(publishedOf(db, voucherno) !== undefined) }
       const model = findModel(db, voucherno)
-      const { flow, doubts } = await publishable({ db, user }, draft, model)
+      const { flow, doubts } = await publishable({ db, user }, draft, model, now)
       db.transaction(() => {
         // Somebody may have saved another one meanwhile.
         if (draftOf(db, voucherno) !== draft) refuse('流程刚刚被修改，没有发布，请重试')

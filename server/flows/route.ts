@@ -48,6 +48,9 @@ export interface World {
   nameOf: (person: string) => string
 }
 
+/** What a way depends on. */
+type Asked = Pick<World, 'meets' | 'peopleAt'>
+
 /** A record's way as far as it can be told now. */
 export interface Way {
   steps: Step[]
@@ -65,7 +68,7 @@ class Undecided extends Refused {}
 export function wayAfter(
   flow: Flow,
   id: string,
-  world: World,
+  world: Asked,
   expected: Expected = () => [],
   before: Step[] = [],
 ): Way {
@@ -86,7 +89,7 @@ export function wayBackTo(flow: Flow, node: FlowNode, world: World, expected: Ex
   return wayAfter(flow, node.id, world, expected, steps)
 }
 
-function follow(flow: Flow, id: string, world: World, expected: Expected, steps: Step[]): void {
+function follow(flow: Flow, id: string, world: Asked, expected: Expected, steps: Step[]): void {
   for (
     let node = nextNode(flow, id, world);
     node.meta.prop !== 'end';
@@ -106,7 +109,7 @@ const mayWrite = ({ node: { meta } }: Step): boolean =>
  * Whoever answers to nobody needs no superior's approval, and copies may find nobody. Where the company has changed so that
  * a node names nobody any more, those are asked whom it named before: they can hand over.
  */
-function stepsAt(node: FlowNode, world: World, expected: Expected, isChosen = false): Step[] {
+function stepsAt(node: FlowNode, world: Asked, expected: Expected, isChosen = false): Step[] {
   const named = answerAt(node, '审批人', () => world.peopleAt(node))
   const isNamed = !named.length || named.some((people) => people.length) || node.meta.prop === 'cc'
   const isUndecided = !isChosen && followsRecord(node.meta.data ?? {})
@@ -138,7 +141,7 @@ function answerAt<Answer>(node: FlowNode, setting: string, ask: () => Answer): A
 }
 
 /** The first branch whose condition holds, or else the way without a condition. */
-function nextNode(flow: Flow, id: string, { meets }: World): FlowNode {
+function nextNode(flow: Flow, id: string, { meets }: Asked): FlowNode {
   const choices = nodesAfter(flow, id)
   const isOpen = (node: FlowNode) =>
     isBranch(node) && answerAt(node, '转入条件', () => meets(branchCondition(node.meta.data ?? {})))

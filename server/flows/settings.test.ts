@@ -288,6 +288,12 @@ it.each<[string, Node]>([
   expect(message).toContain(reason)
 })
 
+it('whoever publishes a flow reads that its branches leave out such records as there are', async () => {
+  const saying = (ifcond: string) => publish(flowOf({ prop: 'condition', desc: '大额', ifcond }))
+  expect(await saying('itotal > 1000000')).toMatch(/这样的单据不能提交：流程在“.*”之后没有符合条件的分支/)
+  expect(await saying('itotal > -1')).toBe('')
+})
+
 it('whoever publishes a flow reads which values none of those is that a field offers', async () => {
   const voucherno = 'order'
   const saying = async (incond: string) => {

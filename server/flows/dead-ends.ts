@@ -1,0 +1,37 @@
+import { say, typed, type Sentence } from '../../common/sentence'
+import { tableOf, type DataModel } from '../company/model'
+import type { Db } from '../core/database'
+import { quoteName } from '../core/quote-name'
+import { valuesOf } from './approvers'
+import type { Flow } from './flow'
+import type { Lookups } from './lookups'
+import { faultIn, matcherOf } from './matching'
+import { wayAfter } from './route'
+
+interface Publication {
+  db: Db
+  lookups: Lookups
+  person: string
+  now: Date
+}
+
+const mostTried = 20
+
+/** Branches easily leave out some records, whose writers would be told. The last ones are tried. */
+export function deadEnds(
+  flow: Flow,
+  model: DataModel,
+  { db, lookups, person, now }: Publication,
+): Sentence[] {
+  const start = flow.nodeList.find(({ meta }) => meta.prop === 'start')?.id ?? ''
+  const records = db.all<{ key: string; name: string }>(
+    `select keyid as key, ${quoteName(model.key)} as name from ${tableOf(model)} order by rowid desc limit ${mostTried}`,
+  )
+  for (const { key, name } of records) {
+    const values = valuesOf(lookups, { model, key, person, now })
+    const meets = matcherOf({ db, lookups, model, key, values })
+    const fault = faultIn(() => wayAfter(flow, start, { meets, peopleAt: () => [[person]] }))
+    if (fault) return [say`像“${typed(name)}”这样的单据不能提交：${fault}`]
+  }
+  return []
+}
