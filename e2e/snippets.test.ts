@@ -21,7 +21,6 @@ const datasets = [
   { kind: 'datamodel', code: 'order', model: 'order' },
   { kind: 'datalist', code: 'order_list', list: 'order_list' },
   { kind: 'userdef', code: 'orders', sql: ["select '2026-03' as month, count(*) as orders from vo_order"] },
-  { kind: 'userdef', code: 'people', sql: ['select count(distinct csales) as people from vo_order'] },
 ]
 
 let dataSets: DataModelEntry[]

@@ -102,7 +102,7 @@ test.each<[string, object | undefined, string, RegExp]>([
   designer.controls.list = [grid()]
   designer.controls.form.aftervoucherinit = script
   if (entry) designer.setDataList([{ modeltype: 'userdef', list: [], ...entry } as unknown as DataModelEntry])
-  expect(lostSourcesText(designer)).toMatch(expected)
+  expect(lostSourcesText(designer).join()).toMatch(expected)
 })
 
 test.each([
@@ -113,7 +113,19 @@ test.each([
   const designer = createDesigner(formDesigner, 'f')
   designer.controls.list = [{ ...grid(), valuechanged }]
   designer.setDataList([])
-  expect(lostSourcesText(designer)).toMatch(expected)
+  expect(lostSourcesText(designer).join()).toMatch(expected)
+})
+
+test.each([
+  ["this.form.data.sum = this.form.columnSum(this.form.data.order_lines, 'sum')", /数据 order_lines 不在/],
+  ["this.form.loadUserDefData('orders', { ...this.form.filterdata })", /数据 orders 不在/],
+  ["this.form.columnSum(this.form.data.Lines, 'sum')", /^$/],
+  ["this.data.picked = []; this.columnSum(this.data.picked, 'sum')", /^$/],
+])('a script that names its data: %s', (valuechanged, expected) => {
+  const designer = createDesigner(formDesigner, 'f')
+  designer.controls.list = [{ type: 'text', valuechanged }]
+  designer.setDataList([{ modeltype: 'userdef', modelcode: 'lines', list: [] } as unknown as DataModelEntry])
+  expect(lostSourcesText(designer).join()).toMatch(expected)
 })
 
 test('a grid of a part may show the rows of the form around it', () => {
@@ -121,5 +133,5 @@ test('a grid of a part may show the rows of the form around it', () => {
   const designer = createDesigner(part, 'p')
   designer.controls.list = [grid()]
   designer.setDataList([])
-  expect(lostSourcesText(designer)).toBe('')
+  expect(lostSourcesText(designer)).toEqual([])
 })

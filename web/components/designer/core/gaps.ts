@@ -55,9 +55,14 @@ export function gapsIn(
   return new Set(texts.flatMap((text) => text || []))
 }
 
+/** How scripts name the rows that they add up and the queries that they load. */
+const naming =
+  /\b(?:columnSum\((?:[\w.]+\.data\.|\\?['"`])|loadUserDefData\(\\?['"`])([\p{L}_][\p{L}\p{N}_]*)/gu
+
 /**
- * The grids that have no rows because the design lacks their data set, such as copies from another form. Scripts may
- * bring rows without one, and a part shows those of the form around it.
+ * The grids that have no rows because the design lacks their data set, such as copies from another form, and the scripts
+ * that name one which it lacks, such as templates. Scripts may bring rows without one, and a part shows those of the form
+ * around it.
  */
 export function lostSourcesText({
   kind,
@@ -65,11 +70,11 @@ export function lostSourcesText({
   gridControls,
   datasource,
   DataSource,
-}: Pick<DesignerMembers, 'kind' | 'controls' | 'gridControls' | 'datasource' | 'DataSource'>): string {
-  if (!datasource || kind.storage.kind === 'part') return ''
+}: Pick<DesignerMembers, 'kind' | 'controls' | 'gridControls' | 'datasource' | 'DataSource'>): string[] {
+  if (!datasource || kind.storage.kind === 'part') return []
   const codes = [
     ...datasource.map(({ modelcode }) => modelcode),
-    ...DataSource.map((node) => node.sourcecode),
+    ...DataSource.flatMap((node) => [node.sourcecode, node.dscode]),
   ]
   const isLost = (grid: TableDescriptor) =>
     Boolean(grid.datasource) &&
@@ -77,10 +82,20 @@ export function lostSourcesText({
     ![grid.datasource, sourceOf(grid)].some(
       (name) => isNamedIn(controls, name, [grid]) || isFilledBy(grid, name),
     )
-  return textAbout(
-    '表格 {0} 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
-    gridControls.filter(isLost).map(titleOf),
+  const known = new Set(
+    [...codes, ...gridControls.flatMap((grid) => [grid.name, grid.datasource])].map((name) =>
+      textOf(name).toLowerCase(),
+    ),
   )
+  const named = [...JSON.stringify(controls).matchAll(naming)].map(([, name = '']) => name)
+  const strange = named.filter((name) => !known.has(name.toLowerCase()) && !isFilledBy(controls, name))
+  return [
+    textAbout(
+      '表格 {0} 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
+      gridControls.filter(isLost).map(titleOf),
+    ),
+    textAbout('事件脚本中的数据 {0} 不在此设计中，请改为此设计的名称', strange),
+  ].filter(Boolean)
 }
 
 /** Some can't be chosen, or become another one. An empty value asks a filter for everything. */
@@ -92,11 +107,11 @@ function hasUnclearChoices(input: ControlDescriptor): boolean {
   return new Set(values).size < values.length || (values.includes('') && !isOn(input.isfilter))
 }
 
-/** A button of the grid may bring its rows. What else the grid's own scripts do with them, such as adding them up, brings none. */
-function isFilledBy(grid: TableDescriptor, name: string): boolean {
+/** A script among these settings may bring the rows. What else it does with them, such as adding them up, brings none. */
+function isFilledBy(settings: object, name: string): boolean {
   const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`)
   return new RegExp(String.raw`${escaped}[\\'"\x60\]]*\s*(=(?!=)|\.(push|unshift|splice)\()`).test(
-    JSON.stringify(grid),
+    JSON.stringify(settings),
   )
 }
 

@@ -134,7 +134,7 @@ export const designStore =
         if (lost) toast.warning(asMarkup(lost), 6000)
         tellGuarded()
         const gaps = gapsIn(host.controls, host.DataSource, kind.renderers)
-        for (const text of [lostSourcesText(host), ...gaps]) if (text) toast.warning(asMarkup(text), 6000)
+        for (const text of [...lostSourcesText(host), ...gaps]) toast.warning(asMarkup(text), 6000)
         return true
       }
       host.isUnsaved ||= wasUnsaved
