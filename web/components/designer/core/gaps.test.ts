@@ -63,7 +63,7 @@ test.each<[string, ControlDescriptor[], string[]]>([
     ],
     ['急用、同值 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存'],
   ],
-  ['no list', [search('')], ['快速查询按钮未设置关联表格']],
+  ['no list', [search('')], ['查询: 快速查询按钮未设置关联表格']],
   [
     'what is told to whoever opens the page',
     [
@@ -71,7 +71,7 @@ test.each<[string, ControlDescriptor[], string[]]>([
       { type: 'tree', options: { labelname: '' } },
       { type: 'refer', field: 'a', options: { autorefer: '1' } },
     ],
-    ['Label字段未配置', '树形控件label字段未设置', '参照框未选择参照窗体，不能选取'],
+    ['gantt: Label字段未配置', 'tree: 树形控件label字段未设置', 'a: 参照框未选择参照窗体，不能选取'],
   ],
 ])('%s', (_name, controls, expected) => {
   expect([
@@ -83,7 +83,7 @@ test('a chart of no data set never comes', () => {
   const pie = { type: 'chart-pie', title: '用途' }
   const bound = { ...pie, options: { datasource: 'sums' } }
   const gaps = (chart: ControlDescriptor) => [...gapsIn({ form: {}, list: [chart] }, [], pageRenderers)]
-  expect([pie, bound].map(gaps)).toEqual([['“用途”未设置数据源，不会显示'], []])
+  expect([pie, bound].map(gaps)).toEqual([['用途: 未设置数据源，不会显示'], []])
 })
 
 test('inputs of portal pages need no field', () => {

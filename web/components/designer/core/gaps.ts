@@ -31,7 +31,8 @@ export function gapsIn(
   const controls = [...controlsIn(list)]
   const unset = controls.map((control) => {
     const { unset, lacks } = find(control.type)
-    return unset?.(control) ?? lacks?.(control)?.text
+    const lack = unset?.(control) ?? lacks?.(control)?.text
+    return lack && `${titleOf(control)}: ${getLang(lack)}`
   })
   const unbound = controls.filter((control) => items.isUnbound?.(control, find(control.type)))
   const broken = controls.flatMap((control) =>
@@ -39,7 +40,7 @@ export function gapsIn(
   )
   const columns = controls.flatMap(({ type, cols = [] }) => (type === 'table' ? cols : []))
   const texts = [
-    ...unset.map((text) => text && getLang(text)),
+    ...unset,
     textAbout('控件[{0}]未绑定数据源字段', unbound.map(titleOf)),
     textAbout('{0} 关联的列表或显示容器不存在', withLostReferences(list).map(titleOf)),
     textAbout('表格列 {0} 的公式无法计算，请检查括号、引号和字段名', broken),

@@ -1,8 +1,6 @@
 import { h } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
-import { asText } from '@common/heard'
-import { say } from '@common/sentence'
 import { lateView } from '@/components/host/late-view'
 import type { WidgetEntry } from '@/components/widgets/widget'
 import { settingAt } from '@/components/widgets/widget/setting-at'
@@ -31,13 +29,10 @@ export function widgetControl(
   const showsRows = ({ containerbind, isbindparent }: ControlDescriptor) =>
     Boolean(entry.rows) && !isOn(containerbind) && !isOn(isbindparent)
   const preload = () => view.preload()
-  /** What waits for rows that no data set gives never comes. */
-  const waitsInVain = (config: ControlDescriptor) =>
-    entry.waitForRows && showsRows(config) && isBlank(settingAt(config, entry.rows?.code))
-  const unset = (config: ControlDescriptor) =>
-    entry.unset?.(config) ??
-    (waitsInVain(config)
-      ? asText(say`“${config.title || config.name || entry.type}”未设置数据源，不会显示`)
-      : undefined)
+  const unset = (config: ControlDescriptor) => {
+    // What waits for rows that no data set gives never comes.
+    const isVain = entry.waitForRows && showsRows(config) && isBlank(settingAt(config, entry.rows?.code))
+    return entry.unset?.(config) ?? (isVain ? '未设置数据源，不会显示' : undefined)
+  }
   return defineControl({ type: entry.type, component, preload, drawsAll, showsRows, unset, ...more })
 }
