@@ -67,14 +67,17 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
               label: { ...(markLine as Marks).label, position: isBeside ? 'end' : 'insideEndTop' },
             },
           }),
-        labelLayout: (label: BarLabel) => ({
-          ...keptWhole(label, room, number((one.label as Settings).fontSize)),
-          ...(!isTurned &&
-            one.type === 'bar' &&
-            (isWide(label)
-              ? upright(label, (one.label as Settings).position)
-              : isInside(one) && { dy: aboveLowBar(label) })),
-        }),
+        labelLayout(label: BarLabel) {
+          if (isThin(one, isTurned ? label.rect.height : label.rect.width)) return { fontSize: 0 }
+          return {
+            ...keptWhole(label, room, number((one.label as Settings).fontSize)),
+            ...(!isTurned &&
+              one.type === 'bar' &&
+              (isWide(label)
+                ? upright(label, (one.label as Settings).position)
+                : isInside(one) && { dy: aboveLowBar(label) })),
+          }
+        },
       }),
     ),
   }
@@ -137,6 +140,10 @@ const aboveLowBar = ({ rect, labelRect }: BarLabel) =>
 /** One that was turned before is measured as it stands. */
 const lengthOf = ({ labelRect: { width, height } }: BarLabel) => Math.max(width, height)
 
+/** Figures would lie on the next bars, whichever way they stand; the pointer shows them. */
+const isThin = ({ type, barWidth }: Options, thickness: number) =>
+  type === 'bar' && !barWidth && thickness > 0 && thickness < 8
+
 /** It would lie on the next bars, and nobody could tell whose it is. */
 const isWide = (label: BarLabel) => label.rect.width > 0 && lengthOf(label) > label.rect.width + 8
 
@@ -145,8 +152,8 @@ function upright(label: BarLabel, position: unknown) {
   const { x, y, width, height } = label.rect
   const length = lengthOf(label)
   const isInBar = height > length + 8
-  // Where the library has it in the middle, it goes on to see to its colour.
-  if (!position) return { rotate: 90, dx: 0, dy: isInBar ? 0 : -(height + length) / 2 - 4 }
+  // Where the library has it in the middle, it goes on to see to its colour. It turns the way that a label moves, too.
+  if (!position) return { rotate: 90, dx: isInBar ? 0 : (height + length) / 2 + 4, dy: 0 }
   const middle = y + (isInBar ? 1 : -1) * (length / 2 + 4)
   return { x: x + width / 2, y: middle, rotate: 90, align: 'center', verticalAlign: 'middle', dx: 0 }
 }

@@ -1,7 +1,6 @@
-import { readNumber } from '@common/read-number'
 import { barParts } from '@/kit/chart/parts/bar'
 import type { ChartOption } from '@/kit/chart/option'
-import { amountText, formatNumber } from '@/lib/format/numbers'
+import { amountText, formatNumber, measured } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import { getLang } from '@/lib/translation'
@@ -96,6 +95,8 @@ function categoryAxisOf(settings: Settings, isOnDark?: boolean): Axis {
     name: text(settings.xtitle),
     axisLabel: {
       hideOverlap: true,
+      // The library leaves a last label room only when it is told to show it.
+      showMaxLabel: true,
       rotate: number(settings.rotate) ?? 0,
       fontSize: size,
       fontWeight: text(settings.axislabelweight) ?? 200,
@@ -269,7 +270,7 @@ function rounding(fields: [field: string, digits: unknown][]) {
   const places = new Map(fields.map(([field, digits]) => [field, clamped(number(digits) ?? 2)]))
   function value(row: Row | undefined, field = ''): unknown {
     const found = row?.[field]
-    return isSet(found) ? (formatNumber(readNumber(found), places.get(field)) ?? null) : (found ?? null)
+    return isSet(found) ? (formatNumber(measured(found), places.get(field)) ?? null) : (found ?? null)
   }
   return {
     value,

@@ -323,6 +323,61 @@ test.each([
   }
 })
 
+test('figures stand on their own bars, however low these are, and on none where bars are thin', () => {
+  use([...barParts, SVGRenderer])
+  /** From each figure to the middle of its bar, in parts of a bar's place. */
+  function shiftsOf(amounts: number[]): number[] {
+    const rows = amounts.map((amount, at) => ({ name: `N${at}`, amount }))
+    const series = { label: { show: true, position: 'center' } }
+    const options = { xfield: 'name', seriesvalue: [{ field: 'amount' }], series, gridleft: 0, gridright: 0 }
+    const { option = {} } = drawBars({ config: { options }, rows, bdev: false, width: 600 })
+    const chart = init(undefined, undefined, { renderer: 'svg', ssr: true, width: 600, height: 400 })
+    chart.setOption({ ...(option as object), animation: false })
+    const svg = chart.renderToSVGString()
+    const middles = rows.map(({ name }) => Number(chart.convertToPixel({ xAxisIndex: 0 }, name)))
+    chart.dispose()
+    const place = Number(middles[1]) - Number(middles[0])
+    const texts = [
+      ...svg.matchAll(/<text[^>]*transform="(?:translate|matrix)\(([^)]*)\)"[^>]*>([\d.,]+)<\/text>/g),
+    ]
+    return texts.flatMap(([, transform = '', figure = '']) => {
+      const at = amounts.indexOf(Number(figure.replaceAll(',', '')))
+      const x = Number(transform.split(/[ ,]+/).at(-2))
+      return at < 0 ? [] : [Math.abs(x - Number(middles[at])) / place]
+    })
+  }
+  const shifts = shiftsOf(Array.from({ length: 20 }, (_, at) => (at % 2 ? 9000.5 + at : 700.25 + at)))
+  expect(shifts).toHaveLength(20)
+  expect(Math.max(...shifts)).toBeLessThan(0.4)
+  expect(shiftsOf(Array.from({ length: 90 }, (_, at) => 9000.5 + at))).toEqual([])
+})
+
+test.each([
+  ['pie', drawPie, { yfield: 'amount' }, { data: [{ value: 1200.5 }, { value: 12 }] }],
+  ['funnel', drawFunnel, { yfield: 'amount' }, { data: [{ value: 1200.5 }, { value: 12 }] }],
+  ['bars', drawBars, { seriesvalue: [{ field: 'amount' }] }, { data: [1200.5, 12] }],
+  ['gauge', drawGauge, { yfield: 'amount' }, { max: 2000, data: [{ value: 1200.5 }] }],
+  ['radar', drawRadar, { indicator: [{ field: 'amount' }] }, { data: [{ value: [1200.5] }] }],
+  [
+    'scatter',
+    drawScatter,
+    { yfield: 'amount' },
+    {
+      data: [
+        ['a', 1200.5],
+        ['b', 12],
+      ],
+    },
+  ],
+])('a %s reads amounts that are written with commas or in percent', (_name, drawing, options, expected) => {
+  const rows = [
+    { name: 'a', amount: '1,200.50', most: '2,000' },
+    { name: 'b', amount: '12%' },
+  ]
+  const { option } = draw(drawing, { xfield: 'name', maxfield: 'most', ...options }, rows)
+  expect(option.series[0]).toMatchObject(expected)
+})
+
 test.each([
   [63, 1],
   ['63', 1],

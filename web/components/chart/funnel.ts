@@ -1,6 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { funnelParts } from '@/kit/chart/parts/funnel'
-import { amountText, shownFigure } from '@/lib/format/numbers'
+import { amountText, measured } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import { chartView } from './chart-view'
@@ -40,7 +40,7 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
   const value = textOf(stored.yfield)
   const stages = bdev
     ? inLanguage(examples)
-    : list.map((row) => ({ value: shownFigure(row[value]), name: textOf(row[name]) }))
+    : list.map((row) => ({ value: measured(row[value]), name: textOf(row[name]) }))
   const names = bdev
     ? inLanguage(['展现', '点击', '访问', '咨询', '订单'])
     : stages.map((stage) => stage.name)

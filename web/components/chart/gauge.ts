@@ -1,7 +1,7 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { gaugeParts } from '@/kit/chart/parts/gauge'
 import { plainText } from '@common/rounding'
-import { shownFigure } from '@/lib/format/numbers'
+import { measured } from '@/lib/format/numbers'
 import { stringFormat, textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { chartView } from './chart-view'
@@ -37,7 +37,7 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
   const [first] = list
   const { min, max } = scale(settings, first)
   const value = bdev ? (min + max) / 2 : first?.[textOf(settings.yfield)]
-  const shown = number(shownFigure(value))
+  const shown = number(measured(value))
   const name = text(settings.seriesname) ?? (bdev ? getLang('完成率') : '')
   const radius = Math.min(chartWidth ?? Infinity, heightOf(settings)) * 0.4
   const width = Math.min(numberNot0(settings.circlewidth) ?? 30, radius * 0.4)
@@ -147,7 +147,7 @@ function placeOf(figure: string, settings: Settings, dial: Dial) {
 function scale(settings: Settings, first: Row | undefined): { min: number; max: number } {
   const bound = (fixed: string, field: string) => {
     const name = text(settings[field])
-    return (name && number(first?.[name])) ?? number(settings[fixed])
+    return (name && number(measured(first?.[name]))) ?? number(settings[fixed])
   }
   return { min: bound('min', 'minfield') || 0, max: bound('max', 'maxfield') || 100 }
 }

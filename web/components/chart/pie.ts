@@ -1,7 +1,7 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { say } from '@common/sentence'
 import { pieParts } from '@/kit/chart/parts/pie'
-import { shownFigure } from '@/lib/format/numbers'
+import { measured } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import { getLang } from '@/lib/translation'
@@ -70,12 +70,12 @@ export function drawPie({ config, rows, bdev, isOnDark, width, coloursOf }: Char
   const name = textOf(stored.xfield)
   const value = textOf(stored.yfield)
   // What is below 0 is no part of a whole.
-  const isBelow = (row: Row) => Number(shownFigure(row[value])) < 0
+  const isBelow = (row: Row) => Number(measured(row[value])) < 0
   const below = all.filter(isBelow)
   const list = below.length ? all.filter((row) => !isBelow(row)) : all
   const slices = bdev
     ? inLanguage(examples)
-    : list.map((row) => ({ name: textOf(row[name]), value: shownFigure(row[value]) }))
+    : list.map((row) => ({ name: textOf(row[name]), value: measured(row[value]) }))
   const names = slices.map((slice) => slice.name)
   const label = group(group(stored, 'series'), 'label')
   const isLabelled = isOn(label.show) && slices.length <= mostLabelled

@@ -1,6 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { radarParts } from '@/kit/chart/parts/radar'
-import { shownFigure } from '@/lib/format/numbers'
+import { measured } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { chartView } from './chart-view'
@@ -41,7 +41,7 @@ export function drawRadar({ config, rows, bdev, width }: ChartSource): Drawing {
     ? exampleShapes
     : [...grouped(list, settings.xfield)].map(([name, rows]) => ({
         name,
-        value: rows.flatMap((row) => indicators.map(({ field }) => shownFigure(row[field]))),
+        value: rows.flatMap((row) => indicators.map(({ field }) => measured(row[field]))),
       }))
   // A shape that leaves the radar would lie over the title and everything else.
   const end = ({ max }: Indicator, index: number) =>

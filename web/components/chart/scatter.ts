@@ -1,6 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { scatterParts } from '@/kit/chart/parts/scatter'
-import { shownFigure } from '@/lib/format/numbers'
+import { measured, shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { bound, type Extent } from './bound'
 import { chartView } from './chart-view'
@@ -33,7 +33,11 @@ export function drawScatter({ config, rows, bdev, isOnDark = false, width }: Cha
   const fields = [textOf(settings.xfield), textOf(settings.yfield), ...names(settings.otherfield)]
   const classes = grouped(list, settings.classfield)
   const points = [...classes.values()].map((group) =>
-    group.map((row) => ({ row, values: fields.map((field) => row[field]) })),
+    group.map((row) => ({
+      row,
+      // The others may be names.
+      values: fields.map((field, place) => (place < 2 ? measured(row[field]) : row[field])),
+    })),
   )
   const shown = positionOf(fields, settings.displayfield)
   const colours = entries(settings, 'rangecolor')
@@ -185,7 +189,7 @@ function positionOf(fields: readonly string[], name: unknown): number | undefine
 
 function sizes(position: number | undefined) {
   if (position === undefined) return 20
-  return (values: readonly unknown[]) => Math.max(0, number(values[position]) ?? 20)
+  return (values: readonly unknown[]) => Math.max(0, number(measured(values[position])) ?? 20)
 }
 
 interface BubbleLabel extends PlacedLabel {

@@ -1,8 +1,7 @@
 import { isBlank } from '@common/blank'
-import { readNumber } from '@common/read-number'
 import { shownFigure } from '@common/rounding'
 import { textWidth as widthOf } from '@/kit/text-width'
-import { amountText } from '@/lib/format/numbers'
+import { amountText, readMeasure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 
 /** A value as widgets write it. Whole numbers may be years or codes. */
@@ -17,7 +16,7 @@ export function figureText(value: unknown): string {
  */
 export function measureOf(value: unknown): number | undefined {
   if (value === undefined) return undefined
-  return typeof value === 'number' ? value : isBlank(value) ? 0 : readNumber(textOf(value).replace(/%$/, ''))
+  return typeof value === 'number' ? value : isBlank(value) ? 0 : readMeasure(textOf(value))
 }
 
 /** The text of a measure, which whole numbers are here, too. */

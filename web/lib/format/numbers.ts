@@ -1,4 +1,5 @@
-import { decimalText, fixedText, groupedText, plainText } from '@common/rounding'
+import { readNumber } from '@common/read-number'
+import { decimalText, fixedText, groupedText, plainText, shownFigure } from '@common/rounding'
 import { Sum } from '@common/sum'
 import { isLine } from '../lines'
 import { textOf } from './text'
@@ -40,6 +41,15 @@ export function patternDigits(pattern: unknown): number {
   const text = textOf(pattern)
   const point = text.indexOf('.')
   return point > 0 ? text.length - point - 1 : 0
+}
+
+/** The measure that a text stands for, with commas or in percent: "12%" is 12 of 100. */
+export const readMeasure = (text: string): number | undefined => readNumber(text.trim().replace(/%$/, ''))
+
+/** A value as a chart draws it. Web services and queries write amounts as texts. */
+export function measured(value: unknown): unknown {
+  const shown = shownFigure(value)
+  return typeof shown === 'string' && Number.isNaN(Number(shown)) ? (readMeasure(shown) ?? shown) : shown
 }
 
 /** A measure as charts and cards write it, with all its decimals. */

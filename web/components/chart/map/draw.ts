@@ -1,6 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { isLight } from '@/kit/chart/parts/map'
-import { shownFigure } from '@/lib/format/numbers'
+import { measured } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { asStored, type RowWords } from '@/components/host/row-words'
 import type { ChartSource } from '../drawing'
@@ -34,7 +34,7 @@ export function drawMap(
     ? examples
     : rowList(rows).map((row) => {
         const name = textOf(words(nameField, row[nameField]))
-        return { name: findPart(name) ?? name, value: row[valueField] }
+        return { name: findPart(name) ?? name, value: measured(row[valueField]) }
       })
   const labelColour = text(config.labelcolor)
   const fill = text(config.defcolor) ?? '#3E8763'
@@ -72,10 +72,7 @@ export function drawMap(
           borderColor: text(config.bordercolor) ?? '#1dc199',
           borderWidth: 1,
         },
-        data: [
-          ...points.map(({ name, value }) => ({ name, value: shownFigure(value) })),
-          ...withoutValue(parts, points),
-        ],
+        data: [...points, ...withoutValue(parts, points)],
       },
     ],
     media: isOn(config.showvisulmap) ? [beside, narrow, low] : [],
