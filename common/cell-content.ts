@@ -1,4 +1,4 @@
-import { isTimeAlone, readDate } from './read-date'
+import { isTimeAlone, readDate, readWritten } from './read-date'
 import { mostDigits } from './read-number'
 
 /** What a cell of a workbook holds. Sheets know no time zone: the UTC parts of a date are what the cell shows. */
@@ -62,5 +62,5 @@ export function dateOfCell(cell: CellContent, { pattern, hasTime }: DateField): 
   if (mayLackZero(cell, pattern)) return undefined
   const text = cell instanceof Date ? cellDateText(cell) : String(cell ?? '')
   // A time alone is one of today, and says nothing of a day.
-  return !hasTime && isTimeAlone(text) ? undefined : readDate(text, pattern)
+  return !hasTime && isTimeAlone(text) ? undefined : readWritten(text, pattern)
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isTwoDates, orderFinder, readDate, readTime, unitIn } from './read-date'
+import { isPartOfDay, isTwoDates, orderFinder, readDate, readTime, readWritten, unitIn } from './read-date'
 
 const now = new Date(2026, 8, 20, 12)
 
@@ -48,6 +48,20 @@ test.each([
   [new Date(2024, 2, 5, 8, 7, 9).toISOString(), '2024/3/5 8:07:09'],
 ])('%s is the date %s', (text, date) => {
   expect(readDate(text, undefined, now)).toEqual(new Date(date))
+})
+
+test.each([
+  ['12月2日', '2026/12/2', true],
+  ['2-28', '2027/2/28', true],
+  ['2月29日', '2028/2/29', true],
+  ['9:05', '2027/1/8 9:05', true],
+  ['2026-12', '2026/12/1', true],
+  ['2025年12月2日', '2025/12/2', false],
+  ['2025/12/02', '2025/12/2', false],
+])('in January %s in a file is the date %s, and leaves a part to its reader: %s', (text, date, isPart) => {
+  const january = new Date(2027, 0, 8, 12)
+  expect(readWritten(text, undefined, january)).toEqual(new Date(date))
+  expect(isPartOfDay(text, undefined, january)).toBe(isPart)
 })
 
 test.each([

@@ -29,6 +29,32 @@ export function readDate(text: string, pattern = 'yyyy/MM/dd', now = new Date())
   return parts && time && dateFrom([...parts, ...time])
 }
 
+/**
+ * The same of a text that was written some time ago: without a year it is the nearest such day. Sheets of December are read
+ * in January.
+ */
+export function readWritten(text: string, pattern?: string, now = new Date()): Date | undefined {
+  const distance = (date: Date) => Math.abs(date.getTime() - now.getTime())
+  return datesAround(text, pattern, now).reduce<Date | undefined>(
+    (near, date) => (near && date && distance(near) <= distance(date) ? near : (date ?? near)),
+    undefined,
+  )
+}
+
+/** Whether a text leaves a part of the day to its reader: "12月2日", "2026-12", "9:30". */
+export function isPartOfDay(text: string, pattern?: string, now = new Date()): boolean {
+  const [time, ...others] = datesAround(text, pattern, now).map((date) => date?.getTime())
+  return others.some((other) => other !== time) || ['year', 'month'].includes(unitIn(text, pattern, now))
+}
+
+/** What a text means to readers of this year, the last and the next one. */
+function datesAround(text: string, pattern: string | undefined, now: Date): (Date | undefined)[] {
+  if (storedPattern.test(text) || isZoned(text)) return [readDate(text)]
+  return [0, -1, 1].map((years) =>
+    readDate(text, pattern, new Date(now.getFullYear() + years, now.getMonth(), now.getDate())),
+  )
+}
+
 /** The date that a stored value means. Programs hand in dates as they are, and as numbers. */
 export const dateIn = (value: unknown): Date | number | undefined =>
   value instanceof Date || typeof value === 'number'

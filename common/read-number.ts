@@ -28,7 +28,10 @@ const unit = new RegExp(
  */
 export function readNumber(value: unknown, digits?: number, ownUnit = ''): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
-  const written = halfWidthFigures(String(value ?? '')).trim()
+  const written = halfWidthFigures(String(value ?? ''))
+    .trim()
+    // Accountants put what is below 0 in brackets.
+    .replace(/^([¥￥$€£]?)\s*\(\s*([¥￥$€£]?\s*[\d.][^()]*)\)$/, '-$1$2')
   const text = written
     .slice(0, written.length - (written.endsWith(ownUnit) ? ownUnit.length : 0))
     .trimEnd()

@@ -1,5 +1,6 @@
 import { isEmptyText } from './blank'
 import { isCellError, type CellContent } from './cell-content'
+import { halfWidth } from './half-width'
 import { readNumber } from './read-number'
 import type { Sheet } from './read-workbook'
 import type { OmittedRows } from './wire/import-remarks'
@@ -74,6 +75,12 @@ export function findHead<Found extends Head>(
 
 const totals =
   /^(?:合计|小计|总计|共计|累计)|(?:合计|小计|总计|共计|累计|汇总)[:：]?$|^(?:grand|sub)?-?totals?\b|totals?[:：]?$/i
+/** Lines that carry a sum to the next sheet, tell a part of it, write it in words or explain. */
+const asides =
+  /^(?:承前页|过次页|承上页|转[次下]页|接[上下]页)$|^(?:其中|注|附注|备注|说明|notes?|\S{0,5}大写\)?):/i
+/** Who has made and checked a sheet signs below it. */
+const roles =
+  /^(?:(?:制[表单]|填[表报]|编制|审[核批]|复核|核准|批准|会计|出纳|财务|记账|经办|主管|负责|验收|签[字章名])[^:]{0,4}|(?:prepared|made|checked|reviewed|approved) by):/i
 /** More of the same tell nothing new. */
 const mostNamed = 50
 
@@ -107,13 +114,17 @@ function textBeside({ cells, spread }: ReadRow, titles: readonly string[]): stri
   // Printed sheets repeat them on each page.
   if (filled.length > 1 && filled.every((place) => textOf(cells[place]) === titles[place]))
     return textOf(cells[start])
+  const said = filled.map((place) => halfWidth(textOf(cells[place])))
+  const isSigned = (text: string, at: number) => text.includes(':') || said[at - 1]?.endsWith(':')
+  if (roles.test(said[0] ?? '') && said.every(isSigned)) return textOf(cells[start])
   const [word, ...others] = filled.filter((place) => !spread.includes(place) && !isFigure(cells[place]))
   if (word === undefined || word !== start || others.length) return undefined
   const text = textOf(cells[word])
   // Notes and the words of totals are merged over columns that have titles of their own.
   const covered = [word, ...spread.filter((place) => cells[place] === cells[word])]
   const isMerged = new Set(covered.map((place) => titles[place]).filter(Boolean)).size > 1
-  return isMerged || totals.test(text.replace(/\s/g, '')) ? text : undefined
+  const plain = halfWidth(text.replace(/\s/g, ''))
+  return isMerged || totals.test(plain) || asides.test(plain) ? text : undefined
 }
 
 const isFigure = (cell: unknown) =>

@@ -2,6 +2,8 @@
 export interface ImportRemarks {
   /** Numbers with more decimals than their fields: the first of them, by the number of their row. */
   rounded: { row: number; title: string; given: string; kept: string }[]
+  /** Dates that the file leaves a part of to its reader, as they were understood. */
+  completed?: ImportRemarks['rounded']
   /** The titles of fields that the form works out by scripts, which the server doesn't run. */
   left: string[]
   /** The titles of fields with texts that may be names of choices, of which nobody knows the codes. */

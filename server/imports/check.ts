@@ -2,7 +2,7 @@ import { isEmptyText } from '../../common/blank'
 import { dateOfCell, hasLostDigits, isCellError, noResult, type CellContent } from '../../common/cell-content'
 import { foldCase } from '../../common/fold-case'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
-import { isTwoDates, orderFinder } from '../../common/read-date'
+import { isPartOfDay, isTwoDates, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { shownNumber, storedNumber } from '../../common/rounding'
 import { readWords, say, Sentence, typed, type Words } from '../../common/sentence'
@@ -24,6 +24,7 @@ import { chosenIn, codeFinder, offeredIn, type FindCode } from './choices'
 import { fieldsOfFiles, keysOf, linkField, type FilledField, type ImportField } from './fields'
 import { givenRow, isEmptied, noteFilled } from './filled'
 import { leftEmpty, rowComputer } from './formulas'
+import type { SheetRow } from './limits'
 
 /** A row of an import, with values by the names of its fields. */
 export interface ImportRow extends ImportMarks {
@@ -48,7 +49,7 @@ export async function rowsToClient(
 }
 
 /** More of the same tell nothing new. */
-const mostRounded = 50
+const mostNamed = 50
 
 /** The rows in the form in which they are saved, each with what keeps it from being saved. */
 export async function checkRows(
@@ -57,7 +58,7 @@ export async function checkRows(
   sent: readonly Record<string, unknown>[],
 ): Promise<{ rows: ImportRow[]; remarks: ImportRemarks }> {
   const fields = await fieldsOfFiles({ db, user }, model)
-  const given = await mapInPieces(sent, givenRow)
+  const given = await mapInPieces(sent, (row) => withoutDashes(givenRow(row), fields))
   for (const field of fields) if (isDay(field)) field.datePattern ??= await dateOrderIn(given, field)
   const links = new Set(given.map(linkOf))
   const rows = await mapInPieces(given.entries(), ([index, row]): ImportRow => ({
@@ -82,6 +83,7 @@ export async function checkRows(
   const computedIn = rowComputer(db, model, fields)
   const filled = new Set<string>()
   const rounded: ImportRemarks['rounded'] = []
+  const completed: ImportRemarks['rounded'] = []
   const unnamed = new Set<string>()
   await eachInPieces(rows.entries(), ([place, row]) => {
     const first = heads.get(row.link_id) ?? row
@@ -93,10 +95,16 @@ export async function checkRows(
     const held = fields.filter(({ name }) => !isEmptyText(row[name]))
     for (const field of held) if (field.isDependent && !isOffered(field, row)) unnamed.add(field.title)
     const faults = new Map(held.map((field) => [field, takeValue(row, field)]))
-    for (const field of rounded.length < mostRounded ? held : []) {
+    for (const field of held) {
       const { name, title } = field
-      if (!faults.get(field) && isRounded(field, written[name], row[name]))
-        rounded.push({ row: place + 1, title, given: String(written[name]), kept: String(row[name]) })
+      const changed = isDay(field) ? completed : rounded
+      if (changed.length < mostNamed && !faults.get(field) && isChanged(field, written[name], row[name]))
+        changed.push({
+          row: place + 1,
+          title,
+          given: String(written[name]),
+          kept: isDay(field) ? String(row[name]).replaceAll('/', '-') : String(row[name]),
+        })
     }
     // Formulas need the values of all columns.
     const computed = computedIn(row, ({ value }) => value)
@@ -124,7 +132,7 @@ export async function checkRows(
   await checkTwins(db, model, heads.values())
   const left = leftEmpty(db, model, fields, filled).map(({ title }) => title)
   await eachInPieces(rows.entries(), ([place, row]) => noteFilled(row, given[place] ?? {}, fields))
-  return { rows, remarks: { rounded, left, unnamed: [...unnamed] } }
+  return { rows, remarks: { rounded, completed, left, unnamed: [...unnamed] } }
 }
 
 const isDay = ({ type }: ImportField) => type === 'date' || type === 'datetime'
@@ -176,8 +184,18 @@ function cellFault({ title }: Pick<ImportField, 'title'>, value: unknown): Words
     : say`“${title}”的单元格是错误值[${typed(String(value))}]`
 }
 
-/** People who fill in 2.5 don't expect to find 3. */
-function isRounded(field: ImportField, given: unknown, kept: unknown): boolean {
+/** In columns of numbers and dates a dash says that there is none. */
+function withoutDashes(row: SheetRow, fields: readonly ImportField[]): SheetRow {
+  const isDash = ({ name, choices }: ImportField) =>
+    !choices && typeof row[name] === 'string' && /^\s*[-–—－]+\s*$/.test(row[name])
+  const dashes = fields.filter((field) => (isNumber(field) || isDay(field)) && isDash(field))
+  return dashes.length ? { ...row, ...Object.fromEntries(dashes.map(({ name }) => [name, ''])) } : row
+}
+
+/** People who fill in 2.5 don't expect to find 3, nor a year that they haven't written. */
+function isChanged(field: ImportField, given: unknown, kept: unknown): boolean {
+  if (isDay(field))
+    return typeof given === 'string' && given.length <= longestFigure && isPartOfDay(given, field.datePattern)
   const number = isNumber(field) && !field.choices ? readNumber(given) : undefined
   return number !== undefined && storedNumber(number) !== Number(kept)
 }

@@ -6,11 +6,12 @@ type Choice = Choices[number]
 /** Gives the code of the choice that a text stands for. */
 export type FindCode = (text: string) => string | undefined
 
-/** What cells that hold a yes or no of their own stand for: a name, or else a code. */
-const ticks = new Map([
-  ['true', ['是', '1']],
-  ['false', ['否', '0']],
-])
+/** What cells that hold a yes or no of their own, or a mark, stand for: a name, or else a code. */
+const ticks = new Map(
+  ['true', '√', '✓', '✔']
+    .map((text): [string, string[]] => [text, ['是', '1']])
+    .concat(['false', '×', '✗', '✘'].map((text) => [text, ['否', '0']])),
+)
 
 interface Finder {
   /** What a choice is called, in other languages too. */

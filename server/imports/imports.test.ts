@@ -450,12 +450,18 @@ it('leaves out what stands in a sheet beside its records, and names it', async (
       ['NEW3', '合计', '', 7],
       ['合 计', '', '', '18.00'],
       ['注：本表截至年底', '', '', ''],
+      ['会计：丙', '丙', '', 8],
+      ['过次页', '', '', 26],
+      ['其中：零售', '', '', 5],
+      ['合计（大写）：贰拾陆元整', '', '', ''],
+      ['制表人：孙悦', '', '审核：', '何俊'],
     ],
     { merged: ['A7:C7', 'A8:D8'], hidden: [5] },
   )
   expect(result.map(({ ccode, cerror_msg }) => [ccode, cerror_msg])).toEqual([
     ['NEW1', ''],
     ['NEW3', ''],
+    ['会计：丙', ''],
   ])
   expect(remarks.omitted).toEqual({
     hidden: [[5, 5]],
@@ -464,6 +470,10 @@ it('leaves out what stands in a sheet beside its records, and names it', async (
       { row: 4, text: '客户编码' },
       { row: 7, text: '合 计' },
       { row: 8, text: '注：本表截至年底' },
+      { row: 10, text: '过次页' },
+      { row: 11, text: '其中：零售' },
+      { row: 12, text: '合计（大写）：贰拾陆元整' },
+      { row: 13, text: '制表人：孙悦' },
     ],
   })
 })
@@ -533,6 +543,21 @@ it('rounds the fractions of whole numbers and names them, but makes no 0 of a sh
     { cerror_msg: expect.stringContaining('“库存数量”不是有效的数字') },
   ])
   expect(remarks.rounded).toEqual([{ row: 1, title: '库存数量', given: '2.5', kept: '3' }])
+})
+
+it('names dates that it had to complete, and takes a dash for nothing', async () => {
+  const { result, remarks } = await upload('customer', [
+    ['客户编码', '客户名称', '合作日期', '信用额度', '启用'],
+    ['NEW1', '甲', '2026-12', '-', '√'],
+    ['NEW2', '乙', '2026-12-5', 5, '×'],
+    ['NEW3', '丙', '—', '', ''],
+  ])
+  expect(result.map((row) => [row.dsince, row.icredit, row.bactive, row.cerror_msg])).toEqual([
+    ['2026/12/01', '', '1', ''],
+    ['2026/12/05', 5, '0', ''],
+    ['', '', '', ''],
+  ])
+  expect(remarks.completed).toEqual([{ row: 1, title: '合作日期', given: '2026-12', kept: '2026-12-01' }])
 })
 
 it('reads what spreadsheets say by themselves: ticks and failed formulas', async () => {
