@@ -1,6 +1,6 @@
 import { addressPart } from '@common/address-part'
-import type { TableDescriptor } from '@common/design'
-import { namedField } from '@common/fields/column-kinds'
+import type { GridColumn, TableDescriptor } from '@common/design'
+import { columnKind, namedField } from '@common/fields/column-kinds'
 import { parseRecord } from '@common/record-text'
 import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
@@ -17,7 +17,10 @@ import type { ListResult } from './lists'
 import { listName } from './record-names'
 
 export interface ListExport {
-  /** Has the server make a workbook of a list and opens its download. A grid of anything else makes its own. */
+  /**
+   * Has the server make a workbook of a list and opens its download. A grid of anything else, or with formulas, makes its
+   * own.
+   */
   doExportList(gridName: string): Promise<void>
 }
 
@@ -25,7 +28,10 @@ export const listExport: HostFeature<ListExport> = (host) => ({
   async doExportList(gridName) {
     const grid = host.gridControls.find(({ name }) => name === gridName)
     if (!grid) return toast.warning('数据不存在')
-    if (host.bodyitems[sourceOf(grid)]?.type !== 'datalist') return host.tbrefs[gridName]?.doExport()
+    const drawn = host.tbrefs[gridName]
+    if (host.bodyitems[sourceOf(grid)]?.type !== 'datalist') return drawn?.doExport()
+    // The server has no scripts.
+    if (drawn && computedColumns(host, grid).length) return drawn.doExport()
     const columns = exportedFields(host, grid).join(',')
     const options = { export: '1', hidecols: columns }
     const loaded = await withBusy(
@@ -46,6 +52,10 @@ export function tellWhole({ tbrefs }: Host, { name, totalcount }: TableDescripto
   const count = Number(totalcount).toLocaleString('en-US')
   toast.warning(getLang(text).replace('{0}', count))
 }
+
+/** The columns whose values only the page knows. */
+export const computedColumns = (host: Host, grid: TableDescriptor): GridColumn[] =>
+  shownColumns(host, grid).filter((column) => columnKind(column).isComputed)
 
 /** The fields that the grid shows, as its columns stand. */
 export const exportedFields = (host: Host, grid: TableDescriptor): string[] =>

@@ -130,6 +130,17 @@ test('what is no list of the server is exported by its grid', async () => {
   expect(doExport).toHaveBeenCalledOnce()
 })
 
+test('formulas, which only the page works out, are exported by the grid and named where it prints', async () => {
+  const host = formOf()
+  const shownColumns = [{ field: 'sum' }, { coltype: 'formula', label: '含税' }]
+  const doExport = vi.fn()
+  host.tbrefs.grid = { doExport, shownColumns } as unknown as FormHost['tbrefs'][string]
+  await host.doExportList('grid')
+  expect(doExport).toHaveBeenCalledOnce()
+  await host.showPrintModal('grid', '', '', 't1')
+  expect(String(vi.mocked(messages.toast.warning).mock.calls.at(-1)?.[0])).toContain('含税')
+})
+
 test('whoever hides rows by filters in headers is told that the server copies all of them', async () => {
   const host = formOf({ bsuc: true, data: { guidname: 'x' } })
   vi.spyOn(window, 'open').mockReturnValue(window)

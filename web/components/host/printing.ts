@@ -1,5 +1,6 @@
 import { addressPart } from '@common/address-part'
 import type { OpReply } from '@common/reply'
+import { say } from '@common/sentence'
 import { withBusy } from '@/lib/busy'
 import { desktop } from '@/lib/platforms/desktop'
 import { uuid } from '@/lib/format/keys'
@@ -7,11 +8,12 @@ import { confirm, toast } from '@/lib/messages'
 import { printElement } from '@/lib/page/print'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
+import { getLang } from '@/lib/translation'
 import { busyOrAlert } from './busy-or-alert'
 import { tellCallbackError } from './callbacks'
 import { isEditing } from './edits'
 import type { FormFeature, FormHost, Row } from './host'
-import { exportedFields, tellWhole } from './list-export'
+import { computedColumns, exportedFields, tellWhole } from './list-export'
 import type { ListResult } from './lists'
 import { fieldsOnPage } from './on-page'
 import { heldWords } from './record/held-words'
@@ -210,7 +212,10 @@ async function loadAgain(host: FormHost, gridName: string): Promise<ListResult> 
   const loaded = await new Promise<ListResult>((resolve) =>
     host.loadListData(gridName, options, resolve, true),
   )
-  if (grid && loaded?.bsuc) tellWhole(host, grid, '打印全部 {0} 条，未按表头筛选')
+  if (!grid || !loaded?.bsuc) return loaded
+  tellWhole(host, grid, '打印全部 {0} 条，未按表头筛选')
+  const computed = computedColumns(host, grid).map(({ label = '' }) => getLang(label))
+  if (computed.length) toast.warning(say`以下公式列不能打印：${computed.join('、')}`)
   return loaded
 }
 

@@ -62,13 +62,17 @@ test.each([
   expect(copiedCells(clipboard)).toEqual(lines.map((line) => line.map((cell) => cell || null)))
 })
 
-test('a table for spreadsheets keeps lines within their cell, and codes as they are', () => {
+test('a table for spreadsheets keeps lines within their cell, and texts as they are', () => {
   const clipboard = board()
-  putBlock(clipboard, [['0012', 12, 'a\n<b>']])
+  putBlock(clipboard, [['0012', 12, 'a\n<b>', '=A', '3-5', '-3.5', '2026-12-05']])
   const cells = clipboard.getData('text/html').match(/<td.*?<\/td>/g)
   expect(cells).toEqual([
     `<td style="mso-number-format:'\\@'">0012</td>`,
     '<td>12</td>',
     '<td>a<br style="mso-data-placement:same-cell">&lt;b></td>',
+    `<td style="mso-number-format:'\\@'">=A</td>`,
+    `<td style="mso-number-format:'\\@'">3-5</td>`,
+    '<td>-3.5</td>',
+    '<td>2026-12-05</td>',
   ])
 })

@@ -54,9 +54,13 @@ export const copiedCells = (copied: DataTransfer | null): CopiedCells =>
 /** A text is quoted where its own signs would end a cell, or be taken for quotes. */
 const quoted = (text: string) => (/^"|[\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
 
-/** Sheets would begin a new row at a line end, and make numbers of codes such as "0012". */
+/** What sheets would take for something else: "0012" for 12, "3-5" for a day, and "=A" or "-A" for a formula. */
+const isMisread = (text: string) =>
+  /^\d[\d.e]*$|^\d{1,2}[-/]\d{1,2}$/i.test(text) || (/^[=+@-]/.test(text) && Number.isNaN(Number(text)))
+
+/** Sheets would begin a new row at a line end. */
 function tableCell(cell: string | number): string {
-  const isCode = typeof cell === 'string' && /^\d[\d.e]*$/i.test(cell)
+  const isCode = typeof cell === 'string' && isMisread(cell)
   const text = asMarkup(cell).replace(/\r\n|\r|\n/g, '<br style="mso-data-placement:same-cell">')
   return `<td${isCode ? ` style="mso-number-format:'\\@'"` : ''}>${text}</td>`
 }
