@@ -38,6 +38,8 @@ it('analyses rows that a page has sent, for their sender alone', async () => {
     '2',
     '3.5',
   ])
+  // On paper nobody sees the boxes.
+  expect(payload.replace(/<[^>]*>/g, '')).toMatch(/列字段: 地区.*求和: 金额/)
   expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
 })
 

@@ -175,9 +175,19 @@ async function report(subject: Subject, chosen: Chosen, address: Record<string, 
     <script>history.replaceState(null, '', '?' + new URLSearchParams(new FormData(document.forms[0])))</script>
     <h1 data-text>${markup(title)}</h1>
     ${filter && `<p class="filter">${markup(filter)}</p>`}
+    ${meaning(chosen)}
     ${typeof table === 'string' ? `<p class="filter" data-text>${tooMany[table]}</p>` : await tableMarkup(table, chosen)}`,
     'any',
   )
+}
+
+/** What the figures are, for paper: it leaves out the boxes that say so. */
+function meaning({ across, sum }: Chosen): string {
+  const words = [across && ['列字段', across.title], ['求和', sum?.title ?? '行数']]
+  const parts = words.flatMap((pair) =>
+    pair ? pair.map((text) => `<span data-text>${markup(text)}</span>`).join(': ') : [],
+  )
+  return `<p class="filter on-paper">${parts.join(' &emsp; ')}</p>`
 }
 
 const tooMany = {

@@ -60,6 +60,15 @@ const loan: DataModel = {
   ],
 }
 
+it('sums up amounts, but neither prices nor rates', () => {
+  const titles = ['数量', '单价', '总价', '税率', '标准价格', 'Unit price', 'Price total']
+  const fields = titles.map((title, at): ModelField => ({ name: `n${at}`, title, type: 'number' }))
+  const form = recordForm({ ...loan, bodies: [{ name: 'lines', title: 'Lines', fields }] })
+  const { cols = [] } = controlsOf(form).find(({ datasource }) => datasource === 'lines') ?? {}
+  const summed = cols.flatMap(({ autosum, label }) => (autosum ? label : []))
+  expect(summed).toEqual(['数量', '总价', 'Price total'])
+})
+
 it('keeps a reference and what it fills in one row, each field once, and locks what nobody types', () => {
   const controls = controlsOf(recordForm(loan))
   const grids = controls

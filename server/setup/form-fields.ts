@@ -119,10 +119,13 @@ export function columnsFor(source: GridSource): GridColumn[] {
 const mayBeLong = ({ name, type, choices, refer, length = longestName }: ModelField, { key }: GridSource) =>
   type === 'text' && !choices && !refer && name !== key && length > 20
 
-/** A sum of prices says nothing, and prices are what references bring. */
+const perUnit = /(?<![总合造])价格?$|[率比%]$|比例$|系数$|折扣$|\b(?:price|rate|ratio|discount|factor)$/i
+
+/** Sums of prices and rates say nothing. Their titles tell them, and prices are what references bring. */
 export function withTotals(columns: GridColumn[], fields: readonly ModelField[]): GridColumn[] {
-  const filled = new Set([...filledFields(fields)].map(({ name }) => name))
+  const single = fields.filter(({ title }) => perUnit.test(title))
+  const left = new Set([...filledFields(fields), ...single].map(({ name }) => name))
   return columns.map((column) =>
-    showsNumbers(column) && !filled.has(column.field ?? '') ? { ...column, autosum: true } : column,
+    showsNumbers(column) && !left.has(column.field ?? '') ? { ...column, autosum: true } : column,
   )
 }
