@@ -79,7 +79,7 @@ function kindOf(field: ImportField): { type: string; [setting: string]: unknown 
   const { min = '', max = '', length = '' }: Record<string, unknown> = (!others.length && limits) || {}
   if (filled?.by === name)
     return { type: '参照', reftype: filled.type, brefcheck: filled.takesOthers ? '否' : '是' }
-  if (choices && type !== 'list') return { type: '枚举', enumlist: choices }
+  if (choices) return { type: '枚举', enumlist: choices, ...(type === 'list' && { multiple: true }) }
   if (isNumber(field)) return { type: sourceTypes.number, digital: precision, min, max }
   return { type: columnTypeOf(field), length, edittype: textEditor }
 }

@@ -394,6 +394,12 @@ it('holds values to what the form takes: its references, limits and decimals', a
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toEqual([{ ccode: 'NEW1' }])
 })
 
+it('says where a cell names several choices, which pages show by their names', async () => {
+  const { result, result1 } = await upload('order', [['附加服务'], ['上门安装、旧物回收']])
+  expect(result1).toMatchObject([{ type: '枚举', multiple: true }])
+  expect(result).toMatchObject([{ cservices: 'install,recycle' }])
+})
+
 it('takes no more stars than a form gives', async () => {
   const { result } = await upload('gallery', [['评分（空）'], [5], [9]])
   expect(result.map((row) => String(row.cerror_msg).includes('“评分（空）”不能大于 5'))).toEqual([

@@ -23,6 +23,8 @@ export interface FileColumn extends Row {
   /** The editor that forms have for a text. */
   edittype?: EditType
   enumlist?: { name: string; code: unknown }[]
+  /** Several of them. */
+  multiple?: boolean
   reftype?: string
   /** What the columns filled by one reference have in common. */
   refflag?: string
@@ -131,7 +133,11 @@ function editorOf(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridCol
     }
     case '枚举': {
       const options = (column.enumlist ?? []).map(({ name, code }) => ({ label: name, value: code }))
-      return { edittype: 'select', options: { options: { bremote: 0, options } } }
+      const { multiple } = column
+      return {
+        edittype: 'select',
+        options: { options: { bremote: 0, options, ...(multiple && { multiple }) } },
+      }
     }
     case '参照': {
       const { reftype = '', refflag = '', referfield, brefcheck } = column
