@@ -11,9 +11,10 @@ export interface OpReply<Result = unknown> {
   result4?: unknown
   /** Our own server marks the refusals that come for want of a session. */
   nosession?: boolean
-  /** Nobody has refused it: our own server has failed over it. */
-  failed?: boolean
-  /** It has not come to an end, though some may be done: for whoever asked, that is no answer. The user reads `msg`. */
+  /**
+   * Nobody has said yes or no: our own server has failed over it, or is held up. Some may be done, so for whoever asked that
+   * is no answer. The user reads `msg`.
+   */
   undecided?: boolean
 }
 

@@ -183,7 +183,7 @@ test.each<[string, string, string | undefined, RegExp]>([
 
 test('a failure of the server tells its caller nothing and the log no secrets', async () => {
   const response = await app.inject('/plat/broken?pwd=secret3')
-  expect(response.json()).toEqual({ bsuc: false, failed: true, msg: expect.any(String) as string })
+  expect(response.json()).toEqual({ bsuc: false, undecided: true, msg: expect.any(String) as string })
   expect(response.body).not.toContain('connect')
   expect(log).toHaveLength(1)
   expect(log[0]).toMatch(/broken: Error: cannot connect.* at /)

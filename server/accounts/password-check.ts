@@ -3,7 +3,7 @@ import { isIPv6 } from 'node:net'
 import { promisify } from 'node:util'
 import type { Db } from '../core/database'
 import type { CallContext } from '../core/operation'
-import { refuse } from '../core/refusal'
+import { Refused, undecided } from '../core/refusal'
 import { createTurns } from '../core/turns'
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt)
@@ -19,11 +19,11 @@ export const lockMinutes = 10
 
 /**
  * Hashing takes the threads that read files, too. So two are left to them, and strangers who try out passwords wait
- * behind everybody else. The phone app keeps its password when it is told to wait.
+ * behind everybody else.
  */
-const turns = createTurns({ atOnce: 2, forOne: 2, mostWaiting: 50 }, () =>
-  refuse('登录的人太多，请稍后再试', { islocked: true }),
-)
+const turns = createTurns({ atOnce: 2, forOne: 2, mostWaiting: 50 }, () => {
+  throw undecided('登录的人太多，请稍后再试')
+})
 
 /** `asker` is an address, as in whatever else is checked here. */
 export async function hashPassword(password: string, asker = ''): Promise<string> {
@@ -39,7 +39,11 @@ async function matches(password: string, hash: string): Promise<boolean> {
   return wanted.length === length && timingSafeEqual(found, wanted)
 }
 
-export const locked = '登录失败次数过多，请稍后再试'
+const locked = '登录失败次数过多，请稍后再试'
+
+/** A name that is locked for a while says nothing about the password, and phones keep theirs. */
+export const faultRefusal = (fault: string, rest?: Record<string, unknown>): Refused =>
+  fault === locked ? undecided(fault) : new Refused(fault, rest)
 
 /** Stands in for the password of a name that nobody has: the answer takes as long and reads the same. */
 const nobodysHash = `${'00'.repeat(16)}:${'00'.repeat(length)}`

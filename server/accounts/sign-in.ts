@@ -2,7 +2,7 @@ import { colleagues } from '../company/colleagues'
 import { dayOf, readDay } from '../core/dates'
 import { flag, longText, operation, refuse, reply, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, ChosenDate, User } from '../core/operation'
-import { countFailure, forgetFailuresHere, locked, passwordFault } from './password-check'
+import { countFailure, faultRefusal, forgetFailuresHere, passwordFault } from './password-check'
 import { codeFault, findPending, makeCode } from './pending-sign-ins'
 import { pendingCookie, startPending, type PendingSignIn } from './pending-sign-ins'
 import { findSession, notePushId, sessionInRequest } from '../core/sessions'
@@ -47,9 +47,8 @@ export const signInOperations = [
       const date = ddate && (readDay(ddate) ?? refuse('业务日期无效'))
       const chosenDate = { date, chosenOn: dayOf(now) }
       const fault = await passwordFault(context, code, cipher.decode(pwd.replaceAll(' ', '+')))
-      // A phone forgets the password that is refused, but not for want of patience.
-      if (fault)
-        return fromportal && fault === locked ? refuse(fault, { islocked: true }) : notAccepted(fault)
+      if (fault && fromportal) throw faultRefusal(fault)
+      if (fault) return failedAttempt(fault)
       const person = findPerson(context, code)
       if (['inner', 'outer'].includes(usrtype) && usrtype !== person.kind) {
         return notAccepted('该用户不能从这里登录')

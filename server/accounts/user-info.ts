@@ -2,13 +2,14 @@ import { unescape } from 'node:querystring'
 import type { NamedUser } from '../core/answer'
 import { refuse, type CallContext, type Right } from '../core/operation'
 import { isSignedOut } from '../core/sessions'
-import { locked, passwordFault } from './password-check'
+import { faultRefusal, passwordFault } from './password-check'
 
 type Context = Pick<CallContext, 'db' | 'cipher' | 'settings' | 'now' | 'ip'>
 
 interface UserInfo {
   code: string
-  checkPassword(): Promise<void>
+  /** `rest` joins a refusal. */
+  checkPassword(rest?: Record<string, unknown>): Promise<void>
 }
 
 /**
@@ -23,12 +24,12 @@ export function readUserInfo(userinfo: string, context: Context, mayLackTime = f
   if (!code || !password || time === undefined) refuse('登录信息无效')
   return {
     code,
-    async checkPassword() {
-      if (time || !mayLackTime) checkTime(time, now, settings.signOnHours)
-      if (isSignedOut(db, session)) refuse('您已退出登录，请重新登录')
+    async checkPassword(rest) {
+      const timeFault = time || !mayLackTime ? faultOfTime(time, now, settings.signOnHours) : ''
+      if (timeFault) refuse(timeFault, rest)
+      if (isSignedOut(db, session)) refuse('您已退出登录，请重新登录', rest)
       const fault = await passwordFault(context, code, cipher.decode(password))
-      // The phone app keeps its password when it has to wait.
-      if (fault) refuse(fault, { islocked: fault === locked })
+      if (fault) throw faultRefusal(fault, rest)
     },
   }
 }
@@ -40,23 +41,25 @@ export function namedUser(userinfo: string, context: Context): NamedUser {
   return {
     code,
     async verify() {
-      await checkPassword()
+      // The app signs in anew then, and so finds out what its user has to do.
+      const rest = { nosession: true }
+      await checkPassword(rest)
       const found = context.db.one<{ name: string; rights: string; company: string; unfinished: number }>(
         `select p.name, rights, company, sms_check or must_change as unfinished
          from people p join departments d on d.code = department where p.code = ?`,
         code,
       )
-      if (!found || found.unfinished) return refuse('请先登录并完成短信验证或修改密码')
+      if (!found || found.unfinished) return refuse('请先登录并完成短信验证或修改密码', rest)
       const { name, rights, company } = found
       return { code, name, rights: rights.split(',') as Right[], company }
     },
   }
 }
 
-function checkTime(time: string | undefined, now: Date, hours: number): void {
+function faultOfTime(time: string | undefined, now: Date, hours: number): string {
   const parts = /^(\d{4})\/(\d\d?)\/(\d\d?) (\d\d?):(\d\d?):(\d\d?)$/.exec(time ?? '')
-  if (!parts) return refuse('登录信息无效')
+  if (!parts) return '登录信息无效'
   const [year = 0, month = 0, ...rest] = parts.slice(1).map(Number)
   const distance = Math.abs(new Date(year, month - 1, ...rest).getTime() - now.getTime())
-  if (distance > hours * 3_600_000) refuse('登录信息已过期，请重新登录')
+  return distance > hours * 3_600_000 ? '登录信息已过期，请重新登录' : ''
 }

@@ -17,7 +17,7 @@ import type { CallContext, Operation, User } from './operation'
 import { askOwn, isOwnAddress, isRelayed } from './own'
 import { page, paragraph } from './page'
 import { megabyte } from './quota'
-import { dataInUse } from './refusal'
+import { dataInUse, undecided } from './refusal'
 import { mayUse } from './rights'
 import { findSession, noteActivity, renewSession, sessionCookie, type Session } from './sessions'
 import type { ServerSettings } from './settings'
@@ -106,7 +106,7 @@ export function answerOperations(platform: Platform) {
 }
 
 const unforeseen = (error: unknown) =>
-  isInUse(error) ? dataInUse() : new Refused('服务器处理失败，请稍后再试', { failed: true })
+  isInUse(error) ? dataInUse() : undecided('服务器处理失败，请稍后再试')
 
 /** The body's, which is unknown when it comes in pieces. */
 const sizeOf = ({ headers }: FastifyRequest) => Number(headers['content-length'] ?? Infinity)

@@ -1,7 +1,7 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { readWords, say, type Words } from '../../common/sentence'
 import type { Row, Sql, SqlValue } from './database'
-import { dataInUse, Refused } from './refusal'
+import { dataInUse, Refused, undecided } from './refusal'
 
 export interface QueryLimits {
   mostRows: number
@@ -205,7 +205,7 @@ export function createQueryPool(file: string, errorStream: 'inherit' | 'ignore' 
   }
 }
 
-const stopping = () => new Refused('服务器正在停止，请稍后再试')
+const stopping = () => undecided('服务器正在停止，请稍后再试')
 
 function ask(runner: ChildProcess, job: RunnerJob): Promise<Row[]> {
   const found: Row[] = []

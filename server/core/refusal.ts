@@ -15,11 +15,11 @@ export function refuse(reason: Words, rest?: Record<string, unknown>): never {
   throw new Refused(reason, rest)
 }
 
-/**
- * Backups and administrators' tools hold a database for as long as they work with it. Some of the work may be done by then,
- * so clients take this for no answer.
- */
-export const dataInUse = () => new Refused(say`数据正被其他程序占用，请稍后再试`, { undecided: true })
+/** For what nobody has decided on. Some of the work may be done by then, so clients take this for no answer. */
+export const undecided = (reason: Words) => new Refused(reason, { undecided: true })
+
+/** Backups and administrators' tools hold a database for as long as they work with it. */
+export const dataInUse = () => undecided(say`数据正被其他程序占用，请稍后再试`)
 
 /** For a code that names nothing. The kind is what the caller takes it for, such as “列表”. */
 export const refuseUnknown = (kind: string, code: string): never =>

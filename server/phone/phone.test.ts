@@ -69,10 +69,12 @@ test('`userinfo` stands for a session, and its wrong passwords lock the name', a
   const clerk = await phoneOf('sunyue')
   const wrong = phone.userinfo('tangli', 'wrong')
   for (let tries = 0; tries < mostFailures; tries++) {
-    expect((await poll(wrong, tries % 2 ? clerk : phone)).msg).toBe('用户名或密码错误')
+    const refused = { msg: '用户名或密码错误', nosession: true }
+    expect(await poll(wrong, tries % 2 ? clerk : phone)).toMatchObject(refused)
   }
-  expect((await poll(right)).msg).toContain('登录失败次数过多')
-  expect((await phone.signIn('tangli', password)).bsuc).toBe(false)
+  // That says nothing about the password, which the phone keeps.
+  const locked = { bsuc: false, undecided: true, msg: expect.stringContaining('登录失败次数过多') as string }
+  expect([await poll(right), await phone.signIn('tangli', password)]).toMatchObject([locked, locked])
   expect((await poll(phone.userinfo('sunyue', password), clerk)).bsuc).toBe(true)
 })
 

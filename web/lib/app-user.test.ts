@@ -2,7 +2,7 @@
 import './test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { phonePageObject, phoneViewName, type PhonePage } from '@common/bridge'
-import { signOnAppUser, signOnByToken } from './app-user'
+import { signOnAppUser, signOnByToken, signOnFault } from './app-user'
 import { encode } from './encoding'
 import { confirmRisk } from './messages'
 import { standInPhone } from './phone-page'
@@ -58,6 +58,15 @@ test('where no app answers, the token of the start is tried, and never again aft
     expect(await signedOn).toBe(false)
   }
   expect(used).toEqual([tokenWith('old')])
+})
+
+test('a token is tried again after a fault of the server, which refuses nobody', async () => {
+  const fault = { bsuc: false, undecided: true, msg: '服务器处理失败，请稍后再试' }
+  vi.mocked(send).mockResolvedValueOnce({ data: fault, status: 200, headers: {} })
+  await signOnAppUser(tokenWith('new'))
+  expect(signOnFault.value).toEqual({ reason: fault.msg, mayRetry: true })
+  await signOnAppUser()
+  expect([signOnFault.value, used]).toEqual([undefined, [tokenWith('new')]])
 })
 
 test.each([

@@ -3,6 +3,7 @@ import { say, typed } from '@common/sentence'
 import { confirmRisk } from './messages'
 import { isInApp, isPhoneView } from './phone-around'
 import { failureText } from './request/failure'
+import { decided } from './request/transport-error'
 import { checkLogin, signOnWithToken, storedSession, userOf } from './session'
 import { endDoubts, onSessionDoubt } from './session-doubt'
 import { getLang } from './translation'
@@ -85,6 +86,7 @@ async function askToken(): Promise<string | undefined> {
 /** Gives the reason when the server refuses the token. */
 async function signOnWith(used: string): Promise<string> {
   const { data } = await signOnWithToken(used)
+  decided(data)
   if (Number(data.bsuc) === 1) return ''
   // Another try with it would only lock the user out.
   if (token === used) token = ''

@@ -7,6 +7,7 @@ import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { tracked } from '@/lib/request/tracking'
+import { decided } from '@/lib/request/transport-error'
 import { compileScript } from '@/lib/scripts/compile'
 import { commands } from './commands'
 import { edits } from './edits'
@@ -231,7 +232,7 @@ test.each([
   { what: 'goes on where nobody has changed it', stamp: 't', shown: ['甲', 'edit'] },
   {
     what: 'goes on when the server fails over the question',
-    reply: { bsuc: false, failed: true },
+    reply: { bsuc: false, undecided: true },
     shown: ['甲', 'edit'],
   },
   { what: 'may set its state', stamp: 't', typed: '输入', state: '变更中', shown: ['输入', 'edit'] },
@@ -252,7 +253,7 @@ test.each([
     if (state) host.data.cvery = state
     const head = stamp === null ? [] : [{ name: '乙', zolva_timstamp: stamp, cstate }]
     const answered = { bsuc: true, result: { data: { head, lines: [] } } }
-    vi.mocked(callOperation).mockResolvedValue(reply ?? answered)
+    vi.mocked(callOperation).mockImplementation(async () => decided(reply ?? answered))
     void host.editVoucher()
     if (typed) host.data.name = typed
     if (state) host.data.cstate = state

@@ -6,8 +6,7 @@ import { busyOrAlert } from '../busy-or-alert'
 import type { Host } from '../host'
 
 /** The server has looked at what is there now: mostly that is further than the page shows. */
-export const isRefused = (error: unknown): boolean =>
-  error instanceof Refusal && !error.reply.nosession && !error.reply.failed
+export const isRefused = (error: unknown): boolean => error instanceof Refusal && !error.reply.nosession
 
 /**
  * Has the server submit, decide on, audit or delete the shown record. A refusal reads it again, and so does an answer
