@@ -1,26 +1,13 @@
-import { inAppHeader } from '@common/in-app'
-import { hear } from '@common/heard'
-import { isRefused, type OpReply } from '@common/reply'
-import { parseRecord } from '@common/record-text'
-import { requestFaults, statusFault } from '@common/request-faults'
-import { createRequestNames } from '@common/request-names'
-import { device, type NetAnswer, type Params } from '@shell/device'
+import type { Params } from '@shell/device'
 import { companyTime, setCompanyTime } from './company-time'
-import { loseConnection } from './connection'
 import { getDateTime } from './dates'
 import { encode } from './encoding'
+import { failureOf, sendRequest, succeeded, type Reply } from './request'
+import { isAccepted, keepSession, needsSignIn, signInAgain } from './sign-in'
 import { stored } from './storage'
 
-/** `data` is what went wrong when no answer came. */
-export type Reply<Result = unknown> = OpReply<Result> & { data?: unknown }
-
-/** Ends in "/". */
-export const baseurl = (): string => stored('hosturl')
-export const getServerType = (): string => stored('environment')
-
-/** The path of an operation below the base address. */
-export const geturl = (operation: string): string =>
-  getServerType() === 'core' ? `plat/${operation}` : `sysplat/dataget/data.ashx?type=${operation}`
+export { accepted, baseurl, failureOf, getServerType, geturl, replyIn, succeeded, Undecided } from './request'
+export type { Reply } from './request'
 
 /**
  * These two always end in a reply; without a connection it is { bsuc: false, data: the failure }. Values travel as
@@ -30,80 +17,34 @@ export const getasync = <Result>(operation: string, params?: Params) => ask<Resu
 export const postasync = <Result>(operation: string, params?: Params) =>
   ask<Result>('POST', operation, params)
 
-const nameRequest = createRequestNames(() => device.clock.now().getTime())
+const ask = <Result>(method: 'GET' | 'POST', operation: string, params?: Params) =>
+  inSession(() => {
+    // A token ends with its session, so each try takes a new one.
+    const token = params?.userinfo === undefined ? {} : { userinfo: getUserInfo() }
+    return sendRequest<Result>(method, operation, params && { ...params, ...token })
+  })
 
-async function ask<Result>(
-  method: 'GET' | 'POST',
-  operation: string,
-  params?: Params,
-): Promise<Reply<Result>> {
-  // Until the user has named a server, a browser asks the one that it has the app from.
-  const url = (baseurl() || device.net.ownServer) + geturl(operation)
-  // The token holds the time.
-  const { headers, lose } = nameRequest(JSON.stringify([method, url, { ...params, userinfo: undefined }]))
-  // A browser asks other servers for their leave first where a request has headers of its own.
-  const options = url.startsWith(device.net.ownServer) ? { headers: { ...headers, [inAppHeader]: '1' } } : {}
-  const reply = await replyIn<Result>(device.net.request(method, url, params, options))
-  if (reply.data instanceof Error) {
-    lose()
-    console.warn(operation, reply.data.message)
-  }
-  return reply
-}
-
-type Answer = Pick<NetAnswer, 'body'> & Partial<NetAnswer>
-
-/** Reads what comes for a request, and ends as the two above do. */
-export async function replyIn<Result>(answer: Promise<Answer>): Promise<Reply<Result>> {
-  try {
-    return readReply(await answer.catch(lost))
-  } catch (error) {
-    return { bsuc: false, data: error }
-  }
-}
-
-function lost(cause: unknown): never {
-  loseConnection()
-  throw new Error(requestFaults.lost, { cause })
-}
-
-/** Some operations answer in the looser record notation; a page of a server in between is no reply. */
-function readReply<Result>({ status = 200, body }: Answer): Reply<Result> {
-  const reply = readRecord(body)
-  const hasFailed = status >= 400
-  if (typeof reply === 'object' && reply !== null && (!hasFailed || 'bsuc' in reply)) {
-    const { undecided, msg }: OpReply = hear(reply)
-    return undecided ? { ...reply, data: new Error(msg) } : reply
-  }
-  throw new Error(hasFailed ? statusFault(status) : requestFaults.garbled)
-}
-
-function readRecord(text: string): unknown {
-  try {
-    return parseRecord(text)
-  } catch {
-    return undefined
-  }
-}
-
-/** Whether the server did what it was asked. */
-export const succeeded = (reply: Reply): boolean => Boolean(reply.bsuc) && !isRefused(reply)
-
-/** What a failed reply tells the user. */
-export const failureOf = ({ msg, data }: Reply): string =>
-  msg || (data instanceof Error ? data.message : '操作失败')
-
-/** Makes a failure an error, whose message can be shown. */
-export function accepted<R extends Reply>(reply: R): R {
-  if (!succeeded(reply)) throw new Error(failureOf(reply))
-  return reply
+/**
+ * Sends something in the user's session. One that has run out is renewed, and then it goes out once more: the server had
+ * refused it before it did anything. Whoever still has no session then has got no answer.
+ */
+export async function inSession<Result>(send: () => Promise<Reply<Result>>): Promise<Reply<Result>> {
+  await keepSession()
+  const refused = await send()
+  if (!refused.nosession) return refused
+  const renewal = await signInAgain()
+  const isRenewed = renewal && isAccepted(renewal) && !needsSignIn()
+  const reply = isRenewed ? await send() : refused
+  if (!reply.nosession) return reply
+  const reason = renewal?.undecided ? { msg: failureOf(renewal), data: renewal.data } : {}
+  return { ...reply, ...reason, undecided: true }
 }
 
 let askingTime: Promise<void> | undefined
 
 /** Tokens hold it, and a phone's own clock may be days off. */
 export const askCompanyTime = (): Promise<void> =>
-  (askingTime ??= getasync('systime')
+  (askingTime ??= sendRequest('GET', 'systime')
     .then((reply: Reply & { time?: string }) => {
       if (succeeded(reply)) setCompanyTime(reply.time ?? '')
     })

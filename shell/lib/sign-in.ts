@@ -3,10 +3,9 @@ import { companyTime } from './company-time'
 import { getDate } from './dates'
 import { encode } from './encoding'
 import { events } from './events'
-import { failureOf, postasync, succeeded, type Reply } from './server'
+import { sendRequest, succeeded, type Reply } from './request'
 import { forget, forgetPassing, store, stored, storeForNow } from './storage'
 import { clearTable } from './store'
-import { toast } from './toast'
 
 export interface SignInReply extends Reply {
   code?: number | string
@@ -15,8 +14,6 @@ export interface SignInReply extends Reply {
   /** Until the password expires. */
   pwddays?: number | string
   info?: string
-  /** Too many wrong passwords: the next try has to wait. */
-  islocked?: boolean
 }
 
 /** Whom this page of the app works for; nobody until somebody has signed in since it started. */
@@ -27,7 +24,7 @@ let isRefused = false
 /** `password` is the encoded text, as it is stored too. */
 export async function requestSignIn(code: string, password: string): Promise<SignInReply> {
   const { brand, model } = device.phone
-  const reply: SignInReply = await postasync('sysrun_login', {
+  const reply: SignInReply = await sendRequest('POST', 'sysrun_login', {
     code,
     pwd: password,
     fromportal: 1,
@@ -39,7 +36,7 @@ export async function requestSignIn(code: string, password: string): Promise<Sig
   if (mustChange(reply)) return reply
   if (isAccepted(reply)) storeForNow('session', reply.info ?? '')
   // One that the server takes no longer would lock the user out, a little with each start of the app.
-  else if (isFinal(reply) && code === stored('usercode') && password === stored('password'))
+  else if (isRefusal(reply) && code === stored('usercode') && password === stored('password'))
     forget('password', 'dentity')
   return reply
 }
@@ -49,11 +46,8 @@ export const isAccepted = (reply: SignInReply): boolean => succeeded(reply) || N
 /** The password is right, but there is no session before another one is chosen. */
 export const mustChange = (reply: SignInReply): boolean => isAccepted(reply) && Number(reply.loginpwd) === 1
 
-/** A lost connection refuses nobody. */
-export const isRefusal = (reply: SignInReply): boolean => !isAccepted(reply) && !(reply.data instanceof Error)
-
-/** A name that is locked for a while says nothing about the password. */
-export const isFinal = (reply: SignInReply): boolean => isRefusal(reply) && !reply.islocked
+/** A lost connection, a fault of the server or a name that is locked for a while says nothing about the password. */
+export const isRefusal = (reply: SignInReply): boolean => !isAccepted(reply) && !reply.undecided
 
 /** From now on the app works for this user. The password is encoded. */
 export function beginSession(user: string, password: string, isRemembered: boolean): void {
@@ -67,17 +61,18 @@ function keepUser(user: string, password: string, isRemembered: boolean): void {
   keep('password', password)
   activeUser = user
   isRefused = false
+  triedAt = device.clock.now().getTime()
   events.emit('signedin')
 }
 
 const tellBrowser = () => device.storage.user.set(activeUser, stored('session'), getDate(companyTime()))
 
 /** The user has chosen this password, or signed in with it over a page, maybe to another session. It is encoded. */
-export function takePassword(password: string): Promise<void> {
+export async function takePassword(password: string): Promise<void> {
   const isRemembered = stored('remember') === '1'
   keepUser(stored('usercode'), password, isRemembered)
   if (isRemembered) store('dentity', password)
-  return signInAgain()
+  await signInAgain()
 }
 
 /** Leaves nothing of the user on the phone, also when the app is closed at once. */
@@ -93,7 +88,7 @@ export async function tellSignOut(): Promise<void> {
   const usercode = stored('signedout')
   // Whoever has signed in since then has ended it.
   const isOpen = usercode && !device.storage.user.get()
-  if (isOpen && (await postasync('sysrun_clearlogin', { usercode })).data instanceof Error) return
+  if (isOpen && (await sendRequest('POST', 'sysrun_clearlogin', { usercode })).undecided) return
   forget('signedout')
 }
 
@@ -107,30 +102,42 @@ export function leaveSession(): void {
   forgetPassing()
 }
 
-let running: Promise<void> | undefined
+/** When the session was renewed last, or should have been. */
+let triedAt = 0
+/** Milliseconds, far less than any session lasts. */
+const renewedEvery = 600_000
+
+/** Before a request in it. Only our own server says that a session has run out, so it is renewed before it can. */
+export async function keepSession(): Promise<void> {
+  const isDue = canAsk() && device.clock.now().getTime() - triedAt > renewedEvery
+  if (running || isDue) await signInAgain()
+}
+
+let running: Promise<SignInReply | undefined> | undefined
 
 /**
- * Renews the session of the signed-in user, before lists load and while they are open. After a refusal it asks for the
- * next sign-in alone.
+ * Renews the session of the signed-in user, and gives the answer to that. After a refusal it asks for the next sign-in
+ * alone.
  */
-export const signInAgain = (): Promise<void> =>
+export const signInAgain = (): Promise<SignInReply | undefined> =>
   (running ??= renew().finally(() => {
     running = undefined
   }))
 
-async function renew(): Promise<void> {
+async function renew(): Promise<SignInReply | undefined> {
   const [user, password] = [stored('usercode'), stored('password')]
-  if (!user || isOver()) return
-  if (password) {
-    const reply = await requestSignIn(user, password)
-    if (stored('usercode') !== user) return
+  if (!user || !activeUser || isOver()) return undefined
+  triedAt = device.clock.now().getTime()
+  const reply = password ? await requestSignIn(user, password) : undefined
+  if (reply) {
+    if (stored('usercode') !== user) return undefined
     // Another one has come meanwhile.
     if (!['', password].includes(stored('password'))) return renew()
-    isRefused = mustChange(reply) || isFinal(reply)
-    if (isRefusal(reply) && !isRefused) toast.failure(failureOf(reply))
+    isRefused = mustChange(reply) || isRefusal(reply)
     if (isAccepted(reply) && !isRefused && activeUser) tellBrowser()
   }
   if (needsSignIn()) events.emit('signinneeded')
+  return reply
 }
 
 /** Whether the user has to sign in before the app can do so by itself again. */

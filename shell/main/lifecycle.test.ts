@@ -49,7 +49,7 @@ test('a token that the server refuses is no longer sent: the sign-in page comes'
   store('session', 's1')
   beginSession('li', 'old', true)
   switchTab(work)
-  answer({ bsuc: false, msg: '登录失败次数过多，请稍后再试', islocked: true })
+  answer({ bsuc: false, msg: '登录失败次数过多，请稍后再试', undecided: true })
   events.emit('refreshremind')
   await new Promise(setImmediate)
   expect([sent(), topPage.value?.path]).toEqual([['sysrun_myremind'], work])
@@ -76,7 +76,7 @@ test('a tapped notice leads to its tab, or to the sign-in page', async () => {
   // What is typed there stays.
   playNotice('receipt', { title: '知会提醒' })
   expect(topPage.value).toBe(signIn)
-  expect(sent()).toEqual(Array(4).fill('sysrun_saveappmsg'))
+  await vi.waitFor(() => expect(sent()).toEqual(Array(4).fill('sysrun_saveappmsg')))
 })
 
 test('a tapped notice asks once about all that open pages would lose, and drops it when the user agrees', async () => {

@@ -11,8 +11,8 @@ import { askCompanyTime, baseurl, getUserInfo, postasync, succeeded } from '@she
 import {
   canAsk,
   endSession,
-  isFinal,
   isOver,
+  isRefusal,
   leaveSession,
   needsSignIn,
   signInAgain,
@@ -119,7 +119,7 @@ async function showBadge(mayDiffer = false): Promise<void> {
   // Somebody may have signed out meanwhile.
   if (stored('usercode') !== user) return
   // The password may be another by now: asking on with the old one would lock its user out, here and at their desk.
-  if (isFinal(reply)) return signInAgain()
+  if (isRefusal(reply)) await signInAgain()
   if (!succeeded(reply)) return
   const count = reply.result?.notecount ?? 0
   setBadge(workTab, Number(count) === 0 ? '' : String(count))

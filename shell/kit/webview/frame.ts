@@ -45,7 +45,7 @@ export function openView(holder: HTMLElement, { onMessage, onLoad }: ViewEvents)
   }
 }
 
-const hasServer = async () => !((await getasync('sysrun_date')).data instanceof Error)
+const hasServer = async () => !(await getasync('sysrun_date')).undecided
 
 function addressOf(page: Window | null | undefined): string {
   try {

@@ -2,7 +2,6 @@ import { computed, ref } from 'vue'
 import { pagedList } from '@shell/kit/list'
 import { encode } from '@shell/lib/encoding'
 import { postasync, succeeded } from '@shell/lib/server'
-import { signInAgain } from '@shell/lib/sign-in'
 import { tellFailure } from '@shell/lib/toast'
 import { noteCompany } from '@shell/lib/user-card'
 import { favouriteIds } from './favourites'
@@ -27,7 +26,6 @@ export function useMenu() {
   const hasCheckIn = ref(true)
 
   const groups = pagedList<MenuEntry>(async () => {
-    await signInAgain()
     void loadAppImg()
     const menu = await loadMenu()
     hasCheckIn.value = menu.hasCheckIn
@@ -43,7 +41,7 @@ export function useMenu() {
     await getCorp()
     const reply = await postasync<{ imglist?: string[]; interval?: number | string }>('appimg')
     // Without a connection no other picture would arrive either.
-    if (reply.data instanceof Error) return
+    if (reply.undecided) return
     const given = (succeeded(reply) && reply.result) || {}
     const paths = given.imglist?.length ? given.imglist : ['']
     slides.value = paths.map((path, name) => ({ name, imgUrl: bannerUrl(path) }))

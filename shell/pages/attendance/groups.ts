@@ -3,7 +3,6 @@ import { pagedList } from '@shell/kit/list'
 import { calcDistance } from '@shell/lib/distance'
 import { encode } from '@shell/lib/encoding'
 import { accepted, baseurl, postasync } from '@shell/lib/server'
-import { signInAgain } from '@shell/lib/sign-in'
 import { stored } from '@shell/lib/storage'
 import type { Shift } from './shifts'
 
@@ -30,11 +29,10 @@ export const isFree = ({ ccktype }: { ccktype?: string }): boolean => ccktype ==
 /** Without a connection, those that the same user saw last: people also check in where there is none. */
 export const checkGroups = () =>
   pagedList<CheckGroup>(async () => {
-    await signInAgain()
     const reply = await postasync<Omit<CheckGroup, 'shifts'>[]>('sysrun_getckgroup', {
       usercode: encode(stored('usercode')),
     })
-    const known = reply.data instanceof Error && knownGroups()
+    const known = reply.undecided && knownGroups()
     if (known) return { rows: known, isLast: true }
     const { result, result1 } = accepted(reply)
     const shifts = (result1 ?? []) as Shift[]

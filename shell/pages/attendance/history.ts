@@ -2,7 +2,6 @@ import { pagedList } from '@shell/kit/list'
 import { getDate } from '@shell/lib/dates'
 import { encode } from '@shell/lib/encoding'
 import { accepted, baseurl, postasync } from '@shell/lib/server'
-import { signInAgain } from '@shell/lib/sign-in'
 import { stored } from '@shell/lib/storage'
 
 interface CheckRow {
@@ -21,7 +20,6 @@ export interface CheckDay {
 /** The user's check-ins by day. `range` gives the first and the last one as "yyyy/MM/dd". */
 export const checkHistory = (range: () => [string, string]) =>
   pagedList<CheckDay>(async () => {
-    await signInAgain()
     const [begin, end] = range()
     const reply = await postasync<CheckRow[]>('sysrun_getcheck', {
       begin: encode(begin),

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { device } from '@shell/device'
 import { isConnected } from '@shell/lib/connection'
 import { beginSession } from '@shell/lib/sign-in'
-import { followCheckIns, hasUnsent, newCheckIn, record, sendAgain, unsentCheckIns } from './outbox'
+import { drop, followCheckIns, hasUnsent, newCheckIn, record, sendAgain, unsentCheckIns } from './outbox'
 import type { CheckIn } from './save'
 
 vi.mock('@shell/lib/encoding', () => ({ encode: (text: string) => text }))
@@ -68,6 +68,32 @@ test('what was recorded without a connection is sent once, by its user, with its
   await vi.advanceTimersByTimeAsync(600_000)
   expect(data()).toEqual(['one.jpg', 'two.jpg', 'savecheck', '2026/03/05 09:00:00'])
   expect([hasUnsent(), kept.size]).toEqual([false, 0])
+})
+
+test('a fault of the server decides nothing, and nobody waits long for a line that stands still', async () => {
+  answer = { bsuc: false, undecided: true, msg: '服务器处理失败，请稍后再试' }
+  await record(checkIn('d'), [])
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(unsentCheckIns().map(({ refusal }) => refusal)).toEqual([''])
+  answer = { bsuc: true }
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(hasUnsent()).toBe(false)
+
+  let goOn = () => {}
+  vi.mocked(device.net.request).mockReturnValueOnce(
+    new Promise((arrive) => (goOn = () => arrive({ status: 200, body: '{"bsuc":true}' }))),
+  )
+  const recorded = record(checkIn('e'), [])
+  await vi.advanceTimersByTimeAsync(5000)
+  await recorded
+  expect(hasUnsent()).toBe(true)
+  // It is refused when its user has long gone on.
+  answer = { bsuc: false, msg: '已超过 7 天' }
+  goOn()
+  await vi.advanceTimersByTimeAsync(10)
+  const [refused] = unsentCheckIns()
+  expect(refused?.refusal).toBe('已超过 7 天')
+  if (refused) await drop(refused)
 })
 
 test('what the server refuses goes back to the page, or waits for its user', async () => {

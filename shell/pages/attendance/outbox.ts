@@ -3,8 +3,8 @@ import { device } from '@shell/device'
 import { createOutbox, keepSending } from '@shell/kit/outbox'
 import { getTime1 } from '@shell/lib/dates'
 import { getLang } from '@shell/lib/language'
-import { baseurl } from '@shell/lib/server'
-import { saveCheckIn, Undecided, type CheckIn, type Sending } from './save'
+import { baseurl, Undecided } from '@shell/lib/server'
+import { saveCheckIn, type CheckIn, type Sending } from './save'
 
 /** A check-in that the phone keeps, with copies of its photos, until the server has it. */
 export interface UnsentCheckIn extends Sending {
@@ -34,17 +34,25 @@ export const newCheckIn = (checkIn: CheckIn): UnsentCheckIn => ({
 
 const underWay = new Set<string>()
 
-async function send(entry: UnsentCheckIn, photos: string[]): Promise<void> {
+/** Sends it with the phone's copies of its photos, or with those of the page where there are none. */
+async function send(entry: UnsentCheckIn, photos?: string[]): Promise<void> {
   underWay.add(idOf(entry))
+  const copies = photos ? [] : await findPhotos(entry).catch(() => [])
+  const sent = photos ?? copies
   try {
-    await saveCheckIn(entry, photos, () => outbox.update(entry))
+    if (sent.length < entry.photoCount) throw new Error('手机中的照片无法读取')
+    await saveCheckIn(entry, sent, () => outbox.update(entry))
     await drop(entry)
   } finally {
+    device.files.release(copies)
     underWay.delete(idOf(entry))
   }
 }
 
-/** Sends a check-in now, or as soon as there is a connection. Rejects when the server refuses it. */
+/** Milliseconds that whoever checks in waits for the server: the phone has it already. */
+const patience = 5000
+
+/** Sends a check-in now, or as soon as there is a connection. Rejects when the server refuses it at once. */
 export async function record(entry: UnsentCheckIn, photos: string[]): Promise<void> {
   // Where the phone has no room for it, it can still be sent now.
   entry.photoCount = photos.length
@@ -52,8 +60,15 @@ export async function record(entry: UnsentCheckIn, photos: string[]): Promise<vo
     () => true,
     () => false,
   )
+  const sending = send(entry, isKept ? undefined : photos)
+  const isOver = sending.then(
+    () => true,
+    () => true,
+  )
+  const isLate = new Promise<boolean>((late) => device.clock.after(patience, () => late(false)))
+  if (isKept && !(await Promise.race([isOver, isLate]))) return void tellOutcome(entry, sending)
   try {
-    await send(entry, photos)
+    await sending
   } catch (error) {
     if (isKept && error instanceof Undecided) return
     await drop(entry)
@@ -66,16 +81,18 @@ function notify(type: 'success' | 'danger', text: string, entry: UnsentCheckIn):
   showNotify({ type, message: getLang(text).replace('{0}', timeOfCheckIn(entry)) })
 }
 
-/** Tells how it went. False when nobody has decided on it yet. */
+/** False when nobody has decided on it yet. */
 export async function sendAgain(kept: UnsentCheckIn): Promise<boolean> {
   if (underWay.has(idOf(kept))) return true
   const entry = { ...kept, refusal: '' }
   outbox.update(entry)
-  let photos: string[] = []
+  return tellOutcome(entry, send(entry))
+}
+
+/** For whoever has gone on meanwhile. False when nobody has decided on it yet. */
+async function tellOutcome(entry: UnsentCheckIn, sending: Promise<void>): Promise<boolean> {
   try {
-    photos = await findPhotos(entry)
-    if (photos.length < entry.photoCount) throw new Error('手机中的照片无法读取')
-    await send(entry, photos)
+    await sending
     notify('success', '{0} 的打卡已发送', entry)
   } catch (error) {
     // Somebody else may have signed in meanwhile.
@@ -84,8 +101,6 @@ export async function sendAgain(kept: UnsentCheckIn): Promise<boolean> {
     if (!outbox.has(entry)) return true
     outbox.update({ ...entry, refusal: error instanceof Error ? error.message : String(error) })
     notify('danger', '{0} 的打卡未能保存，请查看打卡记录', entry)
-  } finally {
-    device.files.release(photos)
   }
   return true
 }

@@ -1,7 +1,7 @@
 import { device } from '@shell/device'
 import { encode } from '@shell/lib/encoding'
-import { accepted, baseurl, failureOf, postasync, replyIn, type Reply } from '@shell/lib/server'
-import { sessionToken, signInAgain } from '@shell/lib/sign-in'
+import { accepted, baseurl, inSession, postasync, replyIn, type Reply } from '@shell/lib/server'
+import { sessionToken } from '@shell/lib/sign-in'
 import { stored } from '@shell/lib/storage'
 
 export interface CheckIn {
@@ -30,27 +30,17 @@ export interface Sending {
   arrived: number
 }
 
-/** The server has decided nothing: it can't be reached, or wants the user to sign in first. */
-export class Undecided extends Error {}
-
-function decided(reply: Reply): void {
-  if (reply.data instanceof Error || reply.nosession) throw new Undecided(failureOf(reply))
-  accepted(reply)
-}
-
 /** Rejects with the reason. The next try goes on after the photos that have arrived, of which `onArrival` hears. */
 export async function saveCheckIn(sending: Sending, photos: string[], onArrival: () => void): Promise<void> {
   const { checkIn, time } = sending
-  // The session may have ended while photos were taken.
-  await signInAgain()
   const data = encode(JSON.stringify({ ...checkIn, ddate: time }))
-  decided(await postasync('sysrun_verifycheck', { data }))
+  accepted(await postasync('sysrun_verifycheck', { data }))
   while (sending.arrived < photos.length) {
-    decided(await upload(photos[sending.arrived] ?? '', sending))
+    accepted(await upload(photos[sending.arrived] ?? '', sending))
     sending.arrived++
     onArrival()
   }
-  decided(await postasync('sysrun_savecheck', { data }))
+  accepted(await postasync('sysrun_savecheck', { data }))
 }
 
 /** Both server editions take files at this address. */
@@ -63,7 +53,9 @@ function upload(photo: string, { checkIn, arrived }: Sending): Promise<Reply> {
     // The server has to know one that comes twice.
     uploadid: `${checkIn.fileguid} ${arrived + 1}`,
   }
-  const options = { fields, headers: { token: sessionToken() } }
-  const upload = device.files.upload(address + encodeURIComponent(encode('bs_location')), photo, options)
-  return replyIn(upload.then((body) => ({ body })))
+  return inSession(() => {
+    const options = { fields, headers: { token: sessionToken() } }
+    const upload = device.files.upload(address + encodeURIComponent(encode('bs_location')), photo, options)
+    return replyIn(upload.then((body) => ({ body })))
+  })
 }

@@ -165,7 +165,7 @@ test.each([
 test('a stored password that was changed elsewhere is tried once, also by later starts', async () => {
   beginSession('li', '<old>', true)
   store('dentity', '<old>')
-  loginReply = { bsuc: false, msg: '登录失败次数过多', islocked: true }
+  loginReply = { bsuc: false, msg: '登录失败次数过多', undecided: true }
   await signInAgain()
   expect(stored('dentity')).toBe('<old>')
   loginReply = { bsuc: false, msg: '密码错误' }
@@ -173,7 +173,7 @@ test('a stored password that was changed elsewhere is tried once, also by later 
   await signInAgain()
   expect(attempts).toHaveLength(2)
   // Nobody has typed a wrong one.
-  expect(messages()).toEqual(['登录失败次数过多'])
+  expect(messages()).toEqual([])
   expect([stored('password'), stored('dentity')]).toEqual(['', ''])
 })
 

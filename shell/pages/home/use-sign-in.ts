@@ -86,7 +86,7 @@ export function useSignIn() {
 
   async function loadDate(): Promise<boolean> {
     const reply = await getasync('sysrun_date')
-    if (!succeeded(reply)) return !(reply.data instanceof Error) || isConnected.value
+    if (!succeeded(reply)) return !reply.undecided || isConnected.value
     const { langset } = (reply.result3 ?? {}) as { langset?: Record<string, string>[] }
     if (langset?.length) languageList.value = listLanguages(langset)
     if (String(reply.result1) === '1') Object.assign(captcha, { isOn: true, isTimed: true })

@@ -2,7 +2,6 @@ import { reactive } from 'vue'
 import { pagedList, type PagedList } from '@shell/kit/list'
 import { events } from '@shell/lib/events'
 import { accepted, getUserInfo, postasync } from '@shell/lib/server'
-import { signInAgain } from '@shell/lib/sign-in'
 
 export interface WorkItem {
   ctitle: string
@@ -65,7 +64,6 @@ export const workLists = (): WorkList[] => kinds.map(workList)
 function workList({ kind, title, operation, empty }: (typeof kinds)[number]): WorkList {
   let asked = ''
   const items = pagedList<WorkItem>(async (page, before) => {
-    await signInAgain()
     // Later pages go on with the first one's filter, whatever has been typed since.
     if (page === 1) asked = JSON.stringify(list.filter)
     const after = before.at(-1)?.place ?? ''

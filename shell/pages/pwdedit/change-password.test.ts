@@ -16,7 +16,7 @@ test('a change whose answer was lost is no wrong password when the next one foll
   vi.mocked(postasync).mockImplementation(async (_, { pwd, pwd1 } = {}): Promise<Reply> => {
     const isRight = decode(String(pwd)) === current
     if (isRight) current = decode(String(pwd1))
-    if (isLost) return { bsuc: false, data: new Error('lost') }
+    if (isLost) return { bsuc: false, undecided: true }
     return isRight ? { bsuc: true } : { bsuc: false, msg: '原始密码错误' }
   })
   const change = passwordChange('li')

@@ -14,13 +14,13 @@ export function passwordChange(user: string) {
       pwd1: encode(password),
       usercode: encode(user),
     })
-    if (reply.data instanceof Error) unheard.add(password)
+    if (reply.undecided) unheard.add(password)
     return reply
   }
 
   return async (old: string, password: string): Promise<Reply> => {
     const reply = await save(old, password)
-    if (succeeded(reply) || reply.data instanceof Error) return reply
+    if (succeeded(reply) || reply.undecided) return reply
     for (const earlier of unheard) {
       if (!isAccepted(await requestSignIn(user, encode(earlier)))) continue
       // The old password is wrong because that one has taken its place.

@@ -1,15 +1,15 @@
 import { showNotify } from 'vant'
 import { v4 as uuid } from 'uuid'
 import { say, typed } from '@common/sentence'
-import { device, type Stop } from '@shell/device'
+import { device, type Stop, type UploadOptions } from '@shell/device'
 import { createOutbox, keepSending } from '@shell/kit/outbox'
 import { isOurs } from '@shell/lib/addresses'
 import { companyTime } from '@shell/lib/company-time'
 import { getDateTime } from '@shell/lib/dates'
 import { encode } from '@shell/lib/encoding'
 import { getLang } from '@shell/lib/language'
-import { baseurl, failureOf, postasync, replyIn, succeeded, type Reply } from '@shell/lib/server'
-import { sessionToken, signInAgain } from '@shell/lib/sign-in'
+import { baseurl, failureOf, inSession, postasync, replyIn, succeeded, type Reply } from '@shell/lib/server'
+import { sessionToken } from '@shell/lib/sign-in'
 import { stored } from '@shell/lib/storage'
 
 /** A picture or a video for a form. The phone has a copy until the server has it, or nobody wants it any more. */
@@ -55,11 +55,13 @@ export async function sendFile(
   more: Record<string, string> = {},
 ): Promise<{ reply: Reply; text: string }> {
   let text = ''
-  const options = isOurs(url)
-    ? { headers: { token: sessionToken() }, fields: { uploadid: id, ...more } }
-    : undefined
-  const answer = device.files.upload(url, path, options)
-  return { reply: await replyIn(answer.then((body) => ({ body: (text = body) }))), text }
+  const send = (options?: UploadOptions) =>
+    replyIn(device.files.upload(url, path, options).then((body) => ({ body: (text = body) })))
+  const fields = { uploadid: id, ...more }
+  const reply = await (isOurs(url)
+    ? inSession(() => send({ headers: { token: sessionToken() }, fields }))
+    : send())
+  return { reply, text }
 }
 
 /** Rids the server of it too, as soon as that can be reached. */
@@ -71,8 +73,7 @@ export async function callOff(file: KeptFile): Promise<void> {
 
 /** Whether the server has answered. Others don't know the operation, and keep what they have. */
 async function tellCalledOff({ id }: KeptFile): Promise<boolean> {
-  const reply = await postasync('sysrun_calloffupload', { uploadid: encode(id) })
-  return !(reply.data instanceof Error || reply.nosession)
+  return !(await postasync('sysrun_calloffupload', { uploadid: encode(id) })).undecided
 }
 
 /** Its page is gone. False when nobody has decided on it yet. */
@@ -82,7 +83,6 @@ async function sendKept(file: KeptFile): Promise<boolean> {
   let paths: string[] = []
   try {
     paths = await outbox.findFiles(file)
-    await signInAgain()
     // Another page of the app may have sent it, or somebody else have signed in.
     if (!outbox.has(file) || !outbox.isOwn(file)) return true
     if (file.isCalledOff) {
@@ -96,7 +96,7 @@ async function sendKept(file: KeptFile): Promise<boolean> {
     const reply: Reply = path
       ? (await sendFile(file, path, late)).reply
       : { bsuc: false, msg: '手机中的照片无法读取' }
-    if (reply.data instanceof Error || reply.nosession || !outbox.isOwn(file)) return false
+    if (reply.undecided || !outbox.isOwn(file)) return false
     await outbox.drop(file)
     tell(file, succeeded(reply) ? '' : failureOf(reply))
     return true

@@ -66,10 +66,11 @@ test('the token goes to the own server alone, and a session that has ended is re
   request.mockResolvedValue({ status: 200, body: '{"bsuc":true,"info":"new"}' })
   void photoFor(url, '1.jpg')
   await vi.advanceTimersByTimeAsync(10)
-  uploads[0]?.decide?.(false)
-  await vi.advanceTimersByTimeAsync(10)
   const [first, second] = upload.mock.calls.map(([, , options]) => options?.headers?.token)
   expect([upload.mock.calls.length, first === second]).toEqual([2, false])
+  await vi.advanceTimersByTimeAsync(60_000)
+  uploads[0]?.decide?.(false)
+  await vi.advanceTimersByTimeAsync(10)
   expect(answers()).toEqual(['{"bsuc":false,"msg":"1.jpg：请重新登录","givenup":true}'])
   await photoFor('https://server.evil/save', '1.jpg')
   expect(upload.mock.lastCall?.[2]?.headers).toBeUndefined()
@@ -90,6 +91,27 @@ test('a photo waits for its user, whose password is another one by now', async (
   expect(answers()).toEqual(['{"bsuc":true}'])
 })
 
+test('a fault of the server that passes costs no photo, whether its page is open or not', async () => {
+  const fault = '{"bsuc":false,"undecided":true,"msg":"服务器处理失败，请稍后再试"}'
+  answer.mockClear()
+  upload.mockReset().mockResolvedValueOnce(fault).mockResolvedValue('{"bsuc":true}')
+  void photoFor(url, '1.jpg')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(answers()).toEqual(['{"bsuc":true}'])
+
+  upload.mockReset().mockResolvedValue(fault)
+  const view = openView()
+  void view.uploadFor({ url, keyobj: 'upload_1' }, ['2.jpg'], answer)
+  await vi.advanceTimersByTimeAsync(10)
+  view.close()
+  followKeptFiles()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(kept.size).toBe(1)
+  upload.mockResolvedValue('{"bsuc":true}')
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(kept.size).toBe(0)
+})
+
 test('a file that arrives when its user has stayed after all is kept', async () => {
   request.mockClear()
   upload.mockReset().mockImplementation(() => {
@@ -105,7 +127,7 @@ test('what does not arrive is offered again, and goes when the user leaves witho
   answer.mockClear()
   upload.mockReset().mockResolvedValue('<html>502 Bad Gateway</html>')
   void photoFor(url, '1.jpg', '2.jpg')
-  await vi.advanceTimersByTimeAsync(10)
+  await vi.advanceTimersByTimeAsync(60_000)
   upload.mockResolvedValue('{"bsuc":true}')
   uploads[0]?.decide?.(true)
   await vi.advanceTimersByTimeAsync(10)

@@ -3,11 +3,10 @@ import type { AppFileFailure, AppFileReceiver, AppUploadRequest } from '@common/
 import { say, typed } from '@common/sentence'
 import { device, type Stop } from '@shell/device'
 import type { Call } from '@shell/kit/webview'
-import { isOurs } from '@shell/lib/addresses'
 import { isConnected, whenConnected } from '@shell/lib/connection'
 import { getLang } from '@shell/lib/language'
 import { failureOf, succeeded } from '@shell/lib/server'
-import { needsSignIn, signInAgain, whenSignedIn } from '@shell/lib/sign-in'
+import { needsSignIn, whenSignedIn } from '@shell/lib/sign-in'
 import { callOff, dropKept, keepFile, newFile, sendFile, type KeptFile } from './kept-files'
 
 /** A picture or a video that a control of the shown page waits for. */
@@ -21,8 +20,9 @@ export interface Upload {
   endClaim?: Stop
 }
 
-/** Tries before the user is asked. A connection that is back may break off again. */
+/** Tries before the user is asked. A connection that is back may break off again, and most faults of servers pass. */
 const patience = 3
+const pause = 3000
 
 /**
  * Files on their way for the pages of one view. Those that wait when the page ends are sent without it. `askToSignIn` has
@@ -57,28 +57,28 @@ export function useUploads(askToSignIn: () => void) {
   /** Ends with the server's answer. A refusal names the file. */
   async function send(upload: Upload): Promise<string> {
     for (let tries = 1; ; tries++) {
-      const { reply, text } = await attempt(upload)
+      const { reply, text } = await sendFile(upload.file, upload.path)
       if (succeeded(reply)) {
         // Whoever was about to leave may have stayed.
         upload.end = 'decided'
         return text
       }
-      const isRefused = !(reply.data instanceof Error || (reply.nosession && isOurs(upload.file.url)))
-      if (!isRefused && needsSignIn()) {
+      if (reply.undecided && needsSignIn()) {
         askToSignIn()
         await whenSignedIn()
         if (!uploads.includes(upload)) return ''
         continue
       }
-      const isAsking = !isRefused && (isConnected.value || tries % patience === 0)
+      const isAsking = reply.undecided && tries % patience === 0
       const isGivenUp = isAsking && !(await askAgain(upload))
       if (isGivenUp) upload.end = 'givenUp'
-      if (isRefused || upload.end) {
+      if (!reply.undecided || upload.end) {
         const msg = getLang(say`${typed(upload.file.name)}：${getLang(failureOf(reply))}`)
         const failure: AppFileFailure = { bsuc: false, msg, ...(isGivenUp && { givenup: true }) }
         return JSON.stringify(failure)
       }
-      await whenConnected()
+      if (!isConnected.value) await whenConnected()
+      else if (!isAsking) await new Promise<void>((later) => device.clock.after(pause, later))
       if (!uploads.includes(upload)) return ''
     }
   }
@@ -110,11 +110,4 @@ async function askAgain(upload: Upload): Promise<boolean> {
   const isTriedAgain = await new Promise<boolean>((decide) => (upload.decide = decide))
   upload.decide = undefined
   return isTriedAgain
-}
-
-async function attempt({ file, path }: Upload): ReturnType<typeof sendFile> {
-  const sent = await sendFile(file, path)
-  if (!sent.reply.nosession || !isOurs(file.url)) return sent
-  await signInAgain()
-  return sendFile(file, path)
 }
