@@ -181,6 +181,7 @@ function create(path: string, query: Query): OpenPage {
     isRefreshing: false,
     hasMark: false,
     offlineNote: '',
+    goesOn: false,
     channel: markRaw(new Emitter()),
     handlers: { pullDown: [], reachEnd: [], tabTap: [], button: [], back: [], leave: [] },
   })

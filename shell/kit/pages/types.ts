@@ -36,8 +36,10 @@ export interface OpenPage {
   isRefreshing: boolean
   /** A dot at the button in the title bar. */
   hasMark: boolean
-  /** What the user can do without a connection. Empty where the page goes on by itself. */
+  /** What the user can do without a connection, or has to do afterwards. */
   offlineNote: string
+  /** Its list has failed, and loads again by itself. */
+  goesOn: boolean
   /** Between this page and the one that opened it. */
   readonly channel: Emitter
   readonly handlers: Record<PageEvent, (() => unknown)[]>

@@ -26,7 +26,7 @@ export interface Page {
   setTitle(title: string): void
   /** Puts a dot at the button in the title bar while the function says so. */
   markButton(isMarked: () => boolean): void
-  /** What the note about a lost connection says here. Without a text it promises that the page goes on by itself. */
+  /** What the note about a lost connection says here. Only a list that has failed promises by itself to go on. */
   noteOffline(text: () => string): void
   /** Closes this page without asking, whatever lies on top. */
   close(): void

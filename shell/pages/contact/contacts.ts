@@ -6,19 +6,22 @@ import { failureOf, getUserInfo, postasync, succeeded } from '@shell/lib/server'
 export function useContacts() {
   let everyone: LetterGroup[] = []
   let people: Person[] = []
+  let searched = ''
+  const found = () => (searched ? groupsWith(everyone, searched) : everyone)
 
   const list = pagedList<LetterGroup>(async () => {
     const reply = await postasync<Person[]>('GetContactList', { userinfo: getUserInfo() })
     if (!reply.result1 && !succeeded(reply)) throw new Error(failureOf(reply))
     people = reply.result ?? []
     everyone = (reply.result1 as LetterGroup[] | undefined) ?? []
-    return { rows: everyone, isLast: true }
+    return { rows: found(), isLast: true }
   })
 
   return {
     list,
     search(text: string): void {
-      list.rows = text ? groupsWith(everyone, text) : everyone
+      searched = text
+      list.rows = found()
     },
     find: (code: string): Person | undefined => people.find(({ ccode }) => ccode === code),
   }
