@@ -201,6 +201,18 @@ create table document_makers (
   maker text not null references people
 );
 
+-- Which version of a document an editor holds: it replaces no other one.
+create table seen_documents (
+  person text not null references people,
+  editor text not null, -- as its page calls it; empty for callers that name none
+  name text not null,
+  version text not null, -- empty when there was no document
+  seen text not null,
+  primary key (person, editor, name)
+);
+
+create index seen_documents_by_time on seen_documents (seen);
+
 -- What the last save of an editing has stored, in case its answer was lost and it comes again.
 create table saves (
   editkey text not null,

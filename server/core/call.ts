@@ -80,7 +80,7 @@ export function readAddress(url: string): Call {
   if (stored.length)
     return { name: 'storedfile', pairs: stored.map(([name, part]) => [name, decodeURIComponent(part)]) }
   const [, document] = documentFile.exec(path) ?? []
-  if (document) return { name: 'documentfile', pairs: [['path', decodeURIComponent(document)]] }
+  if (document) return { name: 'documentfile', pairs: [['path', decodeURIComponent(document)], ...pairs] }
   const [, asked] = mapRequest.exec(path) ?? []
   if (asked) return { name: 'mapservice', pairs: [['servicepath', asked], ...pairs] }
   const own = ownPaths.get(path) ?? ownPaths.get(path.replace(/^(\/file\/[^/]+)\/.*/s, '$1'))

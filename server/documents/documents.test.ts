@@ -184,7 +184,24 @@ it('nobody overwrites what a colleague has saved since they opened the document'
   expect(await saved(path)).toBe(true)
 })
 
-it('nor the document of a record', async () => {
+it('whatever else a person reads or saves, an editor replaces the version that it holds and no other', async () => {
+  const path = 'doc/team/plan-b.txt'
+  const save = async (editor: string) =>
+    (await send(`plat/savevodocument?folder=doc/team&fname=plan-b.txt&editor=${editor}`, editor)).bsuc
+  const read = async (editor: string) => (await open(`${path}?editor=${editor}`)).status
+  // Both begin the document.
+  expect([await read('desk'), await read('home')]).toEqual([404, 404])
+  expect([await save('desk'), await save('desk'), await save('home')]).toEqual([true, true, false])
+  await open(path)
+  expect([await save('home'), await read('home'), await save('home'), await save('desk')]).toEqual([
+    false,
+    200,
+    true,
+    false,
+  ])
+})
+
+it('nobody replaces what a colleague has made of the document of a record', async () => {
   const { keyid } = server.db.one("select keyid from vo_order where cstate = '' limit 1 offset 2") ?? {}
   const place = `vo=order&f=bcontract&key=${String(keyid)}`
   const sunyue = server.signIn('sunyue')

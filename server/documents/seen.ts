@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs'
+import { whenFree } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
-import { createMemory } from '../core/memory'
 import { findDocument } from './places'
 
 /** A document as it is stored now; one that isn't there has no version. */
@@ -9,8 +9,13 @@ export interface StoredDocument {
   version: string
 }
 
-/** Which version of a document its reader has before them, by its name. */
-const seenVersions = createMemory<string>(20_000_000)
+/** A person's page names each of its editors. Other callers have none, and count as one. */
+export interface Editor {
+  editor: string
+}
+
+/** In days: no page stays open for longer. */
+const longestOpen = 90
 
 export function inFolder(path: string, context: CallContext): StoredDocument {
   const found = findDocument(context, path)
@@ -18,18 +23,46 @@ export function inFolder(path: string, context: CallContext): StoredDocument {
   return { name: path, version: file ? `${file.ino} ${file.mtimeMs}` : '' }
 }
 
-export function noteSeen({ name, version }: StoredDocument, { user }: CallContext): void {
-  seenVersions.keep(user.code, name, version, 0)
+function seenVersion(name: string, { editor }: Editor, { db, user }: CallContext): string | undefined {
+  return db.one<{ version: string }>(
+    'select version from seen_documents where person = ? and editor = ? and name = ?',
+    user.code,
+    editor,
+    name,
+  )?.version
+}
+
+/** The editor holds this version now, whatever its user reads elsewhere. */
+export function noteSeen({ name, version }: StoredDocument, { editor }: Editor, context: CallContext): void {
+  const { db, user, now } = context
+  if (editor.length > 100) refuse('参数 editor 无效')
+  const oldest = new Date(now.getTime() - longestOpen * 86_400_000).toISOString()
+  db.run('delete from seen_documents where seen < ?', oldest)
+  db.run(
+    'insert or replace into seen_documents (person, editor, name, version, seen) values (?, ?, ?, ?, ?)',
+    user.code,
+    editor,
+    name,
+    version,
+    now.toISOString(),
+  )
 }
 
 /** Editors send a document as a whole: what somebody else has saved since it was opened would be gone. */
-export function checkSeen({ name, version }: StoredDocument, { user }: CallContext): void {
-  const seen = seenVersions.find(user.code, name)
+export function checkSeen({ name, version }: StoredDocument, editor: Editor, context: CallContext): void {
+  const seen = seenVersion(name, editor, context)
   if (seen !== undefined && seen !== version)
     refuse('打开后，其他人修改了这个文档。请先复制您的内容，重新打开后再保存')
 }
 
-/** The writer has what is stored now. */
-export function noteSaved(document: StoredDocument, context: CallContext): void {
-  if (seenVersions.find(context.user.code, document.name) !== undefined) noteSeen(document, context)
+/** The writer has what is stored now. Callers that never read a document replace it as they like. */
+export async function noteSaved(
+  document: StoredDocument,
+  editor: Editor,
+  context: CallContext,
+): Promise<void> {
+  await whenFree(context.db, () => {
+    if (editor.editor || seenVersion(document.name, editor, context) !== undefined)
+      noteSeen(document, editor, context)
+  })
 }

@@ -5,7 +5,7 @@ import { readUpload } from '../files/form'
 import { checkReader, checkReplacer, documentClass, type FileRow } from '../files/owners'
 import { checkDocumentReader, checkDocumentWriter, rememberMaker } from './access'
 import { documentPath, findDocument, placeDocument } from './places'
-import { checkSeen, inFolder, noteSaved, noteSeen, type StoredDocument } from './seen'
+import { checkSeen, inFolder, noteSaved, noteSeen, type Editor, type StoredDocument } from './seen'
 
 interface RecordField {
   key: string
@@ -13,7 +13,7 @@ interface RecordField {
   f: string
 }
 
-const recordField = { key: required, vo: required, f: required }
+const recordField = { key: required, vo: required, f: required, editor: text }
 const classOf = (field: string) => documentClass + field
 const ownerAt = ({ vo, key }: RecordField) => ({ model: vo, record_key: key, field: '' })
 
@@ -32,12 +32,12 @@ const ofRecord = (place: RecordField, context: CallContext): StoredDocument => (
 })
 
 /** Takes the document of a record's field in place of the one before. */
-async function keepForRecord(place: RecordField, context: CallContext): Promise<void> {
+async function keepForRecord(place: RecordField & Editor, context: CallContext): Promise<void> {
   const { db, user, parts } = context
   const owner = ownerAt(place)
   const check = () => {
     checkReplacer(db, user, owner)
-    checkSeen(ofRecord(place, context), context)
+    checkSeen(ofRecord(place, context), place, context)
   }
   check()
   const { received, partName } = await readUpload(parts, storeOf(context))
@@ -50,21 +50,20 @@ async function keepForRecord(place: RecordField, context: CallContext): Promise<
     check,
   })
   for (const { id } of former) db.run('delete from files where id = ?', id)
-  noteSeen(ofRecord(place, context), context)
+  await noteSaved(ofRecord(place, context), place, context)
   await dropStored(context, former)
 }
 
-async function keepInFolder(folder: string, name: string, context: CallContext): Promise<void> {
-  const path = documentPath(folder, name)
+async function keepInFolder(path: string, editor: Editor, context: CallContext): Promise<void> {
   const check = () => {
     checkDocumentWriter(path, context)
-    checkSeen(inFolder(path, context), context)
+    checkSeen(inFolder(path, context), editor, context)
   }
   check()
   const { received } = await readUpload(context.parts, storeOf(context))
   await placeDocument(context.settings, received, path, check)
   rememberMaker(path, context)
-  noteSaved(inFolder(path, context), context)
+  await noteSaved(inFolder(path, context), editor, context)
 }
 
 /** Office documents of records, and those in folders. */
@@ -74,14 +73,14 @@ export const storageOperations = [
     const document = ofRecord(place, context)
     if (document.version) return '1'
     // The one that its reader may begin takes no colleague's place.
-    noteSeen(document, context)
+    noteSeen(document, place, context)
     return '0'
   }),
 
   ...['loadvodocument', 'sysrun_loadvodocument'].map((name) =>
     operation(name, { fields: recordField, right: 'user', plain: true, page: true }, (place, context) => {
       checkReader(context.db, context.user, ownerAt(place))
-      noteSeen(ofRecord(place, context), context)
+      noteSeen(ofRecord(place, context), place, context)
       const [file] = documentsOf(context, place)
       return sendFile(file && storeOf(context).pathOf(file.stored_name), file?.name ?? '', 'attachment')
     }),
@@ -91,26 +90,26 @@ export const storageOperations = [
     operation(
       name,
       {
-        fields: { key: text, vo: text, f: text, mode: text, folder: text, fname: text },
+        fields: { key: text, vo: text, f: text, mode: text, folder: text, fname: text, editor: text },
         right: 'user',
         changes: 'again',
         plain: true,
       },
-      async ({ key, vo, f, mode, folder, fname }, context) => {
-        if (mode !== 'blob') return keepInFolder(folder, fname, context)
+      async ({ key, vo, f, mode, folder, fname, editor }, context) => {
+        if (mode !== 'blob') return keepInFolder(documentPath(folder, fname), { editor }, context)
         if (!key || !vo || !f) return refuse('没有指明文档所属的单据')
-        return keepForRecord({ key, vo, f }, context)
+        return keepForRecord({ key, vo, f, editor }, context)
       },
     ),
   ),
 
   operation(
     'documentfile',
-    { fields: { path: required }, right: 'user', plain: true, page: true },
+    { fields: { path: required, editor: text }, right: 'user', plain: true, page: true },
     (asked, context) => {
       const path = documentPath('', asked.path)
       checkDocumentReader(path, context)
-      noteSeen(inFolder(path, context), context)
+      noteSeen(inFolder(path, context), asked, context)
       return sendFile(findDocument(context, path), path.split('/').at(-1) ?? '', 'inline')
     },
   ),

@@ -2,7 +2,7 @@ import { addressPart } from '@common/address-part'
 import { frameworkHandler } from '@common/addresses'
 import type { ControlDescriptor } from '@common/design'
 import { safeUrl } from '@common/safe-url'
-import { server } from '@/lib/server'
+import { baseUrl, server } from '@/lib/server'
 import type { Host } from '@/components/host'
 
 type Record = Pick<Host, 'data' | 'voucherinfo'>
@@ -37,6 +37,13 @@ const recordQuery = ({ data, voucherinfo }: Record, { docfield }: ControlDescrip
   vo: voucherinfo.voucherno,
   f: docfield,
 })
+
+/** Tells this server which editor asks, so that none overwrites what came after the version that it holds. */
+export function asEditor(editor: string, address: string): string {
+  return address.startsWith(baseUrl())
+    ? `${address}${address.includes('?') ? '&' : '?'}editor=${editor}`
+    : address
+}
 
 function address(name: string, values: object): string {
   const { baseUrl, edition } = server()

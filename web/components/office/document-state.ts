@@ -28,7 +28,7 @@ const next = {
   asked: { ...anywhere, isThere: 'coming', isMissing: 'none', lost: 'unknown' },
   /** Nor will anybody, unless it is asked for again. */
   unknown: anywhere,
-  coming: { ...known, opened: 'open', lost: 'unknown' },
+  coming: { ...known, opened: 'open', isMissing: 'none', lost: 'unknown' },
   open: { ...known, refused: 'refused' },
   /** Typed into since it was opened or sent. An answer is about what was sent. */
   changed: known,

@@ -4,6 +4,7 @@ import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
+import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { library } from '@/lib/scripts/library'
@@ -11,7 +12,7 @@ import { tellFailure } from '@/lib/tell-failure'
 import type { Host } from '@/components/host'
 import type { DocumentControl } from '@/components/host/registries'
 import { scriptsOn } from '@/components/host/scripts'
-import { fileAddress, recordAddress, uploadAddress } from './addresses'
+import { asEditor, fileAddress, recordAddress, uploadAddress } from './addresses'
 import {
   after,
   isAwaited,
@@ -57,6 +58,8 @@ interface OfficeSource {
 /** Makes the editor. `leave` is for the control's end. */
 export function createOfficeEditor({ form, config, element }: OfficeSource) {
   const newest = latest()
+  /** The server's name for this editor. */
+  const id = uuid()
   let start: ReturnType<typeof setTimeout>
   let retry: ReturnType<typeof setTimeout>
   const state = shallowRef<DocumentState>('none')
@@ -107,7 +110,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       endUpload = end
       listen()
       const field = String(config().docfield ?? '')
-      plugIn.SaveToURL(uploadAddress(form, config()), 'docfile', '', field, '', true)
+      plugIn.SaveToURL(asEditor(id, uploadAddress(form, config())), 'docfile', '', field, '', true)
     })
 
   async function openStored(plugIn: PlugInElement): Promise<void> {
@@ -116,7 +119,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     owner = { key, record: form.record }
     note('asked')
     plugIn.close()
-    const question = { key, vo: form.voucherinfo.voucherno, f: config().docfield }
+    const question = { key, vo: form.voucherinfo.voucherno, f: config().docfield, editor: id }
     try {
       const reply = await newest(
         callOperation<OpReply<string>>('sysrun_checkvodocument', question).then(accepted),
@@ -124,7 +127,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       if (!reply) return
       const isThere = String(reply.result) === '1'
       note(isThere ? 'isThere' : 'isMissing')
-      if (isThere) listen()?.OpenFromURL(recordAddress(form, config()))
+      if (isThere) listen()?.OpenFromURL(asEditor(id, recordAddress(form, config())))
       // A document that was still on its way is not this record's.
       else plugIn.close()
     } catch (error) {
@@ -169,7 +172,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     open: () => listen()?.CreateNew('Word.Document'),
     openDocument(address) {
       note('fetched')
-      listen()?.OpenFromURL(address)
+      listen()?.OpenFromURL(asEditor(id, address))
     },
     newDocument() {
       clearTimeout(retry)
@@ -229,7 +232,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       if (application) Object.assign(application, { UserName: loginName, UserInitials: loginName })
     },
     /** Only the plain editor says it. */
-    documentlost: () => isOfRecord() && note('lost'),
+    documentlost: (isMissing: unknown) => (isMissing ? note('isMissing') : isOfRecord() && note('lost')),
     savetourl(_kind: unknown, _code: unknown, reply: unknown) {
       editor.saved = true
       const answer = readReply(reply)

@@ -70,8 +70,9 @@ test('a record brings its document; one without leaves nothing open that could b
   vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: '1' })
   host.data.keyid = 'A'
   await editor.loadDocument()
-  const stored = 'http://server/sysplat/dataget/data.ashx?type=loadvodocument&typeid=&key=A&vo=order&f=bdoc'
-  expect(plugIn.OpenFromURL).toHaveBeenCalledExactlyOnceWith(stored)
+  const stored =
+    'http://server/sysplat/dataget/data.ashx?type=loadvodocument&typeid=&key=A&vo=order&f=bdoc&editor='
+  expect(plugIn.OpenFromURL).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(stored))
   opened()
   expect(plugIn.SetReadOnly).toHaveBeenLastCalledWith(true)
   await editor.loadDocument()
@@ -108,8 +109,8 @@ test('a new document goes to the saved record, and the answer is told', async ()
   expect(plugIn.CreateNew).toHaveBeenCalledExactlyOnceWith('PowerPoint.Show')
   host.data.keyid = '7&8'
   const first = editor.saveDocument()
-  expect(plugIn.SaveToURL.mock.lastCall?.[0]).toBe(
-    'http://server/sysplat/dataget/data.ashx?type=savevodocument&typeid=&key=7%268&vo=order&f=bdoc&mode=blob&folder=&fname=',
+  expect(plugIn.SaveToURL.mock.lastCall?.[0]).toContain(
+    'http://server/sysplat/dataget/data.ashx?type=savevodocument&typeid=&key=7%268&vo=order&f=bdoc&mode=blob&folder=&fname=&editor=',
   )
   answered("{bsuc:1,msg:''}")
   expect(editor).toMatchObject({ saved: true, saveok: true })
@@ -162,6 +163,18 @@ test('nobody begins a new document while that of the record may still come', asy
   expect(await mayBegin()).toBe(true)
 })
 
+test('a document that is not in its folder yet is begun there, but by nobody who may only read', async () => {
+  vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('文件不存在', { status: 404 }))
+  const file = { name: 'plan', savemode: 'file', docpath: 'doc', filename: 'plan.txt' }
+  const reader = show(fakeHost([]), OfficeEditor, { config: { ...file, name: 'read', readonly: 1 } })
+  const page = show(fakeHost([]), OfficeEditor, { config: file })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(reader.querySelector('button')).toBeNull()
+  page.querySelector('button')?.click()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(page.querySelector('textarea')?.readOnly).toBe(false)
+})
+
 test('a control that comes after its record brings the document too', async () => {
   const { host, plugIn } = make()
   host.data.keyid = 'A'
@@ -194,13 +207,16 @@ test('a file is opened from its folder when the plug-in is set up', () => {
     onloadevent: 'this.form.data.loaded = name',
   })
   vi.advanceTimersByTime(300)
-  expect(plugIn.OpenFromURL).toHaveBeenCalledExactlyOnceWith('http://server/doc/files/a.docx')
+  const [address = ''] = plugIn.OpenFromURL.mock.lastCall ?? []
+  expect(address).toMatch(/^http:\/\/server\/doc\/files\/a\.docx\?editor=[\w-]+$/)
   expect(host.data.loaded).toBe('doc')
   opened()
   expect(plugIn.SetReadOnly).toHaveBeenLastCalledWith(true, 'p')
   editor.loadDocument('x')
   expect(toast.warning).toHaveBeenCalledWith('文件名称不能为空')
   editor.saveDocument()
+  // The server knows by it which version the editor holds.
+  expect(plugIn.SaveToURL.mock.lastCall?.[0]).toContain(address.slice(address.indexOf('editor=')))
   answered('{"bsuc":true}')
   expect(toast.done).toHaveBeenCalledWith('保存成功')
   expect(alertBox).not.toHaveBeenCalled()

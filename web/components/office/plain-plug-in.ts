@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { latest } from '@common/latest'
-import { fetchFile } from '@/lib/files/fetch'
+import { fetchFile, MissingFile } from '@/lib/files/fetch'
 import { formOf } from '@/lib/files/send'
 import { failureText } from '@/lib/request/failure'
 import { tokenHeader } from '@/lib/request/http'
@@ -51,8 +51,9 @@ export function plainPlugIn(name: string): { document: PlainDocument; members: O
       tellOpened()
     } catch (error) {
       if (run.isStale()) return
-      show(undefined, failureText(error))
-      tellLost()
+      const isMissing = error instanceof MissingFile
+      show(undefined, isMissing ? '' : failureText(error))
+      tellLost(isMissing)
     }
   }
 
