@@ -719,7 +719,8 @@ create table mail_signatures (
   content text not null -- HTML
 );
 
--- What has been fetched from a mailbox or left there, as its server numbers it. Stays when the mail is deleted.
+-- What has been fetched from a mailbox or left there, as its server numbers it. Stays when the mail is deleted, and moves
+-- with its account to another address.
 create table fetched_mails (
   owner text not null references people,
   email text not null collate nocase,
@@ -728,6 +729,7 @@ create table fetched_mails (
   uid integer not null,
   identity text not null default '', -- the same wherever the mail lies
   size integer not null default 0,
+  mail text not null default '', -- what it has become here
   primary key (owner, email, host, validity, uid)
 ) without rowid;
 

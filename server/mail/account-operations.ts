@@ -5,6 +5,7 @@ import type { Db } from '../core/database'
 import { madeOnce, making } from '../core/made-once'
 import { operation, record, refuse, required } from '../core/operation'
 import { accountsOf, flag, readAccount, type AccountRow } from './accounts'
+import { moveNotes } from './mailbox-notes'
 import { checkFetching, stopFetching } from './receive'
 import { serverAt } from './servers'
 
@@ -70,6 +71,12 @@ function saveAccount(account: AccountRow, db: Db): void {
     const others = db.all<AccountRow>('select * from mail_accounts where owner = ? and id <> ?', owner, id)
     if (others.some((other) => foldCase(other.email) === foldCase(email))) refuse('该邮箱账号已存在')
     if (others.length >= mostAccounts) refuse(say`邮箱账号最多 ${mostAccounts} 个`)
+    const former =
+      db.one<{ email: string }>('select email from mail_accounts where id = ?', id)?.email ?? email
+    if (foldCase(former) !== foldCase(email)) moveNotes(db, account, former)
+    // Answers to what came to the former address go out from this account.
+    if (former !== email)
+      db.run('update mails set account = ? where owner = ? and account = ?', email, owner, former)
     if (account.is_default) db.run('update mail_accounts set is_default = 0 where owner = ?', owner)
     db.run(
       `insert into mail_accounts (id, owner, email, is_default, password, fetch_host, fetch_ssl, fetch_port,

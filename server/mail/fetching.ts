@@ -52,12 +52,14 @@ export async function openMailbox(connection: Connection): Promise<Pick<Mailbox,
 export async function lookAt(uids: readonly number[]): Promise<WaitingMail[]> {
   const wanted = new Set(uids)
   const found = new Map<number, WaitingMail>()
-  const query = { size: true, internalDate: true, headers: tellingHeaders }
+  const query = { size: true, internalDate: true, flags: true, headers: tellingHeaders }
   let rows = 0
-  for await (const { uid, size = 0, internalDate, headers } of answersTo(uids, query)) {
+  for await (const { uid, size = 0, internalDate, flags, headers } of answersTo(uids, query)) {
     const received = timeOf(internalDate)
     const identity = identityOf({ head: headers ?? Buffer.of(), size, received })
-    if (wanted.has(uid)) found.set(uid, { uid, size, received, identity })
+    // Deleted mails stay there, marked as such, until somebody tidies up.
+    if (wanted.has(uid) && !flags?.has('\\Deleted'))
+      found.set(uid, { uid, size, received, identity, isRead: Boolean(flags?.has('\\Seen')) })
     // A few more are news about other mails.
     if (++rows > 10 * uids.length + 5000) refuseAnswer()
   }

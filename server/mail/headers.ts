@@ -22,7 +22,8 @@ export function* withReadableHeads(mail: Buffer): Generator<Buffer> {
   let at = 0
   for (const head of heads) {
     yield* inPieces(mail.subarray(at, head.start))
-    yield Buffer.from(readableHead(head, charsetOf(head) || usual))
+    const readable = readableHead(head, charsetOf(head) || usual)
+    yield Buffer.from(head.start && isNamedText(readable) ? asAttachment(readable) : readable)
     at = head.end
   }
   yield* inPieces(mail.subarray(at))
@@ -59,6 +60,13 @@ function endOfHead(mail: Buffer, start: number): number {
 /** Whether a whole mail follows, which is shown with this one. */
 const holdsMail = (lines: string) =>
   /^content-type:\s*message\/rfc822/im.test(lines) && /^content-disposition:\s*inline/im.test(lines)
+
+/** A text or page with a name is a file, even if its sender wants it shown: the parser would join it to the mail's text. */
+const isNamedText = (lines: string) =>
+  /^content-type:\s*text\//im.test(lines) &&
+  /^content-disposition:\s*inline(?:[^\n]|\n[ \t])*?\bfilename\b/im.test(lines)
+
+const asAttachment = (lines: string) => lines.replace(/^(content-disposition:\s*)inline/im, '$1attachment')
 
 function nextPart(mail: Buffer, from: number, delimiters: ReadonlySet<string>): number | undefined {
   let line = mail.indexOf('\n--', Math.max(from - 1, 0)) + 1

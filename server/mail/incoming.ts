@@ -62,8 +62,8 @@ export async function storeMails(
   const unwanted = new Set(mails)
   const add = ({ waiting, row, files }: NewMail) => {
     if (notes.has(waiting.uid)) return false
-    notes.add(waiting)
-    const id = addReceived(row, waiting.received, account, db)
+    const id = addReceived(row, waiting, account, db)
+    notes.add(waiting, id)
     addFiles(db, { id, owner }, files, now)
     return true
   }
@@ -82,11 +82,22 @@ export async function storeMails(
 
 /** Tells in the inbox what is not there. */
 export function addNotice(title: string, text: string, account: AccountRow, { db, now }: CallContext): void {
-  addReceived(storableMail(notice(text, title)).row, now, account, db)
+  addReceived(storableMail(notice(text, title)).row, { received: now, isRead: false }, account, db)
 }
 
-function addReceived(row: StorableMail['row'], received: Date, { owner, email }: AccountRow, db: Db): string {
+function addReceived(
+  row: StorableMail['row'],
+  { received, isRead }: Pick<WaitingMail, 'received' | 'isRead'>,
+  { owner, email }: AccountRow,
+  db: Db,
+): string {
   const id = randomUUID()
-  addMail(db, { ...row, id, owner, folder: 'inbox', time: received.toISOString(), account: email })
+  const place = {
+    folder: 'inbox',
+    time: received.toISOString(),
+    account: email,
+    read: Number(isRead),
+  } as const
+  addMail(db, { ...row, id, owner, ...place })
   return id
 }

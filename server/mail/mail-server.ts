@@ -23,6 +23,7 @@ export interface WaitingMail {
   size: number
   /** The same wherever the mail lies. */
   identity: string
+  isRead: boolean
 }
 
 export interface FetchedMail extends WaitingMail {

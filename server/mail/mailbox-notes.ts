@@ -12,6 +12,27 @@ interface Note {
   uid: number
   identity: string
   size: number
+  /** The mail here; empty for what stayed there, and in notes of an older version. */
+  mail: string
+}
+
+/**
+ * An account that gets another address mostly keeps its mailbox. It may also lead to another one, whose mails have the
+ * same numbers: so they are recognised as if they came from another server.
+ */
+export function moveNotes(
+  db: Db,
+  { owner, email }: Pick<AccountRow, 'owner' | 'email'>,
+  former: string,
+): void {
+  db.run(
+    "update or replace fetched_mails set email = ?, host = host || ' ' || email where owner = ? and email = ?",
+    ...[email, owner, former],
+  )
+  db.run(
+    'update or replace opened_mailboxes set email = ? where owner = ? and email = ?',
+    ...[email, owner, former],
+  )
 }
 
 /**
@@ -32,14 +53,21 @@ export async function notesOf(
    * whatever else comes under its identity is another mail. Another server may count differently.
    */
   const loose = new Map<string, Note[]>()
+  /** Mails that nobody has read here, by their numbers. */
+  const unread = new Map<number, string>()
   const notes = await db.queries.read(owner, {
-    text: 'select host, validity, uid, identity, size from fetched_mails where owner = ? and email = ?',
+    text: `select host, validity, uid, identity, size, mail,
+        exists (select 1 from mails where id = fetched_mails.mail and read = 0) as isUnread
+      from fetched_mails where owner = ? and email = ?`,
     values: [owner, email],
   })
-  await eachInPieces(notes as unknown as Note[], (note) => {
+  await eachInPieces(notes as unknown as (Note & { isUnread: number })[], (note) => {
     const isHere = note.host === host && note.validity === validity
     if (isHere) numbers.set(note.uid, note.identity)
-    if (isHere && present.has(note.uid)) return
+    if (isHere && present.has(note.uid)) {
+      if (note.isUnread) unread.set(note.uid, note.mail)
+      return
+    }
     const name = isHere ? sizedName(note) : note.identity
     const alike = loose.get(name)
     if (alike) alike.push(note)
@@ -52,13 +80,13 @@ export async function notesOf(
     ...[owner, email],
   )
 
-  function add({ uid, identity, size }: WaitingMail): void {
+  function add({ uid, identity, size }: WaitingMail, mail = ''): void {
     // What is stored is noted in the same transaction, so nothing is stored any more.
     closing.throwIfAborted()
     db.run(
-      `insert or replace into fetched_mails (owner, email, host, validity, uid, identity, size)
-       values (?, ?, ?, ?, ?, ?, ?)`,
-      ...[owner, email, host, validity, uid, identity, size],
+      `insert or replace into fetched_mails (owner, email, host, validity, uid, identity, size, mail)
+       values (?, ?, ?, ?, ?, ?, ?, ?)`,
+      ...[owner, email, host, validity, uid, identity, size, mail],
     )
     numbers.set(uid, identity)
   }
@@ -71,6 +99,7 @@ export async function notesOf(
       db.run('insert or ignore into opened_mailboxes (owner, email) values (?, ?)', owner, email)
     },
 
+    unread,
     add,
     has: (uid: number) => numbers.has(uid),
     /** Whether there is nothing left to learn about the mail with this number. */
@@ -78,16 +107,18 @@ export async function notesOf(
 
     /** Whether a mail has been here before. Its note can't be that of another one, which lies there as well. */
     recognises(mail: WaitingMail): boolean {
+      let known = ''
       if (!numbers.has(mail.uid)) {
         const name = namesOf(mail).find((each) => loose.get(each)?.length)
         const note = loose.get(name ?? '')?.pop()
         if (!note) return false
+        known = note.mail
         db.run(
           'delete from fetched_mails where owner = ? and email = ? and host = ? and validity = ? and uid = ?',
           ...[owner, email, note.host, note.validity, note.uid],
         )
       }
-      add(mail)
+      add(mail, known)
       return true
     },
   }

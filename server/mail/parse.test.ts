@@ -82,6 +82,16 @@ it.each<[string, string[], object]>([
     { files: Array<string>(4).fill('报价单 华东.xlsx') },
   ],
   [
+    'a named text that is meant to be shown',
+    [
+      'Content-Type: multipart/mixed; boundary=b\r\n',
+      '--b\r\nContent-Type: text/plain\r\n\r\nsee below',
+      '--b\r\nContent-Type: text/html\r\nContent-Disposition: inline;\r\n filename="a.html"\r\n\r\n<style>*{}</style>',
+      '--b--',
+    ],
+    { text: 'seebelow', files: ['a.html'], contents: ['<style>*{}</style>'] },
+  ],
+  [
     'words that are cut in the middle of a letter',
     [
       `Subject: =?gb2312?B?${base64(cut.slice(0, 5))}?=`,

@@ -12,6 +12,7 @@ import {
   type MessageText,
   type StructuredHeader,
 } from 'mailparser'
+import { timeOf } from '../core/dates'
 import { readText, TextReader, unknownCharset } from './charsets'
 import { withReadableHeads } from './headers'
 
@@ -61,6 +62,7 @@ export async function parseMail({ path, folder }: Reading): Promise<ParsedMail> 
     skipHtmlToText: true,
     defaultTextCharset: unknownCharset,
     Iconv: TextReader,
+    formatDateString: timeOf,
   })
   // What breaks off in the middle of an attachment would leave it waiting for the rest.
   const failure = new Promise<never>((_, fail) => parser.once('error', fail))

@@ -92,7 +92,7 @@ async function lookAt(path: string, uid: number): Promise<WaitingMail> {
     const { mtime: received, size } = await file.stat()
     const { buffer, bytesRead } = await file.read({ buffer: Buffer.alloc(headLength) })
     const head = buffer.subarray(0, bytesRead)
-    return { uid, received, size, identity: identityOf({ head, size, received }) }
+    return { uid, received, size, identity: identityOf({ head, size, received }), isRead: false }
   } finally {
     await file.close()
   }

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import { fillMails } from '../demo/mails'
@@ -55,6 +55,34 @@ it('fetches no mail twice, whatever its server is called and wherever the mail h
   arrive('zhangwei', heads[1]?.replace('zwei', 'acht') ?? '')
   await zhangwei.call('recmail')
   expect((await titles(zhangwei)).sort()).toEqual(['acht', 'neu'])
+})
+
+it('knows the mailbox of an account at its new address, and another one by its mails', async () => {
+  const dengtao = mailUser(server, 'dengtao')
+  const boxOf = (name: string) => join(server.folder, `mailboxes/${name}%40example.com`)
+  const account = { pop3: 'imap.example.com', popport: 993, smtp: 'smtp.example.com', smtpport: 465 }
+  const save = async (name: string, id = '') => {
+    const data = JSON.stringify({ id, ...account, email: `${name}@example.com`, emailpwd: 'x' })
+    expect(await dengtao.call('sysrun_savemailaccount', { data })).toMatchObject({ bsuc: true })
+    await dengtao.call('recmail')
+    return (await titles(dengtao)).sort()
+  }
+  arrive('li-old', 'Subject: eins')
+  arrive('li-old', 'Subject: zwei')
+  expect(await save('li-old')).toEqual(['eins', 'zwei'])
+  const [{ id = '' } = {}] = (await dengtao.call<{ id: string }[]>('sysrun_getmailaccount')).result
+  renameSync(boxOf('li-old'), boxOf('li-new'))
+  expect(await save('li-new', id)).toEqual(['eins', 'zwei'])
+  const [mail] = await dengtao.list('myrec')
+  expect((await dengtao.call('maildata1', { key: mail?.id ?? '' })).result).toMatchObject({
+    email: 'li-new@example.com',
+  })
+
+  // Its mails have the numbers of those that are known.
+  last -= 2
+  arrive('li-other', 'Subject: drei')
+  expect(await save('li-other', id)).toEqual(['drei', 'eins', 'zwei'])
+  last += 1
 })
 
 it('brings an invitation as a file that calendars know, also to whom it is forwarded', async () => {

@@ -93,6 +93,7 @@ async function receive(account: AccountRow, context: CallContext, closing: Abort
   const room = roomForFetching(db, account, !notes.isOpened)
   const fitting = waiting.slice(0, countFitting(waiting, room))
   const withheld = await fetchMails(mailbox, fitting, account, notes, context)
+  await noteReadElsewhere(mailbox, notes, context)
 
   const left = waiting.slice(fitting.length)
   if (left.length && (notes.isOpened || !fitting.length)) refuse(tooLittleRoom(waiting, room))
@@ -109,6 +110,20 @@ async function newMails(mailbox: Mailbox, notes: MailboxNotes, { db }: CallConte
     found.push(...db.transaction(() => mails.filter((mail) => !notes.recognises(mail))))
   }
   return sortInPieces(found, (a, b) => b.received.getTime() - a.received.getTime() || b.uid - a.uid)
+}
+
+/** What has been read in another program since it came. */
+async function noteReadElsewhere(
+  mailbox: Mailbox,
+  { unread }: MailboxNotes,
+  { db }: CallContext,
+): Promise<void> {
+  for (const uids of portionsOf([...unread.keys()], looked)) {
+    const read = (await mailbox.look(uids)).filter(({ isRead }) => isRead)
+    db.transaction(() => {
+      for (const { uid } of read) db.run('update mails set read = 1 where id = ?', unread.get(uid) ?? '')
+    })
+  }
 }
 
 const sizeHere = ({ size }: WaitingMail) => (size > largestMail ? 0 : size)
@@ -184,7 +199,13 @@ async function leaveBehind(
   context: CallContext,
 ): Promise<void> {
   const { db } = context
-  await eachInPieces(portionsOf(mails, looked), (some) => db.transaction(() => some.forEach(notes.add)))
+  await eachInPieces(portionsOf(mails, looked), (some) =>
+    db.transaction(() =>
+      some.forEach((mail) => {
+        notes.add(mail)
+      }),
+    ),
+  )
   db.transaction(() => {
     notes.setOpened()
     if (!mails.length) return
