@@ -65,8 +65,8 @@ export function keyOf({ mail, isCopy, editkey }: WrittenMail, { user }: CallCont
 }
 
 /**
- * Stores a written mail among the drafts. A copy gets copies of the original's attachments, once. What was written on a
- * mail stays when that is deleted meanwhile.
+ * Stores a written mail among the drafts. A copy gets copies of the original's attachments, once; an answer doesn't send
+ * them back. What was written on a mail stays when that is deleted meanwhile.
  */
 export async function storeDraft(written: WrittenMail, key: string, context: CallContext): Promise<void> {
   const { db, user, now } = context
@@ -76,7 +76,8 @@ export async function storeDraft(written: WrittenMail, key: string, context: Cal
   if (before) await noteDelivered(before, context)
   const original = isCopy ? ownMail(db, user, mail.id) : undefined
   const thread = original && threadOfCopy(original, written)
-  const files = original && !before ? await copyFiles(context, mail.id) : []
+  const isAnswer = written.copytype === 'remail'
+  const files = original && !before && !isAnswer ? await copyFiles(context, mail.id) : []
   let areFiled = false
   try {
     db.transaction(() => {

@@ -1,3 +1,4 @@
+import { isBlankText } from '../../common/blank-text'
 import { say } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
@@ -131,7 +132,7 @@ export const commentOperations = [
       const [parent, key, target] = ['cparentid', 'csourceid', 'ctarget'].map((name) =>
         text(textOf(comment[name]), name),
       )
-      if (!content) return refuse('请输入回复内容')
+      if (isBlankText(content)) return refuse('请输入回复内容')
       if (!key || !target) return refuse('评论缺少单据')
       checkTarget(target, key, { db, user })
       const answered =

@@ -28,6 +28,7 @@ test('comments are answered, liked and told apart by their record', async () => 
     })
   const { result: first } = await say('<b>one</b>')
   await say('two')
+  expect((await say('<p><br></p><p>&nbsp;</p>')).msg).toBe('请输入回复内容')
   const { result: answer } = await say('three', first.id)
   expect(answer).toMatchObject({ targetUser: { id: 'chenhai' }, content: 'three', commentList: [] })
   expect(await say('elsewhere', first.id, 'order-2')).toMatchObject({ bsuc: false, msg: '评论已不存在' })

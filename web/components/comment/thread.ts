@@ -1,4 +1,5 @@
 import { inject, provide, reactive, type InjectionKey } from 'vue'
+import { isBlankText } from '@common/blank-text'
 import type { ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
 import type { OpReply } from '@common/reply'
@@ -143,7 +144,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
 
     async send(content, answered, tries = newTries()) {
       if (!isSignedIn()) return refuseStranger()
-      if (!content) {
+      if (isBlankText(content)) {
         toast.note('请输入回复内容')
         return false
       }

@@ -65,6 +65,18 @@ test('a reply quotes the mail, and asks nothing when it is left as it is', async
   expect(host.vostate).toBe('edit')
 })
 
+test('a mail that names no account of its writer is sent from the default one', async () => {
+  answers.myaccount = () =>
+    ['a@b.cn', 'own@b.cn'].map((email, place) => ({ email, defaccount: String(place > 0) }))
+  const senders = []
+  for (const email of ['a@b.cn', 'former@b.cn']) {
+    answers.maildata1 = () => ({ ...received, innermail: '0', email })
+    const { mailinfo, vostate } = await open(forwarded)
+    senders.push(mailinfo.mailfrom, vostate)
+  }
+  expect(senders).toEqual(['a@b.cn', 'browse', 'own@b.cn', 'browse'])
+})
+
 test('an answer goes where the mail asks for it, and names who sent the mail', async () => {
   const mail = { ...received, innermail: '0', mailfrom: 'noreply@a.cn', replyto: 'li@a.cn,wang@a.cn' }
   answers.maildata1 = () => mail

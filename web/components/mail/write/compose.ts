@@ -56,6 +56,7 @@ const opening =
           }
           host.loadPeople()
           await (mailpara ? open(mailpara) : sign())
+          host.chooseSender()
           host.kept = host.message
           host.isReady = true
         } catch (error) {

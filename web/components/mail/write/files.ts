@@ -1,6 +1,7 @@
-import { watch } from 'vue'
+import { computed, watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { pictureTypes } from '@/kit/richtext/pictures'
+import { uuid } from '@/lib/format/keys'
 import type { Host, HostFeature } from '@/components/host'
 import { uploadFaults } from '@/components/host/record/uploads'
 import type { Upload } from '@/components/widgets/zolvaupload/upload'
@@ -41,10 +42,12 @@ export function shownFiles(host: Host & DraftState): string {
 export const listFiles = async (host: Host) => uploadOf(host)?.loadImageList()
 
 /**
- * Until a copy is stored, its page shows the files of the copied mail. Those stay as they are: before the first change
+ * Until a copy is stored, its page shows the files of the copied mail, unless it answers that. Those stay as they are: before the first change
  * the copy is stored and gets files of its own.
  */
 export interface Files {
+  /** An answer shows none of the files that it answers. */
+  filesKey: string
   /** Attaches what was dropped or pasted anywhere on the page. The text takes pictures itself. */
   attach(event: DragEvent | ClipboardEvent): void
 }
@@ -79,7 +82,9 @@ export const files: HostFeature<Files, DraftState & People & Delivery> = (host) 
     () => host.bwritenew === '1' && !host.savedAt && Boolean(uploadOf(host)?.fileList.length),
     (isLoose) => (host.hasLooseFiles ||= isLoose),
   )
+  const ofAnswer = uuid()
   return {
+    filesKey: computed(() => (host.source.type === 'remail' ? ofAnswer : host.mailinfo.keyid)),
     attach(event) {
       const isDrop = 'dataTransfer' in event
       const given = isDrop ? event.dataTransfer : event.clipboardData

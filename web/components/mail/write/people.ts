@@ -20,7 +20,7 @@ import {
 
 /** Who writes and who may be written to. */
 export interface People {
-  /** "1" for a new mail, whose sender is the default account. */
+  /** "1" for a new mail. */
   bwritenew: '0' | '1'
   myaccount: { email: string; defaccount: string }[]
   /** Known when the accounts have loaded: without one, a mail can only go to colleagues. */
@@ -30,6 +30,8 @@ export interface People {
   /** The platform's users; absent until they have loaded. */
   persondata: Person[] | undefined
   loadPeople(): void
+  /** The default account, unless the mail names another. It may name none, or one that is gone. */
+  chooseSender(): void
 
   /**
    * Makes recipients of what was typed, as soon as the list of people is there. What names nobody, or several people,
@@ -97,11 +99,7 @@ export const people: HostFeature<People, DraftState> = (host) => {
   function takeAccounts(accounts: People['myaccount']): void {
     host.myaccount = accounts
     host.hasNoAccount = !accounts.length
-    if (host.bwritenew !== '1' || host.mailinfo.mailfrom) return
-    const account = accounts.find(({ defaccount }) => defaccount === 'true') ?? accounts[0]
-    const mailfrom = account?.email ?? ''
-    host.kept = { ...host.kept, mailfrom }
-    host.mailinfo.mailfrom = mailfrom
+    host.chooseSender()
   }
 
   return {
@@ -110,6 +108,14 @@ export const people: HostFeature<People, DraftState> = (host) => {
     hasNoAccount: false,
     mycontactdata: undefined,
     persondata: undefined,
+    chooseSender() {
+      const { myaccount: accounts, hasNoAccount, mailinfo } = host
+      const areLoaded = accounts.length > 0 || hasNoAccount
+      if (!areLoaded || accounts.some(({ email }) => email === mailinfo.mailfrom)) return
+      const account = accounts.find(({ defaccount }) => defaccount === 'true') ?? accounts[0]
+      mailinfo.mailfrom = account?.email ?? ''
+      host.kept = { ...host.kept, mailfrom: mailinfo.mailfrom }
+    },
     loadPeople() {
       void load('myaccount', takeAccounts)
       void loadList('mycontact')

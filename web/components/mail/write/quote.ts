@@ -27,8 +27,3 @@ export function quoted(mail: StoredMail, type: keyof typeof separators): string 
 export function signed(signature: string | undefined): string {
   return signature?.trim() ? '<br>'.repeat(5) + quotedMarkup(signature) : ''
 }
-
-/** Whether a text shows nothing. */
-export function isBlankText(markup: string): boolean {
-  return !/<(?:img|table|hr)\b/i.test(markup) && !markup.replace(/<[^>]*>|&nbsp;|\s/g, '')
-}

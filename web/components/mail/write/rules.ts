@@ -1,9 +1,9 @@
+import { isBlankText } from '@common/blank-text'
 import { say, typed as quoted, type Words } from '@common/sentence'
 import { shortened } from '@common/shortened'
 import type { DraftState } from './draft'
 import { typedEntries } from './entries'
 import type { People } from './people'
-import { isBlankText } from './quote'
 
 /** In the order of the page. */
 export const ruledFields = ['mailfrom', 'mailto', 'mailcc', 'title', 'content'] as const
