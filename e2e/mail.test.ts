@@ -90,8 +90,9 @@ test('a mail is drafted, sent, read, answered and forwarded', async () => {
   await send(forward, reader)
   await (await openMail(reader, '新样品')).getByRole('link', { name: '清单.bin' }).waitFor()
 
-  await openMail(writer, 'Fw:新样品')
+  const answered = await openMail(writer, 'Fw:新样品')
   await writer.frameLocator('iframe[title=邮件正文]').getByText('样品很好').waitFor()
+  expect(await answered.getByRole('link').count()).toBe(0)
   await writer.keyboard.press('Escape')
   const forwarded = await openMail(writer, '转给你')
   await writer.frameLocator('iframe[title=邮件正文]').getByText('转发邮件信息').waitFor()
