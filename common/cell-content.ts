@@ -1,4 +1,4 @@
-import { isTimeAlone, readDate, readWritten } from './read-date'
+import { isTimeAlone, readDate } from './read-date'
 import { mostDigits } from './read-number'
 
 /** What a cell of a workbook holds. Sheets know no time zone: the UTC parts of a date are what the cell shows. */
@@ -44,6 +44,8 @@ export function cellDateText(date: Date): string {
 interface DateField {
   /** The order in which its numbers are written. */
   pattern?: string | undefined
+  /** When its column was filled in, if that was last year. */
+  writtenOn?: Date | undefined
   hasTime: boolean
 }
 
@@ -55,12 +57,12 @@ export const mayLackZero = (cell: CellContent, pattern?: string): boolean =>
  * The local date that a cell means: a text may say it too, and a number as people would type it, such as 20260504 or the
  * year of a field that takes years. Without the format of dates, only a number of five digits counts days (1927 to 2173).
  */
-export function dateOfCell(cell: CellContent, { pattern, hasTime }: DateField): Date | undefined {
+export function dateOfCell(cell: CellContent, { pattern, writtenOn, hasTime }: DateField): Date | undefined {
   const isDay = typeof cell === 'number' && cell >= 10_000 && cell < 100_000
   const isTime = typeof cell === 'number' && cell > 0 && cell < 1 && hasTime
   if (isDay || isTime) return readDate(cellDateText(dateOfDayNumber(cell)))
   if (mayLackZero(cell, pattern)) return undefined
   const text = cell instanceof Date ? cellDateText(cell) : String(cell ?? '')
   // A time alone is one of today, and says nothing of a day.
-  return !hasTime && isTimeAlone(text) ? undefined : readWritten(text, pattern)
+  return !hasTime && isTimeAlone(text) ? undefined : readDate(text, pattern, writtenOn)
 }

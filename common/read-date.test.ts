@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isPartOfDay, isTwoDates, orderFinder, readDate, readTime, readWritten, unitIn } from './read-date'
+import { isPartOfDay, isTwoDates, orderFinder, readDate, readTime, unitIn } from './read-date'
 
 const now = new Date(2026, 8, 20, 12)
 
@@ -51,17 +51,24 @@ test.each([
 })
 
 test.each([
-  ['12月2日', '2026/12/2', true],
-  ['2-28', '2027/2/28', true],
-  ['2月29日', '2028/2/29', true],
-  ['9:05', '2027/1/8 9:05', true],
-  ['2026-12', '2026/12/1', true],
-  ['2025年12月2日', '2025/12/2', false],
-  ['2025/12/02', '2025/12/2', false],
-])('in January %s in a file is the date %s, and leaves a part to its reader: %s', (text, date, isPart) => {
+  ['12月2日', true],
+  ['2026-12', true],
+  ['9:05', true],
+  ['2025年12月2日', false],
+  ['2025/12/02', false],
+])('%s leaves a part of its day to the reader: %s', (text, isPart) => {
+  expect(isPartOfDay(text, undefined, now)).toBe(isPart)
+})
+
+test.each([
+  [['3月5日', '12月2日'], '2026/3/5'],
+  [['3月5日', '6月2日'], '2027/3/5'],
+  [['3月5日', '2027年12月2日'], '2027/3/5'],
+])('in January a column of %j begins with the day %s', (texts, date) => {
   const january = new Date(2027, 0, 8, 12)
-  expect(readWritten(text, undefined, january)).toEqual(new Date(date))
-  expect(isPartOfDay(text, undefined, january)).toBe(isPart)
+  const order = orderFinder(january)
+  for (const text of texts) order.see(text)
+  expect(readDate(texts[0] ?? '', undefined, order.writtenOn() ?? january)).toEqual(new Date(date))
 })
 
 test.each([

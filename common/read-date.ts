@@ -29,30 +29,12 @@ export function readDate(text: string, pattern = 'yyyy/MM/dd', now = new Date())
   return parts && time && dateFrom([...parts, ...time])
 }
 
-/**
- * The same of a text that was written some time ago: without a year it is the nearest such day. Sheets of December are read
- * in January.
- */
-export function readWritten(text: string, pattern?: string, now = new Date()): Date | undefined {
-  const distance = (date: Date) => Math.abs(date.getTime() - now.getTime())
-  return datesAround(text, pattern, now).reduce<Date | undefined>(
-    (near, date) => (near && date && distance(near) <= distance(date) ? near : (date ?? near)),
-    undefined,
-  )
-}
-
 /** Whether a text leaves a part of the day to its reader: "12月2日", "2026-12", "9:30". */
 export function isPartOfDay(text: string, pattern?: string, now = new Date()): boolean {
-  const [time, ...others] = datesAround(text, pattern, now).map((date) => date?.getTime())
-  return others.some((other) => other !== time) || ['year', 'month'].includes(unitIn(text, pattern, now))
-}
-
-/** What a text means to readers of this year, the last and the next one. */
-function datesAround(text: string, pattern: string | undefined, now: Date): (Date | undefined)[] {
-  if (storedPattern.test(text) || isZoned(text)) return [readDate(text)]
-  return [0, -1, 1].map((years) =>
-    readDate(text, pattern, new Date(now.getFullYear() + years, now.getMonth(), now.getDate())),
-  )
+  if (storedPattern.test(text) || isZoned(text)) return false
+  const isSame =
+    readDate(text, pattern, now)?.getTime() === readDate(text, pattern, yearBefore(now))?.getTime()
+  return !isSame || ['year', 'month'].includes(unitIn(text, pattern, now))
 }
 
 /** The date that a stored value means. Programs hand in dates as they are, and as numbers. */
@@ -273,14 +255,25 @@ export function isTwoDates(text: string, now = new Date()): boolean {
   return readings.length > 0 && !onlyOrder(readings)
 }
 
+const halfYear = 183 * 24 * 60 * 60 * 1000
+const yearBefore = (now: Date) => new Date(now.getFullYear() - 1, now.getMonth(), now.getDate())
+
+/** Whether a text without a year would be a day at the far end of this one. */
+function isFarAhead(text: string, now: Date): boolean {
+  const time = readDate(text, undefined, now)?.getTime() ?? 0
+  return time - now.getTime() > halfYear && time !== readDate(text, undefined, yearBefore(now))?.getTime()
+}
+
 /**
  * Finds the order in which the dates of one column are written. A number above 12 in one of them tells it for all; dates
  * that contradict each other tell nothing.
  */
 export function orderFinder(now = new Date()) {
   let [possible, likely] = [allOrders, allOrders]
+  let isOld = false
   return {
     see(text: string): void {
+      isOld ||= isFarAhead(text, now)
       const readings = readingsIn(text, now)
       if (!readings.length) return
       const ordersOf = (found: readonly Reading[]) => found.map(({ order }) => order)
@@ -293,6 +286,8 @@ export function orderFinder(now = new Date()) {
       const [order, ...others] = possible.length > 1 ? likely : possible
       return order && !others.length ? orders[order] : undefined
     },
+    /** The same: sheets of December are read in January. Nothing where it may as well be today. */
+    writtenOn: (): Date | undefined => (isOld ? yearBefore(now) : undefined),
   }
 }
 

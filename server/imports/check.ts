@@ -59,7 +59,7 @@ export async function checkRows(
 ): Promise<{ rows: ImportRow[]; remarks: ImportRemarks }> {
   const fields = await fieldsOfFiles({ db, user }, model)
   const given = await mapInPieces(sent, (row) => withoutDashes(givenRow(row), fields))
-  for (const field of fields) if (isDay(field)) field.datePattern ??= await dateOrderIn(given, field)
+  for (const field of fields) if (isDay(field)) await findDateOrder(given, field)
   const links = new Set(given.map(linkOf))
   const rows = await mapInPieces(given.entries(), ([index, row]): ImportRow => ({
     ...row,
@@ -137,17 +137,16 @@ export async function checkRows(
 
 const isDay = ({ type }: ImportField) => type === 'date' || type === 'datetime'
 
-/** The order in which a file writes the dates of a column, as far as they tell it. */
-async function dateOrderIn(
-  rows: readonly Record<string, unknown>[],
-  { name }: ImportField,
-): Promise<string | undefined> {
+/** Notes in which order and when a file writes the dates of a column, as far as they tell it. */
+async function findDateOrder(rows: readonly Record<string, unknown>[], field: ImportField): Promise<void> {
+  const { name } = field
   const order = orderFinder()
   await eachInPieces(
     rows,
     ({ [name]: value }) => typeof value === 'string' && value.length <= longestFigure && order.see(value),
   )
-  return order.pattern()
+  field.datePattern ??= order.pattern()
+  field.writtenOn = order.writtenOn()
 }
 
 export const linkOf = ({ link_id }: Record<string, unknown>) => String(link_id ?? '').trim()
@@ -401,8 +400,8 @@ function plainValue(field: ImportField, value: unknown): unknown {
     return number === undefined ? text : storedNumber(number, field.precision)
   }
   if (!isDay(field)) return text
-  const { type, datePattern: pattern } = field
-  const date = dateOfCell(value as CellContent, { pattern, hasTime: type === 'datetime' })
+  const { type, datePattern: pattern, writtenOn } = field
+  const date = dateOfCell(value as CellContent, { pattern, writtenOn, hasTime: type === 'datetime' })
   if (!date && isTwoDates(text)) refuse(say`“${title}”可能是两个不同的日期，请先写四位数的年份`)
   return date ? timeOf(date) : text
 }

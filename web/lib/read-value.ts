@@ -28,6 +28,8 @@ export interface ValueForm {
   kind: 'text' | 'number' | 'choice' | 'time' | DateKind
   /** Of dates: the order in which their numbers are written. */
   pattern?: string | undefined
+  /** When they were written, if that was last year. */
+  writtenOn?: Date | undefined
   /** Of numbers: the decimals, as many as there are without it, and the bounds. */
   digits?: number | undefined
   min?: unknown
@@ -204,19 +206,24 @@ export function storedDate(date: Date, { kind }: Pick<ValueForm, 'kind'>): strin
   return getDate(new Date(year, kind === 'year' ? 0 : month, kind === 'date' ? day : 1))
 }
 
-function dateIn(text: string, { kind, pattern }: ValueForm, corrected: unknown): Date | undefined {
+function dateIn(text: string, { kind, pattern, writtenOn }: ValueForm, corrected: unknown): Date | undefined {
   const time = kind === 'time' ? readTime(text) : undefined
-  return readTyped(time ?? text, pattern, corrected)
+  return readTyped(time ?? text, pattern, corrected, writtenOn)
 }
 
 /**
  * A date as it is typed into a field. What the field doesn't show stays as it was: the day of a time alone, the year of
  * "12-31", the time of a day.
  */
-export function readTyped(text: string, pattern: string | undefined, held: unknown): Date | undefined {
+export function readTyped(
+  text: string,
+  pattern: string | undefined,
+  held: unknown,
+  now = today(),
+): Date | undefined {
   const before = readDate(textOf(held))
   const shows = (mark: RegExp) => pattern === undefined || mark.test(pattern)
-  const date = readDate(text, pattern, (isTimeAlone(text) || !shows(/y/i) ? before : undefined) ?? today())
+  const date = readDate(text, pattern, (isTimeAlone(text) || !shows(/y/i) ? before : undefined) ?? now)
   if (date && before && !shows(/[Hhms]/) && !namesTime(text))
     date.setHours(before.getHours(), before.getMinutes(), before.getSeconds())
   // In Chinese the year comes first, also with two digits.
@@ -230,7 +237,7 @@ export const dateShown = (typed: string | undefined, pattern: string | undefined
 /** The form for values that come from one column: its dates tell together in which order they are written. */
 export function formOfColumn(form: ValueForm, entered: readonly unknown[]): ValueForm {
   if (form.kind !== 'date' && form.kind !== 'datetime') return form
-  const order = orderFinder()
+  const order = orderFinder(today())
   for (const value of entered) if (typeof value === 'string') order.see(value)
-  return { ...form, pattern: order.pattern() ?? form.pattern }
+  return { ...form, pattern: order.pattern() ?? form.pattern, writtenOn: order.writtenOn() }
 }
