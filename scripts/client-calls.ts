@@ -22,8 +22,12 @@ interface Sender {
   ownFields: string[]
 }
 
-/** What all calls go through, with the name first and then the fields. The last two are the phone app's. */
-const firstSenders = ['callOperation', 'getSysRemotData', 'getSysRemotDataAsync', 'getasync', 'postasync']
+/** What all calls go through, with the name first and then the fields. */
+const firstSenders = [
+  ...['callOperation', 'getSysRemotData', 'getSysRemotDataAsync'],
+  // The phone app's.
+  ...['getasync', 'postasync', 'sendRequest'],
+]
 
 /** All calls in the sources of the clients. Types are asked, so that tables, spreads and wrappers are followed. */
 export function clientCalls(): ClientCall[] {

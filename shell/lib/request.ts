@@ -23,9 +23,9 @@ const nameRequest = createRequestNames(() => device.clock.now().getTime())
 
 /** Sends one request, whoever has a session. What needs one goes by `server.ts`. */
 export async function sendRequest<Result>(
-  method: 'GET' | 'POST',
   operation: string,
   params?: Params,
+  method: 'GET' | 'POST' = 'POST',
 ): Promise<Reply<Result>> {
   // Until the user has named a server, a browser asks the one that it has the app from.
   const url = (baseurl() || device.net.ownServer) + geturl(operation)

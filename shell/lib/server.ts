@@ -13,16 +13,16 @@ export type { Reply } from './request'
  * These two always end in a reply; without a connection it is { bsuc: false, data: the failure }. Values travel as
  * they are: encode those that the operation expects encoded.
  */
-export const getasync = <Result>(operation: string, params?: Params) => ask<Result>('GET', operation, params)
+export const getasync = <Result>(operation: string, params?: Params) => ask<Result>(operation, params, 'GET')
 export const postasync = <Result>(operation: string, params?: Params) =>
-  ask<Result>('POST', operation, params)
+  ask<Result>(operation, params, 'POST')
 
-const ask = <Result>(method: 'GET' | 'POST', operation: string, params?: Params) =>
-  inSession(() => {
-    // A token ends with its session, so each try takes a new one.
-    const token = params?.userinfo === undefined ? {} : { userinfo: getUserInfo() }
-    return sendRequest<Result>(method, operation, params && { ...params, ...token })
-  })
+const ask = <Result>(operation: string, params: Params | undefined, method: 'GET' | 'POST') =>
+  inSession(() => sendRequest<Result>(operation, withNewToken(params), method))
+
+/** A token ends with its session, so each try has its own. */
+const withNewToken = (params?: Params): Params | undefined =>
+  params?.userinfo === undefined ? params : { ...params, userinfo: getUserInfo() }
 
 /**
  * Sends something in the user's session. One that has run out is renewed, and then it goes out once more: the server had
@@ -44,7 +44,7 @@ let askingTime: Promise<void> | undefined
 
 /** Tokens hold it, and a phone's own clock may be days off. */
 export const askCompanyTime = (): Promise<void> =>
-  (askingTime ??= sendRequest('GET', 'systime')
+  (askingTime ??= sendRequest('systime', undefined, 'GET')
     .then((reply: Reply & { time?: string }) => {
       if (succeeded(reply)) setCompanyTime(reply.time ?? '')
     })

@@ -24,7 +24,7 @@ let isRefused = false
 /** `password` is the encoded text, as it is stored too. */
 export async function requestSignIn(code: string, password: string): Promise<SignInReply> {
   const { brand, model } = device.phone
-  const reply: SignInReply = await sendRequest('POST', 'sysrun_login', {
+  const reply: SignInReply = await sendRequest('sysrun_login', {
     code,
     pwd: password,
     fromportal: 1,
@@ -88,7 +88,7 @@ export async function tellSignOut(): Promise<void> {
   const usercode = stored('signedout')
   // Whoever has signed in since then has ended it.
   const isOpen = usercode && !device.storage.user.get()
-  if (isOpen && (await sendRequest('POST', 'sysrun_clearlogin', { usercode })).undecided) return
+  if (isOpen && (await sendRequest('sysrun_clearlogin', { usercode })).undecided) return
   forget('signedout')
 }
 
