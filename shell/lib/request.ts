@@ -57,12 +57,15 @@ function lost(cause: unknown): never {
   throw new Error(requestFaults.lost, { cause })
 }
 
-/** Some operations answer in the looser record notation; a page of a server in between is no reply. */
-function readReply<Result>({ status = 200, body }: Answer): Reply<Result> {
+/**
+ * Some operations answer in the looser record notation. What a server in between answers is no reply: its status tells, or,
+ * as with uploads, where that is unknown, a record without `bsuc`.
+ */
+function readReply<Result>({ status = 0, body }: Answer): Reply<Result> {
   const reply = readRecord(body)
-  const hasFailed = status >= 400
-  if (typeof reply === 'object' && reply !== null && (!hasFailed || 'bsuc' in reply)) return hear(reply)
-  throw new Error(hasFailed ? statusFault(status) : requestFaults.garbled)
+  const isGood = status > 0 && status < 400
+  if (typeof reply === 'object' && reply !== null && (isGood || 'bsuc' in reply)) return hear(reply)
+  throw new Error(status < 400 ? requestFaults.garbled : statusFault(status))
 }
 
 function readRecord(text: string): unknown {

@@ -51,8 +51,13 @@ export function storedJson<Value extends object>(key: StorageKey, empty: Value):
 }
 
 export function store(key: StorageKey, value: string | number): void {
-  passing.delete(key)
-  place(key).set(key, String(value))
+  try {
+    place(key).set(key, String(value))
+    passing.delete(key)
+  } catch {
+    // Nothing more has room there.
+    storeForNow(key, String(value))
+  }
 }
 
 /** Nothing of the value stays on the phone when the app ends. */

@@ -39,7 +39,12 @@ export const checkGroups = () =>
     const shiftsOf = (id: string) =>
       shifts.filter(({ bs_checkgrouptime_id }) => String(bs_checkgrouptime_id) === String(id))
     const rows = (result ?? []).map((row) => ({ ...row, shifts: shiftsOf(row.id) }))
-    device.storage.set(place, JSON.stringify({ owner: owner(), rows }))
+    try {
+      device.storage.set(place, JSON.stringify({ owner: owner(), rows }))
+    } catch (error) {
+      // The copy for later has no room.
+      console.warn(error)
+    }
     return { rows, isLast: true }
   })
 

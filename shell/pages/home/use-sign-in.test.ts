@@ -77,6 +77,18 @@ test('the remembered user is signed in, on the server that it belongs to', async
   expect(JSON.parse(stored('logininfo'))).toEqual({ userName: '李' })
 })
 
+test('the remembered user is signed in as soon as the server can decide', async () => {
+  remembered({ url: server, remind: '1', dentity: '<pass>' })
+  loginReply = { bsuc: false, undecided: true, msg: '服务器处理失败，请稍后再试' }
+  const after = vi.spyOn(device.clock, 'after')
+  openPage()
+  await vi.waitFor(() => expect(messages()).toEqual(['服务器处理失败，请稍后再试']))
+  loginReply = { bsuc: true, result: '1' }
+  after.mock.lastCall?.[1]()
+  await vi.waitFor(() => expect(switchTab).toHaveBeenCalledWith('pages/index/index'))
+  after.mockRestore()
+})
+
 test.each([
   { url: server, remind: '0', dentity: null, user: 'li' },
   { url: 'http://other/', remind: '1', dentity: '<pass>', user: '' },

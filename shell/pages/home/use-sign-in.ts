@@ -25,6 +25,8 @@ import { checkVer } from './check-version'
 const settingsPage = 'pages/appset'
 /** Refusals before the captcha comes. */
 const patience = 3
+/** Milliseconds before the remembered user is signed in again for whom the server could not decide. */
+const pause = 10_000
 
 /** The entry of the app: finds the server, signs the remembered user in, and otherwise whoever fills in the form. */
 export function useSignIn() {
@@ -52,9 +54,14 @@ export function useSignIn() {
     if (device.phone.brand.toLowerCase() === 'xiaomi' && settings.pushChannel) {
       device.push.addChannel(settings.pushChannel, '审批提醒', 'pushsound')
     }
+    await signInRemembered()
+  }
+
+  /** Again and again until somebody has decided on the password, so that its user need not type it. */
+  async function signInRemembered(): Promise<void> {
     const [user, password] = [stored('usercode'), stored('password')]
     // Whoever is typing a password already wants to sign in by hand.
-    if (stored('remember') !== '1' || !user || !password || form.password) return
+    if (isClosed || stored('remember') !== '1' || !user || !password || form.password) return
     // Somebody else works in the web client beside the app.
     if (![user, ''].includes(device.storage.user.get())) return
     await signIn(user, decode(password), true)
@@ -101,7 +108,7 @@ export function useSignIn() {
     if (!baseurl()) return open(settingsPage)
     isBusy.value = true
     try {
-      await attempt(user, password)
+      await attempt(user, password, isAutomatic)
     } catch (error) {
       tellFailure(error)
     } finally {
@@ -109,7 +116,7 @@ export function useSignIn() {
     }
   }
 
-  async function attempt(user: string, password: string): Promise<void> {
+  async function attempt(user: string, password: string, isAutomatic: boolean): Promise<void> {
     const reply = await requestSignIn(user, encode(password))
     if (Number(reply.result) === 2 && Number(reply.code) === -106) {
       toast.note('密码已过期')
@@ -117,6 +124,7 @@ export function useSignIn() {
     } else if (!isAccepted(reply)) {
       toast.note(failureOf(reply))
       if (isRefusal(reply) && ++failures > patience) captcha.isOn = true
+      if (isAutomatic && reply.undecided) device.clock.after(pause, () => void signInRemembered())
     } else if (mustChange(reply) || isTooShort(password, rule) || isTooWeak(password, rule)) {
       changePassword(user)
     } else {

@@ -94,7 +94,9 @@ test('a photo waits for its user, whose password is another one by now', async (
 test('a fault of the server that passes costs no photo, whether its page is open or not', async () => {
   const fault = '{"bsuc":false,"undecided":true,"msg":"服务器处理失败，请稍后再试"}'
   answer.mockClear()
-  upload.mockReset().mockResolvedValueOnce(fault).mockResolvedValue('{"bsuc":true}')
+  upload.mockReset().mockResolvedValueOnce(fault)
+  upload.mockResolvedValueOnce('{"statusCode":503,"error":"Service Unavailable"}')
+  upload.mockResolvedValue('{"bsuc":true}')
   void photoFor(url, '1.jpg')
   await vi.advanceTimersByTimeAsync(10_000)
   expect(answers()).toEqual(['{"bsuc":true}'])
