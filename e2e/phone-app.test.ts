@@ -131,7 +131,8 @@ test('she finds a printer and prints a label', async () => {
   await goBack()
 })
 
-test('she checks in where she is, and signs out', async () => {
+test('she checks in where she is, after a night without asking the server for anything, and signs out', async () => {
+  endSessions()
   await phone.getByText('考勤打卡').tap()
   await phone.getByText('没有定位权限').waitFor()
   await phone.context().grantPermissions(['geolocation'])
