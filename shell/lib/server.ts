@@ -30,11 +30,11 @@ const withNewToken = (params?: Params): Params | undefined =>
  */
 export async function inSession<Result>(send: () => Promise<Reply<Result>>): Promise<Reply<Result>> {
   await keepSession()
-  const refused = await send()
-  if (!refused.nosession) return refused
+  const first = await send()
+  if (!first.nosession) return first
   const renewal = await signInAgain()
   const isRenewed = renewal && isAccepted(renewal) && !needsSignIn()
-  const reply = isRenewed ? await send() : refused
+  const reply = isRenewed ? await send() : first
   if (!reply.nosession) return reply
   const reason = renewal?.undecided ? { msg: failureOf(renewal), data: renewal.data } : {}
   return { ...reply, ...reason, undecided: true }

@@ -1,6 +1,6 @@
 import { device, type Row } from '@shell/device'
 import { encode } from '../encoding'
-import { baseurl } from '../server'
+import { baseurl } from '../request'
 import { forget, store, stored } from '../storage'
 import * as sqllist from './sqllist'
 import type { StoreReply, Table, Values } from './sqllist'
