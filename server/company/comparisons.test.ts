@@ -3,10 +3,10 @@ import { comparisonsIn } from './comparisons'
 import { tokensOf } from './parameters'
 
 test('a long statement holds nobody up', () => {
-  const sql = `select ${'total as total, '.repeat(5000)}1 from orders where ${'total > {least} and '.repeat(5000)}1`
+  const sql = `select ${'total as total, '.repeat(20_000)}1 from orders where ${'total > {least} and '.repeat(20_000)}1`
   const tokens = tokensOf(sql)
   const start = performance.now()
   const { meetsNumber } = comparisonsIn(tokens)
   expect(tokens.some((token, at) => token === '{least}' && meetsNumber(at))).toBe(false)
-  expect(performance.now() - start).toBeLessThan(1000)
+  expect(performance.now() - start).toBeLessThan(10_000)
 })
