@@ -344,44 +344,47 @@ test('arrows take what was typed and lead down a column, also to lines that are 
   ])
 })
 
-test('lines come from paper by Enter, and arrows pass over the cells that stay as they are', async () => {
-  const cols = [
-    column('cproduct', ''),
-    product(),
-    column('iquantity', 'number'),
-    column('ddelivery', 'date'),
-    column('cmemo', 'text'),
-  ]
-  const { page, lines } = await openLines({ cols, addrow: 1 }, { delay: 300 })
-  const { keyboard } = page
-  const enter = async (text: string) => {
-    for (const part of text.split(' '))
-      await (part === '⏎'
-        ? keyboard.press('Enter')
-        : part === '↓'
-          ? keyboard.press('ArrowDown')
-          : keyboard.type(part))
-  }
-  const stored = async () =>
-    (await lines()).map(({ cproduct, iquantity, ddelivery, cmemo }) =>
-      [cproduct, iquantity, ddelivery, cmemo]
-        .map((value) => value ?? '')
-        .join(' ')
-        .trim(),
-    )
-  await cell(page, 0, 1).click()
-  await page.locator('.cell-editor :focus').waitFor()
-  // Nobody sees the answer for the misspelt code before the next lines are written.
-  await enter('P0101 ⏎ 1 ⏎ ⏎ a ⏎ PO102 ⏎ 2 ⏎ ⏎ b ⏎ P0103 ⏎ 3 ⏎ ⏎ c ⏎ P0104 ⏎ 4 ⏎ ⏎ d ⏎')
-  const written = ['P0101 1  a', '2  b', 'P0103 3  c', 'P0104 4  d']
-  await expect.poll(async () => (await stored()).slice(0, 4)).toEqual(written)
-  await cell(page, 0, 1).click()
-  await enter('P0201 ↓ ↓ ↓ P0202 ⏎')
-  await cell(page, 0, 3).click()
-  await enter('2027-2-1 ↓ ↓ ↓ 2027-2-4 ⏎')
-  const corrected = ['P0201 1 2027/02/01 a', '2  b', 'P0103 3  c', 'P0202 4 2027/02/04 d']
-  await expect.poll(async () => (await stored()).slice(0, 4)).toEqual(corrected)
-})
+test.each([0, 300])(
+  'lines come from paper by Enter, with answers after %i ms, and arrows pass over the cells that stay',
+  async (delay) => {
+    const cols = [
+      column('cproduct', ''),
+      product(),
+      column('iquantity', 'number'),
+      column('ddelivery', 'date'),
+      column('cmemo', 'text'),
+    ]
+    const { page, lines } = await openLines({ cols, addrow: 1 }, { delay })
+    const { keyboard } = page
+    const enter = async (text: string) => {
+      for (const part of text.split(' '))
+        await (part === '⏎'
+          ? keyboard.press('Enter')
+          : part === '↓'
+            ? keyboard.press('ArrowDown')
+            : keyboard.type(part))
+    }
+    const stored = async () =>
+      (await lines()).map(({ cproduct, iquantity, ddelivery, cmemo }) =>
+        [cproduct, iquantity, ddelivery, cmemo]
+          .map((value) => value ?? '')
+          .join(' ')
+          .trim(),
+      )
+    await cell(page, 0, 1).click()
+    await page.locator('.cell-editor :focus').waitFor()
+    // Nobody sees the answer for the misspelt code before the next lines are written.
+    await enter('P0101 ⏎ 1 ⏎ ⏎ a ⏎ PO102 ⏎ 2 ⏎ ⏎ b ⏎ P0103 ⏎ 3 ⏎ ⏎ c ⏎ P0104 ⏎ 4 ⏎ ⏎ d ⏎')
+    const written = ['P0101 1  a', '2  b', 'P0103 3  c', 'P0104 4  d']
+    await expect.poll(async () => (await stored()).slice(0, 4)).toEqual(written)
+    await cell(page, 0, 1).click()
+    await enter('P0201 ↓ ↓ ↓ P0202 ⏎')
+    await cell(page, 0, 3).click()
+    await enter('2027-2-1 ↓ ↓ ↓ 2027-2-4 ⏎')
+    const corrected = ['P0201 1 2027/02/01 a', '2  b', 'P0103 3  c', 'P0202 4 2027/02/04 d']
+    await expect.poll(async () => (await stored()).slice(0, 4)).toEqual(corrected)
+  },
+)
 
 test('choices are entered as in a sheet, and a click means the line that it was made on, though a filter takes that away', async () => {
   const options = ['red', 'blue'].map((name) => ({ label: name, value: name }))
@@ -416,6 +419,29 @@ test('choices are entered as in a sheet, and a click means the line that it was 
     await keyboard.press('Enter')
   }
   await expect.poll(lines).toMatchObject([{ ddelivery: expect.stringContaining('08:30'), iprice: 9 }, {}, {}])
+})
+
+test('lines go on by Enter, Tab and arrows at the edge of a page, whoever adds them, and Shift marks', async () => {
+  const { page, lines } = await openLines({
+    cols: [column('cproduct', ''), product(), column('iquantity', 'number')],
+    ...{ addrow: 1, addrowcount: 1, pagesize: 3 },
+    valuechanged:
+      "if (field === 'cproductname' && row === this.form.data.order_lines.at(-1)) await this.form.addRow('lines', 1)",
+  })
+  const { keyboard } = page
+  const press = async (...keys: readonly string[]) => {
+    for (const key of keys) await (/^[P\d]/.test(key) ? keyboard.type(key) : keyboard.press(key))
+  }
+  const quantities = async () => (await lines()).map(({ iquantity }) => iquantity ?? '').join(' ')
+  await cell(page, 0, 1).click()
+  await page.locator('.cell-editor :focus').waitFor()
+  for (const count of ['1', '2', '3', '4']) await press('P0101', 'Enter', count, 'Enter')
+  await press('P0102', 'Tab', '5', 'Tab', 'P0103', 'Tab', '6', 'ArrowUp', 'Escape')
+  await expect.poll(quantities).toMatch(/^1 2 3 4 5 6/)
+  await press('ArrowDown', 'ArrowDown', '7', 'ArrowUp', 'Escape')
+  await expect.poll(quantities).toMatch(/^1 2 3 4 5 6 7/)
+  await press('Shift+ArrowUp', 'Delete')
+  await expect.poll(quantities).toMatch(/^1 2 3 4 {3}7/)
 })
 
 test('what is typed behind the last line replaces nothing', async () => {

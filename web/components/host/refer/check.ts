@@ -234,13 +234,20 @@ export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly R
   return cleared
 }
 
+/** So long hands rest between two fields while somebody enters from paper, without a look at the screen. */
+const handsRest = 700
+
 /**
  * To be called when a text was typed: opens its list later, if that doesn't know the text or only the user can tell the
- * row. Nobody has asked for it, so whoever has gone on and written elsewhere by then is told instead.
+ * row. Nobody has asked for it, so whoever goes on and writes elsewhere is told instead: a list would take the next lines.
  */
 export function beginOffer(text: string, openList: () => Promise<void>): () => Promise<void> {
   const hasGoneOn = followWriter()
-  return async () => (hasGoneOn() ? tellMistyped(text, 'choice') : openList())
+  const rested = Date.now() + handsRest
+  return async () => {
+    if (!hasGoneOn()) await new Promise((later) => setTimeout(later, rested - Date.now()))
+    await (hasGoneOn() ? tellMistyped(text, 'choice') : openList())
+  }
 }
 
 /** The same where a save that was clicked meanwhile doesn't go on. */

@@ -29,6 +29,8 @@ export interface CellBlocks {
   /** Marks all cells between two. Without the second one nothing is marked but the cursor. */
   markCells(start: Cell, end?: Cell): void
   markAllCells(): void
+  /** Where marking goes on by keys. */
+  readonly markedEnd: Cell | undefined
   /** More than the cell under the cursor, until the cursor goes on. */
   readonly markedCells: CellBlock | undefined
   /** What copying, pasting, filling and emptying are about. */
@@ -41,6 +43,9 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
 
   const isCursor = ({ row, column }: Cell) =>
     toRaw(row) === toRaw(grid.cursorRow) && isSameColumn(column, grid.currentColumn)
+
+  const markedNow = () =>
+    marked.value && !grid.editedCell && isCursor(marked.value.cursor) ? marked.value : undefined
 
   /** From left to right. */
   const columns = computed(() => placeColumns(grid.visibleColumns, 0).filter(showsValues))
@@ -96,11 +101,11 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
       if (!grid.cursorRow) grid.enterCell({ row: first, column: left })
       grid.markCells({ row: first, column: left }, { row: last, column: right })
     },
-    markedCells: computed(() =>
-      marked.value && !grid.editedCell && isCursor(marked.value.cursor)
-        ? blockOf(marked.value.start, marked.value.end)
-        : undefined,
-    ),
+    markedEnd: computed(() => markedNow()?.end),
+    markedCells: computed(() => {
+      const { start, end } = markedNow() ?? {}
+      return start && end && blockOf(start, end)
+    }),
     cellsMeant() {
       const { markedCells, cursorRow: row, currentColumn: column } = grid
       return markedCells ?? (row && column && blockOf({ row, column }, { row, column }))

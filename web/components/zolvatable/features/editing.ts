@@ -75,7 +75,7 @@ export interface Editing {
   tblKeyUp(): boolean
   /** To the next editable cell of the row, if there is one on that side. */
   stepAside(direction: 1 | -1): boolean
-  /** To the editable cell before or behind this one; false where the browser has to lead on, as at the page's ends. */
+  /** To the editable cell before or behind this one, also of a new line; false where the browser has to lead on. */
   stepCell(direction: 1 | -1): boolean
   /** To the nearest editable cell of the column above or below this one, also of a new line; false where there is none. */
   stepRow(direction: 1 | -1): boolean
@@ -137,7 +137,7 @@ export const editing: GridFeature<Editing> = (grid) => {
     // A script that is asked first takes its time, and the next keys would go elsewhere.
     const isQuick = isOn(config.addrow) && !grid.beforeaddrow1 && grid.props.pagetype === 'inner'
     if (!isBegun || !isLast || !isQuick) return false
-    const stop = watch(() => grid.cellRows.length, goOn, { flush: 'sync', once: true })
+    const stop = watch(() => allCellRows(grid).length, goOn, { flush: 'sync', once: true })
     void grid.addRow().finally(stop)
     return true
   }
@@ -266,6 +266,7 @@ export const editing: GridFeature<Editing> = (grid) => {
       const rows = walkedRows(currow)
       const row = beside ? currow : rows[rows.indexOf(toRaw(currow)) + direction]
       const column = beside ?? (row && nextStop(row, direction))
+      if (!row && direction > 0 && !isRowForm()) return growsBelow(currow, () => grid.stepCell(1))
       if (!row || !column || !takesEditor(column)) return false
       leadOn(row, column)
       return true

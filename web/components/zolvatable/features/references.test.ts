@@ -207,10 +207,15 @@ test('the list for an unknown code leaves the keyboard to whoever is writing els
   const other = document.body.appendChild(document.createElement('input'))
   other.focus()
   await type('x')
+  await vi.waitFor(() => expect(opened()).toHaveLength(1))
+  for (const code of ['y', 'z']) {
+    // The next number is written before the answer, or soon after it.
+    if (code === 'y') other.dispatchEvent(new Event('input', { bubbles: true }))
+    await type(code)
+    other.dispatchEvent(new Event('input', { bubbles: true }))
+    await vi.waitFor(() => expect(toasts().at(-1)?.[1]).toBe(`“${code}” 不是可选的内容，请重新选择`))
+  }
   expect(opened()).toHaveLength(1)
-  other.dispatchEvent(new Event('input', { bubbles: true }))
-  await type('y')
-  expect([opened().length, toasts().at(-1)?.[1]]).toEqual([1, '“y” 不是可选的内容，请重新选择'])
   other.remove()
 })
 

@@ -37,6 +37,9 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     const [first] = rows
     if (isFilling || !first) return
     added.value = []
+    // Lines that come by themselves turn no page below the hands of whoever is entering some.
+    const isEntering = !!grid.editedCell || grid.rowsView?.hasKeyboard?.()
+    if (isEntering && !grid.pageRows.includes(toRaw(first))) return
     // A phone's page would leave what the user is at, to scroll to its cards.
     if (grid.isPhoneList) grid.toPageOf(first)
     else grid.reveal(rows)

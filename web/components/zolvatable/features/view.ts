@@ -20,6 +20,8 @@ export interface RowsView {
   widthOf?(column: GridColumn): number | undefined
   /** The next keys are about the cell under the cursor. */
   takeKeyboard?(): void
+  /** Somebody is at one of the cells, writing or not. */
+  hasKeyboard?(): boolean
 }
 
 export interface View {

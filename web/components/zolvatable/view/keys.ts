@@ -7,6 +7,7 @@ import { isWriting } from '@/kit/fields/hands'
 import { shortcutKey } from '@/kit/shortcut-key'
 import { toast } from '@/lib/messages'
 import { textOf } from '@/lib/format/text'
+import { isLine } from '@/lib/lines'
 import { untilWritten } from '@/components/host/record/ready-lines'
 import { newMoment } from '@/components/host/record/written'
 import { isSameColumn, showsValues, type LeafColumn } from '../core/columns'
@@ -15,6 +16,8 @@ import { eventColumn } from '../core/event-column'
 import type { EditedCell } from '../features/editing'
 import type { Grid } from '../grid'
 import type { TableBody } from './body'
+
+type Cell = Parameters<Grid['enterCell']>[0]
 
 const steps: Record<string, [rows: number, columns: number]> = {
   ArrowUp: [-1, 0],
@@ -41,20 +44,51 @@ export function cellKeys(
   cursorFocus: CursorFocus,
   columns: Ref<readonly LeafColumn[]>,
 ) {
-  const placeOf = (list: readonly LeafColumn[]) =>
-    list.findIndex(({ column }) => isSameColumn(column, grid.currentColumn))
+  const placeOf = (list: readonly LeafColumn[], wanted = grid.currentColumn) =>
+    list.findIndex(({ column }) => isSameColumn(column, wanted))
 
-  function move(rows: number, places: number): void {
+  /** The cell so many rows and columns from another one, or the last one on the way. */
+  function cellFrom(from: Partial<Cell>, rows: number, places: number): Cell | undefined {
     const shown = columns.value.filter(showsValues)
-    const { walkedRows: walked, cursorRow: here } = grid
-    const at = here ? walked.indexOf(toRaw(here)) : -1
-    const place = Math.max(0, placeOf(shown)) + (at < 0 ? 0 : places)
+    const { walkedRows: walked } = grid
+    const at = from.row ? walked.indexOf(toRaw(from.row)) : -1
+    const place = Math.max(0, placeOf(shown, from.column)) + (at < 0 ? 0 : places)
     const row = walked[Math.max(0, Math.min(at + rows, walked.length - 1))]
     const next = shown[Math.max(0, Math.min(place, shown.length - 1))]
-    if (!row || !next) return
-    grid.enterCell({ row, column: next.column })
+    return row && next && { row, column: next.column }
+  }
+
+  const cursor = () => ({ row: grid.cursorRow, column: grid.currentColumn })
+
+  function move(rows: number, places: number): void {
+    const next = cellFrom(cursor(), rows, places)
+    if (!next) return
+    grid.enterCell(next)
     cursorFocus.take()
-    body.value?.reveal(row)
+    body.value?.reveal(next.row)
+  }
+
+  /** Marks the cells from the cursor on, as far as the key leads. */
+  function mark(rows: number, places: number): void {
+    const { row, column } = cursor()
+    const end = row && cellFrom(grid.markedEnd ?? { row, column }, rows, places)
+    if (!end) return
+    grid.markCells({ row, column }, end)
+    cursorFocus.take()
+    body.value?.reveal(end.row)
+  }
+
+  /**
+   * From the last row of the page on, also to a new line, and from the first one back. Where nothing follows, what is typed
+   * next was meant for a line that isn't there.
+   */
+  function leavePage(direction: number): boolean {
+    const { walkedRows: walked, cursorRow: row } = grid
+    const isAtEdge = !!row && toRaw(row) === toRaw(walked.at(direction > 0 ? -1 : 0))
+    if (!direction || !isAtEdge || !isWritten.value) return false
+    const isLed = grid.stepRow(direction > 0 ? 1 : -1)
+    if (!isLed && direction > 0 && isLine(row)) grid.isPastEnd = true
+    return isLed
   }
 
   /** As many rows as there is room for. */
@@ -182,11 +216,13 @@ export function cellKeys(
   }
 
   /** Whether a key leads to another cell. */
-  function walk({ key, ctrlKey }: KeyboardEvent): boolean {
+  function walk({ key, ctrlKey, shiftKey, repeat }: KeyboardEvent): boolean {
     const step = steps[key]
     const end = ends[key]
-    if (step) move(...step)
-    else if (end) move(ctrlKey ? end : 0, end)
+    const go = shiftKey ? mark : move
+    if (step && !shiftKey && !repeat && leavePage(step[0])) return true
+    if (step) go(...step)
+    else if (end) go(ctrlKey ? end : 0, end)
     else if (key === 'PageDown' || key === 'PageUp') movePage(key === 'PageDown' ? 1 : -1)
     else return false
     return true
