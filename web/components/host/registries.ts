@@ -39,6 +39,8 @@ export interface GridHandle {
   leadTo(row: Row, field: string): void
   /** Saves the rows that the filters leave as a workbook. */
   doExport(all?: boolean): Promise<void>
+  /** Before its user has other rows loaded: asks first when something was entered into these, which nobody has stored. */
+  leaveRows(goOn: () => void, stay?: () => void): void
   /** Leads to lines that were just added. */
   showAdded(rows: readonly Row[]): void
   displayByGroup(fields: string[], expand: boolean): void

@@ -167,8 +167,14 @@ const searching: FilterFeature<Searching> = (filter) => {
     isInForce: computed(() => held.value === asked.value),
 
     load(options, onLoaded) {
-      ask(options)
-      filter.form.loadListData(filter.gridinfo?.name ?? '', options, onLoaded)
+      const { form, gridinfo: { name = '' } = {} } = filter
+      const goOn = () => {
+        ask(options)
+        form.loadListData(name, options, onLoaded)
+      }
+      const grid = form.tbrefs[name]
+      if (grid) grid.leaveRows(goOn, onLoaded)
+      else goOn()
     },
 
     search(options) {

@@ -4,7 +4,7 @@ import { computed, effectScope, nextTick, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TableDescriptor } from '@common/design'
 import { decode } from '@/lib/encoding'
-import { alertBox, toast } from '@/lib/messages'
+import { alertBox, confirm, toast } from '@/lib/messages'
 import { transport } from '@/lib/request/transport'
 import type { FormHost, Row, RowSource } from '@/components/host/host'
 import { keptPage } from '@/components/host/list-page'
@@ -366,4 +366,29 @@ test('the few rows that a search leaves go back to the order of their query', as
   grid.tableSortChange({ prop: 'n', order: null })
   await settle()
   expect(numbers()).toEqual([47, 37, 27, 17, 7, 71, 70])
+})
+
+test('what was entered into a list goes with its rows only when its user has agreed', async () => {
+  const { grids } = await open()
+  const [grid] = grids
+  const [row] = grid.boundRows
+  if (row) grid.rowWritten(row)
+  const leavings = [
+    () => grid.toPage(2),
+    () => grid.handleSizeChange(20),
+    () => grid.tableSortChange({ prop: 'n', order: 'descending' }),
+  ]
+  for (const leave of leavings) {
+    vi.mocked(confirm).mockResolvedValueOnce(false)
+    leave()
+    await settle()
+    expect(seen(grid)).toEqual([1, 10, 1])
+  }
+  vi.mocked(confirm).mockResolvedValueOnce(true)
+  grid.toPage(2)
+  await settle()
+  // Nothing was entered here.
+  grid.toPage(3)
+  await settle()
+  expect([seen(grid), vi.mocked(confirm).mock.calls.length]).toEqual([[3, 10, 21], 4])
 })

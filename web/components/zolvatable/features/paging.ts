@@ -5,6 +5,7 @@ import { keepPage, keptPage } from '@/components/host/list-page'
 import { ageNote } from '@/components/host/load-again'
 import { recordId } from '@/components/host/record-id'
 import { isLine } from '@/lib/lines'
+import { confirm } from '@/lib/messages'
 import { countText } from '../core/count-text'
 import { refuses } from '../core/settings'
 import type { GridFeature } from '../grid'
@@ -33,6 +34,8 @@ export interface Paging {
   readonly partNote: string
   readonly pageFilterNote: string
   toPage(page: number): void
+  /** Before the user has other rows loaded: asks first when something was entered into these, which nobody has stored. */
+  leaveRows(goOn: () => void, stay?: () => void): void
   /** To the page with a row, where the grid pages by itself. */
   toPageOf(row: Row): void
   handleSizeChange(size: number): void
@@ -82,6 +85,39 @@ export const paging: GridFeature<Paging> = (grid) => {
 
   const ownSize = ref(firstSize)
 
+  function turnTo(page: number): void {
+    const {
+      currentPage: before,
+      config: { resetpage },
+    } = grid
+    if (!isKeptByHost()) grid.currentPage = page
+    if (!isRemote()) return
+    if (grid.pageclick1) {
+      grid.pageclick1(page, grid.config, grid)
+      return
+    }
+    if (!grid.listHost) return
+    grid.pagerdisabled = true
+    grid.listHost.toPage(page, grid.config.name, undefined, (result) => {
+      grid.pagerdisabled = false
+      // The old rows are still there, unless another load has taken its place.
+      const isLatest = grid.currentPage === page && grid.config.resetpage === resetpage
+      if (!isLatest || isKeptByHost()) return
+      const last = lastPage(grid.config.totalcount)
+      if (!result?.bsuc) grid.currentPage = before
+      // The list has become shorter since its pages were counted.
+      else if (page > last) grid.toPage(last)
+    })
+  }
+
+  function resize(size: number): void {
+    grid.config.pagesize = size
+    grid.pageSize = size
+    grid.currentPage = 1
+    if (grid.pageclick1 && refuses(grid.pageclick1(1, grid.config, grid))) return
+    if (isRemote()) grid.listHost?.toPage(1, grid.config.name)
+  }
+
   return {
     localPage: ownPage,
     currentPage: computed({
@@ -126,44 +162,19 @@ export const paging: GridFeature<Paging> = (grid) => {
       return hidden ? countText('表头筛选隐藏了 {0} 条', hidden) : ''
     }),
     pageFilterNote: computed(() => countOfPage('仅筛选本页的 {0} 条，共 {1} 条')),
-    toPage(page) {
-      const {
-        currentPage: before,
-        config: { resetpage },
-      } = grid
+    toPage: (page) => grid.leaveRows(() => turnTo(page)),
+    leaveRows(goOn, stay) {
       grid.commitCell()
-      if (!isKeptByHost()) grid.currentPage = page
-      if (!isRemote()) return
-      if (grid.pageclick1) {
-        grid.pageclick1(page, grid.config, grid)
-        return
-      }
-      if (!grid.listHost) return
-      grid.pagerdisabled = true
-      grid.listHost.toPage(page, grid.config.name, undefined, (result) => {
-        grid.pagerdisabled = false
-        // The old rows are still there, unless another load has taken its place.
-        const isLatest = grid.currentPage === page && grid.config.resetpage === resetpage
-        if (!isLatest || isKeptByHost()) return
-        const last = lastPage(grid.config.totalcount)
-        if (!result?.bsuc) grid.currentPage = before
-        // The list has become shorter since its pages were counted.
-        else if (page > last) grid.toPage(last)
-      })
+      const hasEntries = isRemote() && grid.boundRows.some((row) => row.sys_zolvaflag === '1')
+      if (!hasEntries) return goOn()
+      void confirm('当前数据未保存,确认要离开吗', '离开').then((isLeft) => (isLeft ? goOn() : stay?.()))
     },
     toPageOf(row) {
       const place = isLocal() ? grid.orderedRows.indexOf(toRaw(row)) : -1
       const page = Math.floor(place / grid.pageSize) + 1
       if (place >= 0 && page !== grid.localPage) grid.toPage(page)
     },
-    handleSizeChange(size) {
-      grid.commitCell()
-      grid.config.pagesize = size
-      grid.pageSize = size
-      grid.currentPage = 1
-      if (grid.pageclick1 && refuses(grid.pageclick1(1, grid.config, grid))) return
-      if (isRemote()) grid.listHost?.toPage(1, grid.config.name)
-    },
+    handleSizeChange: (size) => grid.leaveRows(() => resize(size)),
     doShowAll() {
       if (grid.config.pagetype === 'remote') return
       const { formerPageSize } = grid

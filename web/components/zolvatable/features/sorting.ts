@@ -9,6 +9,11 @@ import type { GridFeature } from '../grid'
 
 export type SortOrder = 'ascending' | 'descending'
 
+interface HeaderSort {
+  prop: string
+  order?: SortOrder | null
+}
+
 export interface Sorting {
   /** The sorted columns, in the order in which they were first sorted, as the headers show them. */
   sortlist: SortEntry[]
@@ -25,7 +30,7 @@ export interface Sorting {
   /** The rows that are here stand in an order of their own, whoever asked for it. */
   readonly isSortedHere: boolean
   colSortable(column: GridColumn): boolean
-  tableSortChange(sort: { prop: string; order?: SortOrder | null }): void
+  tableSortChange(sort: HeaderSort): void
   clearSort(): void
   /** A sort goes with its column: nothing would show it, and nobody could reset it. */
   keepSorts(isShown: (field: string) => boolean): void
@@ -88,6 +93,16 @@ export const sorting: GridFeature<Sorting> = (grid) => {
     grid.currentPage = currentPage
   }
 
+  function sortBy({ prop, order }: HeaderSort): void {
+    const direction = order === 'ascending' ? 'asc' : 'desc'
+    if (grid.localSort) grid.sortinfo = { field: prop, sorttype: direction }
+    if (!order) return grid.keepSorts((field) => field !== prop)
+    const entries = new Map(grid.sortlist.map((entry) => [entry.property, entry]))
+    entries.set(prop, { property: prop, direction })
+    grid.sortlist = [...entries.values()]
+    if (!grid.isGrouped && needsServer()) void sortByServer()
+  }
+
   return {
     sortlist: computed({
       get: () => groupSort.value ?? grid.rowSorts,
@@ -106,15 +121,8 @@ export const sorting: GridFeature<Sorting> = (grid) => {
       return localSort && (isUserSorted ? rowSorts : config.cols.filter(isSortedByDesign)).length > 0
     }),
     colSortable: ({ sortable }) => !isOn(grid.config.disablesortcol) && isOn(sortable),
-    tableSortChange({ prop, order }) {
-      const direction = order === 'ascending' ? 'asc' : 'desc'
-      if (grid.localSort) grid.sortinfo = { field: prop, sorttype: direction }
-      if (!order) return grid.keepSorts((field) => field !== prop)
-      const entries = new Map(grid.sortlist.map((entry) => [entry.property, entry]))
-      entries.set(prop, { property: prop, direction })
-      grid.sortlist = [...entries.values()]
-      if (!grid.isGrouped && needsServer()) void sortByServer()
-    },
+    tableSortChange: (sort) =>
+      grid.localSort || grid.isGrouped ? sortBy(sort) : grid.leaveRows(() => sortBy(sort)),
     clearSort: () => grid.keepSorts(() => false),
     keepSorts(isShown) {
       const kept = (entries: SortEntry[]) => entries.filter(({ property }) => isShown(property))
