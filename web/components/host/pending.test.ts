@@ -189,20 +189,28 @@ test('a script goes on with a record that is only read again, however late', asy
   expect(host.loadVoucherData).toHaveBeenCalledExactlyOnceWith('2')
 })
 
-test('what the load script of an earlier reading still brings is nothing for the record that was read again', async () => {
-  const host = formOf()
-  const times = [3000, 1000]
-  const load = 'const time = this.times.shift(); await this.request(time); this.data.credit = time'
-  Object.assign(host, { times, load: scriptOf(host, load) })
-  for (const client of ['甲', '乙']) {
-    showNext(host, { identity: host.record.identity })
-    host.data.client = client
-    void host.pending.afterReading(() => host.pending.during(() => host.load?.()))
-    await vi.advanceTimersByTimeAsync(100)
-  }
-  await vi.runAllTimersAsync()
-  expect(host.data).toMatchObject({ client: '乙', credit: 1000 })
-})
+test.each([true, false])(
+  'what a load script brings late says nothing of the next reading, of the same record: %s',
+  async (isSame) => {
+    const host = formOf({ setButtonDisabled: vi.fn() })
+    host.voucherinfo.voucherno = 'order'
+    host.headitems = { client: { field: 'client', title: '', type: 'string' } }
+    // Some scripts fetch once what stands beside all records.
+    const load = `const time = this.times.shift(); await this.request(time)
+      this.data.client += '!'; this.data.credit = time; if (time > 2000) this.data.rates = 'all'
+      this.setButtonDisabled(['button_edit'], time > 2000)`
+    Object.assign(host, { times: [3000, 1000], load: scriptOf(host, load) })
+    for (const client of ['甲', '乙']) {
+      showNext(host, isSame ? { identity: host.record.identity } : {})
+      host.data.client = client
+      void host.pending.afterReading(() => host.pending.during(() => host.load?.()))
+      await vi.advanceTimersByTimeAsync(100)
+    }
+    await vi.runAllTimersAsync()
+    expect(host.data).toMatchObject({ client: '乙!', credit: 1000, rates: 'all' })
+    expect(host.setButtonDisabled).toHaveBeenCalledExactlyOnceWith(['button_edit'], false)
+  },
+)
 
 test('a script that the user has not waited for stays with its record, too', async () => {
   const host = formOf()

@@ -2,8 +2,9 @@ import { toRaw } from 'vue'
 import type { Lens } from '@/lib/scripts/compile'
 import type { Host, Row } from './host'
 import { isRegistry, isSeenFromPart } from './parts'
+import type { OpenRecord } from './record/open-record'
 import { isOfRecord, recordNames } from './record-names'
-import { goOnFor, hasLeft, keep, latestRun, onBehalfOf, runNow, type Run } from './run'
+import { goOnFor, hasLeft, keep, latestRun, onBehalfOf, runNow, type Run, type Tie } from './run'
 import { fetchFor } from './script-fetch'
 
 /** What brings another record to the page. A script that asks for it goes on with that one. */
@@ -24,8 +25,16 @@ const replacing = new Set<PropertyKey>([
   'verifyVoucher',
 ])
 
-/** What else writes into the record on the page. */
-const writing = new Set<PropertyKey>(['addRow', 'copyRow', 'delRow', 'setPaseData', 'setReferFieldValues'])
+/** What else writes into the record on the page, or opens and closes the buttons for it. */
+const writing = new Set<PropertyKey>([
+  'addRow',
+  'copyRow',
+  'delRow',
+  'setPaseData',
+  'setReferFieldValues',
+  'setButtonDisabled',
+  'setButtonStatus',
+])
 
 /** A script may wait for what the user does there. */
 const opening = new Set<PropertyKey>(['showDialog', 'openDrawer'])
@@ -117,6 +126,19 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
   }
 
   const shown = recordOnPage(host)
+
+  /** What the load script of the record on the page has written beside its own fields. */
+  let told: { record?: OpenRecord; names: Set<PropertyKey> } = { names: new Set() }
+
+  /** What an earlier reading has still to say there gives way to that. */
+  function isOutdated(name: PropertyKey, tie: Tie | undefined): boolean {
+    if (!tie?.isOfReading) return false
+    const { record } = host
+    if (told.record !== record) told = { record, names: new Set() }
+    if (hasLeft(tie)) return told.names.has(name)
+    told.names.add(name)
+    return false
+  }
 
   /** Ends when a record that was asked for has come, or is none any more: some load it without being waited for. */
   async function untilCome(answer: unknown): Promise<void> {
@@ -219,8 +241,11 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
       {
         get: (_record, key) => Reflect.get(holderOf(key), key) as unknown,
         set(_record, key, value) {
-          acting().hasWritten = true
-          return Reflect.set(holderOf(key), key, handedOver(value))
+          const run = acting()
+          run.hasWritten = true
+          const holder = holderOf(key)
+          if (holder === host.data && isOutdated(key, tieOf(run))) return true
+          return Reflect.set(holder, key, handedOver(value))
         },
         has: (_record, key) => Reflect.has(holderOf(key), key),
         deleteProperty: (_record, key) => Reflect.deleteProperty(holderOf(key), key),
