@@ -192,13 +192,13 @@ test('a script goes on with a record that is only read again, however late', asy
 test.each([true, false])(
   'what a load script brings late says nothing of the next reading, of the same record: %s',
   async (isSame) => {
-    const host = formOf({ setButtonDisabled: vi.fn() })
+    const host = formOf({ setButtonDisabled: vi.fn(), loadListData: vi.fn() })
     host.voucherinfo.voucherno = 'order'
     host.headitems = { client: { field: 'client', title: '', type: 'string' } }
     // Some scripts fetch once what stands beside all records.
     const load = `const time = this.times.shift(); await this.request(time)
       this.data.client += '!'; this.data.credit = time; if (time > 2000) this.data.rates = 'all'
-      this.setButtonDisabled(['button_edit'], time > 2000)`
+      this.setButtonDisabled(['button_edit'], time > 2000); this.loadListData('history', { time })`
     Object.assign(host, { times: [3000, 1000], load: scriptOf(host, load) })
     for (const client of ['甲', '乙']) {
       showNext(host, isSame ? { identity: host.record.identity } : {})
@@ -209,6 +209,7 @@ test.each([true, false])(
     await vi.runAllTimersAsync()
     expect(host.data).toMatchObject({ client: '乙!', credit: 1000, rates: 'all' })
     expect(host.setButtonDisabled).toHaveBeenCalledExactlyOnceWith(['button_edit'], false)
+    expect(host.loadListData).toHaveBeenCalledExactlyOnceWith('history', { time: 1000 })
   },
 )
 

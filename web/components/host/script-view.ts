@@ -36,6 +36,9 @@ const writing = new Set<PropertyKey>([
   'setButtonStatus',
 ])
 
+/** What shows or fills a grid, whose name comes first. */
+const showing = new Set<PropertyKey>(['setBodyVisible', 'setBodyReadonly', 'loadListData', 'refreshList'])
+
 /** A script may wait for what the user does there. */
 const opening = new Set<PropertyKey>(['showDialog', 'openDrawer'])
 
@@ -127,10 +130,10 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
 
   const shown = recordOnPage(host)
 
-  /** What the load script of the record on the page has written beside its own fields. */
+  /** What the load script of the record on the page has written beside its own fields, and what it has shown. */
   let told: { record?: OpenRecord; names: Set<PropertyKey> } = { names: new Set() }
 
-  /** What an earlier reading has still to say there gives way to that. */
+  /** What that of an earlier reading has still to say there gives way. */
   function isOutdated(name: PropertyKey, tie: Tie | undefined): boolean {
     if (!tie?.isOfReading) return false
     const { record } = host
@@ -203,6 +206,7 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
           const caller = ((isThing(self) && views.get(self)?.acting) || acting)()
           const tie = tieOf(caller)
           if (tie && hasLeft(tie) && (replacing.has(key) || writing.has(key))) return undefined
+          if (showing.has(key) && isOutdated(`${key} ${String(values[0])}`, tie)) return undefined
           const asked = tie && replacing.has(key) ? (tie.goesAlong = {}) : undefined
           if (opening.has(key)) {
             caller.isWithUser = true
