@@ -200,14 +200,19 @@ test.each([true, false])(
       this.data.client += '!'; this.data.credit = time; if (time > 2000) this.data.rates = 'all'
       this.setButtonDisabled(['button_edit'], time > 2000); this.loadListData('history', { time })`
     Object.assign(host, { times: [3000, 1000], load: scriptOf(host, load) })
+    const button = scriptOf(host, 'await this.request(3500); this.data.credit = "of " + this.data.client')
     for (const client of ['甲', '乙']) {
       showNext(host, isSame ? { identity: host.record.identity } : {})
       host.data.client = client
       void host.pending.afterReading(() => host.pending.during(() => host.load?.()))
+      if (client === '甲') void host.pending.during(() => button?.())
       await vi.advanceTimersByTimeAsync(100)
     }
-    await vi.runAllTimersAsync()
+    await vi.advanceTimersByTimeAsync(3100)
     expect(host.data).toMatchObject({ client: '乙!', credit: 1000, rates: 'all' })
+    await vi.runAllTimersAsync()
+    // Who is at work on the record goes on with it.
+    expect(host.data.credit).toBe(isSame ? 'of 乙!' : 1000)
     expect(host.setButtonDisabled).toHaveBeenCalledExactlyOnceWith(['button_edit'], false)
     expect(host.loadListData).toHaveBeenCalledExactlyOnceWith('history', { time: 1000 })
   },

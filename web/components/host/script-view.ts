@@ -37,7 +37,7 @@ const writing = new Set<PropertyKey>([
 ])
 
 /** What shows or fills a grid, whose name comes first. */
-const showing = new Set<PropertyKey>(['setBodyVisible', 'setBodyReadonly', 'loadListData', 'refreshList'])
+const showing = new Set<PropertyKey>(['setBodyVisible', 'setBodyReadonly', 'loadListData'])
 
 /** A script may wait for what the user does there. */
 const opening = new Set<PropertyKey>(['showDialog', 'openDrawer'])
@@ -133,13 +133,12 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
   /** What the load script of the record on the page has written beside its own fields, and what it has shown. */
   let told: { record?: OpenRecord; names: Set<PropertyKey> } = { names: new Set() }
 
-  /** What that of an earlier reading has still to say there gives way. */
+  /** What scripts of earlier records have still to say there gives way. */
   function isOutdated(name: PropertyKey, tie: Tie | undefined): boolean {
-    if (!tie?.isOfReading) return false
     const { record } = host
     if (told.record !== record) told = { record, names: new Set() }
-    if (hasLeft(tie)) return told.names.has(name)
-    told.names.add(name)
+    if (tie && hasLeft(tie)) return told.names.has(name)
+    if (tie?.isOfReading) told.names.add(name)
     return false
   }
 
@@ -206,7 +205,8 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
           const caller = ((isThing(self) && views.get(self)?.acting) || acting)()
           const tie = tieOf(caller)
           if (tie && hasLeft(tie) && (replacing.has(key) || writing.has(key))) return undefined
-          if (showing.has(key) && isOutdated(`${key} ${String(values[0])}`, tie)) return undefined
+          if (tie?.isOfReading && showing.has(key) && isOutdated(`${key} ${String(values[0])}`, tie))
+            return undefined
           const asked = tie && replacing.has(key) ? (tie.goesAlong = {}) : undefined
           if (opening.has(key)) {
             caller.isWithUser = true
