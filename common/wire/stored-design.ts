@@ -18,6 +18,8 @@ export interface DesignReply {
 export interface DesignSaveReply extends StampedReply {
   /** Why the save was refused: this person holds the form. */
   holder?: string
+  /** The ids of forms that the design opens and that there aren't. */
+  lostforms?: string[]
 }
 
 /** `sysrun_savedatacollection`: a data set's new code is in the stored design, too. */

@@ -158,6 +158,15 @@ it.each(['', '[1]', '{"form":{}}', '{"list":{}}', 'list'])('stores no design tha
   expect(await textOf('product')).toBe(before)
 })
 
+it('tells designers which forms their links and references open in vain', async () => {
+  const link = (linkformid: string, islink = '1') => ({ coltype: 'link', islink, linkformid })
+  const list = [
+    { type: 'table', cols: [link('product'), link('produkt'), link('unused', '0')] },
+    { type: 'refer', options: { autorefer: '1', referformid: 'form_refer_prodct' } },
+  ]
+  expect(await save('linked', { list })).toMatchObject({ lostforms: ['produkt', 'form_refer_prodct'] })
+})
+
 it('opens a form whose data model is gone for its designers alone, and says why', async () => {
   await addDataSet('orphan', { cvoucherno: 'gallery' })
   lose('orphan', 'gallery')

@@ -34,6 +34,7 @@ import {
   type Form,
 } from '../rights/stored-forms'
 import { followGrids } from './kept-for-grids'
+import { lostForms } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
 
 /** Designs carry pasted pictures and the results of test runs. */
@@ -258,7 +259,7 @@ export const designOperations = [
         { db, user, now },
       )
       rereadForm(db, formid)
-      return reply({ stamp: next })
+      return reply({ stamp: next, lostforms: lostForms(db, list) })
     },
   ),
 
@@ -280,7 +281,7 @@ export const designOperations = [
         return storeDesign(part, sent, { db, user, now })
       })
       rereadForm(db, formid)
-      return reply({ stamp: next })
+      return reply({ stamp: next, lostforms: lostForms(db, list) })
     },
   ),
 

@@ -134,7 +134,9 @@ export const designStore =
         if (lost) toast.warning(asMarkup(lost), 6000)
         tellGuarded()
         const gaps = gapsIn(host.controls, host.DataSource, kind.renderers)
-        for (const text of [...lostSourcesText(host), ...gaps]) toast.warning(asMarkup(text), 6000)
+        const lostForms = textAbout('窗体 {0} 不存在，点击后不能打开', reply.lostforms ?? [])
+        for (const text of [...lostSourcesText(host), ...gaps, lostForms])
+          if (text) toast.warning(asMarkup(text), 6000)
         return true
       }
       host.isUnsaved ||= wasUnsaved

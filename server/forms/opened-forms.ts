@@ -1,0 +1,17 @@
+import { isOff, isOn } from '../../common/design'
+import type { Db } from '../core/database'
+import { formsOf } from '../rights/stored-forms'
+
+/** The ids of the forms that links and references open, wherever in a design they stand. */
+function openedForms(part: unknown): unknown[] {
+  if (typeof part !== 'object' || part === null) return []
+  const { islink, linkformid, autorefer, referformid } = part as Record<string, unknown>
+  const own = [isOn(islink) && linkformid, !isOff(autorefer) && referformid]
+  return [...own, ...Object.values(part).flatMap(openedForms)]
+}
+
+/** Those that there aren't: whoever clicks there would be told. */
+export function lostForms(db: Db, list: unknown[]): string[] {
+  const ids = new Set(openedForms(list).filter((id): id is string => typeof id === 'string' && id !== ''))
+  return [...ids].filter((id) => !formsOf(db).has(id))
+}
