@@ -13,6 +13,21 @@ export async function compressPicture(file: File, quality: number, longest = Inf
   })
 }
 
+/** Whether the browser can show it. Its type says nothing: that follows from the name. */
+export async function isPicture(file: Blob): Promise<boolean> {
+  const image = new Image()
+  const address = URL.createObjectURL(file)
+  try {
+    image.src = address
+    await image.decode()
+    return true
+  } catch {
+    return false
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
+
 /** A picture as text, for fields that hold it themselves. */
 export async function pictureText(file: File, quality: number): Promise<string> {
   const smaller = await compressPicture(file, quality)

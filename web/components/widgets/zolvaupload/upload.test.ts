@@ -26,7 +26,10 @@ vi.mock('@/lib/request/operation', async (original) => ({
   callOperation: vi.fn(),
 }))
 vi.mock('@/lib/files', async (original) => ({ ...(await original()), uploadFile: vi.fn() }))
-vi.mock('@/lib/files/pictures', () => ({ pictureText: async ({ name }: File) => `data:${name}` }))
+vi.mock('@/lib/files/pictures', () => ({
+  isPicture: async () => true,
+  pictureText: async ({ name }: File) => `data:${name}`,
+}))
 vi.mock('@/lib/environment', { spy: true })
 
 const call = vi.mocked(callOperation)
