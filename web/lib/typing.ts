@@ -1,7 +1,7 @@
 import { isTwoDates } from '@common/read-date'
 import { say } from '@common/sentence'
 import { shortened } from '@common/shortened'
-import { timeText, type TextForm } from '@common/text-forms'
+import type { TextForm } from '@common/text-forms'
 import { asMarkup } from '@/kit/escape'
 import { toast } from './messages'
 import type { ValueForm } from './read-value'
@@ -11,7 +11,7 @@ const hints = {
   number: '不是有效的数字，请重新输入',
   date: '不是有效的日期，请重新输入',
   twoDates: '可能是两个不同的日期，请按年、月、日的顺序输入，年份写四位数',
-  time: timeText.fault,
+  time: '不是有效的时间，请重新输入',
   choice: '不是可选的内容，请重新选择',
 }
 
