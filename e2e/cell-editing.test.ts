@@ -442,6 +442,11 @@ test('lines go on by Enter, Tab and arrows at the edge of a page, whoever adds t
   await expect.poll(quantities).toMatch(/^1 2 3 4 5 6 7/)
   await press('Shift+ArrowUp', 'Delete')
   await expect.poll(quantities).toMatch(/^1 2 3 4 {3}7/)
+  await page.evaluate('form.tbrefs.lines.setSelection(form.data.order_lines.slice(0, 2))')
+  await button(page, '删行').click()
+  await expect.poll(quantities).toMatch(/^3 4 {3}7/)
+  await press('Control+z')
+  await expect.poll(quantities).toMatch(/^1 2 3 4 {3}7/)
 })
 
 test('what is typed behind the last line replaces nothing', async () => {

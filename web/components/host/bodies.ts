@@ -95,11 +95,16 @@ export function removeRows<Line extends Row>(list: Line[], gone: ReadonlySet<Lin
   const start = all.findIndex((row) => gone.has(row))
   if (start < 0) return []
   const kept = all.slice(start).filter((row) => !gone.has(row))
+  endWith(list, start, kept)
+  return all.filter((row) => gone.has(row))
+}
+
+/** Gives a list other rows from a place on. */
+export function endWith<Line extends Row>(list: Line[], start: number, rows: readonly Line[]): void {
   list.length = start
   // A single call can't take all rows of a long list.
   const most = 10_000
-  for (let place = 0; place < kept.length; place += most) list.push(...kept.slice(place, place + most))
-  return all.filter((row) => gone.has(row))
+  for (let place = 0; place < rows.length; place += most) list.push(...rows.slice(place, place + most))
 }
 
 /** Rows in the order of their list, however they were chosen, and the place behind the last one, where their copies go. */

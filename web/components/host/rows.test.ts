@@ -220,6 +220,17 @@ test('deleted rows are kept for the save, and only rows that were there', () => 
   expect(onDeleted).toHaveBeenCalledOnce()
 })
 
+test('deleted lines are put back where they were, among those that have come and gone since', () => {
+  const host = formOf(['1', '2', '3', '4'].map((id) => ({ id })))
+  const onDeleted = vi.fn<(putBack?: () => void) => void>()
+  host.delRow('grid', [linesOf(host)[0] ?? {}, linesOf(host)[2] ?? {}], onDeleted)
+  host.delRow('grid', linesOf(host).slice(0, 1))
+  linesOf(host).push({ id: '5' })
+  onDeleted.mock.lastCall?.[0]?.()
+  expect(linesOf(host).map(({ id }) => id)).toEqual(['1', '3', '4', '5'])
+  expect(host.bodydeldata).toEqual({ lines: [{ id: '2' }] })
+})
+
 test('a body may be longer than what one call takes', () => {
   const host = formOf(Array.from({ length: 150_000 }, (_, place) => ({ id: String(place) })))
   host.delRow('grid', linesOf(host).slice(0, 1))

@@ -5,7 +5,17 @@ import { uuid } from '@/lib/format/keys'
 import { copyObject, textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
 import { alertBox, toast } from '@/lib/messages'
-import { bodyOf, gridsOf, keepsRows, keyFieldOf, removeRows, rowsOf, sortFieldOf, toCopy } from './bodies'
+import {
+  bodyOf,
+  endWith,
+  gridsOf,
+  keepsRows,
+  keyFieldOf,
+  removeRows,
+  rowsOf,
+  sortFieldOf,
+  toCopy,
+} from './bodies'
 import { tellCallbackError } from './callbacks'
 import type { BodyRow, FormHost, FormFeature, Row, RowSource } from './host'
 import type { GridHandle } from './registries'
@@ -27,7 +37,8 @@ export interface Rows {
   ): Promise<BodyRow[] | undefined>
   /** The answer tells whether there are copies. They are made at once, unless a row's look-up is still open. */
   copyRow(gridName: string, rows: BodyRow[]): boolean | Promise<boolean>
-  delRow(gridName: string, rows: BodyRow[], onDeleted?: (() => void) | null): void
+  /** Lines of a record can be put back where they were. */
+  delRow(gridName: string, rows: BodyRow[], onDeleted?: ((putBack?: () => void) => void) | null): void
   setBodyVisible(gridName: string, fields: string[], visible: boolean): void
   setBodyReadonly(gridName: string, fields: string[], readonly: boolean): void
   setSelection(gridName: string, rows: Row[]): void
@@ -193,11 +204,20 @@ export const rows: FormFeature<Rows> = (host) => {
       if (keepsRows(host, grid)) {
         const handle = keeperOf(grid)
         if (handle) removeRows(handle.pivotData, new Set(chosen.map((row) => toRaw(handle.rowNow(row)))))
-      } else {
-        const gone = new Set(chosen.map(toRaw))
-        host.bodydeldata[body] = [...(host.bodydeldata[body] ?? []), ...removeRows(rows, gone)]
+        return onDeleted?.()
       }
-      onDeleted?.()
+      const before = toRaw(rows).map(toRaw)
+      const gone = new Set(chosen.map(toRaw))
+      host.bodydeldata[body] = [...(host.bodydeldata[body] ?? []), ...removeRows(rows, gone)]
+      onDeleted?.(() => {
+        // Another record may be shown by now, or this one anew.
+        if (editablePlace(gridName)?.rows !== rows) return
+        const deleted = host.bodydeldata[body] ?? []
+        host.bodydeldata[body] = deleted.filter((row) => !gone.has(toRaw(row)))
+        const [known, now] = [new Set(before), new Set(toRaw(rows).map(toRaw))]
+        const kept = before.filter((row) => gone.has(row) || now.has(row))
+        endWith(rows, 0, [...kept, ...[...now].filter((row) => !known.has(row))])
+      })
     },
 
     setBodyVisible(gridName, fields, visible) {

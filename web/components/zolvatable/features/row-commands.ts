@@ -1,4 +1,4 @@
-import { computed, shallowRef, toRaw, watch } from 'vue'
+import { computed, nextTick, shallowRef, toRaw, watch } from 'vue'
 import { say } from '@common/sentence'
 import { toast } from '@/lib/messages'
 import type { BodyRow, Row } from '@/components/host/host'
@@ -87,17 +87,22 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       if (!grid.canChangeRows()) return
       if (!rowselection.length) return toast.warning('请选择需要删除的行')
       const rows = [...rowselection]
-      const hasUnseen = rows.some((row) => !grid.selectableRows.includes(toRaw(row)))
       if (refuses(await grid.beforedelrow1?.(rows, grid))) return
       grid.commitCell()
       // Called back only when the rows are gone.
-      grid.rowKeeper?.delRow?.(config.name, rows, () => void afterwards())
+      grid.rowKeeper?.delRow?.(config.name, rows, (putBack) => void afterwards(putBack))
 
-      async function afterwards(): Promise<void> {
+      async function afterwards(putBack?: () => void): Promise<void> {
         // The host knows the top rows only.
         grid.removeChildren(rows)
-        // They were ticked on other pages.
-        if (hasUnseen) toast.done(say`已删除 ${rows.length} 行`)
+        // Some may have been ticked on other pages.
+        if (rows.length > 1) toast.done(say`已删除 ${rows.length} 行`)
+        // Once the entries before have been forgotten. Ctrl+Z is about the table then.
+        if (putBack && !grid.isTree)
+          void nextTick(() => {
+            grid.noteRemoved(putBack)
+            grid.rowsView?.takeKeyboard?.()
+          })
         if (!refuses(await grid.afterdelrow1?.(rows, grid))) asAfter(after)?.()
       }
     },
