@@ -11,23 +11,19 @@ import { wayAfter } from './route'
 interface Publication {
   db: Db
   lookups: Lookups
-  person: string
   now: Date
 }
 
 const mostTried = 20
 
 /** Branches easily leave out some records, whose writers would be told. The last ones are tried. */
-export function deadEnds(
-  flow: Flow,
-  model: DataModel,
-  { db, lookups, person, now }: Publication,
-): Sentence[] {
+export function deadEnds(flow: Flow, model: DataModel, { db, lookups, now }: Publication): Sentence[] {
   const start = flow.nodeList.find(({ meta }) => meta.prop === 'start')?.id ?? ''
-  const records = db.all<{ key: string; name: string }>(
-    `select keyid as key, ${quoteName(model.key)} as name from ${tableOf(model)} order by rowid desc limit ${mostTried}`,
+  const records = db.all<{ key: string; name: string; person: string }>(
+    `select keyid as key, ${quoteName(model.key)} as name, zolva_maker as person from ${tableOf(model)}
+     where zolva_maker in (select code from people) order by rowid desc limit ${mostTried}`,
   )
-  for (const { key, name } of records) {
+  for (const { key, name, person } of records) {
     const values = valuesOf(lookups, { model, key, person, now })
     const meets = matcherOf({ db, lookups, model, key, values })
     const fault = faultIn(() => wayAfter(flow, start, { meets, peopleAt: () => [[person]] }))

@@ -95,8 +95,7 @@ async function publishable(
       await yieldToOthers()
       checkFlow(caller.db, flow, model, lookups)
       const doubts = doubtsAbout(flow, model, knownTo(caller.db, model, lookups))
-      const submission = { db: caller.db, lookups, person: caller.user.code, now }
-      return { flow, doubts: [...doubts, ...deadEnds(flow, model, submission)] }
+      return { flow, doubts: [...doubts, ...deadEnds(flow, model, { db: caller.db, lookups, now })] }
     } catch (error) {
       if (!(error instanceof Pause)) throw error
       await yieldToOthers()

@@ -292,6 +292,8 @@ it('whoever publishes a flow reads that its branches leave out such records as t
   const saying = (ifcond: string) => publish(flowOf({ prop: 'condition', desc: '大额', ifcond }))
   expect(await saying('itotal > 1000000')).toMatch(/这样的单据不能提交：流程在“.*”之后没有符合条件的分支/)
   expect(await saying('itotal > -1')).toBe('')
+  // Each record is that of its writer, and not of whoever publishes.
+  expect(await saying("cperson = '@@maker'")).toBe('')
 })
 
 it('whoever publishes a flow reads which values none of those is that a field offers', async () => {
