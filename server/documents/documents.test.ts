@@ -201,6 +201,12 @@ it('whatever else a person reads or saves, an editor replaces the version that i
   ])
 })
 
+it('a document that is opened while another program holds the database comes afterwards', async () => {
+  await saved('doc/team/held.txt')
+  setTimeout(server.holdDatabase(), 300)
+  expect((await open('doc/team/held.txt')).status).toBe(200)
+})
+
 it('nobody replaces what a colleague has made of the document of a record', async () => {
   const { keyid } = server.db.one("select keyid from vo_order where cstate = '' limit 1 offset 2") ?? {}
   const place = `vo=order&f=bcontract&key=${String(keyid)}`

@@ -33,19 +33,24 @@ function seenVersion(name: string, { editor }: Editor, { db, user }: CallContext
 }
 
 /** The editor holds this version now, whatever its user reads elsewhere. */
-export function noteSeen({ name, version }: StoredDocument, { editor }: Editor, context: CallContext): void {
-  const { db, user, now } = context
+export async function noteSeen(
+  { name, version }: StoredDocument,
+  { editor }: Editor,
+  { db, user, now }: CallContext,
+): Promise<void> {
   if (editor.length > 100) refuse('参数 editor 无效')
   const oldest = new Date(now.getTime() - longestOpen * 86_400_000).toISOString()
-  db.run('delete from seen_documents where seen < ?', oldest)
-  db.run(
-    'insert or replace into seen_documents (person, editor, name, version, seen) values (?, ?, ?, ?, ?)',
-    user.code,
-    editor,
-    name,
-    version,
-    now.toISOString(),
-  )
+  await whenFree(db, () => {
+    db.run('delete from seen_documents where seen < ?', oldest)
+    db.run(
+      'insert or replace into seen_documents (person, editor, name, version, seen) values (?, ?, ?, ?, ?)',
+      user.code,
+      editor,
+      name,
+      version,
+      now.toISOString(),
+    )
+  })
 }
 
 /** Editors send a document as a whole: what somebody else has saved since it was opened would be gone. */
@@ -61,8 +66,6 @@ export async function noteSaved(
   editor: Editor,
   context: CallContext,
 ): Promise<void> {
-  await whenFree(context.db, () => {
-    if (editor.editor || seenVersion(document.name, editor, context) !== undefined)
-      noteSeen(document, editor, context)
-  })
+  if (editor.editor || seenVersion(document.name, editor, context) !== undefined)
+    await noteSeen(document, editor, context)
 }

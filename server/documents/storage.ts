@@ -68,22 +68,26 @@ async function keepInFolder(path: string, editor: Editor, context: CallContext):
 
 /** Office documents of records, and those in folders. */
 export const storageOperations = [
-  operation('sysrun_checkvodocument', { fields: recordField, right: 'user' }, (place, context) => {
+  operation('sysrun_checkvodocument', { fields: recordField, right: 'user' }, async (place, context) => {
     checkReader(context.db, context.user, ownerAt(place))
     const document = ofRecord(place, context)
     if (document.version) return '1'
     // The one that its reader may begin takes no colleague's place.
-    noteSeen(document, place, context)
+    await noteSeen(document, place, context)
     return '0'
   }),
 
   ...['loadvodocument', 'sysrun_loadvodocument'].map((name) =>
-    operation(name, { fields: recordField, right: 'user', plain: true, page: true }, (place, context) => {
-      checkReader(context.db, context.user, ownerAt(place))
-      noteSeen(ofRecord(place, context), place, context)
-      const [file] = documentsOf(context, place)
-      return sendFile(file && storeOf(context).pathOf(file.stored_name), file?.name ?? '', 'attachment')
-    }),
+    operation(
+      name,
+      { fields: recordField, right: 'user', plain: true, page: true },
+      async (place, context) => {
+        checkReader(context.db, context.user, ownerAt(place))
+        await noteSeen(ofRecord(place, context), place, context)
+        const [file] = documentsOf(context, place)
+        return sendFile(file && storeOf(context).pathOf(file.stored_name), file?.name ?? '', 'attachment')
+      },
+    ),
   ),
 
   ...['savevodocument', 'sysrun_savevodocument'].map((name) =>
@@ -106,10 +110,10 @@ export const storageOperations = [
   operation(
     'documentfile',
     { fields: { path: required, editor: text }, right: 'user', plain: true, page: true },
-    (asked, context) => {
+    async (asked, context) => {
       const path = documentPath('', asked.path)
       checkDocumentReader(path, context)
-      noteSeen(inFolder(path, context), asked, context)
+      await noteSeen(inFolder(path, context), asked, context)
       return sendFile(findDocument(context, path), path.split('/').at(-1) ?? '', 'inline')
     },
   ),
