@@ -47,7 +47,7 @@ function readClock(entered: CellContent): string | undefined {
   const isPart = typeof entered === 'number' && entered > 0 && entered < 1
   const moment = isPart ? dateOfDayNumber(entered) : entered
   const text = moment instanceof Date ? cellDateText(moment) : String(moment)
-  return readTime(text.replace(/^\S*\d[ T](?=\d)/, ''))
+  return readTime(text.replace(/^\d+[-/.年]\d+[-/.月]\d+(?:日|[ T])\s*(?=\d)/, ''))
 }
 
 export const timeText: TextForm = { read: readClock, fault: '不是有效的时间，请重新输入' }
