@@ -51,24 +51,33 @@ test.each([
 })
 
 test.each([
-  ['12月2日', true],
-  ['2026-12', true],
-  ['9:05', true],
-  ['2025年12月2日', false],
-  ['2025/12/02', false],
-])('%s leaves a part of its day to the reader: %s', (text, isPart) => {
-  expect(isPartOfDay(text, undefined, now)).toBe(isPart)
+  ['12月2日', undefined, true],
+  ['2026-12', undefined, true],
+  ['9:05', undefined, true],
+  ['2025年12月2日', undefined, false],
+  ['2025/12/02', undefined, false],
+  ['2026-12', 'yyyy/MM', false],
+  ['12月', 'yyyy/MM', true],
+  ['2026', 'yyyy', false],
+  ['9:05', 'HH:mm', false],
+])('%s leaves a part of its day to the reader of %s: %s', (text, pattern, isPart) => {
+  expect(isPartOfDay(text, pattern, now)).toBe(isPart)
 })
 
 test.each([
   [['3月5日', '12月2日'], '2026/3/5'],
   [['3月5日', '6月2日'], '2027/3/5'],
   [['3月5日', '2027年12月2日'], '2027/3/5'],
+  [['1月4日', '12月28日'], '2027/1/4'],
+  [['12月28日', '1月4日'], '2026/12/28'],
+  [['1月4日', '3月5日', '12月28日'], '2026/1/4'],
 ])('in January a column of %j begins with the day %s', (texts, date) => {
   const january = new Date(2027, 0, 8, 12)
   const order = orderFinder(january)
   for (const text of texts) order.see(text)
-  expect(readDate(texts[0] ?? '', undefined, order.writtenOn() ?? january)).toEqual(new Date(date))
+  expect(readDate(texts[0] ?? '', undefined, order.writtenOn(texts[0] ?? '') ?? january)).toEqual(
+    new Date(date),
+  )
 })
 
 test.each([

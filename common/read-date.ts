@@ -29,12 +29,13 @@ export function readDate(text: string, pattern = 'yyyy/MM/dd', now = new Date())
   return parts && time && dateFrom([...parts, ...time])
 }
 
-/** Whether a text leaves a part of the day to its reader: "12月2日", "2026-12", "9:30". */
-export function isPartOfDay(text: string, pattern?: string, now = new Date()): boolean {
-  if (storedPattern.test(text) || isZoned(text)) return false
+/** Whether a text leaves a part of the day to its reader that `pattern` shows: "12月2日", "2026-12", "9:30". */
+export function isPartOfDay(text: string, pattern = 'yyyy/MM/dd', now = new Date()): boolean {
+  if (storedPattern.test(text) || isZoned(text) || !/[yYMdDW]/.test(pattern)) return false
   const isSame =
     readDate(text, pattern, now)?.getTime() === readDate(text, pattern, yearBefore(now))?.getTime()
-  return !isSame || ['year', 'month'].includes(unitIn(text, pattern, now))
+  const unit = unitIn(text, pattern, now)
+  return !isSame || (unit === 'year' && /M/.test(pattern)) || (unit === 'month' && /d/i.test(pattern))
 }
 
 /** The date that a stored value means. Programs hand in dates as they are, and as numbers. */
@@ -258,10 +259,11 @@ export function isTwoDates(text: string, now = new Date()): boolean {
 const halfYear = 183 * 24 * 60 * 60 * 1000
 const yearBefore = (now: Date) => new Date(now.getFullYear() - 1, now.getMonth(), now.getDate())
 
-/** Whether a text without a year would be a day at the far end of this one. */
-function isFarAhead(text: string, now: Date): boolean {
-  const time = readDate(text, undefined, now)?.getTime() ?? 0
-  return time - now.getTime() > halfYear && time !== readDate(text, undefined, yearBefore(now))?.getTime()
+/** How far ahead a day without a year would be in this one, in milliseconds; 0 where the text names its year. */
+function timeUntil(text: string, now: Date): number {
+  const time = readDate(text, undefined, now)?.getTime()
+  const isOpen = time !== undefined && time !== readDate(text, undefined, yearBefore(now))?.getTime()
+  return isOpen ? time - now.getTime() : 0
 }
 
 /**
@@ -270,10 +272,12 @@ function isFarAhead(text: string, now: Date): boolean {
  */
 export function orderFinder(now = new Date()) {
   let [possible, likely] = [allOrders, allOrders]
-  let isOld = false
+  let [isOld, isWholeYear] = [false, false]
   return {
     see(text: string): void {
-      isOld ||= isFarAhead(text, now)
+      const ahead = timeUntil(text, now)
+      if (ahead > halfYear) isOld = true
+      else if (ahead > 0) isWholeYear = true
       const readings = readingsIn(text, now)
       if (!readings.length) return
       const ordersOf = (found: readonly Reading[]) => found.map(({ order }) => order)
@@ -286,8 +290,12 @@ export function orderFinder(now = new Date()) {
       const [order, ...others] = possible.length > 1 ? likely : possible
       return order && !others.length ? orders[order] : undefined
     },
-    /** The same: sheets of December are read in January. Nothing where it may as well be today. */
-    writtenOn: (): Date | undefined => (isOld ? yearBefore(now) : undefined),
+    /**
+     * The same for one of the texts: sheets of December are read in January. They may go on over the new year: then days that
+     * have passed are this year's. Nothing where it may as well be today.
+     */
+    writtenOn: (text: string): Date | undefined =>
+      isOld && (isWholeYear || timeUntil(text, now) > 0) ? yearBefore(now) : undefined,
   }
 }
 

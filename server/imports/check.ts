@@ -146,7 +146,7 @@ async function findDateOrder(rows: readonly Record<string, unknown>[], field: Im
     ({ [name]: value }) => typeof value === 'string' && value.length <= longestFigure && order.see(value),
   )
   field.datePattern ??= order.pattern()
-  field.writtenOn = order.writtenOn()
+  field.writtenOn = order.writtenOn
 }
 
 export const linkOf = ({ link_id }: Record<string, unknown>) => String(link_id ?? '').trim()
@@ -400,7 +400,8 @@ function plainValue(field: ImportField, value: unknown): unknown {
     return number === undefined ? text : storedNumber(number, field.precision)
   }
   if (!isDay(field)) return text
-  const { type, datePattern: pattern, writtenOn } = field
+  const { type, datePattern: pattern } = field
+  const writtenOn = field.writtenOn?.(text)
   const date = dateOfCell(value as CellContent, { pattern, writtenOn, hasTime: type === 'datetime' })
   if (!date && isTwoDates(text)) refuse(say`“${title}”可能是两个不同的日期，请先写四位数的年份`)
   return date ? timeOf(date) : text

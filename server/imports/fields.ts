@@ -18,8 +18,8 @@ export interface ImportField extends ModelField {
   required: boolean
   /** How its dates are written, where a form asks for years or months. */
   datePattern?: string | undefined
-  /** When the file was written, if its dates tell that this was last year. */
-  writtenOn?: Date | undefined
+  /** When one of its texts was written, if they tell that this was last year. */
+  writtenOn?: (text: string) => Date | undefined
   /** What the inputs of the forms let in. One that sets no limits lets in everything. */
   limits: (InputLimits | undefined)[]
   /** The form that all of them give its texts, and the editor that has them, too. */

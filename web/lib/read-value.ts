@@ -28,8 +28,8 @@ export interface ValueForm {
   kind: 'text' | 'number' | 'choice' | 'time' | DateKind
   /** Of dates: the order in which their numbers are written. */
   pattern?: string | undefined
-  /** When they were written, if that was last year. */
-  writtenOn?: Date | undefined
+  /** When one of their texts was written, if that was last year. */
+  writtenOn?: (text: string) => Date | undefined
   /** Of numbers: the decimals, as many as there are without it, and the bounds. */
   digits?: number | undefined
   min?: unknown
@@ -208,7 +208,7 @@ export function storedDate(date: Date, { kind }: Pick<ValueForm, 'kind'>): strin
 
 function dateIn(text: string, { kind, pattern, writtenOn }: ValueForm, corrected: unknown): Date | undefined {
   const time = kind === 'time' ? readTime(text) : undefined
-  return readTyped(time ?? text, pattern, corrected, writtenOn)
+  return readTyped(time ?? text, pattern, corrected, writtenOn?.(text))
 }
 
 /**
@@ -239,5 +239,5 @@ export function formOfColumn(form: ValueForm, entered: readonly unknown[]): Valu
   if (form.kind !== 'date' && form.kind !== 'datetime') return form
   const order = orderFinder(today())
   for (const value of entered) if (typeof value === 'string') order.see(value)
-  return { ...form, pattern: order.pattern() ?? form.pattern, writtenOn: order.writtenOn() }
+  return { ...form, pattern: order.pattern() ?? form.pattern, writtenOn: order.writtenOn }
 }
