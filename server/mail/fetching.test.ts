@@ -20,6 +20,7 @@ const answers: [RegExp, string | (() => string)][] = [
   [/ CAPABILITY/, '* CAPABILITY IMAP4rev1\r\n'],
   [/ LIST/, '* LIST () "/" INBOX\r\n'],
   [/ EXAMINE/, '* 3 EXISTS\r\n* OK [UIDVALIDITY 7] ok\r\n'],
+  [/ SEARCH SEEN/, () => `* SEARCH${box.flags && ' 1'}\r\n`],
   [/ SEARCH/, () => `* SEARCH ${box.uids}\r\n`],
   [
     / FETCH .*HEADER/,

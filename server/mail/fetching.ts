@@ -23,7 +23,9 @@ const longestLine = 10 * megabyte
 
 let opened: ImapFlow | undefined
 
-export async function openMailbox(connection: Connection): Promise<Pick<Mailbox, 'validity' | 'uids'>> {
+export async function openMailbox(
+  connection: Connection,
+): Promise<Pick<Mailbox, 'validity' | 'uids' | 'read'>> {
   const client = new ImapFlow({
     ...(await optionsFor(connection)),
     // Whoever fetches looks on.
@@ -43,7 +45,8 @@ export async function openMailbox(connection: Connection): Promise<Pick<Mailbox,
     const { uidValidity } = await client.mailboxOpen('INBOX', { readOnly: true })
     const uids = (await client.search({ all: true }, { uid: true })) || []
     if (uids.length > largestMailbox) refuse(say`收件箱中的邮件超过 ${largestMailbox} 封，无法收取`)
-    return { validity: String(uidValidity), uids }
+    const read = (uids.length && (await client.search({ seen: true }, { uid: true }))) || []
+    return { validity: String(uidValidity), uids, read }
   } catch (error) {
     throw error instanceof Refused ? error : new Refused(say`收邮件服务器：${reasonOf(error)}`)
   }

@@ -45,6 +45,8 @@ export interface Mailbox {
   /** A new value means that the mails have new numbers. */
   validity: string
   uids: number[]
+  /** Those of them that somebody has read, here or in another program. */
+  read: number[]
   /** In no particular order. */
   look(uids: readonly number[]): Promise<WaitingMail[]>
   /** Puts the mails into the folder. */

@@ -48,6 +48,7 @@ export const playedServer: MailServer = {
     return {
       validity: '1',
       uids: await numbersIn(folder),
+      read: [],
       async look(uids) {
         const found: WaitingMail[] = []
         for (const uid of uids) found.push(await lookAt(pathOf(uid), uid))

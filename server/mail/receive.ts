@@ -114,16 +114,16 @@ async function newMails(mailbox: Mailbox, notes: MailboxNotes, { db }: CallConte
 
 /** What has been read in another program since it came. */
 async function noteReadElsewhere(
-  mailbox: Mailbox,
+  { read }: Mailbox,
   { unread }: MailboxNotes,
   { db }: CallContext,
 ): Promise<void> {
-  for (const uids of portionsOf([...unread.keys()], looked)) {
-    const read = (await mailbox.look(uids)).filter(({ isRead }) => isRead)
+  const mails = read.flatMap((uid) => unread.get(uid) ?? [])
+  await eachInPieces(portionsOf(mails, looked), (some) =>
     db.transaction(() => {
-      for (const { uid } of read) db.run('update mails set read = 1 where id = ?', unread.get(uid) ?? '')
-    })
-  }
+      for (const id of some) db.run('update mails set read = 1 where id = ?', id)
+    }),
+  )
 }
 
 const sizeHere = ({ size }: WaitingMail) => (size > largestMail ? 0 : size)
