@@ -89,6 +89,19 @@ test('the remembered user is signed in as soon as the server can decide', async 
   after.mockRestore()
 })
 
+test('nobody who has typed another name is signed in as the remembered user', async () => {
+  remembered({ url: server, remind: '1', dentity: '<pass>' })
+  loginReply = { bsuc: false, undecided: true, msg: '服务器处理失败，请稍后再试' }
+  const after = vi.spyOn(device.clock, 'after')
+  const { form } = openPage()
+  await vi.waitFor(() => expect(messages()).toHaveLength(1))
+  form.user = 'zhang'
+  after.mock.lastCall?.[1]()
+  await new Promise(setImmediate)
+  expect(attempts).toHaveLength(1)
+  after.mockRestore()
+})
+
 test.each([
   { url: server, remind: '0', dentity: null, user: 'li' },
   { url: 'http://other/', remind: '1', dentity: '<pass>', user: '' },

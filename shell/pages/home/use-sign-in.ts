@@ -60,8 +60,9 @@ export function useSignIn() {
   /** Again and again until somebody has decided on the password, so that its user need not type it. */
   async function signInRemembered(): Promise<void> {
     const [user, password] = [stored('usercode'), stored('password')]
-    // Whoever is typing a password already wants to sign in by hand.
-    if (isClosed || stored('remember') !== '1' || !user || !password || form.password) return
+    if (isClosed || stored('remember') !== '1' || !user || !password) return
+    // Whoever is typing a password or another name already wants to sign in by hand.
+    if (form.password || ![user, ''].includes(form.user)) return
     // Somebody else works in the web client beside the app.
     if (![user, ''].includes(device.storage.user.get())) return
     await signIn(user, decode(password), true)
