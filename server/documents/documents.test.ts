@@ -201,10 +201,12 @@ it('whatever else a person reads or saves, an editor replaces the version that i
   ])
 })
 
-it('a document that is opened while another program holds the database comes afterwards', async () => {
+it('documents are opened and saved once another program leaves the database', async () => {
   await saved('doc/team/held.txt')
   setTimeout(server.holdDatabase(), 300)
   expect((await open('doc/team/held.txt')).status).toBe(200)
+  setTimeout(server.holdDatabase(), 300)
+  expect([await saved('doc/team/held.txt'), await saved('doc/team/held.txt')]).toEqual([true, true])
 })
 
 it('nobody replaces what a colleague has made of the document of a record', async () => {

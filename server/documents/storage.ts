@@ -1,3 +1,4 @@
+import { whenFree } from '../core/database'
 import { operation, refuse, required, text, type CallContext } from '../core/operation'
 import { dropStored, keepFile, storeOf } from '../files'
 import { sendFile } from '../files/download'
@@ -62,8 +63,9 @@ async function keepInFolder(path: string, editor: Editor, context: CallContext):
   check()
   const { received } = await readUpload(context.parts, storeOf(context))
   await placeDocument(context.settings, received, path, check)
-  rememberMaker(path, context)
-  await noteSaved(inFolder(path, context), editor, context)
+  const saved = inFolder(path, context)
+  await whenFree(context.db, () => rememberMaker(path, context))
+  await noteSaved(saved, editor, context)
 }
 
 /** Office documents of records, and those in folders. */
