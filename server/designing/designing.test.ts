@@ -163,6 +163,12 @@ it('tells designers which forms their links and references open in vain', async 
   const list = [
     { type: 'table', cols: [link('product'), link('produkt'), link('unused', '0')] },
     { type: 'refer', options: { autorefer: '1', referformid: 'form_refer_prodct' } },
+    // Neither opens a form: one has another editor by now.
+    {
+      type: 'table',
+      cols: [{ edittype: 'text', options: { options: { autorefer: '1', referformid: 'a' } } }],
+    },
+    { type: 'refer', options: { referformid: 'b' } },
   ]
   expect(await save('linked', { list })).toMatchObject({ lostforms: ['produkt', 'form_refer_prodct'] })
 })

@@ -1,12 +1,15 @@
-import { isOff, isOn } from '../../common/design'
+import { isOn, type ControlDescriptor } from '../../common/design'
+import { fieldOf } from '../../common/fields/field'
 import type { Db } from '../core/database'
 import { formsOf } from '../rights/stored-forms'
 
 /** The ids of the forms that links and references open, wherever in a design they stand. */
 function openedForms(part: unknown): unknown[] {
   if (typeof part !== 'object' || part === null) return []
-  const { islink, linkformid, autorefer, referformid } = part as Record<string, unknown>
-  const own = [isOn(islink) && linkformid, !isOff(autorefer) && referformid]
+  const { islink, linkformid } = part as Record<string, unknown>
+  const { holds, settings } = fieldOf(part as ControlDescriptor)
+  const isReference = holds === 'reference' && isOn(settings.autorefer)
+  const own = [isOn(islink) && linkformid, isReference && settings.referformid]
   return [...own, ...Object.values(part).flatMap(openedForms)]
 }
 
