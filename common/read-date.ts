@@ -259,11 +259,11 @@ export function isTwoDates(text: string, now = new Date()): boolean {
 const halfYear = 183 * 24 * 60 * 60 * 1000
 const yearBefore = (now: Date) => new Date(now.getFullYear() - 1, now.getMonth(), now.getDate())
 
-/** How far ahead a day without a year would be in this one, in milliseconds; 0 where the text names its year. */
+/** How far ahead a day without a year would be in this one, in milliseconds; 0 for what has passed or names its year. */
 function timeUntil(text: string, now: Date): number {
-  const time = readDate(text, undefined, now)?.getTime()
-  const isOpen = time !== undefined && time !== readDate(text, undefined, yearBefore(now))?.getTime()
-  return isOpen ? time - now.getTime() : 0
+  const time = readDate(text, undefined, now)?.getTime() ?? 0
+  const isAhead = time > now.getTime() && time !== readDate(text, undefined, yearBefore(now))?.getTime()
+  return isAhead ? time - now.getTime() : 0
 }
 
 /**
