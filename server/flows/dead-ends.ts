@@ -20,8 +20,10 @@ const mostTried = 20
 export function deadEnds(flow: Flow, model: DataModel, { db, lookups, now }: Publication): Sentence[] {
   const start = flow.nodeList.find(({ meta }) => meta.prop === 'start')?.id ?? ''
   const records = db.all<{ key: string; name: string; person: string }>(
-    `select keyid as key, ${quoteName(model.key)} as name, zolva_maker as person from ${tableOf(model)}
-     where zolva_maker in (select code from people) order by rowid desc limit ${mostTried}`,
+    `select * from
+       (select keyid as key, ${quoteName(model.key)} as name, zolva_maker as person from ${tableOf(model)}
+        order by rowid desc limit ${mostTried})
+     where person in (select code from people)`,
   )
   for (const { key, name, person } of records) {
     const values = valuesOf(lookups, { model, key, person, now })
