@@ -80,7 +80,7 @@ beforeAll(async () => {
   vi.spyOn(window, 'open').mockReturnValue(null)
   const page = await openAs('sheji', '/index')
   context = page.context()
-  await context.route(`**/${picture}`, (route) =>
+  await context.route(`**/${picture}*`, (route) =>
     route.fulfill({ path: 'server/company/standard/photo.png' }),
   )
   const list = await dataSetsAt(page, server.page('/formdesign?formid=gallery'))
