@@ -88,6 +88,8 @@ export interface OpenCode {
   readonly emptied: Row
   /** The list doesn't know it: whatever somebody has entered since then is meant for the code that corrects it. */
   unknownSince?: number | undefined
+  /** The user has deleted it. What the record had with the code before comes back with that, and nothing is meant for the next. */
+  isEmptied?: boolean
   /** It stands there as a free text. */
   isText?: boolean
   /** What was entered until then went with a free text, and is nothing for a row that is found. */
@@ -103,6 +105,10 @@ export const closeCode = (record: Row, field: string): unknown => memoryOf(recor
 export function holdCodes(record: Row): () => void {
   const held = Array.from(memoryOf(record).codes ?? [], ([field, code]) => [field, { ...code }] as const)
   return () => void (memoryOf(record).codes = new Map(held))
+}
+
+export function emptyCode(code: OpenCode): void {
+  Object.assign(code, { isEmptied: true, unknownSince: undefined, textUntil: undefined })
 }
 
 /** Another code takes the place of a free text. */

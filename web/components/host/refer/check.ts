@@ -11,6 +11,7 @@ import type { Pending } from '../pending'
 import {
   beginEntry,
   closeCode,
+  emptyCode,
   isMeantForNext,
   leaveText,
   newMoment,
@@ -98,13 +99,14 @@ export function letFollow(
   const settled = isFound ? [...written, ...open.map(({ target }) => target)] : written
   entry.wrote(hasValue() ? [...settled, field] : settled)
   const code = openCode(record, field)
-  if (isFound || isBlank(value)) closeCode(record, field)
+  if (isFound) closeCode(record, field)
   else if (code) {
     for (const name of written)
       if (name !== field && !isBlank(before[name])) code.emptied[name] ??= before[name]
     code.value = valueIn(entered, field)
     code.isText = !isBlank(code.value)
-    code.unknownSince ??= entry.moment
+    if (isBlank(value)) emptyCode(code)
+    else code.unknownSince ??= entry.moment
   }
   return written
 }
@@ -132,8 +134,8 @@ function fillFound(record: Row, row: Row, filling: Filling): string[] {
   const { field, open, keep } = filling
   const code = openCode(record, field)
   if (!code || !isFormer(code, row, filling)) return fillFrom(record, open, row, keep)
-  const back = Object.keys(code.emptied).filter((name) =>
-    open.some(({ target }) => target === name.split('$')[0]),
+  const back = Object.keys(code.emptied).filter(
+    (name) => isBlank(record[name]) && open.some(({ target }) => target === name.split('$')[0]),
   )
   for (const name of back) record[name] = code.emptied[name]
   const own = open.filter(({ target }) => target === field)
@@ -209,7 +211,7 @@ export async function followReference(pending: Pending, given: EnteredReference)
   }
   if (row) {
     const filling = { field, pairs, keyfield: column, keep }
-    const isNews = !code || code.unknownSince !== undefined || !isFormer(code, row, filling)
+    const isNews = !code || code.isEmptied || code.unknownSince !== undefined || !isFormer(code, row, filling)
     const written = follow((open) => fillFound(target, row, { ...filling, open: writable(open) }), true)
     return { outcome: isNews ? 'found' : 'held', written }
   }

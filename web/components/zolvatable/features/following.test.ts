@@ -367,6 +367,17 @@ test.each([
   },
 )
 
+test.each([
+  ['P1', 6],
+  ['P2', 7],
+])('below a code that was deleted, %s has the price %d', async (code, price) => {
+  const { enter, told } = open(order())
+  for (const [field, value] of Object.entries({ price: 6, product: '' })) await enter(field, value)
+  expect(told()[0]).toEqual(['', null, 2, 0])
+  await enter('product', code)
+  expect(told()).toEqual([[code, price, 2, price * 2]])
+})
+
 /** Scripts ask the server for the prices of two products, which have other ones there, and nobody waits for the answer. */
 const asksLate = `if (field === 'product') fetch('/' + value).then((answer) => answer.text())
   .then((price) => Object.assign(row, { price: Number(price), seen: value }))`
