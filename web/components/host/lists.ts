@@ -16,8 +16,9 @@ import { gridsOf, shows, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import { pageLoader } from './data-set-pages'
 import { isFilterOf } from './filter-keys'
-import type { Host, HostFeature, RowSource } from './host'
+import type { Host, HostFeature, Row, RowSource } from './host'
 import { listLoader, listOperation, referOperation, type ListOperation, type ListPage } from './list-loader'
+import { enteredRows, unstoredRows, withEntries } from './list-entries'
 import { keepPage, keepSort, keptPage } from './list-page'
 import {
   decidingNames,
@@ -93,6 +94,11 @@ export interface Lists {
    * then. One that waits for a filter or a script goes on waiting.
    */
   drawList(list: string, isWhole?: boolean): void
+  /**
+   * Whether the server has all that was entered into the rows of a list, which is stored by scripts. Gives no for one that
+   * doesn't answer soon.
+   */
+  isListStored(gridName: string): Promise<boolean>
   /** Whether the last load of a data source would ask for something else now, or could ask at last. */
   hasQueryChanged(dataSource: string): boolean
   /** Loads the first page again of all lists whose query has changed. */
@@ -131,8 +137,11 @@ const faultText = '加载列表数据错误:'
 interface LastLoad {
   list: List
   options: ListOptions
+  asked: Params
   query: string
   narrowing: string
+  /** The values of the filters by then. */
+  filters: Row
   words: Params[string]
   unfollow(): void
 }
@@ -285,7 +294,9 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     last?.unfollow()
     const unfollow = followNames(list, query)
     const texts = { query: queryText(query), narrowing: narrowingText(query) }
-    lastLoads.set(dataSource, { list, options, ...texts, words: query.columnwords, unfollow })
+    const filters = { ...host.form.filterdata }
+    const { columnwords: words } = query
+    lastLoads.set(dataSource, { list, options, asked: query, ...texts, filters, words, unfollow })
     return query
   }
 
@@ -316,7 +327,11 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     if (!page) return undefined
     const start = pageInstead(query, page)
     if (start) return load(control, { ...options, start, ispaging: true }, true)
-    show(list, query, page, sort)
+    const { data, totalCount } = page
+    const isWhole = Number(totalCount ?? 0) <= (data?.length ?? 0)
+    const known = { key: list.source.identity, isWhole }
+    const rows = isTimed(options) ? withEntries(data ?? [], host.data[dataSource], known) : data
+    show(list, query, { ...page, data: rows }, sort)
     // The page and the order that their user waits for stay kept.
     if (!loader.isOpen(dataSource)) keepShown(list)
     return { bsuc: true }
@@ -351,6 +366,18 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     const controls: ListControl[] = [...host.gridControls, ...host.cardControls, ...drawn.values()]
     const found = controls.filter((control) => isFilterOf(host, key, sourceOf(control)))
     return [...new Map(found.reverse().map((control) => [sourceOf(control), control])).values()]
+  }
+
+  /** Other rows come into these lists: whoever has entered something into theirs is asked first, and may keep the filter before. */
+  function leaveRows(lists: readonly ListControl[], filter: string, goOn: () => void): void {
+    const shown = lists.map((list) => gridsOf(host, sourceOf(list)).find(({ name }) => host.tbrefs[name]))
+    const leave = shown.reduceRight((next, grid) => {
+      const handle = grid && host.tbrefs[grid.name]
+      if (!handle) return next
+      const stay = () => (host.form.filterdata[filter] = lastLoads.get(sourceOf(grid))?.filters[filter])
+      return () => handle.leaveRows(next, stay)
+    }, goOn)
+    leave()
   }
 
   function loadFirstPages(lists: readonly ListControl[], options?: ListOptions): void {
@@ -417,6 +444,21 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
       if (isAskedFor(host, list) && !lastLoads.has(list)) return
       host.loadListData(list, { bsearch: '1', binit: '1', limit })
     },
+    async isListStored(gridName) {
+      const grid = host.gridControls.find(({ name }) => name === gridName)
+      const dataSource = grid ? sourceOf(grid) : ''
+      const last = lastLoads.get(dataSource)
+      if (!last) return false
+      const { operation } = last.list.kind
+      try {
+        const reply = await callOperation<unknown>(operation.name, last.asked, { timeout: 2000 })
+        const { data } = operation.read(reply)
+        const entered = enteredRows(host.data[dataSource])
+        return !unstoredRows(entered, data ?? [], last.list.source.identity).length
+      } catch {
+        return false
+      }
+    },
     hasQueryChanged(dataSource) {
       const last = lastLoads.get(dataSource)
       if (!last) return heldUp.has(dataSource) && !missingInput(host)
@@ -433,13 +475,18 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     },
     autoListFilter(name) {
       for (const part of partsOn(host)) part.autoListFilter(name)
-      loadFirstPages(filteredLists(name))
+      const lists = filteredLists(name)
+      leaveRows(lists, name, () => loadFirstPages(lists))
     },
     followFilter(name, options) {
       for (const part of partsOn(host)) part.followFilter(name, options)
       const lists = filteredLists(name).filter((list) => isDue(sourceOf(list)))
-      if (!missingInput(host)) return loadFirstPages(lists, options)
-      for (const control of lists) holdUp(control, { ...options, ...firstPage })
+      const follow = () => {
+        if (!missingInput(host)) return loadFirstPages(lists, options)
+        for (const control of lists) holdUp(control, { ...options, ...firstPage })
+      }
+      if (isTimed(options ?? {})) follow()
+      else leaveRows(lists, name, follow)
     },
     afterLoadListData(gridName) {
       void host.afterListLoad?.(gridName)

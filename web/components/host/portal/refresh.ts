@@ -5,6 +5,7 @@ import type { Host, Row } from '../host'
 import { definitionsOf, type Definition } from '../load/data-sets'
 import { parametersOf } from './data-sets'
 import { isInSight } from '../in-sight'
+import { enteredRows } from '../list-entries'
 import { keptPage } from '../list-page'
 import { copyCurrent } from '../of-the-day'
 import type { PortalWalks } from './walks'
@@ -72,9 +73,10 @@ export function startRefreshing(host: Host, refreshes: readonly AutoRefresh[], i
   })
 }
 
-/** New rows would take away what somebody types into a cell. */
+/** New rows would take away what somebody types into a cell, and those of a query what was entered. Lists keep that. */
 const isTypedInto = (host: Host, name: string) =>
-  gridsOf(host, name).some((grid) => host.tbrefs[grid.name]?.editedCell)
+  gridsOf(host, name).some((grid) => host.tbrefs[grid.name]?.editedCell) ||
+  enteredRows(host.remotedata[name]).length > 0
 
 /** Ends when its answer has come. */
 type Refresh = () => Promise<unknown>

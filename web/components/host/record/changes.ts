@@ -181,7 +181,7 @@ function differs(
 }
 
 /** Nobody sees whether an empty field holds nothing, or an empty text. */
-function isSame(value: unknown, before: unknown): boolean {
+export function isSame(value: unknown, before: unknown): boolean {
   if (isBlank(value) || isBlank(before)) return isBlank(value) === isBlank(before)
   // What is no number is the same, too.
   if (typeof value === 'number' || typeof before === 'number')

@@ -10,6 +10,7 @@ import type { FormHost, Row, RowSource } from '@/components/host/host'
 import { keptPage } from '@/components/host/list-page'
 import type { ListControl } from '@/components/host/list-query'
 import type { ListOptions } from '@/components/host/lists'
+import { beginEntry } from '@/components/host/record/written'
 import { rows } from '@/components/host/rows'
 import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
@@ -391,4 +392,56 @@ test('what was entered into a list goes with its rows only when its user has agr
   grid.toPage(3)
   await settle()
   expect([seen(grid), vi.mocked(confirm).mock.calls.length]).toEqual([[3, 10, 21], 4])
+})
+
+test('what was entered into a list lives through loads that nobody has asked for, until the server has it', async () => {
+  const { host, grids } = await open()
+  const [grid] = grids
+  const source = host.bodyitems.orders
+  if (source) source.identity = 'n'
+  const enter = (row: Row | undefined) => {
+    if (!row) return
+    beginEntry(row).wrote(['page'])
+    row.page = 'entered'
+    grid.rowWritten(row)
+  }
+  enter(grid.boundRows[1])
+  enter(grid.boundRows[9])
+  // Row 10 moves to the next page.
+  server.numbers.unshift(0)
+  host.refreshList('a')
+  await settle()
+  expect(grid.boundRows.map(({ n, page }) => [n, page]).filter(([, page]) => page !== 1)).toEqual([
+    [2, 'entered'],
+    [10, 'entered'],
+  ])
+  vi.mocked(confirm).mockResolvedValueOnce(false)
+  grid.toPage(2)
+  await settle()
+  expect([grid.currentPage, vi.mocked(confirm).mock.calls.length]).toEqual([1, 1])
+  // A script has stored them, and loads nothing.
+  for (const row of grid.boundRows) if (row.page === 'entered') row.page = 1
+  server.numbers.shift()
+  grid.toPage(2)
+  await settle()
+  expect([seen(grid), vi.mocked(confirm).mock.calls.length]).toEqual([[2, 10, 11], 1])
+})
+
+test('a filter that its user takes back leaves the entries of its list', async () => {
+  const { host, grids } = await open()
+  host.filterdata.n_ds = ''
+  host.followFilter('n_ds')
+  await settle()
+  const [row] = grids[0].boundRows
+  if (row) grids[0].rowWritten(row)
+  for (const isLeft of [false, true]) {
+    vi.mocked(confirm).mockResolvedValueOnce(isLeft)
+    host.filterdata.n_ds = '5'
+    host.followFilter('n_ds')
+    await settle()
+    expect([host.filterdata.n_ds, grids[0].boundRows.includes(row as Row)]).toEqual([
+      isLeft ? '5' : '',
+      !isLeft,
+    ])
+  }
 })

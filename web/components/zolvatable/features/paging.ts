@@ -1,6 +1,7 @@
 import { computed, ref, toRaw, watch } from 'vue'
 import { pageSize } from '@common/page-size'
 import type { Host, Row } from '@/components/host/host'
+import { enteredRows } from '@/components/host/list-entries'
 import { keepPage, keptPage } from '@/components/host/list-page'
 import { ageNote } from '@/components/host/load-again'
 import { recordId } from '@/components/host/record-id'
@@ -85,6 +86,13 @@ export const paging: GridFeature<Paging> = (grid) => {
 
   const ownSize = ref(firstSize)
 
+  /** The answer for all who ask meanwhile. */
+  let leaving: Promise<boolean> | undefined
+
+  const mayLeave = async () =>
+    (await grid.listHost?.isListStored(grid.config.name)) ||
+    (await confirm('当前数据未保存,确认要离开吗', '离开'))
+
   function turnTo(page: number): void {
     const {
       currentPage: before,
@@ -165,9 +173,9 @@ export const paging: GridFeature<Paging> = (grid) => {
     toPage: (page) => grid.leaveRows(() => turnTo(page)),
     leaveRows(goOn, stay) {
       grid.commitCell()
-      const hasEntries = isRemote() && grid.boundRows.some((row) => row.sys_zolvaflag === '1')
-      if (!hasEntries) return goOn()
-      void confirm('当前数据未保存,确认要离开吗', '离开').then((isLeft) => (isLeft ? goOn() : stay?.()))
+      if (!isRemote() || !enteredRows(grid.boundRows).length) return goOn()
+      leaving ??= mayLeave().finally(() => (leaving = undefined))
+      void leaving.then((isLeft) => (isLeft ? goOn() : stay?.()))
     },
     toPageOf(row) {
       const place = isLocal() ? grid.orderedRows.indexOf(toRaw(row)) : -1
