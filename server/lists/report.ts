@@ -161,7 +161,7 @@ async function report(subject: Subject, chosen: Chosen, address: Record<string, 
   )
   return paper(
     title,
-    `<form class="tools" onchange="this.submit()">${hidden.join('')}
+    `<form class="tools" autocomplete="off" onchange="this.action = '#' + event.target.name; this.submit()">${hidden.join('')}
       ${choice('by', '行字段', fields, by)}
       ${choice('across', '列字段', fields, across, '无')}
       ${choice(
@@ -172,7 +172,16 @@ async function report(subject: Subject, chosen: Chosen, address: Record<string, 
         '行数',
       )}
     </form>
-    <script>history.replaceState(null, '', '?' + new URLSearchParams(new FormData(document.forms[0])))</script>
+    <script>
+      {
+        const [tools] = document.forms
+        // Whoever chooses by arrow keys goes on from there.
+        tools.elements[location.hash.slice(1)]?.focus()
+        history.replaceState(null, '', '?' + new URLSearchParams(new FormData(tools)))
+        // Back leads to a page that was left by another choice.
+        addEventListener('pageshow', () => tools.reset())
+      }
+    </script>
     <h1 data-text>${markup(title)}</h1>
     ${filter && `<p class="filter">${markup(filter)}</p>`}
     ${meaning(chosen)}
@@ -214,7 +223,7 @@ async function tableMarkup(
     ({ name, values, total: all }) =>
       `<tr><td>${textsMarkup(name.split(between), by)}</td>${cells(values, all)}</tr>`,
   )
-  return `<div class="rows"><table>
+  return `<div class="rows sheet"><table>
       <thead><tr><th data-text>${markup(by.title)}</th>${heads}<th class="number" data-text>合计</th></tr></thead>
       <tbody>${lines.join('')}</tbody>
       <tfoot><tr><th data-text>合计</th>${cells(totals, total)}</tr></tfoot>
