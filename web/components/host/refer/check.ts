@@ -239,23 +239,29 @@ export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly R
 /** So long hands rest between two fields while somebody enters from paper, without a look at the screen. */
 const handsRest = 700
 
+const openDialogs = () =>
+  [...document.querySelectorAll('[role=dialog]')].filter((dialog) => dialog.getClientRects().length).length
+
 /**
  * To be called when a text was typed: opens its list later, if that doesn't know the text or only the user can tell the
- * row. Nobody has asked for it, so whoever goes on and writes elsewhere is told instead: a list would take the next lines.
+ * row. Nobody has asked for it, so whoever goes on, writes elsewhere or opens something is told instead: a list would take
+ * the next lines, or lie over a question. A save that was clicked meanwhile doesn't go on.
  */
-export function beginOffer(text: string, openList: () => Promise<void>): () => Promise<void> {
-  const hasGoneOn = followWriter()
+export function beginOffer(
+  pending: Pending,
+  text: string,
+  openList: () => Promise<void>,
+): () => Promise<void> {
+  const isWritingOn = followWriter()
+  const dialogs = openDialogs()
+  const hasGoneOn = () => isWritingOn() || openDialogs() > dialogs
   const rested = Date.now() + handsRest
-  return async () => {
-    if (!hasGoneOn()) await new Promise((later) => setTimeout(later, rested - Date.now()))
-    await (hasGoneOn() ? tellMistyped(text, 'choice') : openList())
-  }
-}
-
-/** The same where a save that was clicked meanwhile doesn't go on. */
-export async function letChoose(pending: Pending, offer: () => Promise<void>): Promise<void> {
-  await offer()
-  await pending.stopClicked()
+  return () =>
+    pending.during(async () => {
+      if (!hasGoneOn()) await new Promise((later) => setTimeout(later, rested - Date.now()))
+      await (hasGoneOn() ? tellMistyped(text, 'choice') : openList())
+      await pending.stopClicked()
+    })
 }
 
 /** The answer came while the user was typing on. They may yet go back to the text that it was for. */

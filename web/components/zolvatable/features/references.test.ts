@@ -203,11 +203,13 @@ test('pasted codes are looked up side by side, and written one after the other',
 test('the list for an unknown code leaves the keyboard to whoever is writing elsewhere, and says so', async () => {
   followHands()
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
-  const { type, opened } = setUp({ autocheck: 1 })
+  const { grid, type, opened } = setUp({ autocheck: 1 })
   const other = document.body.appendChild(document.createElement('input'))
   other.focus()
   await type('x')
-  await vi.waitFor(() => expect(opened()).toHaveLength(1))
+  // A save that is clicked before the list has come would store the line without its code.
+  expect(await grid.pending.settled()).toBe('rejected')
+  expect(opened()).toHaveLength(1)
   for (const code of ['y', 'z']) {
     // The next number is written before the answer, or soon after it.
     if (code === 'y') other.dispatchEvent(new Event('input', { bubbles: true }))
@@ -215,6 +217,9 @@ test('the list for an unknown code leaves the keyboard to whoever is writing els
     other.dispatchEvent(new Event('input', { bubbles: true }))
     await vi.waitFor(() => expect(toasts().at(-1)?.[1]).toBe(`“${code}” 不是可选的内容，请重新选择`))
   }
+  await type('question')
+  other.role = 'dialog'
+  await vi.waitFor(() => expect(toasts().at(-1)?.[1]).toContain('“question”'))
   expect(opened()).toHaveLength(1)
   other.remove()
 })

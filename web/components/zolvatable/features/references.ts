@@ -202,7 +202,9 @@ export const references: GridFeature<CellReferences> = (grid) => {
       let followed = row
       let isFound = false
       if (isOn(autorefer)) {
-        const offer = beginOffer(textOf(value), () => grid.openCellRefer(row, column, textOf(value), place))
+        const offer = beginOffer(grid.pending, textOf(value), () =>
+          grid.openCellRefer(row, column, textOf(value), place),
+        )
         const asked = entryIn(row, field)
         const filling = grid.pending.during(() => fillRow(row, column, value, entry), row)
         if (!among) grid.noteLookUp({ row, column }, filling)

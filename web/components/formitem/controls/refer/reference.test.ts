@@ -80,7 +80,7 @@ test.each<[string, Row, Row[], Row, string[]]>([
   const { host, item } = refer({ options }, { data: { cust: 'C0', town: 'old', cust$name: 'old' } })
   await type(item, 'x')
   expect(host.data).toMatchObject(expected)
-  expect(opened(host).map(({ formpara }) => formpara?.inputval)).toEqual(searched)
+  await vi.waitFor(() => expect(opened(host).map(({ formpara }) => formpara?.inputval)).toEqual(searched))
 })
 
 test('a typed code that has brought its name is settled: the list opens next, and nothing is looked up or given up', async () => {

@@ -14,7 +14,6 @@ import {
   isReferOption,
   keepDropped,
   keyColumn,
-  letChoose,
   letFollow,
   beginOffer,
   openRefer,
@@ -214,14 +213,14 @@ export function referMembers(
       const { form, target, config } = this
       const entered = enteredInto(this, value)
       const run = lookUps.start()
-      const offer = beginOffer(textOf(value), () =>
+      const offer = beginOffer(form.pending, textOf(value), () =>
         this.inputbtnClick(config, textOf(value), settingsOf(this).keyfield),
       )
       const outcome = await form.pending.during(() => fill(this, value, asked), target)
       if (outcome === 'stale' && !run.isStale()) keepDropped(form.pending, { ...entered, again })
       if (outcome === 'stale' || outcome === 'held' || outcome === 'refused') return false
       if (outcome === 'several' || (outcome === 'unknown' && this.opensForUnknown && !isBlank(value))) {
-        await offer()
+        void offer()
       }
       return true
     },
@@ -288,7 +287,9 @@ export function referMembers(
         since = entry
         this.change(value)
       }
-      const offer = beginOffer(text, () => this.inputbtnClick(config, text, settingsOf(this).keyfield))
+      const offer = beginOffer(form.pending, text, () =>
+        this.inputbtnClick(config, text, settingsOf(this).keyfield),
+      )
       return takeLeft<ReferOption>({
         ...entered,
         since: repeated,
@@ -301,7 +302,7 @@ export function referMembers(
           // A lost look-up has left it there.
           if (target[entered.field] === text) change('', entry)
         },
-        letChoose: () => letChoose(form.pending, offer),
+        letChoose: offer,
         lookUpLater: (entry) => {
           const again = () => {
             forgetLost(form.pending, entered)
