@@ -1,5 +1,6 @@
 import { onBeforeUnmount, type Ref } from 'vue'
 import type { NodeEntry } from '@common/etl/palette'
+import { keepFromClick } from '@/kit/follow-drag'
 import { hold } from '../kit/held'
 
 interface Drop {
@@ -44,6 +45,7 @@ export function usePaletteDrag(area: Readonly<Ref<HTMLElement | null>>, dropped:
       },
       drop({ clientX: x, clientY: y }) {
         held.remove()
+        if (isMoved) keepFromClick()
         if (!isMoved || !area.value) return
         const { left, right, top, bottom } = area.value.getBoundingClientRect()
         if (x <= left || x >= right || y <= top || y >= bottom) return
