@@ -14,7 +14,7 @@ export function followPresses(): void {
     for (const work of waiting.splice(0)) setTimeout(work)
   }
   const on = (
-    type: 'pointerdown' | 'pointerup' | 'pointercancel' | 'click',
+    type: 'pointerdown' | 'pointerup' | 'pointercancel' | 'contextmenu' | 'click',
     act: (event: PointerEvent) => void,
   ) => addEventListener(type, act as (event: Event) => void, true)
   on('pointerdown', () => {
@@ -25,6 +25,8 @@ export function followPresses(): void {
     end = window.setTimeout(endPress, pointerType === 'touch' ? patience : 0)
   })
   on('pointercancel', endPress)
+  // Some systems keep the end of the press to themselves when their menu has come.
+  on('contextmenu', endPress)
   on('click', endPress)
 }
 

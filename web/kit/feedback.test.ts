@@ -47,6 +47,11 @@ test('who was pressing a button when a mask came has pressed it, and whoever com
   await vi.waitFor(() => expect(cover?.style.pointerEvents).toBe(''))
   close()
 
+  press('pointerdown', 'contextmenu')
+  const beneathMenu = mask('读取')
+  expect(document.querySelector<HTMLElement>('.el-loading-mask')?.style.pointerEvents).toBe('')
+  beneathMenu.close()
+
   let later: Mask | undefined
   document.body.addEventListener('click', () => (later = mask('保存')), { once: true })
   press('pointerdown', 'pointerup', 'click')
