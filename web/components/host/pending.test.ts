@@ -200,7 +200,11 @@ test.each([true, false])(
       this.data.client += '!'; this.data.credit = time; if (time > 2000) this.data.rates = 'all'
       this.setButtonDisabled(['button_edit'], time > 2000); this.loadListData('history', { time })`
     Object.assign(host, { times: [3000, 1000], load: scriptOf(host, load) })
-    const button = scriptOf(host, 'await this.request(3500); this.data.credit = "of " + this.data.client')
+    const button = scriptOf(
+      host,
+      `await this.request(3500); this.data.credit = 'of ' + this.data.client
+      this.loadListData('history', { time: 0 })`,
+    )
     for (const client of ['甲', '乙']) {
       showNext(host, isSame ? { identity: host.record.identity } : {})
       host.data.client = client
@@ -214,7 +218,10 @@ test.each([true, false])(
     // Who is at work on the record goes on with it.
     expect(host.data.credit).toBe(isSame ? 'of 乙!' : 1000)
     expect(host.setButtonDisabled).toHaveBeenCalledExactlyOnceWith(['button_edit'], false)
-    expect(host.loadListData).toHaveBeenCalledExactlyOnceWith('history', { time: 1000 })
+    const loads = vi
+      .mocked(host.loadListData)
+      .mock.calls.map(([, options]) => Reflect.get(options ?? {}, 'time') as number)
+    expect(loads).toEqual(isSame ? [1000, 0] : [1000])
   },
 )
 

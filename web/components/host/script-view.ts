@@ -205,8 +205,7 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
           const caller = ((isThing(self) && views.get(self)?.acting) || acting)()
           const tie = tieOf(caller)
           if (tie && hasLeft(tie) && (replacing.has(key) || writing.has(key))) return undefined
-          if (tie?.isOfReading && showing.has(key) && isOutdated(`${key} ${String(values[0])}`, tie))
-            return undefined
+          if (showing.has(key) && isOutdated(`${key} ${String(values[0])}`, tie)) return undefined
           const asked = tie && replacing.has(key) ? (tie.goesAlong = {}) : undefined
           if (opening.has(key)) {
             caller.isWithUser = true
