@@ -124,7 +124,9 @@ test.each<[string, (rows: Row[]) => unknown, unknown[]]>([
   const before = structuredClone(lines)
   write(rows)
   // A save that was refused asks again.
-  expect([saved(), saved()]).toMatchObject([expected, expected])
+  const sent = saved()
+  expect(sent).toMatchObject(expected)
+  expect(saved()).toEqual(sent)
   expect(lines).toEqual(before)
 })
 

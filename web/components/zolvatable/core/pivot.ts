@@ -218,6 +218,10 @@ export const areAsMade = ({ rows, sources }: Pick<PivotResult, 'rows' | 'sources
   rows.length === sources.size &&
   rows.every((row) => !changesOf(row, sources.get(textOf(row.sys_zolvaguid))?.made))
 
+/** The line of a cell is the same one however often it is made: a save that is repeated would else have another to store. */
+const keyOfCell = (row: string, value: string) =>
+  md5(JSON.stringify([row, value])).replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+
 /** What was written into pivoted rows, as changes to the lines of their body. */
 export interface PivotEdits {
   /** The new values of the changed lines. */
@@ -270,11 +274,11 @@ export function editsSoFar(
     // References also fill fields that have no column.
     const common = Object.fromEntries(Object.entries(row).filter(([field]) => isCommon(field)))
 
-    const newLine = (cell: Row) => ({
+    const newLine = (cell: Row, value = '') => ({
       ...common,
       ...cell,
       ...(keyField && { [keyField]: null }),
-      sys_zolvaguid: uuid(),
+      sys_zolvaguid: keyOfCell(guid, value),
       sys_zolvaflag: '1',
     })
     const known = added.length
@@ -285,7 +289,8 @@ export function editsSoFar(
       const found = cells.get(value) ?? []
       const [first = found[0], ...others] = found.filter(isFilled)
       for (const line of others) gone.add(line)
-      if (!first) added.push(newLine({ [pivot.field]: values.get(value) ?? row[pivot.field], ...cell }))
+      if (!first)
+        added.push(newLine({ [pivot.field]: values.get(value) ?? row[pivot.field], ...cell }, value))
       else if (hasValue(cell)) write(first, others.length ? cell : changes)
       else gone.add(first)
     }
