@@ -38,3 +38,10 @@ export const keptSort = (host: Pages, control: ListControl): SortEntry[] | undef
 export function keepSort(host: Pages, control: ListControl, sort: SortEntry[] | undefined): void {
   host.remotefilter[keptName(host, control)] = { ...keptState(host, control), sort }
 }
+
+/** Before its user has a list load other rows, by a search or a filter: asks first when something was entered into these. */
+export function leaveRows({ tbrefs }: Host, gridName: string, goOn: () => void, stay?: () => void): void {
+  const grid = tbrefs[gridName]
+  if (grid) grid.leaveRows(goOn, stay)
+  else goOn()
+}

@@ -126,8 +126,7 @@ export const conditions: FilterFeature<Conditions> = (filter) => {
       const common = fieldsText()
       const options = fromFirstPage([advanced, filter.filterstr, common].join(' '))
       if (filter.isStopped(options)) return
-      filter.load(options)
-      filter.fieldstr = common
+      filter.load(options, undefined, common)
       filter.dialogVisible = false
     },
 

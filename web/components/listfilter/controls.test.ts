@@ -13,6 +13,7 @@ import type { FormHost, Row } from '@/components/host'
 import { nameCodes } from '@/components/host/row-words'
 import { keptFilter } from '@/components/host/list-query'
 import type { ListOptions } from '@/components/host/lists'
+import type { GridHandle } from '@/components/host/registries'
 import { fakeHost, show } from '@/components/host/testing'
 import AdvancedDialog from './AdvancedDialog.vue'
 import { containsPlain } from './comparisons'
@@ -467,4 +468,17 @@ test('a solution that is changed and saved again after a lost answer is the same
   expect([button.solution.map(({ id }) => id), button.cursolution?.id]).toEqual([['e'], 'e'])
   const names = made.slice(2).map((name) => name.split(' ')[0])
   expect([new Set(names).size, third]).toEqual([3, expect.stringMatching(/ 1$/)])
+})
+
+test('a search that its user gives up for what was entered into the list is not in force', () => {
+  const host = hostWith()
+  let goOn = () => {}
+  host.tbrefs.grid = { leaveRows: (leave: () => void) => (goOn = leave) } as unknown as GridHandle
+  const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
+  const field = { field: 'name', dbtype: 'text', compare: containsPlain, value: 'x', value1: '' }
+  Object.assign(button, { myfilterfields: [field] })
+  button.applyConditions()
+  expect([loads.length, button.isNarrowed]).toEqual([0, false])
+  goOn()
+  expect([loads.length, button.isNarrowed]).toEqual([1, true])
 })

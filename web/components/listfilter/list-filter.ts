@@ -4,6 +4,7 @@ import { library, type Library } from '@/lib/scripts/library'
 import { decode, encode } from '@/lib/encoding'
 import { sourceOf, type Host, type RowSource } from '@/components/host'
 import { isColumnShown } from '@/components/host/bodies'
+import { leaveRows } from '@/components/host/list-page'
 import { keptFilter } from '@/components/host/list-query'
 import type { ListOptions } from '@/components/host/lists'
 import { scriptsOn } from '@/components/host/scripts'
@@ -71,8 +72,8 @@ interface Searching {
   isStopped(filterinfo: unknown): boolean
   /** Whether the list is filtered by what this control has asked for, and not by what others have. */
   readonly isInForce: boolean
-  /** Loads the list from its first page. */
-  load(options: ListOptions, onLoaded?: () => void): void
+  /** Loads the list from its first page. Only an apply sends the fields of a solution, too. */
+  load(options: ListOptions, onLoaded?: () => void, fieldstr?: string): void
   /** The same, unless the script stops it. */
   search(options: ListOptions): void
   /** For a list that may not have been asked for yet: its first load is filtered already. */
@@ -142,10 +143,10 @@ const searching: FilterFeature<Searching> = (filter) => {
   const asked = ref('')
   let searches = 0
 
-  /** Keeps what a load asks for. Only an apply adds the fields of a solution, after it. */
-  function ask({ where = '' }: ListOptions): void {
+  /** Keeps what a load asks for. */
+  function ask({ where = '' }: ListOptions, fieldstr = ''): void {
     asked.value = where.trim()
-    Object.assign(filter, { rowstr: filter.filterstr1, fieldstr: '' })
+    Object.assign(filter, { rowstr: filter.filterstr1, fieldstr })
   }
 
   // What others have taken out of force doesn't go on standing in the box.
@@ -166,15 +167,13 @@ const searching: FilterFeature<Searching> = (filter) => {
 
     isInForce: computed(() => held.value === asked.value),
 
-    load(options, onLoaded) {
+    load(options, onLoaded, fieldstr) {
       const { form, gridinfo: { name = '' } = {} } = filter
       const goOn = () => {
-        ask(options)
+        ask(options, fieldstr)
         form.loadListData(name, options, onLoaded)
       }
-      const grid = form.tbrefs[name]
-      if (grid) grid.leaveRows(goOn, onLoaded)
-      else goOn()
+      leaveRows(form, name, goOn, onLoaded)
     },
 
     search(options) {

@@ -5,6 +5,7 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { sourceOf, type Host, type Row } from '@/components/host'
 import { isFilterOf } from '@/components/host/filter-keys'
+import { leaveRows } from '@/components/host/list-page'
 import { createListFilter, listOf, type FilterProps, type FilterVariant, type ListFilter } from '..'
 
 const variant: FilterVariant = {
@@ -56,12 +57,15 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
     if (!set || !filter.gridinfo) return
     // What no input shows any more would go on filtering unseen.
     const lost = set.data.filter(({ name }) => !(name in form.filterdata))
-    for (const entry of set.data) if (!lost.includes(entry)) form.filterdata[entry.name] = entry.value
-    if (lost.some(({ value }) => !isEmptyText(value)))
-      toast.warning('部分保存的条件已不在页面上，没有用于查询')
-    form.loadListData(filter.gridinfo.name ?? '', { ...fromFirstPage })
-    // Other lists may go by the same filters, or have waited for one of them.
-    for (const { name } of set.data) form.followFilter(name)
+    const { name: list = '' } = filter.gridinfo
+    leaveRows(form, list, () => {
+      for (const entry of set.data) if (!lost.includes(entry)) form.filterdata[entry.name] = entry.value
+      if (lost.some(({ value }) => !isEmptyText(value)))
+        toast.warning('部分保存的条件已不在页面上，没有用于查询')
+      form.loadListData(list, { ...fromFirstPage })
+      // Other lists may go by the same filters, or have waited for one of them.
+      for (const { name } of set.data) form.followFilter(name)
+    })
   }
 
   async function keptSets(): Promise<FilterSet[]> {

@@ -370,7 +370,7 @@ test('the few rows that a search leaves go back to the order of their query', as
 })
 
 test('what was entered into a list goes with its rows only when its user has agreed', async () => {
-  const { grids } = await open()
+  const { host, grids } = await open()
   const [grid] = grids
   const [row] = grid.boundRows
   if (row) grid.rowWritten(row)
@@ -378,6 +378,8 @@ test('what was entered into a list goes with its rows only when its user has agr
     () => grid.toPage(2),
     () => grid.handleSizeChange(20),
     () => grid.tableSortChange({ prop: 'n', order: 'descending' }),
+    // One answer is enough for both.
+    () => ['ds_n', 'ds_n'].forEach((name) => host.autoListFilter(name)),
   ]
   for (const leave of leavings) {
     vi.mocked(confirm).mockResolvedValueOnce(false)
@@ -391,7 +393,7 @@ test('what was entered into a list goes with its rows only when its user has agr
   // Nothing was entered here.
   grid.toPage(3)
   await settle()
-  expect([seen(grid), vi.mocked(confirm).mock.calls.length]).toEqual([[3, 10, 21], 4])
+  expect([seen(grid), vi.mocked(confirm).mock.calls.length]).toEqual([[3, 10, 21], 5])
 })
 
 test('what was entered into a list lives through loads that nobody has asked for, until the server has it', async () => {
