@@ -113,11 +113,21 @@ export function inPixels(size: unknown): number | undefined {
 
 /**
  * A height that a design gives is the least one: what needs more makes the box grow, so that it lies over nothing. What
- * takes a share of the height still gets one of the height given.
+ * takes a share of the height still gets one of the height given. A box around one element names its display.
  */
-export function leastHeight(height: CSSProperties['height']): CSSProperties {
-  return height && height !== 'auto' ? { height, minHeight: 'min-content' } : { height }
+export function leastHeight(height: CSSProperties['height'], displayOfOne?: string): CSSProperties {
+  if (!height || height === 'auto') return { height }
+  if (!ignoresMinContent || String(height).endsWith('%')) return { height, minHeight: 'min-content' }
+  const display = displayOfOne?.replace(/^(block|flex)?$/, 'grid').replace(/-(block|flex)$/, '-grid')
+  return {
+    height: 'auto',
+    minHeight: height,
+    ...(display && { display, gridTemplate: '1fr / minmax(0, 1fr)' }),
+  }
 }
+
+/** Firefox does, as a height. There, only grids and what stands in a row give shares of a height that grows. */
+const ignoresMinContent = typeof navigator !== 'undefined' && / Gecko\//.test(navigator.userAgent)
 
 /** The height of what fills an item's box. The box has its share of the page already, so a share of that is too little. */
 export function heightInBox(height: unknown): string {

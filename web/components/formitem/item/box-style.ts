@@ -30,8 +30,8 @@ export function boxStyle(
   if (isPhone && config.autowidth) style.width = '100%'
   Object.assign(style, control.box?.(config, isPhone))
   if (style.margin && style.width === '100%') style.width = 'var(--full-width)'
-  const box = { ...leastHeight(style.height), ...style }
-  return Object.fromEntries(Object.entries(box).filter(([, value]) => !isBlank(value)))
+  const least = isBlank(style.minHeight) ? leastHeight(style.height, textOf(style.display)) : {}
+  return Object.fromEntries(Object.entries({ ...style, ...least }).filter(([, value]) => !isBlank(value)))
 }
 
 /** For controls that have no other place for their padding. */

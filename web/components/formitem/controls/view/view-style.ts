@@ -7,10 +7,11 @@ const scrolls = /overflow(-y)?\s*:\s*(auto|scroll|hidden|clip)/
 
 const growing = { flex: '1', display: 'flex', flexDirection: 'inherit' } as const
 
-/** The outer box: place and size. */
-export function outerStyle(config: ControlDescriptor, isPhone: boolean): StyleValue {
+/** The outer box: place and size. What scrolls, or stands in what does, keeps its height. */
+export function outerStyle(config: ControlDescriptor, isPhone: boolean, isInScroller = false): StyleValue {
   const { display, width, height, dockheight, mobilepos, padding, margin, padding_mobile, margin_mobile } =
     config
+  const keepsHeight = isInScroller || scrolls.test(textOf(config.viewstyle))
   return [
     config.autoflex ? growing : {},
     {
@@ -19,13 +20,14 @@ export function outerStyle(config: ControlDescriptor, isPhone: boolean): StyleVa
       // What a phone keeps in view leaves room for the form.
       ...(mobilepos && isPhone
         ? { height: withUnit(dockheight), maxHeight: '50dvh', overflow: 'auto' }
-        : leastHeight(withUnit(height))),
+        : keepsHeight
+          ? { height: withUnit(height), minHeight: 0 }
+          : leastHeight(withUnit(height), textOf(display))),
       padding: withUnit(isPhone ? padding_mobile : padding),
       margin: withUnit(isPhone ? margin_mobile : margin),
       background: themeColour(config.bgcolor),
       borderRadius: withUnit(config.borderradius),
     },
-    scrolls.test(textOf(config.viewstyle)) ? { minHeight: 0 } : {},
     textOf(config.viewstyle),
   ]
 }
