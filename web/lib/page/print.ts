@@ -1,4 +1,5 @@
 import { paperStyle, roomOn } from '@common/paper-size'
+import { showWhole } from '@/kit/fields/grows'
 
 /**
  * Only the printed element is left of the page. What scrolls on the screen stands on paper in full length, so nothing
@@ -66,6 +67,7 @@ function spread(element: HTMLElement): () => void {
   ])
   marks.forEach((elements, mark) => elements.forEach(({ classList }) => classList.add(mark)))
   document.head.append(style)
+  const texts = scrolled.filter((part) => part instanceof HTMLTextAreaElement).map(showWhole)
   // Tables draw the rows that are in sight, which now are all.
   scrolled.forEach((part) => part.dispatchEvent(new Event('scroll')))
 
@@ -78,6 +80,7 @@ function spread(element: HTMLElement): () => void {
   return () => {
     body.classList.toggle('dark', isDark)
     style.remove()
+    for (const restore of texts) restore()
     marks.forEach((elements, mark) => elements.forEach(({ classList }) => classList.remove(mark)))
     scrolled.forEach((part, index) => part.scrollTo(places[index]))
   }
