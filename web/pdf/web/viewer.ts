@@ -1,6 +1,7 @@
 import '@/kit/theme/index.css'
 import 'pdfjs-dist/legacy/web/pdf_viewer.css'
 import './viewer.css'
+import './with-resolvers'
 // The legacy build also runs in the web views of older phones.
 import {
   getDocument,
@@ -9,11 +10,11 @@ import {
   PasswordResponses,
   type PDFDocumentProxy,
 } from 'pdfjs-dist/legacy/build/pdf.mjs'
-import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
 import { EventBus, PDFLinkService, PDFViewer } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs'
 import { dateLocale, getLang } from '@/lib/translation'
 import { printPages } from './print'
 import { readRequest } from './request'
+import workerUrl from './worker?worker&url'
 
 const pageInput = find('#page', HTMLInputElement)
 const notice = find('#notice', HTMLElement)
