@@ -25,7 +25,7 @@ async function use<T>(mode: IDBTransactionMode, work: (files: IDBObjectStore) =>
 export const readFile = <Content>(name: string): Promise<Content | undefined> =>
   use('readonly', (files) => files.get(name) as IDBRequest<Content | undefined>)
 
-export const writeFile = (name: string, content: Uint8Array | File): Promise<unknown> =>
+export const writeFile = (name: string, content: unknown): Promise<unknown> =>
   use('readwrite', (files) => files.put(content, name))
 
 export const removeFile = (name: string): Promise<unknown> => use('readwrite', (files) => files.delete(name))

@@ -2,6 +2,13 @@ import type { Files } from '../types'
 import { readFile, removeFile, writeFile } from './byte-store'
 import { send } from './net'
 
+/** Bytes and no `Blob`, which a private window of Safari doesn't store. An earlier version kept a `File`. */
+interface Kept {
+  name: string
+  type: string
+  bytes: ArrayBuffer
+}
+
 /** Names of the files behind the blob addresses that serve as their paths. */
 const names = new Map<string, string>()
 
@@ -54,11 +61,15 @@ export const files: Files = {
     }
   },
   async keep(name, path) {
-    await writeFile(`kept ${name}`, new File([await read(path)], nameOf(path)))
+    const file = await read(path)
+    const bytes = await file.arrayBuffer()
+    await writeFile(`kept ${name}`, { name: nameOf(path), type: file.type, bytes })
   },
   async findKept(name) {
-    const file = await readFile<File>(`kept ${name}`)
-    return file && pathOf(file, file.name)
+    const file = await readFile<Kept | File>(`kept ${name}`)
+    if (!file) return undefined
+    const content = file instanceof File ? file : new Blob([file.bytes], { type: file.type })
+    return pathOf(content, file.name)
   },
   async drop(name) {
     await removeFile(`kept ${name}`)
