@@ -149,5 +149,7 @@ test.each([
   fill('input', 'x')
   await vi.waitFor(() => expect(host.valueChanged).toHaveBeenCalledExactlyOnceWith('cust', 'x'))
   expect(host.filterdata).toMatchObject(filters)
-  expect(vi.mocked(host.showDialog).mock.calls.map(([{ id }]) => id)).toEqual(opened ? ['form_r'] : [])
+  const lists = () => vi.mocked(host.showDialog).mock.calls.map(([{ id }]) => id)
+  // The list waits until the hands have rested.
+  await vi.waitFor(() => expect(lists()).toEqual(opened ? ['form_r'] : []), 3000)
 })
