@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { createApp, h, nextTick, ref, type Component } from 'vue'
 import { expect, test, vi } from 'vitest'
+import { choiceMeant } from './choice-named'
 import SelectField from './SelectField.vue'
 
 test.each([
@@ -92,6 +93,17 @@ test.each([
     input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
     expect(take).toHaveBeenCalledExactlyOnceWith(place)
   }
+})
+
+test.each([
+  ['P020', undefined],
+  ['020', undefined],
+  ['P0301', 'P0301'],
+  ['P030', 'P0301'],
+  ['P', 'P0201'],
+])('Enter takes no number whose end is missing, where it could be several: %s is %s', (text, meant) => {
+  const choices = ['P0201', 'P0202', 'P0301'].map((label) => ({ value: label, label }))
+  expect(choiceMeant(text, choices, true)?.value).toBe(meant)
 })
 
 test.each<[string, object, string[], string, unknown]>([

@@ -13,16 +13,21 @@ export function choiceNamed<Choice extends { value: unknown; label: string }>(
 
 /**
  * The choice that Enter takes for a text, by its place: one that has the text as its name, or else beside it, comes
- * before those that only contain it.
+ * before those that only contain it. It takes none (-1) for a number that lacks its end, as "P020" of several codes.
  */
 export function placeMeant(text: string, choices: readonly { label: string; note?: string }[]): number {
   const name = foldSearch(text.trim())
   const named = choices.findIndex(({ label }) => foldSearch(label.trim()) === name)
   if (named >= 0) return named
-  return Math.max(
-    0,
-    choices.findIndex(({ note = '' }) => foldSearch(note).split(' ').includes(name)),
-  )
+  const beside = choices.findIndex(({ note = '' }) => foldSearch(note).split(' ').includes(name))
+  if (beside >= 0) return beside
+  const [first, second] = choices
+  return first && second && isCutNumber(name, foldSearch(first.label)) ? -1 : 0
+}
+
+function isCutNumber(text: string, label: string): boolean {
+  const end = label.indexOf(text) + text.length
+  return end >= text.length && /^\d\d$/.test(label.slice(end - 1, end + 1))
 }
 
 /** What somebody means who has typed the text and gone on: a name in full, or after Enter the first that fits. */
