@@ -131,6 +131,7 @@ const later: Record<string, readonly RegExp[]> = {
     /^(upload|tagdata|comment|support|viewcount|mystore|login|imgmenu|cardmenu|transfer) /,
   ],
   'where things have a size': [/^(table card|license options\.width|border (borderpadding|reverse))/],
+  'with more rows than a page holds, and on cards without rows': [/^card (pagesize|pagealign|collapsed)$/],
   'in the list of controls of designers': [/^(carousel|step|divider|zolvaboxmenu) title$/],
   'nowhere, as the panel says': [/^capsule showvalue$/],
 }
@@ -156,6 +157,8 @@ async function drawn(config: ControlDescriptor, renderers: Renderers, isPhone: b
   const faults = new Set<string>()
   app.config.errorHandler = (error) => void faults.add(String(error))
   app.mount(page)
+  // Some parts come on first use.
+  await vi.dynamicImportSettled()
   await nextTick()
   await new Promise((done) => setTimeout(done))
   const entered = [...page.querySelectorAll('input, textarea')].map((input) =>
