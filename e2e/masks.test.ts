@@ -56,10 +56,13 @@ test('masks that overlap lend the cursor once, from a dialog too, and a question
 
 test('what was begun before a mask goes on behind it, and Escape takes back all of it', async () => {
   const page = await openAs('sunyue', '/show?formid=order&isnew=1')
+  // Until then its fields are closed.
+  await page.waitForFunction("window.activehost?.vostate === 'add'")
   const typeAroundMask = async (begun: string, rest: string) => {
     await page.keyboard.type(begun)
     await cover(page)
     await uncover(page)
+    await page.waitForFunction('document.activeElement !== document.body')
     await page.keyboard.type(rest)
   }
   const shown = () => page.evaluate<string>('document.activeElement.value')
@@ -72,9 +75,9 @@ test('what was begun before a mask goes on behind it, and Escape takes back all 
     const before = await box.inputValue()
     await box.click()
     await typeAroundMask(begun, rest)
-    expect(await shown()).toBe(begun + rest)
+    await expect.poll(shown).toBe(begun + rest)
     await page.keyboard.press('Escape')
-    expect(await shown()).toBe(before)
+    await expect.poll(shown).toBe(before)
     await typeAroundMask(begun, rest)
   }
   const line = page.getByRole('group', { name: '订单明细' }).locator('tbody tr:not(.gap)').first()
