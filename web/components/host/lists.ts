@@ -19,7 +19,7 @@ import { isFilterOf } from './filter-keys'
 import type { Host, HostFeature, Row, RowSource } from './host'
 import { listLoader, listOperation, referOperation, type ListOperation, type ListPage } from './list-loader'
 import { enteredRows, unstoredRows, withEntries } from './list-entries'
-import { keepPage, keepSort, keptPage } from './list-page'
+import { keepPage, keepSort, keptPage, leaveRows } from './list-page'
 import {
   decidingNames,
   firstOrder,
@@ -369,13 +369,12 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
   }
 
   /** Other rows come into these lists: whoever has entered something into theirs is asked first, and may keep the filter before. */
-  function leaveRows(lists: readonly ListControl[], filter: string, goOn: () => void): void {
-    const shown = lists.map((list) => gridsOf(host, sourceOf(list)).find(({ name }) => host.tbrefs[name]))
-    const leave = shown.reduceRight((next, grid) => {
-      const handle = grid && host.tbrefs[grid.name]
-      if (!handle) return next
-      const stay = () => (host.form.filterdata[filter] = lastLoads.get(sourceOf(grid))?.filters[filter])
-      return () => handle.leaveRows(next, stay)
+  function leaveLists(lists: readonly ListControl[], filter: string, goOn: () => void): void {
+    const leave = lists.reduceRight((next, list) => {
+      const source = sourceOf(list)
+      const { name = '' } = gridsOf(host, source).find((grid) => host.tbrefs[grid.name]) ?? {}
+      const stay = () => (host.form.filterdata[filter] = lastLoads.get(source)?.filters[filter])
+      return () => leaveRows(host, name, next, stay)
     }, goOn)
     leave()
   }
@@ -476,7 +475,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     autoListFilter(name) {
       for (const part of partsOn(host)) part.autoListFilter(name)
       const lists = filteredLists(name)
-      leaveRows(lists, name, () => loadFirstPages(lists))
+      leaveLists(lists, name, () => loadFirstPages(lists))
     },
     followFilter(name, options) {
       for (const part of partsOn(host)) part.followFilter(name, options)
@@ -486,7 +485,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
         for (const control of lists) holdUp(control, { ...options, ...firstPage })
       }
       if (isTimed(options ?? {})) follow()
-      else leaveRows(lists, name, follow)
+      else leaveLists(lists, name, follow)
     },
     afterLoadListData(gridName) {
       void host.afterListLoad?.(gridName)
