@@ -13,6 +13,8 @@ const hasFocus = (target: Locator) => target.evaluate((element) => element === d
 async function walkTo(target: Locator, key: 'Tab' | 'Shift+Tab'): Promise<void> {
   const page = target.page()
   await page.waitForFunction('window.activehost?.visible')
+  // What comes with the page covers it once more, maybe just before the next key.
+  await page.evaluate('activehost.whenReady()')
   for (let steps = 0; !(await hasFocus(target)); steps++) {
     if (steps === 60) throw new Error(`The ${key} key doesn't lead there`)
     // A mask keeps the keyboard.
@@ -50,8 +52,8 @@ test('an order is written by keyboard, goes on from a spreadsheet, and others do
 
   await page.goto(server.page(order))
   await button(page, '修改').click()
+  // The first of them has the keyboard then.
   await button(page, '增行').click()
-  await lines(page).locator('tbody tr:not(.gap)').nth(2).locator('td').nth(2).click()
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await page.evaluate((text) => navigator.clipboard.writeText(text), copied)
   await keyboard.press('Control+V')

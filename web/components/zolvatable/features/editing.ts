@@ -62,6 +62,8 @@ export interface Editing {
   cellClick(row: Row, column: EventColumn, cell: Element | undefined, event: unknown): void
   /** Scripts name the cell by its field alone. */
   setCellEditable(row: Row, field: string, column?: GridColumn): void
+  /** To the first cell of a row that is open. */
+  enterRow(row: Row): void
   /** Brings a cell into sight, ready for typing. */
   leadTo(row: Row, field: string): void
   /** Whether keys may write into a cell: the form, its column and the script that clicks ask let them. */
@@ -213,6 +215,11 @@ export const editing: GridFeature<Editing> = (grid) => {
       const isOpen = column && isEditable(column) && grid.colVisible(column) && grid.canWriteCell(row, field)
       grid.editedCell = isOpen ? { row: reactive(row), field, column, since: newMoment() } : undefined
       lastCell = grid.editedCell ?? lastCell
+    },
+
+    enterRow(row) {
+      const first = nextStop(row, 1)
+      if (first && takesEditor(first)) leadOn(row, first)
     },
 
     leadTo(row, field) {

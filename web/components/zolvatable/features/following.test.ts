@@ -128,6 +128,12 @@ test.each<[string, (line: Row) => Row]>([
   expect(lines().map(isLine)).toEqual([true, true, true, true, false])
 })
 
+test('who clicks the button for new lines writes on in the first of them', async () => {
+  const { grid, lines } = open([{ product: 'P1' }])
+  await grid.addRow(new Event('click'))
+  expect([grid.editedCell?.field, lines.indexOf(grid.editedCell?.row ?? {})]).toEqual(['product', 1])
+})
+
 test('what a script gives a new line is completed, also while the user is typing into it', async () => {
   const { host, grid, lines, enter, told } = open([], {
     afteraddrow: 'for (const row of rows) Object.assign(row, { product: "P1", qty: 1 })',

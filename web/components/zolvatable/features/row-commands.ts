@@ -64,6 +64,8 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       const [first] = newRows
       if (first && grid.isPhoneList) grid.rowEditClick(first)
       grid.reveal(newRows)
+      // Whoever has clicked the button writes on there, and not on the button.
+      if (first && after instanceof Event && !grid.isPhoneList) grid.enterRow(first)
       asAfter(after)?.()
     },
 
