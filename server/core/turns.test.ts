@@ -29,11 +29,12 @@ test('whoever has least under way comes first, and nobody waits in an endless li
 })
 
 const state = { running: 0, most: 0 }
+const work = vi.fn(() => setTimeout(100))
 const slow = operation('slow', { fields: {}, right: 'user' }, async (_, { takeTurn }) => {
   await takeTurn()
   await takeTurn()
   state.most = Math.max(state.most, ++state.running)
-  await setTimeout(100)
+  await work()
   state.running--
 })
 const server = startTestServer({}, { operations: [slow] })
@@ -56,11 +57,16 @@ test("a person's large requests are answered two at a time, also when their send
 })
 
 test('an end waits for what is under way and lets nobody else begin', async () => {
+  let finish = () => {}
+  work.mockReturnValueOnce(new Promise<void>((end) => (finish = end)))
   const before = ask()
   await vi.waitFor(() => expect(state.running).toBe(1))
   const end = server.app.close()
   await setTimeout(10)
-  expect(await ask()).toBe(503)
+  // Its connection may be closed by then.
+  expect([503, 'gone']).toContain(await ask())
+  expect(state.running).toBe(1)
+  finish()
   expect(await before).toBe(200)
   await end
 })
