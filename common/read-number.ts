@@ -23,18 +23,14 @@ const unit = new RegExp(
 /**
  * The number that a text or a cell stands for, also with group commas, wide digits, a currency or a unit, or as a share:
  * "25%" is 0.25. A text of more digits than a number can keep is none: a card's number, say. Nor is a share for a field of
- * too few `digits`: whoever types "5%" where one decimal is kept means 5, not 0.1. Where "%" is the field's own `unit`, it
- * stands for 5.
+ * too few `digits`: whoever types "5%" where one decimal is kept means 5, not 0.1.
  */
-export function readNumber(value: unknown, digits?: number, ownUnit = ''): number | undefined {
+export function readNumber(value: unknown, digits?: number): number | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
-  const written = halfWidthFigures(String(value ?? ''))
+  const text = halfWidthFigures(String(value ?? ''))
     .trim()
     // Accountants put what is below 0 in brackets.
     .replace(/^([¥￥$€£]?)\s*\(\s*([¥￥$€£]?\s*[\d.][^()]*)\)$/, '-$1$2')
-  const text = written
-    .slice(0, written.length - (written.endsWith(ownUnit) ? ownUnit.length : 0))
-    .trimEnd()
     .replace(/^([+-]?)[¥￥$€£]\s*/, '$1')
     .replace(unit, '')
   if (!text) return undefined

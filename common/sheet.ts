@@ -50,9 +50,6 @@ export interface SheetPart {
   colours?: ReadonlyMap<string, CellColours>
 }
 
-/** The format of numbers that have a unit behind them. */
-export const formatWith = (format: string, unit?: string): string => (unit ? `${format}"${unit}"` : format)
-
 /** A sheet that is written row by row and never held as a whole. */
 export interface SheetWriter {
   add(part: SheetPart): void

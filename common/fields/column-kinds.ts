@@ -22,11 +22,6 @@ export interface ColumnKind {
   namedField?(column: GridColumn): string | undefined
   /** What its values always are. Without it, each column says so itself. */
   shows?: ValueKindName
-  /** Stands behind each of its numbers wherever people read or enter one, such as "%". */
-  unit?: string
-  /** The least and the greatest number that its cells take. */
-  min?: number
-  max?: number
   /** Its formula gives the value, and not a field. */
   isComputed?: true
   /** Its texts can be clicked. */

@@ -1,10 +1,9 @@
 import { isBlank } from '../blank'
-import { isOn, type ControlDescriptor, type GridColumn } from '../design'
+import { isOn, type ControlDescriptor } from '../design'
 import { namesIn } from '../formula-fields'
 import type { InputLimits } from '../input-limits'
 import type { DateKind } from '../read-date'
 import { writtenDates } from '../written'
-import { columnKind } from './column-kinds'
 import { cellInput, controlInput, isCellEditor, type EditType, type InputKind } from './input-kinds'
 
 /** What designers set of an input, by the names in designs. */
@@ -100,10 +99,7 @@ export class Field {
     const { min, max } = this.settings
     const { textForm, isEndless, hasLines } = this.input ?? {}
     if (textForm) return { kind: 'text', textForm }
-    if (this.holds === 'number') {
-      const { min: least, max: most } = columnKind(this.design as GridColumn)
-      return { kind: 'number', min: isBlank(min) ? least : min, max: isBlank(max) ? most : max }
-    }
+    if (this.holds === 'number') return { kind: 'number', min, max }
     if (this.holds === 'stars') return { kind: 'number', min: 0, max: this.mostStars }
     const { textlength } = this.design
     // Controls for long texts once came with a length that nobody means.

@@ -10,6 +10,4 @@ export interface ColumnWord {
   choices?: { code: string; name: string }[]
   /** The decimals that its cells show. */
   digits?: number
-  /** What stands behind them. */
-  unit?: string
 }

@@ -58,8 +58,6 @@ export interface ModelField {
   drawnAs?: DrawnAs
   /** The decimals with which a list or form shows it, where the model leaves them open. Searches find what is stored, too. */
   shownDigits?: number | undefined
-  /** Stands behind its numbers in a list or form. */
-  unit?: string | undefined
   /** Its sum stands below the rows of a list or form. */
   isSummed?: boolean | undefined
   /** How long the numbers are that the records get, where this is their number: it has an index by length. */

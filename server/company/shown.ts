@@ -37,10 +37,10 @@ const figures = /^[\d/:-]+$/
 /** A value as people read it, each of several choices by itself. The names of choices can be translated. */
 export function shownParts(field: ModelField, value: SqlValue): (string | Typed)[] {
   if (value === null) return []
-  const { type, precision = field.shownDigits, drawnAs, datePattern, unit = '' } = field
+  const { type, precision = field.shownDigits, drawnAs, datePattern } = field
   const choices = choicesOf(field)
   if (type === 'number' && precision !== undefined && !choices) {
-    return [typed(writtenNumber(Number(value), precision) + unit)]
+    return [typed(writtenNumber(Number(value), precision))]
   }
   const text = String(value)
   if (drawnAs === 'secret') return text ? [typed(hiddenText)] : []
@@ -49,7 +49,7 @@ export function shownParts(field: ModelField, value: SqlValue): (string | Typed)
   if (paths) return paths.map(typed)
   // Without the seconds, as everywhere.
   const length = type === 'datetime' ? writtenDates.datetime.length : datePattern?.length
-  if (!choices) return [typed((type !== 'text' || figures.test(text) ? text.slice(0, length) : text) + unit)]
+  if (!choices) return [typed(type !== 'text' || figures.test(text) ? text.slice(0, length) : text)]
   const codes = type === 'list' ? valuesIn(text) : codesIn(text, known, field.isSeveral)
   return codes.map((code) => names.get(code) ?? typed(code))
 }

@@ -15,9 +15,9 @@ export const columnWords: Field<ColumnWords> = async (value, name) => {
 const mostDigits = 15
 
 function isWord(entry: unknown): entry is ColumnWord {
-  const { title, choices, digits, unit } = (entry ?? {}) as Record<string, unknown>
+  const { title, choices, digits } = (entry ?? {}) as Record<string, unknown>
   return (
-    [title, unit].every(isTextOrNothing) &&
+    isTextOrNothing(title) &&
     (choices === undefined || (Array.isArray(choices) && choices.every(isChoice))) &&
     (digits === undefined ||
       (Number.isInteger(digits) && Number(digits) >= 0 && Number(digits) <= mostDigits))
@@ -44,7 +44,7 @@ export function withWords(source: Source, words: ColumnWords): Source {
 /** What a plain filter on the field means follows from its model: other names don't change that. */
 function renamed(
   field: ModelField,
-  { title = field.title, choices = field.choices, digits, unit }: ColumnWord,
+  { title = field.title, choices = field.choices, digits }: ColumnWord,
 ): ModelField {
   return {
     ...field,
@@ -52,6 +52,5 @@ function renamed(
     choices: choices?.length ? choices : undefined,
     isCoded: field.choices !== undefined,
     shownDigits: digits,
-    unit,
   }
 }

@@ -287,11 +287,10 @@ async function table(fields: ModelField[], rows: Row[], drawn: Drawn): Promise<s
 function sumLine(fields: ModelField[], rows: Row[], classes: string[]): string {
   const cells = fields.map((field, at) => {
     if (!field.isSummed || !isNumber(field)) return at ? `<td${classes[at]}></td>` : '<td data-text>合计</td>'
-    const { precision: digits = field.shownDigits, name, unit = '' } = field
+    const { precision: digits = field.shownDigits, name } = field
     const sum = storedNumber(sumUp(rows.map((row) => Number(row[name]) || 0)), digits ?? 6)
     // No sum is a year or a code.
-    const text = groupedText(digits === undefined ? plainText(sum) : fixedText(sum, digits))
-    return `<td${classes[at]}>${markup(text + unit)}</td>`
+    return `<td${classes[at]}>${groupedText(digits === undefined ? plainText(sum) : fixedText(sum, digits))}</td>`
   })
   return `<tr>${cells.join('')}</tr>`
 }

@@ -1,12 +1,6 @@
 import { Readable } from 'node:stream'
 import { dayNumberOf } from '../../common/cell-content'
-import {
-  formatWith,
-  pixelsOfCharacter,
-  writeSheet,
-  type SheetHead,
-  type SheetValue,
-} from '../../common/sheet'
+import { pixelsOfCharacter, writeSheet, type SheetHead, type SheetValue } from '../../common/sheet'
 import type { ModelField } from '../company/model'
 import { shownParts } from '../company/shown'
 import type { Row, SqlValue } from '../core/database'
@@ -64,10 +58,8 @@ function widthOf(field: ModelField, rows: Row[]): number {
   return Math.min(Math.max(longest + 3, 10), 60)
 }
 
-function formatOf({ type, shownDigits, precision = shownDigits, unit }: ModelField): string | undefined {
-  const isAmount = type === 'number' && precision
-  if (!isAmount) return formats[type] ?? (unit && formatWith('General', unit))
-  return formatWith(`#,##0.${'0'.repeat(precision)}`, unit)
+function formatOf({ type, shownDigits, precision = shownDigits }: ModelField): string | undefined {
+  return formats[type] ?? (type === 'number' && precision ? `#,##0.${'0'.repeat(precision)}` : undefined)
 }
 
 function cellOf(field: ModelField, value: SqlValue, between?: string): SheetValue {

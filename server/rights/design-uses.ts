@@ -9,7 +9,7 @@ import {
   type ControlDescriptor,
   type GridColumn,
 } from '../../common/design'
-import { columnKind, holdsData } from '../../common/fields/column-kinds'
+import { holdsData } from '../../common/fields/column-kinds'
 import { showsNumbers } from '../../common/fields/value-kinds'
 import { fieldPath, type FieldLink } from '../../common/following-fields'
 import { fieldOf, type Field } from '../../common/fields/field'
@@ -76,8 +76,6 @@ export interface DesignInput {
   textEditor?: EditType | undefined
   /** Decimals of a number. */
   precision?: number | undefined
-  /** What its column writes behind its numbers. */
-  unit?: string | undefined
   /** How its dates and times are written, where it asks for years, months or minutes. */
   datePattern?: string | undefined
   reference?: DesignReference | undefined
@@ -238,7 +236,6 @@ function inputOf(design: ControlDescriptor, datasource = design.datasource ?? ''
       limits: field.limits,
       textEditor: field.textEditor,
       precision: field.decimals,
-      unit: columnKind(design as GridColumn).unit,
       datePattern: isShort ? pattern : undefined,
       reference: field.holds === 'reference' ? referenceOf(field.settings) : undefined,
       isSeveral: field.isSeveral,

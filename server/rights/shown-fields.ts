@@ -57,7 +57,7 @@ function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
   const shown = (field: ModelField, body = ''): ModelField => {
     const own = inputs.get(fieldPath(body, field.name)) ?? []
     const choices = field.choices ?? writtenChoices(own)
-    const { datePattern, precision, unit } = own[0] ?? {}
+    const { datePattern, precision } = own[0] ?? {}
     const isPeriod =
       ['date', 'text'].includes(field.type) && own.every((input) => input.datePattern === datePattern)
     const drawnAs = field.type === 'text' && !body ? drawn.get(field.name) : undefined
@@ -69,7 +69,6 @@ function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
       ...(drawnAs && { drawnAs }),
       ...(isPeriod && datePattern && { datePattern }),
       ...(precision !== undefined && { shownDigits: precision }),
-      ...(unit && { unit }),
     }
   }
   return {
@@ -85,12 +84,10 @@ function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
 /** A list or reference over a model, for pages that show its rows. What it says of a field itself counts. */
 export function sourceAsShown(db: Db, source: Source, form?: string): Source {
   const { fields = [] } = source.model ? withWrittenWords(db, source.model, form) : {}
-  const shown = fields.flatMap(
-    ({ name, choices, datePattern, shownDigits, unit }): [string, ModelField][] => {
-      const field = source.fields.get(name)
-      return field ? [[name, { choices, datePattern, shownDigits, unit, ...field }]] : []
-    },
-  )
+  const shown = fields.flatMap(({ name, choices, datePattern, shownDigits }): [string, ModelField][] => {
+    const field = source.fields.get(name)
+    return field ? [[name, { choices, datePattern, shownDigits, ...field }]] : []
+  })
   return { ...source, fields: new Map([...source.fields, ...shown]) }
 }
 

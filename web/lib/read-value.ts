@@ -34,8 +34,6 @@ export interface ValueForm {
   digits?: number | undefined
   min?: unknown
   max?: unknown
-  /** What people may write behind them. */
-  unit?: string | undefined
   /** The most letters of a text. */
   length?: number | undefined
   /** The one form in which a text is kept. */
@@ -95,9 +93,9 @@ export function readPicked(picked: readonly unknown[], held: unknown, form: Valu
   return { value: joinedValues([...new Set(values)], codes) }
 }
 
-function numberIn(entered: unknown, { digits, min, max, unit }: ValueForm): ReadValue {
+function numberIn(entered: unknown, { digits, min, max }: ValueForm): ReadValue {
   if (!textOf(entered).trim()) return { value: null }
-  const number = readNumber(entered, digits, unit)
+  const number = readNumber(entered, digits)
   if (number === undefined) return { value: null, fault: 'unread' }
   const rounded = digits === undefined ? number : (formatNumber(number, digits) ?? number)
   const value = withinBounds(rounded, { min, max })

@@ -1,6 +1,6 @@
 import { isBlank } from '@common/blank'
 import { columnsByField, isOff, type GridColumn } from '@common/design'
-import { columnKind, namedField, writesItself } from '@common/fields/column-kinds'
+import { namedField, writesItself } from '@common/fields/column-kinds'
 import { showsNumbers } from '@common/fields/value-kinds'
 import { fieldOf } from '@common/fields/field'
 import { parseRecord } from '@common/record-text'
@@ -13,7 +13,7 @@ import { codeNames, editorNames, isFormatted, type NamedValue } from './column-n
 import type { BodyItem, Row, RowSource } from './host'
 
 /** How people know a field of a list. */
-export type FieldWords = Required<Omit<ColumnWord, 'digits' | 'unit'>>
+export type FieldWords = Required<Omit<ColumnWord, 'digits'>>
 
 const ticks = [
   { code: '0', name: '否' },
@@ -93,12 +93,10 @@ export function columnWords(columns: readonly GridColumn[], source: RowSource, d
     const writing = writesItself(column) ? column : plain[field]
     const choices = choicesIn(writing, dataSets)
     const digits = writing && source.items[field] && digitsIn(writing, source.items[field])
-    const { unit } = writing ? columnKind(writing) : {}
     const word = {
       ...(title && title !== known.title && { title }),
       ...(namesOf(choices) !== namesOf(known.choices) && { choices }),
       ...(digits !== undefined && { digits }),
-      ...(unit && { unit }),
     }
     if (Object.keys(word).length) words[field] = word
   }

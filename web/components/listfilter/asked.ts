@@ -1,4 +1,3 @@
-import { columnKind } from '@common/fields/column-kinds'
 import { shownAs } from '@common/fields/value-kinds'
 import { findComparison, type ComparisonChoice } from '@common/condition/comparisons'
 import type { Condition } from '@common/condition/parse'
@@ -76,8 +75,7 @@ function answerTo(question: Question): Answer {
     const date = typeof value === 'string' ? readDate(text, datePattern(column)) : dateIn(value)
     return dateAnswer(text, date, comparison, column)
   }
-  const number =
-    isPart || Number.isFinite(Number(text)) ? text : readNumber(text, undefined, columnKind(column).unit)
+  const number = isPart || Number.isFinite(Number(text)) ? text : readNumber(text)
   if (number === undefined) return { fault: 'number' }
   const { roundedTo } = column
   if (isPart || roundedTo === undefined) return { text: String(number) }

@@ -32,10 +32,6 @@ export function formatMoney(value: unknown, digits = 0, fixed = false): string |
   return groupedText(fixed ? fixedText(rounded, digits) : plainText(rounded))
 }
 
-/** A number as it is written, where something stands behind it. */
-export const withUnit = (number: string | undefined, unit?: string): string | undefined =>
-  number && unit ? number + unit : number
-
 /** The fraction digits of a pattern like "#,###.00". */
 export function patternDigits(pattern: unknown): number {
   const text = textOf(pattern)

@@ -1,6 +1,5 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { columnKind } from '@common/fields/column-kinds'
 import { fieldOf, type InputSettings } from '@common/fields/field'
 import type { CellValue } from '@common/fields/input-kinds'
 import { shownAs, type ValueKindName } from '@common/fields/value-kinds'
@@ -45,7 +44,7 @@ export function cellForm(column: GridColumn, precision?: number, dataSets?: Row)
   if (kind === 'number') {
     const digits = precision ?? (isBlank(viewformatter) ? undefined : patternDigits(viewformatter))
     const { min, max }: InputSettings = { ...settings, ...limits }
-    return { kind, digits, min, max, unit: columnKind(column).unit }
+    return { kind, digits, min, max }
   }
   if (kind !== 'text' && kind !== 'choice') return dateForm ?? { kind }
   const choices = captionsOf(column, dataSets)

@@ -1,10 +1,10 @@
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
-import { columnKind, holdsData } from '@common/fields/column-kinds'
+import { holdsData } from '@common/fields/column-kinds'
 import { showsNumbers, showsTimes } from '@common/fields/value-kinds'
 import { fieldOf } from '@common/fields/field'
 import { knownCodes, valuesIn } from '@common/values-in'
-import { formatMoney, formatNumber, withUnit } from '@/lib/format/numbers'
+import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { asWritten, codeText, named, same, type CellText, type Translate } from '@/components/host/code-text'
 import { editorNames } from '@/components/host/column-names'
@@ -47,12 +47,11 @@ function numberText(column: GridColumn, precision?: number): CellText {
   const digits = precision ?? patternDigits(viewformatter)
   const isPlain = isOn(ungrouped) && isBlank(viewformatter)
   const fixed = isOn(zeroshow)
-  const { unit } = columnKind(column)
   const write = (value: unknown) =>
     isPlain
       ? formatMoney(value, digits)?.replaceAll(',', '')
       : formatMoney(formatNumber(value, digits), digits, fixed)
-  return (value) => (isBlank(value) ? value : withUnit(write(value), unit))
+  return (value) => (isBlank(value) ? value : write(value))
 }
 
 function dateText(column: GridColumn): CellText {

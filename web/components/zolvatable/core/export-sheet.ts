@@ -1,11 +1,9 @@
 import { isBlank } from '@common/blank'
 import { dayNumberOf } from '@common/cell-content'
 import { isOn, type GridColumn } from '@common/design'
-import { columnKind } from '@common/fields/column-kinds'
 import { showsNumbers, showsTimes } from '@common/fields/value-kinds'
 import { dateIn } from '@common/read-date'
 import {
-  formatWith,
   pixelsOfCharacter,
   type CellColours,
   type SheetHead,
@@ -79,9 +77,8 @@ function dateFormat(column: GridColumn): string | undefined {
 function formatOf(column: GridColumn, digits: number): string | undefined {
   if (showsTimes(column)) return dateFormat(column)
   if (!showsNumbers(column)) return undefined
-  const isPlain = isOn(column.ungrouped) && isBlank(column.viewformatter)
-  const format = isPlain ? '0' : digits > 0 ? `#,##0.${'0'.repeat(digits)}` : '#,##0'
-  return formatWith(format, columnKind(column).unit)
+  if (isOn(column.ungrouped) && isBlank(column.viewformatter)) return '0'
+  return digits > 0 ? `#,##0.${'0'.repeat(digits)}` : '#,##0'
 }
 
 function dayNumber(value: unknown, hasTime: boolean): number | undefined {
@@ -99,7 +96,6 @@ export function cellWriter(column: GridColumn): (value: unknown, shown: unknown)
   const format = showsTimes(column) ? dateFormat(column) : undefined
   // A script may have written something else in the date's place.
   const ownText = format ? cellText(column) : undefined
-  const { unit } = columnKind(column)
   return (value, shown) => {
     if (isBlank(shown)) return undefined
     const days = ownText?.(value) === shown ? dayNumber(value, /[hs]/.test(format ?? '')) : undefined
@@ -107,8 +103,7 @@ export function cellWriter(column: GridColumn): (value: unknown, shown: unknown)
     if (typeof shown === 'number') return shown
     const text = (shown === value ? textOf(shown) : wordsOf(textOf(shown))).trim()
     const isNumber = showsNumbers(column) || typeof value === 'number'
-    const figure = unit && text.endsWith(unit) ? text.slice(0, -unit.length) : text
-    return isNumber && amount.test(figure) ? Number(figure.replaceAll(',', '')) : text
+    return isNumber && amount.test(text) ? Number(text.replaceAll(',', '')) : text
   }
 }
 

@@ -1,7 +1,6 @@
 import { isOn, type GridColumn } from '@common/design'
-import { columnKind } from '@common/fields/column-kinds'
 import { Sum } from '@common/sum'
-import { formatMoney, formatNumber, withUnit } from '@/lib/format/numbers'
+import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
 import { patternDigits } from './settings'
@@ -31,6 +30,5 @@ export const sumOf = (rows: readonly Row[], field: string) => sumsOf(rows, [fiel
 /** A column without a pattern sums with the fraction digits of its cells. */
 export function sumText(column: GridColumn, sum: unknown, cellDigits = 0): string {
   const digits = column.viewformatter ? patternDigits(column.viewformatter) : cellDigits
-  const text = formatMoney(formatNumber(sum, digits), digits, isOn(column.zeroshow))
-  return withUnit(text, columnKind(column).unit) ?? ''
+  return formatMoney(formatNumber(sum, digits), digits, isOn(column.zeroshow)) ?? ''
 }
