@@ -10,6 +10,7 @@ import { largestHeaders, longestAddress, longestPath, operationPaths } from './c
 import { serveClient } from './core/client'
 import type { Db } from './core/database'
 import { limitFraming } from './core/framing'
+import { lookAgain } from './core/pace'
 import { failureLine } from './core/log'
 import type { Operation } from './core/operation'
 import { endsInOrder } from './core/orderly-end'
@@ -45,6 +46,7 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
       response.code(431).type('text/plain; charset=utf-8').send('请求头太大')
     else done()
   })
+  app.server.on('connection', lookAgain)
   limitFraming(app, settings)
   app.register(cookies)
   app.register(multipart)

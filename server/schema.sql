@@ -49,6 +49,14 @@ create table failed_sign_ins (
   primary key (person, address)
 );
 
+-- From where people have signed in: strangers elsewhere don't lock them out there.
+create table sign_in_places (
+  person text not null,
+  address text not null,
+  last text not null,
+  primary key (person, address)
+);
+
 -- People whose password was right, but who still have to confirm a code or to choose a new password.
 create table pending_sign_ins (
   flag text primary key, -- kept by the browser in which they sign in

@@ -67,15 +67,15 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     return request(clerk, 'sysrun_getapprove', { vo: encode(voucherno), version: encode(version) })
   }
 
-  async function fillEachField(clerk: string): Promise<void> {
-    const usual = { vo: 'order', formid: 'order', gridkey: 'orders', guid: 'a', list: numberList(700_000) }
+  async function fillEachField(clerk: string, list = numberList(700_000)): Promise<void> {
+    const usual = { vo: 'order', formid: 'order', gridkey: 'orders', guid: 'a', list }
     const encoded = { ...usual }
     for (const name of Object.keys(usual) as (keyof typeof usual)[]) encoded[name] = encode(usual[name])
     for (const { name, declaration } of operations) {
       const { fields = {}, plain, right } = declaration
-      const { list, ...others } = plain ? usual : encoded
+      const { list: sent, ...others } = plain ? usual : encoded
       for (const field of right === 'user' ? Object.keys(fields) : [])
-        await answerTo(clerk, name, { ...others, [field]: list })
+        await answerTo(clerk, name, { ...others, [field]: sent })
     }
   }
 
@@ -114,6 +114,16 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
   const saveOfNumbers = (field: string) =>
     request(clerk, 'sysrun_savevodata', { vo: encode('order'), editkey: encode('a'), [field]: numbers })
 
+  const json = (value: unknown) => encode(JSON.stringify(value))
+  const order = { vo: encode('order'), formid: encode('order') }
+  const draft = { ...order, data: json({ head: [{ cmemo: 'm'.repeat(9_900_000) }] }) }
+  for (let count = 0; count < 4; count++) await answerTo(clerk, 'sysrun_savetempdata', draft)
+  const line = { cproduct: 'P0101', cproductname: 'x'.repeat(60), iquantity: 1, cmemo: 'm'.repeat(100) }
+  const head = json({ ddate: '2026-12-31', ccustomer: 'C0003' })
+  const body = json({ order_lines: Array(10_000).fill(line) })
+  const saved = await answerTo(clerk, 'sysrun_savevodata', { ...order, head, body })
+  const key = encode((JSON.parse(saved) as { result: { KeyID: string } }).result.KeyID)
+
   const loads = {
     nothing: () => setTimeout(500),
     // Only the first one after a start has something to load.
@@ -123,6 +133,12 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     'a save with 6,000,000 numbers for its lines': saveOfNumbers('body'),
     'the approval steps of an order with all reminders': await stepsWithReminders(clerk),
     '700,000 numbers in each field of each operation': () => fillEachField(clerk),
+    '100,000 brackets in each field of each operation': () => fillEachField(clerk, '['.repeat(100_000)),
+    '120 requests for 40 MB of drafts': together(120, request(clerk, 'sysrun_loadtempdata', order)),
+    '400 requests for an order of 10,000 lines': together(
+      400,
+      request(clerk, 'sysrun_voucherdata', { ...order, key }),
+    ),
     'a filter of 400 parts': longFilter,
     '20 such filters at once': together(20, longFilter),
     'a filter of 10,000 values': stock({ lockwhere: encode(`keyid in (${Array(10_000).fill(1).join()})`) }),

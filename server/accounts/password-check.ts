@@ -1,7 +1,7 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
-import { isIPv6 } from 'node:net'
 import { promisify } from 'node:util'
 import type { Db } from '../core/database'
+import { networkOf } from '../core/network'
 import type { CallContext } from '../core/operation'
 import { Refused, undecided } from '../core/refusal'
 import { createTurns } from '../core/turns'
@@ -13,17 +13,22 @@ type Attempt = Pick<CallContext, 'db' | 'now' | 'ip'>
 
 /** How many failed attempts lock a name for the address that they come from, and for how long. */
 export const mostFailures = 10
-/** From all addresses together, which locks the name for everybody: one of them must not keep its owner out. */
+/**
+ * From all addresses together, which locks the name: one of them must not keep its owner out. Where its owner has signed in
+ * before, only what is tried there counts.
+ */
 export const mostFailuresOfName = 100
 export const lockMinutes = 10
+/** How long an address is remembered, in days. */
+const keptDays = 90
 
-/**
- * Hashing takes the threads that read files, too. So two are left to them, and strangers who try out passwords wait
- * behind everybody else.
- */
-const turns = createTurns({ atOnce: 2, forOne: 2, mostWaiting: 50 }, () => {
+const refuseMore = () => {
   throw undecided('登录的人太多，请稍后再试')
-})
+}
+/** Hashing takes the threads that read files, too, so there are fewer turns than threads. */
+const turns = createTurns({ atOnce: 2, forOne: 2, mostWaiting: 50 }, refuseMore)
+/** Of those who try a name where it has never signed in: however many they are, they wait for each other alone. */
+const strangersTurns = createTurns({ atOnce: 1, forOne: 1, mostWaiting: 50 }, refuseMore)
 
 /** `asker` is an address, as in whatever else is checked here. */
 export async function hashPassword(password: string, asker = ''): Promise<string> {
@@ -59,14 +64,20 @@ export function passwordFault(
   wrong = '用户名或密码错误',
 ): Promise<string> {
   const address = networkOf(ip)
-  return turns.during(address, async () => {
+  const isKnown = db.one(
+    'select 1 from sign_in_places where person = ? and address = ?',
+    counted(person),
+    address,
+  )
+  return (isKnown ? turns : strangersTurns).during(address, async () => {
     const earliest = new Date(now.getTime() - lockMinutes * 60_000).toISOString()
     db.run('delete from failed_sign_ins where last < ?', earliest)
-    const known = db.one<{ here: number; all: number }>(
+    const failures = db.one<{ here: number; all: number }>(
       'select total(iif(address = ?, failures, 0)) as here, total(failures) as "all" from failed_sign_ins where person = ?',
       ...[address, counted(person)],
     )
-    if (known && (known.here >= mostFailures || known.all >= mostFailuresOfName)) return locked
+    if (failures && (failures.here >= mostFailures || (failures.all >= mostFailuresOfName && !isKnown)))
+      return locked
     // Counted before the slow comparison, so that many attempts at once are counted too.
     countFailure({ db, now, ip }, person)
     const found = db.one<{ password: string }>('select password from people where code = ?', person)
@@ -92,16 +103,16 @@ export function forgetFailures(db: Db, person: string): void {
 }
 
 /** After a sign-in: it gives no new tries to those who guess elsewhere. */
-export function forgetFailuresHere({ db, ip }: Attempt, person: string): void {
-  db.run('delete from failed_sign_ins where person = ? and address = ?', counted(person), networkOf(ip))
-}
-
-/** A computer gives itself as many IPv6 addresses as it likes: their first half is what it has from its network. */
-function networkOf(ip: string): string {
-  if (!isIPv6(ip) || ip.includes('.')) return ip
-  const [before = [], behind = []] = ip.split('::').map((part) => part.split(':').filter(Boolean))
-  const zeros = Array<string>(8 - before.length - behind.length).fill('0')
-  return [...before, ...zeros, ...behind].slice(0, 4).join(':')
+export function trustPlace({ db, now, ip }: Attempt, person: string): void {
+  const place = [counted(person), networkOf(ip)]
+  db.run('delete from failed_sign_ins where person = ? and address = ?', ...place)
+  db.run(
+    'insert or replace into sign_in_places (person, address, last) values (?, ?, ?)',
+    ...place,
+    now.toISOString(),
+  )
+  const oldest = new Date(now.getTime() - keptDays * 86_400_000)
+  db.run('delete from sign_in_places where last < ?', oldest.toISOString())
 }
 
 function counted(person: string): string {

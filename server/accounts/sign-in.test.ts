@@ -4,7 +4,7 @@ import { handOut } from '../setup/first-passwords'
 import { prepareCompany } from '../setup/prepare'
 import { outboxFile } from '../outside/outbox'
 import { startTestServer } from '../testing'
-import { countFailure, mostFailures, mostFailuresOfName, passwordFault } from './password-check'
+import { countFailure, mostFailures, mostFailuresOfName, passwordFault, trustPlace } from './password-check'
 import { browsersOf } from './testing'
 
 const day = new Date(2026, 2, 2, 9)
@@ -81,11 +81,13 @@ test('who guesses at a name from one address locks it there alone, from many add
   const isLocked = async (ip: string) => (await passwordFault(at(ip), 'hejun', password)) !== ''
   guess('10.0.0.1')
   expect([await isLocked('10.0.0.1'), await isLocked('10.0.0.9')]).toEqual([true, false])
-  // A computer gives itself any address of its network.
+  // A household has many networks.
   guess('2001:db8::1')
-  expect([await isLocked('2001:db8:0:0:9::9'), await isLocked('2001:db8:0:1::1')]).toEqual([true, false])
+  expect([await isLocked('2001:db8:0:99::9'), await isLocked('2001:db8:0:100::1')]).toEqual([true, false])
   for (let last = 3; last <= mostFailuresOfName / mostFailures; last++) guess(`10.0.0.${last}`)
   expect(await isLocked('10.0.0.99')).toBe(true)
+  trustPlace(at('10.0.0.50'), 'hejun')
+  expect([await isLocked('10.0.0.50'), await isLocked('10.0.0.99')]).toEqual([false, true])
 })
 
 test('a code sent to the registered number confirms the sign-in, and nothing goes around it', async () => {

@@ -2,7 +2,7 @@ import { colleagues } from '../company/colleagues'
 import { dayOf, readDay } from '../core/dates'
 import { flag, longText, operation, refuse, reply, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, ChosenDate, User } from '../core/operation'
-import { countFailure, faultRefusal, forgetFailuresHere, passwordFault } from './password-check'
+import { countFailure, faultRefusal, trustPlace, passwordFault } from './password-check'
 import { codeFault, findPending, makeCode } from './pending-sign-ins'
 import { pendingCookie, startPending, type PendingSignIn } from './pending-sign-ins'
 import { findSession, notePushId, sessionInRequest } from '../core/sessions'
@@ -104,7 +104,7 @@ export const signInOperations = [
 /** Ends a sign-in whose steps are all done. Who is asked for no date keeps the one chosen today in this browser. */
 export function completeSignIn(context: Context, person: string, chosenDate?: ChosenDate): string {
   const { cookie, setCookie, signIn } = context
-  forgetFailuresHere(context, person)
+  trustPlace(context, person)
   // What it stands for runs out by itself: the answer may get lost, and the browser ask again.
   if (cookie(pendingCookie)) setCookie(pendingCookie, '')
   return signIn(person, chosenDate)

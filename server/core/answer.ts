@@ -12,12 +12,14 @@ import { FileReply, openFile } from './file-reply'
 import { jsonInPieces, jsonReply } from './json-reply'
 import { createKeptAnswers, keepAnswer, readName } from './kept-answers'
 import { failureLine } from './log'
+import { networkOf } from './network'
 import { bodyOf, guest, RawReply, Refused, refuse, Reply } from './operation'
 import type { CallContext, Operation, User } from './operation'
 import { askOwn, isOwnAddress, isRelayed } from './own'
 import { page, paragraph } from './page'
-import { megabyte } from './quota'
+import { countStored, megabyte, refuseOnFullDisk } from './quota'
 import { dataInUse, undecided } from './refusal'
+import { workFor, yieldToOthers } from './pace'
 import { mayUse } from './rights'
 import { findSession, noteActivity, renewSession, sessionCookie, type Session } from './sessions'
 import type { ServerSettings } from './settings'
@@ -54,6 +56,11 @@ interface Asked {
 const longestMessage = 10_000
 /** Of a body, in bytes. */
 const largestWithoutTurn = megabyte
+/**
+ * Whoever asks for much at once waits behind their own requests, and nobody behind theirs. A browser has six of them under
+ * way at most.
+ */
+const requests = createTurns({ atOnce: Infinity, forOne: 8 })
 const largeRequests = createTurns({ atOnce: 8, forOne: 2 })
 const plainText = { 'content-type': 'text/plain; charset=utf-8' }
 
@@ -71,21 +78,28 @@ export function answerOperations(platform: Platform) {
       const unnamed = call.name ? undefined : await readFields(request, call, smallBodyLimit)
       // A message to a person is posted to the handler address without a name.
       const name = unnamed?.has('usercode') && unnamed.has('msg') ? 'SendWxMessage' : call.name
-      operation =
+      const found =
         platform.operations.get(name) ??
         refuse(name ? say`服务器没有操作 ${name.slice(0, 100)}` : say`没有指明操作`)
+      operation = found
 
       const { right, userinfo, bodyLimit = defaultBodyLimit } = operation.declaration
       const caller = readCaller(request, response, platform, operation.declaration)
       // Before the body: that of a refused caller is thrown away unread.
       const session = admit(platform, operation, caller, userinfo)
       const limit = session && right !== 'open' ? bodyLimit : Math.min(bodyLimit, smallBodyLimit)
-      turns = turnsOf(session?.user.code ?? request.ip, request)
+      const person = session?.user.code ?? networkOf(request.ip)
+      turns = turnsOf(person, request)
+      // What comes in parts goes to the disk as it comes, which can take minutes.
+      if (!request.isMultipart()) await turns.take(requests)
       if (request.body && sizeOf(request) > largestWithoutTurn && limit > largestWithoutTurn)
         await turns.take()
       const fields = unnamed ?? (await readFields(request, call, limit))
       const asked = { request, fields, caller, takeTurn: turns.take, hangUp: () => hangUpOf(response) }
-      return send(response, await serialized(await run(platform, operation, asked, answers)))
+      const answer = await workFor(person, async () => serialized(await run(platform, found, asked, answers)))
+      // It is read as it goes out, however long that takes.
+      if (answer instanceof FileReply) turns.end()
+      return send(response, answer)
     } catch (error) {
       const refused = error instanceof Refused ? error : unforeseen(error)
       if (refused !== error && !request.raw.readableAborted) {
@@ -122,7 +136,11 @@ function hangUpOf({ raw }: FastifyReply): AbortSignal {
 function turnsOf(person: string, request: FastifyRequest) {
   const taken = new Map<Turns, Promise<() => void>>()
   const nothing = () => undefined
+  const end = () => {
+    for (const turn of taken.values()) void turn.then((endOne) => endOne(), nothing)
+  }
   return {
+    end,
     async take(turns = largeRequests): Promise<void> {
       // What the server asks of itself belongs to a request that may have the last turn.
       const turn = taken.get(turns) ?? (isRelayed(request) ? Promise.resolve(nothing) : turns.begin(person))
@@ -132,7 +150,7 @@ function turnsOf(person: string, request: FastifyRequest) {
     },
     /** The work is done. Its answer takes memory until it has gone out. */
     endWith({ raw }: FastifyReply): void {
-      for (const turn of taken.values()) void turn.then((end) => finished(raw, end), nothing)
+      finished(raw, end)
     },
   }
 }
@@ -198,7 +216,15 @@ async function run(
   const { request, fields, caller, takeTurn, hangUp } = asked
   const { db, settings, cipher } = platform
   const { values, rest, auto } = await readValues(operation, fields, settings.encodingKey)
+  const { changes } = operation.declaration
+  const requestSize = [...fields].reduce(
+    (sum, [name, { length }]) => sum + name.length + length,
+    request.url.length,
+  )
+  if (changes) await refuseOnFullDisk(settings.dataFolder, requestSize)
   const named = await signOn(platform, operation, asked)
+  // Most handlers do their work in one go.
+  await yieldToOthers()
   // Once more: a body can take minutes to arrive, and the session may have been ended meanwhile.
   const session = named ? undefined : admit(platform, operation, caller)
   const now = platform.clock()
@@ -213,14 +239,14 @@ async function run(
     settings,
     cipher,
     now,
-    user: named ?? session?.user ?? (operation.declaration.guests ? guest : undefined),
+    user:
+      named ??
+      session?.user ??
+      (operation.declaration.guests ? { ...guest, address: networkOf(request.ip) } : undefined),
     businessDate: (!isInApp && session?.businessDate) || dayOf(now),
     ip: request.ip,
     rest,
-    requestSize: [...fields].reduce(
-      (sum, [name, { length }]) => sum + name.length + length,
-      request.url.length,
-    ),
+    requestSize,
     signIn(person, chosenDate) {
       const info = renewSession(db, caller.cookie(sessionCookie), {
         person,
@@ -238,9 +264,9 @@ async function run(
     ...(request.isMultipart() ? { parts: (options) => request.parts(options) } : {}),
   }
   const work = () => operation.run(values, context)
-  const { changes } = operation.declaration
   const change = typeof changes === 'function' ? changes(values as never) : changes
   const { code: person } = context.user ?? guest
+  if (changes) countStored(person, now, requestSize)
   // What comes in parts is read by the operation, which knows it by a name in them.
   const name = change && person && !context.parts && readName(request.headers)
   if (!name) return work()

@@ -13,7 +13,7 @@ export interface NamedRequest {
 }
 
 const day = 86_400_000
-/** In characters. Of a longer answer is kept that the work was done. */
+/** In characters. Of a longer answer is kept that it was too long. */
 const largestKept = 64 * 1024
 /** Of another server's. Some pages read from there all day. */
 const largestRaw = 8 * 1024
@@ -137,7 +137,7 @@ export function keepAnswer(db: Db, request: NamedRequest, answer: unknown): void
     ? { body: answer.body, headers: answer.headers }
     : { body: bodyOf(answer) }
   const text = JSON.stringify(stored)
-  const short: StoredAnswer = { ...stored, body: isRaw ? JSON.stringify(tooLong) : { bsuc: true, msg: '' } }
+  const short: StoredAnswer = { ...stored, body: isRaw ? JSON.stringify(tooLong) : tooLong }
   store(db, request, text.length > (isRaw ? largestRaw : largestKept) ? JSON.stringify(short) : text)
 }
 

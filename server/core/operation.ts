@@ -25,6 +25,8 @@ export interface User {
   rights: Right[]
   /** The code of the company in which they work now; some can switch. */
   company: string
+  /** Of a guest: nothing else tells one from another. */
+  address?: string
 }
 
 /** Whoever has no session. */

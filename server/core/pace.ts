@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { setImmediate } from 'node:timers'
 
 /** How long work goes on before the other requests are served, in milliseconds. */
@@ -5,12 +6,34 @@ const timeSlice = 10
 let sliceStart = 0
 const isSliceOver = () => performance.now() - sliceStart >= timeSlice
 
+const asker = new AsyncLocalStorage<string>()
+/** Whatever is done in there counts for this person, or for whoever they are at this address. */
+export const workFor = <Result>(person: string, work: () => Result): Result => asker.run(person, work)
+
+interface Piece {
+  person?: string
+  begin(): void
+}
+
 /** Work that goes on, one piece of it each time the server has looked for new requests. */
-const waiting: (() => void)[] = []
+let waiting: Piece[] = []
+
+let hasNewCaller = false
+/** Of callers that stand in line, the server lets in one each time it looks. */
+export const lookAgain = () => (hasNewCaller = true)
 
 function goOn(): void {
+  if (hasNewCaller) {
+    hasNewCaller = false
+    setImmediate(goOn)
+    return
+  }
   sliceStart = performance.now()
-  waiting.shift()?.()
+  const [next, ...others] = waiting
+  // Everybody in turn, however much each of them has under way.
+  const isSame = ({ person }: Piece) => person === next?.person
+  waiting = [...others.filter((piece) => !isSame(piece)), ...others.filter(isSame)]
+  next?.begin()
   if (waiting.length) setImmediate(goOn)
 }
 
@@ -19,7 +42,7 @@ export async function yieldToOthers(): Promise<void> {
   if (!isSliceOver()) return
   await new Promise<void>((resume) => {
     if (!waiting.length) setImmediate(goOn)
-    waiting.push(resume)
+    waiting.push({ person: asker.getStore(), begin: resume })
   })
 }
 

@@ -18,7 +18,7 @@ afterAll(() => {
 const numbers = 'with recursive numbers (n) as (select 1 union all select n + 1 from numbers)'
 const endless = `${numbers} select count(*) from numbers`
 const read = (text: string, limits?: Partial<QueryLimits>) =>
-  db.queries.read('a', { text, values: [] }, limits)
+  db.queries.read({ code: 'a' }, { text, values: [] }, limits)
 
 test.each([
   [endless, { mostTime: 300 }, '用时太长'],
@@ -36,7 +36,7 @@ test.each([
 
 test('a text that the database library gives up on ends its query alone', async () => {
   const pool = createQueryPool(databaseFile(folder), 'ignore')
-  const ask = (text: string) => pool.read('a', { text, values: [] })
+  const ask = (text: string) => pool.read({ code: 'a' }, { text, values: [] })
   await expect(ask("select cast(x'ff' as text)")).rejects.toThrow('无法识别的文字')
   expect(await ask('select 1 as n')).toEqual([{ n: 1 }])
   pool.close()
@@ -58,9 +58,11 @@ test('others are answered while one person asks for every runner', async () => {
   const own = openDatabase(folder, schema)
   let ended = 0
   const hostile = Array.from({ length: 20 }, () =>
-    own.queries.read('hostile', { text: endless, values: [] }).catch(() => ended++),
+    own.queries.read({ code: 'hostile' }, { text: endless, values: [] }).catch(() => ended++),
   )
-  expect(await own.queries.read('other', { text: 'select ? as n', values: [1] })).toEqual([{ n: 1 }])
+  expect(await own.queries.read({ code: 'other' }, { text: 'select ? as n', values: [1] })).toEqual([
+    { n: 1 },
+  ])
   expect(ended).toBe(0)
   own.close()
   await Promise.all(hostile)
@@ -70,8 +72,8 @@ test('a runner in an endless query ends with a server that is killed', async () 
   const script = `
     const { createQueryPool } = await import(${JSON.stringify(new URL('query-pool.ts', import.meta.url))})
     const pool = createQueryPool(${JSON.stringify(join(folder, 'platform.db'))})
-    await pool.read('a', { text: 'select 1', values: [] })
-    pool.read('a', { text: ${JSON.stringify(endless)}, values: [] })
+    await pool.read({ code: 'a' }, { text: 'select 1', values: [] })
+    pool.read({ code: 'a' }, { text: ${JSON.stringify(endless)}, values: [] })
     setImmediate(() => process.kill(process.pid, 'SIGKILL'))`
   const server = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script])
   server.stderr.resume()

@@ -1,6 +1,7 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { readWords, say, type Words } from '../../common/sentence'
 import type { Row, Sql, SqlValue } from './database'
+import type { User } from './operation'
 import { dataInUse, Refused, undecided } from './refusal'
 
 export interface QueryLimits {
@@ -23,6 +24,9 @@ export interface Query extends Sql {
   /** Reads these alone, which are filled one after the other. */
   tables?: FilledTable[]
 }
+
+/** Whom a query counts for: a person, or a guest by their address. */
+export type Asker = Pick<User, 'code' | 'address'>
 
 export interface FilledTable extends Sql {
   /** Written as SQL. */
@@ -48,7 +52,7 @@ export interface FilledTable extends Sql {
  */
 export interface QueryPool {
   /** Refuses beyond the limits; a query that the database rejects is a `QueryFault`. */
-  read(person: string, query: Query, limits?: Partial<QueryLimits>): Promise<Row[]>
+  read(asker: Asker, query: Query, limits?: Partial<QueryLimits>): Promise<Row[]>
   /** From now on runners are started before they are needed. Without it each starts with its first query. */
   warmUp(): void
   close(): void
@@ -181,9 +185,9 @@ export function createQueryPool(file: string, errorStream: 'inherit' | 'ignore' 
   }
 
   return {
-    async read(person, query, limits) {
+    async read({ code, address = '' }, query, limits) {
       const job = { ...query, ...defaultLimits, ...limits }
-      const slot = await waitForSlot(person, job.mostTime)
+      const slot = await waitForSlot(code || address, job.mostTime)
       if (isClosed) throw stopping()
       const runner = idle.pop() ?? startRunner()
       startSpares()

@@ -1,3 +1,4 @@
+import { statfs } from 'node:fs/promises'
 import { say, type Words } from '../../common/sentence'
 import type { Db, Sql } from './database'
 import { dayOf } from './dates'
@@ -53,6 +54,25 @@ export function dailyAllowance({ most, megabytes, refusal }: Allowance): CountAd
     if (after.entries > most || after.size > megabytes * megabyte) refuse(refusal)
     added.set(person, after)
   }
+}
+
+/** Whatever people save, as it is sent: ten imports of the largest size. */
+export const storedDaily = { most: Infinity, megabytes: 1280 }
+export const countStored = dailyAllowance({
+  ...storedDaily,
+  refusal: '您今天保存的内容太多，请明天再继续',
+})
+
+/** What entries leave of the disk, so that people can still sign in, read and delete. */
+const reserve = 200 * megabyte
+/** In characters. Who deletes something or marks it as read sends less. */
+const smallEntry = 1000
+
+/** With its indexes and the notes of what was changed, an entry takes several times its size. */
+export async function refuseOnFullDisk(folder: string, size: number): Promise<void> {
+  if (size <= smallEntry) return
+  const { bavail, bsize } = await statfs(folder)
+  if (bavail * bsize < reserve + 10 * size) refuse('服务器的磁盘空间不足，请联系系统管理员')
 }
 
 /** Comments, tags, marks, visits, check-ins, reminders and messages to others, all together. */

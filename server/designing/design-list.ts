@@ -80,7 +80,7 @@ async function listDesigns(
     `${found.text} select kind, count(*) as designs from found group by kind`,
     ...found.values,
   )
-  const rows = await db.queries.read(user.code, {
+  const rows = await db.queries.read(user, {
     text: `${found.text} select found.*, coalesce(
          (select name from people join design_edits on person = people.code where form = found.code
             and found.kind in ('form', 'data', 'part', 'screen')), '') as holder

@@ -4,7 +4,7 @@ import { companyOf, findModel } from '../company/company'
 import { bodyTableOf, tableOf, type DataModel, type ModelField } from '../company/model'
 import { columnOf } from '../company/where'
 import type { Db } from '../core/database'
-import { operation, refuse, required, text } from '../core/operation'
+import { operation, refuse, required, text, type User } from '../core/operation'
 
 /** Every stored query by its name: the platform's views. */
 function viewsOf(db: Db): Map<string, string> {
@@ -79,7 +79,7 @@ function viewClass(db: Db, { code, title }: DataModel): string {
 const defaultLength = 100
 
 /** Text columns that hold more than inputs usually take, with their longest text. */
-async function longColumns(db: Db, person: string) {
+async function longColumns(db: Db, user: User) {
   const tables = [...companyOf(db).models.values()].flatMap((model) => [
     { name: tableOf(model), fields: model.fields },
     ...(model.bodies ?? []).map((body) => ({ name: bodyTableOf(body), fields: body.fields })),
@@ -89,7 +89,7 @@ async function longColumns(db: Db, person: string) {
     const columns = fields.filter(({ type }) => type === 'text')
     const lengths = columns.map((column) => `max(length(${columnOf(column)})) as ${columnOf(column)}`)
     if (!lengths.length) continue
-    const [row = {}] = await db.queries.read(person, {
+    const [row = {}] = await db.queries.read(user, {
       text: `select ${lengths.join(', ')} from ${name}`,
       values: [],
     })
@@ -120,5 +120,5 @@ export const sourceTextOperations = [
     { fields: { name: required }, right: 'designer' },
     ({ name }, { db }) => viewsOf(db).get(name) ?? refuse(say`视图[${name.slice(0, 100)}]不存在`),
   ),
-  operation('sysrun_tableaudit', { right: 'designer' }, (_, { db, user }) => longColumns(db, user.code)),
+  operation('sysrun_tableaudit', { right: 'designer' }, (_, { db, user }) => longColumns(db, user)),
 ]

@@ -25,7 +25,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     const left = end - Date.now()
     if (left <= 0) refuse('用时太长，请缩小查询范围')
     try {
-      return await db.queries.read(user.code, query, { ...limits, mostTime: left, ...within })
+      return await db.queries.read(user, query, { ...limits, mostTime: left, ...within })
     } catch (error) {
       if (!(error instanceof QueryFault)) throw error
       return refuse(say`查询语句有误：${typed(error.message.slice(0, 200))}`)

@@ -62,7 +62,7 @@ export async function relatedRecords(
       throw error
     }
     const text = most ? `${tied.text} limit ${most}` : tied.text
-    const rows = await caller.db.queries.read(caller.user.code, { ...tied, text })
+    const rows = await caller.db.queries.read(caller.user, { ...tied, text })
     return rows.map(({ record }) => String(record))
   }
 

@@ -183,7 +183,8 @@ export const recordOperations = [
         lostfields: lostFields,
       },
       right: 'user',
-      changes: 'again',
+      // `saveOnce` knows what has become of an edit with a name.
+      changes: ({ editkey }: { editkey: string }) => (editkey ? undefined : 'again'),
       bodyLimit: recordLimit,
     },
     (values, context) => {

@@ -39,7 +39,17 @@ export const largestFile = 30 * 1024 * 1024
 const bodyLimit = 128 * 1024 * 1024
 
 /** Labels such as "Name, first>联系人" are joined by commas. */
-const labelEnd = /(?<=>[^,>]*),/
+function readLabels(text: string): string[] {
+  const labels: string[] = []
+  for (let start = 0; start < text.length && labels.length < mostColumns;) {
+    const arrow = text.indexOf('>', start)
+    const comma = arrow < 0 ? -1 : text.indexOf(',', arrow)
+    const end = comma < 0 ? text.length : comma
+    labels.push(text.slice(start, end))
+    start = end + 1
+  }
+  return labels
+}
 
 const storeOf = (context: CallContext) => storeFor(context, 'imports')
 
@@ -140,12 +150,13 @@ export const importOperations = [
     {
       fields: { vo: required, data: rawText, colref: longText, class: text },
       right: 'user',
-      changes: 'again',
+      // A repeat checks once more: the whole answer is too long to be kept.
+      changesUnnamed: true,
       bodyLimit,
     },
     async ({ vo, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, { db, user })
-      saveMappings(db, user, { model, importClass, labels: colref.split(labelEnd, mostColumns) })
+      saveMappings(db, user, { model, importClass, labels: readLabels(colref) })
       const { rows, remarks } = await checkTurns.during(user.code, async () =>
         checkRows({ db, user }, model, await readRows(data)),
       )
@@ -181,7 +192,9 @@ export const importOperations = [
         defaults: record,
       },
       right: 'user',
-      changes: 'again',
+      // An import with a name knows by itself what has become of it.
+      changes: ({ guid, savekey }: { guid: string; savekey: string }) =>
+        guid || savekey ? undefined : 'again',
       bodyLimit,
     },
     async ({ vo, data, guid, savekey, file, defaults }, context) => {

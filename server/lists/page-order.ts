@@ -100,7 +100,7 @@ async function withOtherLetters(
     const column = columnOf(field)
     return `exists (select 1 from ${table} where octet_length(${column}) <> length(${column})) as "${at}"`
   })
-  const [found = {}] = await db.queries.read(user.code, { text: `select ${checks.join(', ')}`, values: [] })
+  const [found = {}] = await db.queries.read(user, { text: `select ${checks.join(', ')}`, values: [] })
   return texts.filter((_, at) => found[at])
 }
 

@@ -217,7 +217,7 @@ async function readColumns(
   { limit, start = 0 }: Omit<Page, 'fields'>,
 ): Promise<Row[]> {
   const rows = await inReadingOrder(caller, selection, start + limit)
-  return caller.db.queries.read(caller.user.code, {
+  return caller.db.queries.read(caller.user, {
     text: `select ${columns.join(', ')} from ${rows.text} limit ? offset ?`,
     values: [...rows.values, limit, start],
   })
@@ -249,7 +249,7 @@ function readLongTexts(
   const key = quoteName(identity)
   const columns = longColumns(texts, identity)
   const keys = new Set([...texts.whole, ...texts.begun].map(({ row }) => row[identity]))
-  return db.queries.read(user.code, {
+  return db.queries.read(user, {
     text: `select ${key}, ${columns.text} from ${from.text} and ${key} in (select value from json_each(?))`,
     values: [...columns.values, ...from.values, JSON.stringify([...keys])],
   })
@@ -277,7 +277,7 @@ export async function sumRows(
   const numbers = fields.filter(isNumber)
   const sums = numbers.map((field) => `sum(${columnOf(field)}) as ${columnOf(field)}`)
   // No field is called like that.
-  const [{ 'count(*)': count = 0, ...rest } = {}] = await db.queries.read(user.code, {
+  const [{ 'count(*)': count = 0, ...rest } = {}] = await db.queries.read(user, {
     text: `select ${['count(*) as "count(*)"', ...sums].join(', ')} from ${from.text}`,
     values: from.values,
   })

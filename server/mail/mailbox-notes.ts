@@ -55,7 +55,7 @@ export async function notesOf(
   const loose = new Map<string, Note[]>()
   /** Mails that nobody has read here, by their numbers. */
   const unread = new Map<number, string>()
-  const notes = await db.queries.read(owner, {
+  const notes = await db.queries.read({ code: owner }, {
     text: `select host, validity, uid, identity, size, mail,
         exists (select 1 from mails where id = fetched_mails.mail and read = 0) as isUnread
       from fetched_mails where owner = ? and email = ?`,

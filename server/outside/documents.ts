@@ -1,6 +1,5 @@
 import { operation, RawReply, refuse, requiredLongText } from '../core/operation'
 import { fetchFile } from './fetch'
-import { relays } from './relay'
 
 export const largestFile = 100 * 1024 * 1024
 /** As long as a slow connection may need, in milliseconds. */
@@ -11,9 +10,8 @@ export const outsideDocumentOperations = [
   operation(
     'getcontentfromurl1',
     { fields: { url: requiredLongText }, right: 'user', plain: true, page: true },
-    async ({ url }, { settings, takeTurn, hangUp }) => {
+    async ({ url }, { settings, hangUp }) => {
       if (!URL.canParse(url)) return refuse('文件地址无效')
-      await takeTurn(relays)
       const { status, size, beginning, body } = await fetchFile(new URL(url), {
         hosts: settings.relayHosts,
         bytes: largestFile,

@@ -18,8 +18,7 @@ import { fetchOutside, type OutsideOptions, type OutsideRequest } from './fetch'
 const methods = ['get', 'post', 'put']
 const formType = 'application/x-www-form-urlencoded'
 
-/** What people have other servers asked at the same time, and whose long answers are held in memory. */
-export const relays = createTurns({ atOnce: 48, forOne: 12 })
+/** Of other servers, which are held in memory. */
 const longAnswers = createTurns({ atOnce: 4, forOne: 1 })
 
 interface Call {
@@ -87,7 +86,6 @@ async function call(request: Call, context: CallContext): Promise<RawReply> {
   })
   if (own) return own
 
-  await context.takeTurn(relays)
   const takeMemory = () => context.takeTurn(longAnswers)
   if (!changed(method)) {
     const options = { signal: context.hangUp(), whenLarge: takeMemory }

@@ -74,7 +74,7 @@ export const markOperations = [
   markOperation('sysrun_getcount', viewsOf),
   markOperation('sysrun_getcountperson', ({ db, user }, of) =>
     // Visits are never deleted, and some pages have been everybody's for years.
-    db.queries.read(user.code, {
+    db.queries.read(user, {
       text: `select person as cusercode, name as cusername, max(time) as ddate
        from record_views join people on code = person where ${place} group by person order by ddate desc`,
       values: [...of],

@@ -53,7 +53,7 @@ export async function columnsOf(
   given: Record<string, unknown> = {},
 ): Promise<string[]> {
   const checked = await checkDesignerSql(caller, query, given)
-  const found = await caller.db.queries.read(caller.user.code, { ...checked, describe: true })
+  const found = await caller.db.queries.read(caller.user, { ...checked, describe: true })
   return found.map(({ name }) => String(name))
 }
 
@@ -81,7 +81,7 @@ export async function checkDesignerSql(
 
 async function readOrRefuse({ db, user }: Caller, query: Query, within: Limits): Promise<Row[]> {
   try {
-    return await db.queries.read(user.code, query, within)
+    return await db.queries.read(user, query, within)
   } catch (error) {
     if (!(error instanceof QueryFault)) throw error
     const [, name = ''] = /^(?:no such table: |near ")([^"]+)/.exec(error.message) ?? []

@@ -119,7 +119,7 @@ async function listedBy(
       where ${chosen.text} and ${seen.text}`,
     values: [...values, ...chosen.values, ...seen.values],
   }
-  const rows = await caller.db.queries.read(caller.user.code, query, within)
+  const rows = await caller.db.queries.read(caller.user, query, within)
   return rows.map(({ code, name }) => choiceOf(code, name))
 }
 
