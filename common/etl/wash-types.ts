@@ -1,20 +1,23 @@
 import { isBlank } from '../blank'
+import { readDate } from '../read-date'
 import { say, type Words } from '../sentence'
 import type { WashRule } from './process'
 
 /** As numbers are written; "007" is a code. */
 const isNumeral = (text: string): boolean => /^-?(0|[1-9]\d*)(\.\d+)?$/.test(text)
 
-const isStoredDate = (text: string) => /^\d{4}-\d\d-\d\d( \d\d:\d\d:\d\d)?$/.test(text)
+const isStoredDate = (text: string) =>
+  /^\d{4}-\d\d-\d\d( \d\d:\d\d:\d\d)?$/.test(text) && readDate(text) !== undefined
 
 /** Numbers, dates and times have no other letters, so a rule that looks for one leaves them alone. */
 const isInNumbers = (text: string) => /^[-+.:\d\sTe]*$/.test(text)
 
 /** Dates that are written as records hold them can be compared as such. */
-const dateTypes: Record<string, 'date' | 'datetime'> = {
-  'yyyy-MM-dd': 'date',
-  'yyyy-MM-dd HH:mm:ss': 'datetime',
-}
+export const datePatterns = { date: 'yyyy-MM-dd', datetime: 'yyyy-MM-dd HH:mm:ss' }
+
+/** The type of a column whose dates are written like this. */
+export const typeOfPattern = (pattern: string): 'date' | 'datetime' | 'text' =>
+  pattern === datePatterns.date ? 'date' : pattern === datePatterns.datetime ? 'datetime' : 'text'
 
 type Changed<Type> = Type | 'text' | 'date' | 'datetime'
 
@@ -45,7 +48,7 @@ export function typeAfter<Type extends string | undefined>(
       return fits(entry?.newvalue ?? '') ? type : 'text'
     }
     case 'dateformat':
-      return entry?.formatstr?.trim() ? (dateTypes[entry.formatstr] ?? 'text') : type
+      return entry?.formatstr?.trim() ? typeOfPattern(entry.formatstr) : type
     default:
       return type
   }

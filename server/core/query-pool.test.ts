@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { afterAll, expect, test } from 'vitest'
 import { databaseFile, openDatabase } from './database'
 import { createQueryPool, type QueryLimits } from './query-pool'
@@ -52,6 +53,15 @@ test('a query that was explained before sees what was saved since', async () => 
   }
   const [first = 0] = counts
   expect(counts).toEqual([first, first + 1, first + 2])
+})
+
+test('the module that changes rows is loaded once', async () => {
+  const module = join(folder, 'change.mts')
+  writeFileSync(module, 'let used = 0\nexport default () => () => [++used]')
+  const change = { module: pathToFileURL(module).href, settings: null, columns: ['n'] }
+  const tables = [{ name: 't', text: 'select 1', values: [], file: databaseFile(folder), change }]
+  const ask = () => db.queries.read('a', { text: 'select n from t', values: [], tables })
+  expect([await ask(), await ask()]).toEqual([[{ n: 1 }], [{ n: 2 }]])
 })
 
 test('others are answered while one person asks for every runner', async () => {

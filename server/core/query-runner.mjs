@@ -108,15 +108,28 @@ class RowFault extends Error {
 const hiddenColumn = /^zolva_(order|company)(:\d+)?$/
 
 /**
+ * What changes rows, by the address of its module. The compiler is loaded for those alone who need it, and would load a module
+ * anew each time.
+ * @type {Map<string, Promise<{ default: (settings: unknown) => (row: SqlValue[]) => SqlValue[] }>>}
+ */
+const changes = new Map()
+
+/** @param {string} module */
+function loadChange(module) {
+  const loading =
+    changes.get(module) ?? import('tsx/esm/api').then(({ tsImport }) => tsImport(module, import.meta.url))
+  changes.set(module, loading)
+  return loading
+}
+
+/**
  * @param {import('libsql').Database} source
  * @param {import('libsql').Database} copies
  * @param {FilledTable} table
  * @param {NonNullable<FilledTable['change']>} change
  */
 async function copyChanged(source, copies, { name, text, values }, { module, settings, columns }) {
-  // The compiler is loaded for those alone who need it.
-  const { tsImport } = await import('tsx/esm/api')
-  const { default: makeChange } = await tsImport(module, import.meta.url)
+  const { default: makeChange } = await loadChange(module)
   const change = makeChange(settings)
   const changed = (/** @type {SqlValue[]} */ row) => {
     try {

@@ -6,8 +6,6 @@ import { refuse } from '../core/refusal'
 export interface Column {
   name: string
   type: 'text' | 'number' | 'date' | 'datetime'
-  /** The type is that of the first rows: the database takes any text here. */
-  isSampled?: boolean
 }
 
 /** Whatever has columns. */

@@ -23,6 +23,8 @@ export interface DataSet {
   connection?: string | undefined
   /** What becomes of the rows that `sql` reads. */
   change?: RowChange
+  /** Some of its values are made by SQL. A join would make them again for each row of the other side. */
+  isComputed?: boolean
 }
 
 /** The whole query of a data set, which names those before it first. `given` are there already. */
@@ -36,7 +38,9 @@ export function wholeQuery(set: DataSet, given: readonly DataSet[] = []): Sql {
     parts.push(input)
   }
   set.inputs.forEach(visit)
-  const named = parts.map(({ name, sql }) => `${name} as (\n${sql.text}\n)`)
+  const named = parts.map(
+    ({ name, sql, isComputed }) => `${name} as ${isComputed ? 'materialized ' : ''}(\n${sql.text}\n)`,
+  )
   return {
     text: `${named.length ? `with ${named.join(', ')}\n` : ''}${set.sql.text}`,
     values: [...parts.flatMap(({ sql }) => sql.values), ...set.sql.values],

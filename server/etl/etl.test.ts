@@ -514,7 +514,7 @@ it('ends a trial that takes too long, and names the node', async () => {
   const flow = { ...findProcessing(server.db, 'process', 'test') }
   flow.graph = JSON.stringify(graphOf({ n: query(numbers(1e12)), s: ['sum1', 'n', sumOf('i')] }))
   const user = { code: 'sheji', name: '', company: '', rights: [] }
-  const trial = await runTrial(flow, { db: server.db, user, now: new Date() }, 700)
+  const trial = await runTrial(flow, { db: server.db, user, now: new Date() }, 1500)
   expect(trial.map(({ rows, fault }) => [rows.length, fault])).toEqual([
     [1000, ''],
     [0, expect.stringContaining('查询用时太长')],
@@ -581,6 +581,19 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
   [
     '节点[v]：字段[n]中的“abc”不是数字',
     { v: ['sqlin', '', { ...values("'7' as n", "'abc'")[2], fields: [field('n', { dbtype: 'number' })] }] },
+  ],
+  [
+    '节点[v]：字段[d]中有 2 个值不是日期，如“待定”，没有转换',
+    {
+      v: [
+        'sqlin',
+        '',
+        {
+          ...values("'2026/3/4' as d", "'待定'", "''", "'待定'")[2],
+          fields: [field('d', { dbtype: 'date' })],
+        },
+      ],
+    },
   ],
   ['节点[out]：销售数据库中没有表或视图[gone]', { t: customers, out: output({ tablename: 'gone' }) }],
   ['节点[out]：表[regions]中没有字段：region', { t: customers, out: output({ fields: [field('region')] }) }],
@@ -830,4 +843,109 @@ it('answers designers alone, and everybody their own trials', async () => {
   const asked = { ver: trial.ret_version, nodeid: 'canvas-t' }
   expect(await call('dataCore_nodedata', asked)).toHaveLength(60)
   expect(await call('dataCore_nodedata', asked, 'linfan')).toMatchObject({ bsuc: false })
+})
+
+// What a column is declared as keeps no text out of it.
+const prices = new Database(connectionFile(server.folder, 'trade'))
+prices.exec("create table prices (price decimal(12, 2)); insert into prices values ('1,234.50'), (''), (100)")
+prices.close()
+
+/** An input whose column is called a number, a date or a text. */
+const called = (dbtype: string, ...each: string[]): Node => [
+  'sqlin',
+  '',
+  { ...values(...each)[2], fields: [field('v', { dbtype })] },
+]
+const filter = (from: string, test: string): Node => [
+  'filter',
+  from,
+  { filterlist: [condition(`|${test}||`)] },
+]
+const sum = (from: string, ...sums: string[]): Node => [
+  'sum1',
+  from,
+  { fields: sums.map((text) => field(text.split(' ')[1] ?? '', { sumtype: text.split(' ')[0] })) },
+]
+
+it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
+  [
+    'an account that balances is not open',
+    {
+      t: values('0.1 as n, 0.1 + 0.2 - 0.3 as total', '0.2, 0', '-0.3, 0'),
+      o: filter('t', 'total|=|0'),
+      s: sum('o', 'sum n'),
+      f: filter('s', 'n|<>|0'),
+    },
+    [],
+  ],
+  [
+    'halves go up as on paper',
+    { t: ['sqlin', '', { ...values('1.005 as n', '2.675')[2], fields: [field('n', { digital: 2 })] }] },
+    [{ n: 1.01 }, { n: 2.68 }],
+  ],
+  [
+    'numbers as people write them, in a column for numbers',
+    {
+      t: table('prices', { fields: [field('price', { dbtype: 'number' })] }),
+      s: sum('t', 'sum price>sum', 'avg price>average'),
+    },
+    [{ sum: 1334.5, average: 667.25 }],
+  ],
+  [
+    'the same column called a text',
+    { t: table('prices', { fields: [field('price', { dbtype: 'text' })] }) },
+    [{ price: '1,234.50' }, { price: '' }, { price: '100' }],
+  ],
+  [
+    'a blank is no date',
+    { t: called('date', "'2018-01-05' as v", "''"), s: sum('t', 'min v>first', 'count v>dates') },
+    [{ first: '2018-01-05', dates: 1 }],
+  ],
+  [
+    'blanks have nothing in common',
+    {
+      a: values("1 as id, '' as who", "2, ''"),
+      b: values("'' as who, 10 as n", "'', 20"),
+      j: ['link1', 'a b', join('a', { b: 'who=who' }, { fields: [field('a.id>id'), field('b.n>n')] })],
+    },
+    [
+      { id: 1, n: null },
+      { id: 2, n: null },
+    ],
+  ],
+  [
+    'days below moments are found by their day',
+    {
+      a: values("'2026-03-04 09:30:00' as d"),
+      b: values("'2026-03-04' as d"),
+      u: ['union1', 'a b'],
+      f: filter('u', 'd|=|2026-03-04'),
+      s: sum('f', 'count d>n'),
+    },
+    [{ n: 2 }],
+  ],
+  [
+    'what is no date passes no filter for dates',
+    {
+      t: called('date', "'2026/3/4' as v", "'待定'", "'-'", "'46085'", "'2026/2/30'", '46085'),
+      f: filter('t', 'v|>=|2026-03-01'),
+    },
+    [{ v: '2026-03-04' }, { v: '2026-03-04' }],
+  ],
+])('%s', async (_, nodes, right) => expect(await rowsOf(nodes)).toEqual(right))
+
+it("takes a date or text that is missing in the company's own records for nothing", async () => {
+  const days = server.db.all("select dsince from vo_customer where clevel = 'A' and dsince <> '' order by 1")
+  server.db.run(
+    "update vo_customer set dsince = '', csales = '' where keyid in (select keyid from vo_customer where clevel = 'A' and dsince = ? limit 1)",
+    days[0]?.dsince ?? '',
+  )
+  const fields = [field('clevel'), field('dsince', { dbtype: 'date' }), field('csales', { dbtype: 'text' })]
+  const nodes = {
+    t: table('vo_customer', { conncode: 'company', fields }),
+    f: filter('t', 'clevel|=|A'),
+    s: sum('f', 'min dsince>first', 'count dsince>dates', 'count csales>people'),
+  }
+  const people = server.db.one("select count(*) as n from vo_customer where clevel = 'A' and csales <> ''")
+  expect(await rowsOf(nodes)).toEqual([{ first: days[1]?.dsince, dates: days.length - 1, people: people?.n }])
 })

@@ -1,17 +1,18 @@
-import type { EtlMeta, EtlNode, FieldRecord } from '../../common/etl/process'
+import { mostShown, type EtlMeta, type EtlNode } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
+import { datePatterns } from '../../common/etl/wash-types'
 import { say, typed, type Words } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
-import { numberText } from '../company/where'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { identifier, type Column } from './columns'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import { readingDates } from './read-dates'
-import { readingNumbers } from './read-numbers'
-import { tableQuery, typeNamed, type Reader } from './reader'
+import { tableQuery, type Reader } from './reader'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
+import { makeFields, typeNamed } from './values'
+import { washing } from './wash'
 
 export interface Source extends ParameterValues {
   reader: Reader
@@ -60,78 +61,67 @@ export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Col
   return refuse(say`节点[${meta.label}]没有可以获取的字段`)
 }
 
-export type InputQuery = NodeQuery & Pick<DataSet, 'connection' | 'inputs'>
-
-/** The rows of an input node. `newName` names a query that its own one reads from. */
-export async function inputQuery(node: EtlNode, source: Source, newName: () => string): Promise<InputQuery> {
+/** The rows of an input node, with their values made. `newName` names a query that its own one reads from. */
+export async function inputQuery(
+  node: EtlNode,
+  source: Source,
+  newName: () => string,
+): Promise<NodeQuery & Pick<DataSet, 'connection' | 'inputs'>> {
   const { meta } = node
   const { reader, bind } = source
   const isTable = meta.name === 'tablein'
-  const offer = await (isTable ? tableOffer : queryOffer)(meta, source)
-  const { connection, from, owner } = offer
+  const { connection, from, owner, ...offer } = await (isTable ? tableOffer : queryOffer)(meta, source)
   const file = reader.fileOf(connection)
   const where = isTable && meta.where?.trim() ? bind(meta.where) : undefined
   const rest = `from ${from.text}${where ? `\nwhere ${where.text}` : ''}`
   const values = [...from.values, ...(where?.values ?? [])]
-  const query = selectQuery(selectFields(meta.fields, offer, owner, readAs), rest, values)
-  if (where) await reader.check({ ...query.sql, file })
 
-  const own = selectFields(meta.fields, offer, owner)
-  const dates = inOrder(meta.fields).flatMap((field, place) =>
-    isDateWanted(field, own[place]) ? (query.columns[place]?.name ?? []) : [],
+  // The designer's word decides what a field is.
+  const types = inOrder(meta.fields).map(({ dbtype }) => typeNamed(dbtype))
+  const wanted = selectFields(meta.fields, offer, owner).map((field, at) => ({
+    ...field,
+    type: types[at] ?? field.type,
+  }))
+  const { sql } = selectQuery(wanted.map(unrounded), rest, values)
+  if (where) await reader.check({ ...sql, file })
+  let note: Words = ''
+  const made = await makeFields(wanted, connection === ownConnection.code, (tests) => {
+    const look = (limit: string, mostTime: number) =>
+      reader.read({ text: `select ${tests} from (\n${sql.text}${limit}\n)`, values, file }, { mostTime })
+    return look('', reader.timeLeft() / 2).catch(() => {
+      // Whoever has so many rows can see the first ones all the same.
+      note = '数据太多，只检查了前面的行中数字和日期的写法'
+      return look(`\nlimit ${mostShown + 1}`, reader.timeLeft())
+    })
+  })
+  const open = made.filter(({ isOpen }) => isOpen)
+  const isComputed = made.some(
+    ({ expression, digits }, at) => digits || expression !== wanted[at]?.expression,
   )
-  const withDates = (set: InputQuery) =>
-    dates.length ? readingDates({ ...set, node, name: identifier(newName()) }, dates, reader) : set
+  const base = { isComputed, note }
+  if (!open.length) return { ...base, ...selectQuery(made, rest, values), connection, inputs: [] }
 
-  const written = selectQuery(selectFields(meta.fields, offer, owner, asWritten), rest, values)
-  const texts = inOrder(meta.fields).flatMap((field, place): [number, string][] => {
-    const { name, type } = written.columns[place] as Column
-    return isNumberWanted(field, type) ? [[place, name]] : []
+  const cols = open.map(({ name: fieldname, type }) => {
+    const formatstr = type === 'date' || type === 'datetime' ? datePatterns[type] : ''
+    return { fieldname, fieldtitle: '', formatstr }
   })
-  if (!texts.length || !(await reader.read({ ...uncastable(written.sql, texts), file })).length)
-    return withDates({ ...query, connection, inputs: [] })
-
-  const read: DataSet = {
-    ...written,
-    node,
-    name: identifier(newName()),
-    columns: query.columns,
-    inputs: [],
-    connection,
-    change: readingNumbers(texts),
-  }
-  const fields = inOrder(meta.fields).map(({ digital }, place) => {
-    const { name: fieldname = '' } = query.columns[place] ?? {}
-    return { fieldname, digital }
+  const rules = ['number', 'dateformat'].flatMap((name) => {
+    const own = cols.filter(({ formatstr }) => Boolean(formatstr) === (name === 'dateformat'))
+    return own.length ? { name, cols: own } : []
   })
-  return withDates({ ...selectQuery(selectFields(fields, read, owner), `from ${read.name}`), inputs: [read] })
+  const read = await readingDates(
+    {
+      ...selectQuery(made.map(unrounded), rest, values),
+      node,
+      name: identifier(newName()),
+      inputs: [],
+      connection,
+      change: washing({ columns: made, rules, names: [] }),
+    },
+    reader,
+  )
+  const fields = made.map((field) => ({ ...field, expression: identifier(field.name) }))
+  return { ...base, ...selectQuery(fields, `from ${read.name}`), inputs: [read], warning: read.warning }
 }
 
-/** A row where one of the texts is a number for people alone: the database makes 1 of "1,234.50", and 0 of "abc". */
-function uncastable({ text, values }: Sql, texts: readonly [place: number, name: string][]): Sql {
-  const tests = texts.map(([, name]) => {
-    const column = identifier(name)
-    return `(trim(${column}) <> '' and ${column} <> cast(${column} as numeric))`
-  })
-  return { text: `select 1 from (\n${text}\n) where ${tests.join(' or ')} limit 1`, values }
-}
-
-const isNumberWanted = ({ dbtype }: FieldRecord, type: Column['type']) =>
-  type !== 'number' && typeNamed(dbtype) === 'number'
-
-const isDateWanted = ({ dbtype }: FieldRecord, column?: Column) =>
-  /^date/.test(typeNamed(dbtype) ?? '') && (column?.isSampled || !/^date/.test(column?.type ?? ''))
-
-/** A designer may give a field another type than its column has. */
-function readAs({ dbtype }: FieldRecord, { type, expression, name }: Selected): Selected {
-  const wanted = typeNamed(dbtype) ?? type
-  if (wanted === 'text' && type === 'number') expression = numberText(expression)
-  if (wanted === 'number' && type !== 'number')
-    expression = `cast(nullif(trim(${expression}), '') as numeric)`
-  // Days and moments are both called dates.
-  return { name, expression, type: wanted === 'date' && type === 'datetime' ? type : wanted }
-}
-
-/** The same for all but the texts that are to be numbers. */
-const asWritten = (field: FieldRecord, selected: Selected): Selected =>
-  isNumberWanted(field, selected.type) ? selected : readAs(field, selected)
+const unrounded = (field: Selected): Selected => ({ ...field, digits: undefined })

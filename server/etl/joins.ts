@@ -8,19 +8,9 @@ import { columnOf, findColumn, identifier, type Column } from './columns'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
 import { plain, selectQuery, type NodeQuery, type Selected } from './select'
+import { comparedWith } from './values'
 
 const referTo = ({ name }: DataSet, column: Column): string => `${name}.${identifier(column.name)}`
-
-/**
- * The main table's side of a condition. To the database, a day and its midnight are different texts. The other side stays a
- * plain column, which can have an index.
- */
-function likeOther(side: string, { type }: Column, other: Column): string {
-  if (type === 'date' && other.type === 'datetime') return `coalesce(datetime(${side}), ${side})`
-  if (type === 'datetime' && other.type === 'date')
-    return `iif(time(${side}) = '00:00:00', date(${side}), ${side})`
-  return side
-}
 
 /** The inputs by the names that the join's settings have for them. */
 type Inputs = ReadonlyMap<string, DataSet>
@@ -54,7 +44,8 @@ function joinOf(
     if (!leftfield || !rightfield) refuse(say`表[${tablename}]关联条件第${at + 1}行设置不完整`)
     const left = columnOf(main, leftfield, '主表')
     const right = columnOf(input, rightfield, say`表[${tablename}]`)
-    return `${likeOther(referTo(main, left), left, right)} = ${referTo(input, right)}`
+    // The other side stays a plain column, which can have an index.
+    return `${comparedWith(referTo(main, left), left.type, right.type)} = ${referTo(input, right)}`
   })
   return `${joint} ${input.name} on ${conditions.join(' and ')}`
 }

@@ -6,10 +6,10 @@ import { tokensOf } from '../company/parameters'
 import { refuse } from '../core/refusal'
 import { identifier } from './columns'
 import { connectionsOf, fileHolding, wholeQuery, type DataSet } from './data-set'
-import { withDateOrders } from './date-orders'
 import { inputQuery, type Source } from './inputs'
 import { joinQuery, ownJoinQuery } from './joins'
 import type { ParameterValues } from './parameters'
+import { readingDates } from './read-dates'
 import type { NodeQuery } from './select'
 import {
   checkQuery,
@@ -64,7 +64,7 @@ export function dataSets(graph: EtlGraph, source: Source) {
     if (inputKinds.has(meta.name))
       return { ...base, ...(await inputQuery(node, source, () => newName(node))) }
     const set = { ...base, ...(await queryOf(node, inputs)), connection: fileHolding(...inputs) }
-    return meta.name === 'wash' ? withDateOrders(set, source.reader) : set
+    return meta.name === 'wash' ? readingDates(set, source.reader) : set
   }
 
   async function queryOf(node: EtlNode, inputs: DataSet[]): Promise<NodeQuery> {

@@ -1,4 +1,3 @@
-import type { FieldRecord } from '../../common/etl/process'
 import { say, typed } from '../../common/sentence'
 import { allConnections, fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
 import type { Db, Row, Sql } from '../core/database'
@@ -7,6 +6,7 @@ import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
 import { checkConnectionProgram, longestProgram, tableHint, type Instruction } from '../rights/designer-sql'
 import { recordTables } from '../rights/readable'
 import { identifier, type Column } from './columns'
+import { typeNamed } from './values'
 
 const limits = { mostRowSize: 1_000_000, mostSize: 10_000_000 }
 
@@ -19,10 +19,11 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
   /** Queries over the company's own records that read nothing else. */
   const checked = new Set<string>()
   const end = Date.now() + mostTime
+  const timeLeft = () => end - Date.now()
   const fileOf = (connection: string) => fileOfConnection(db, connection)
 
   async function send(query: Query, within: Partial<QueryLimits> = {}): Promise<Row[]> {
-    const left = end - Date.now()
+    const left = timeLeft()
     if (left <= 0) refuse('用时太长，请缩小查询范围')
     try {
       return await db.queries.read(user, query, { ...limits, mostTime: left, ...within })
@@ -53,25 +54,20 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
 
   async function columnsOf(query: Query): Promise<Column[]> {
     const found = (await read({ ...query, describe: true })) as { name: string; type: string | null }[]
-    // The database knows no type for what is computed. Dates mostly stand in columns for texts, and those for days or moments
-    // take either.
-    const isOpen = (type: string | null) => typeNamed(type) !== 'number'
     // A cell may hold a long text or a picture.
-    const beginnings = found.flatMap(({ name, type }) => {
+    const beginnings = found.map(({ name }) => {
       const column = identifier(name)
-      const beginning = `case typeof(${column}) when 'text' then substr(${column}, 1, 30) when 'blob' then '' else ${column} end`
-      return isOpen(type) ? `${beginning} as ${column}` : []
+      return `case typeof(${column}) when 'text' then substr(${column}, 1, 30) when 'blob' then '' else ${column} end as ${column}`
     })
-    const sampled = `select ${beginnings.join(', ')} from (\n${query.text}\n) limit 100`
-    const sample = beginnings.length ? await read({ ...query, text: sampled }) : []
-    return found.map(({ name, type }) => {
-      const declared = typeNamed(type) ?? 'text'
-      if (declared === 'number') return { name, type: declared }
-      const held = typeOfValues(sample, name)
-      if (declared === 'text' || /^date/.test(held)) return { name, type: held, isSampled: true }
-      // Some count the seconds since 1970, which read as a date would be another one.
-      return { name, type: declared, isSampled: held !== 'number' }
+    const sample = await read({
+      ...query,
+      text: `select ${beginnings.join(', ')} from (\n${query.text}\n) limit 100`,
     })
+    // What a database declares says little: it knows no type for what is computed, and takes any text for a date or a number.
+    return found.map(({ name, type }) => ({
+      name,
+      type: typeOfValues(sample, name) ?? typeNamed(type) ?? 'text',
+    }))
   }
 
   function connectionNamed(code = ''): string {
@@ -84,6 +80,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     read,
     check,
     columnsOf,
+    timeLeft,
     fileOf,
     connectionNamed,
     /** A table or view as the connection spells it. */
@@ -110,18 +107,11 @@ export type Reader = ReturnType<typeof createReader>
 
 export const tableQuery = (table: string): Sql => ({ text: `select * from ${identifier(table)}`, values: [] })
 
-/** What a type is called by a database, or in a field list. */
-export function typeNamed(type: FieldRecord['dbtype'] | null): Column['type'] | undefined {
-  if (!type) return undefined
-  if (/datetime|timestamp/i.test(type)) return 'datetime'
-  if (/date/i.test(type)) return 'date'
-  return /int|num|dec|real|floa|doub|money|bool/i.test(type) ? 'number' : 'text'
-}
-
-function typeOfValues(rows: Row[], name: string): Column['type'] {
+function typeOfValues(rows: Row[], name: string): Column['type'] | undefined {
   const values = rows.map((row) => row[name] ?? '').filter((value) => value !== '')
-  const all = (pattern: RegExp) => values.length > 0 && values.every((value) => pattern.test(String(value)))
-  if (values.length && values.every((value) => typeof value === 'number')) return 'number'
+  const all = (pattern: RegExp) => values.every((value) => pattern.test(String(value)))
+  if (!values.length) return undefined
+  if (values.every((value) => typeof value === 'number')) return 'number'
   if (all(/^\d{4}-\d\d-\d\d$/)) return 'date'
   return all(/^\d{4}-\d\d-\d\d[ T]\d\d:\d\d/) ? 'datetime' : 'text'
 }

@@ -7,10 +7,13 @@ import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { columnOf, identifier, type Column, type Columns } from './columns'
 import type { RowChange } from './data-set'
+import { roundedSql } from './values'
 
 /** A column of a query: what computes it, and what it is called. */
 export interface Selected extends Column {
   expression: string
+  /** To which a number is rounded. */
+  digits?: number | string | undefined
 }
 
 export interface NodeQuery {
@@ -18,6 +21,7 @@ export interface NodeQuery {
   sql: Sql
   /** What becomes of the rows that the query reads. */
   change?: RowChange
+  isComputed?: boolean
   /** What the designer should know of the query. */
   note?: Words
   /** What is wrong with the node's settings, though its rows can be shown. */
@@ -30,9 +34,10 @@ export function selectQuery(
   values: Sql['values'] = [],
 ): NodeQuery {
   checkNames(selected)
-  const list = selected.map(({ expression, name }) =>
-    expression === identifier(name) ? expression : `${expression} as ${identifier(name)}`,
-  )
+  const list = selected.map((field) => {
+    const [expression, name] = [rounded(field), identifier(field.name)]
+    return expression === name ? name : `${expression} as ${name}`
+  })
   return {
     columns: selected.map(({ name, type }) => ({ name, type })),
     sql: { text: `select ${list.join(', ')}\n${rest}`, values },
@@ -57,20 +62,19 @@ export function selectFields(
   fields: readonly FieldRecord[] | undefined,
   from: Columns,
   owner: Words,
-  convert = (_field: FieldRecord, selected: Selected) => selected,
 ): Selected[] {
   if (!fields?.length) return from.columns.map(plain)
-  return inOrder(fields).map((field) => {
-    const column = columnOf(from, field.orifieldname || field.fieldname, owner)
-    return { ...rounded(field, convert(field, plain(column))), name: field.fieldname || column.name }
+  return inOrder(fields).map(({ orifieldname, fieldname, digital: digits }) => {
+    const column = columnOf(from, orifieldname || fieldname, owner)
+    return { ...plain(column), name: fieldname || column.name, digits }
   })
 }
 
 export const plain = (column: Column): Selected => ({ ...column, expression: identifier(column.name) })
 
-function rounded({ fieldname, digital }: FieldRecord, selected: Selected): Selected {
-  if (selected.type !== 'number' || isEmptyText(digital)) return selected
-  const digits = Number(digital)
-  if (!Number.isInteger(digits) || digits < 0) refuse(say`字段[${typed(fieldname)}]的小数位数无效`)
-  return { ...selected, expression: `round(${selected.expression}, ${digits})` }
+function rounded({ name, type, expression, digits }: Selected): string {
+  if (type !== 'number' || isEmptyText(digits)) return expression
+  const count = Number(digits)
+  if (!Number.isInteger(count) || count < 0) refuse(say`字段[${typed(name)}]的小数位数无效`)
+  return roundedSql(expression, count)
 }

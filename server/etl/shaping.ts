@@ -11,6 +11,7 @@ import { columnOf, identifier } from './columns'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import { checkNames, plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
+import { commonType, roundedSql, valueAs } from './values'
 import { washer, washing } from './wash'
 
 const theInput = '前置节点'
@@ -76,35 +77,45 @@ export function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
       groups.push(expression)
       return { name, type: column.type, expression }
     }
-    return { name, type: typeOfSum(field, column.type), expression: `${field.sumtype}(${expression})` }
+    const type = typeOfSum(field, column.type)
+    const sum = `${field.sumtype}(${expression})`
+    // As many places as the sums of lists have: accounts that balance give 0.
+    return { name, type, expression: isSum(field) ? roundedSql(sum, 6) : sum }
   })
   const grouping = groups.length ? `\ngroup by ${groups.join(', ')}` : ''
   return selectQuery(selected, `from ${input.name}${grouping}`)
 }
 
+const isSum = ({ sumtype }: FieldRecord) => sumtype === 'sum' || sumtype === 'avg'
+
 function typeOfSum({ fieldname, sumtype = '' }: FieldRecord, type: Selected['type']): Selected['type'] {
   if (!sums.has(sumtype)) refuse(say`字段[${fieldname}]非分组字段，需要指定聚合方式`)
   if (sumtype === 'sum' && type !== 'number') refuse(say`字段[${fieldname}]非数字类型，不能使用合计`)
+  if (sumtype === 'avg' && type !== 'number') refuse(say`字段[${fieldname}]非数字类型，不能使用平均值`)
   return sumtype === 'min' || sumtype === 'max' ? type : 'number'
 }
 
 /** The first input gives the fields; those of the others answer to them by their place. */
-export function unionQuery({ fields, uniontype }: EtlMeta, inputs: DataSet[]): NodeQuery {
+export function unionQuery({ fields: chosen, uniontype }: EtlMeta, inputs: DataSet[]): NodeQuery {
   const [first] = inputs
   if (!first || inputs.length < 2) return refuse('请选择至少2个输入节点')
   const other = inputs.find(({ columns }) => columns.length !== first.columns.length)
   if (other) refuse(say`节点[${other.node.meta.desc}]与节点[${first.node.meta.desc}]列数量不一致`)
-  const wanted = fields?.length
-    ? inOrder(fields).map((field) => ({
+  const wanted = chosen?.length
+    ? inOrder(chosen).map((field) => ({
         name: field.fieldname,
         place: first.columns.indexOf(columnOf(first, field.orifieldname || field.fieldname, theInput)),
       }))
     : first.columns.map(({ name }, place) => ({ name, place }))
-  const queries = inputs.map((input) =>
+  const fields = wanted.map(({ name, place }) => {
+    const columns = inputs.flatMap((input) => input.columns[place] ?? [])
+    return { name, columns, type: commonType(columns.map((column) => column.type)) }
+  })
+  const queries = inputs.map((input, at) =>
     selectQuery(
-      wanted.flatMap(({ name, place }) => {
-        const column = input.columns[place]
-        return column ? { ...plain(column), name } : []
+      fields.flatMap(({ name, columns, type }) => {
+        const column = columns[at]
+        return column ? { name, type, expression: valueAs(plain(column).expression, column.type, type) } : []
       }),
       `from ${input.name}`,
     ),

@@ -92,7 +92,7 @@ export async function runTrial(
     const found = await reader.read({ ...query, text, hasLongNumbers: true }, { mostSize: room })
     const produced = {
       query: queryText(set, found.length, connections),
-      rows: found.slice(0, mostShown).map(shown),
+      rows: found.slice(0, mostShown),
       fault: set.warning ?? '',
     }
     const size = String(produced.query).length + sizeOf(produced.rows)
@@ -114,15 +114,6 @@ export async function runTrial(
 /** Without the names of the columns, which all rows share. */
 const sizeOf = (rows: Row[]): number =>
   rows.reduce((size, row) => size + Object.values(row).join(',').length, 0)
-
-/** As many digits as hold: a sum of 0.1 and 0.2 is 0.3. */
-const shown = (row: Row): Row =>
-  Object.fromEntries(
-    Object.entries(row).map(([name, value]) => [
-      name,
-      typeof value === 'number' && !Number.isInteger(value) ? Number(value.toPrecision(15)) : value,
-    ]),
-  )
 
 /** The graph, and the nodes whose settings can't be read, with the reason. */
 function storedGraph(flow: ProcessingFlow): { graph: EtlGraph; unreadable: Map<EtlNode, Words> } {

@@ -121,8 +121,10 @@ const cases: [string, Partial<WashRule>, SqlValue[], SqlValue[]][] = [
   ['fulltohalf', cols('a'), ['Ａ１\u3000（好）', '１', 7], ['A1 (好)', '１', 7]],
   ['dateformat', cols('a', { formatstr: 'yyyy年M月d日' }), ['20240305', '', 7], ['2024年3月5日', '', 7]],
   ['dateformat', cols('a', { formatstr: 'yyyy年第WW周' }), ['2024-12-30', '', 7], ['2025年第01周', '', 7]],
-  ['dateformat', cols('a', { formatstr: 'yyyy-MM-dd' }), ['待定', '', 7], ['待定', '', 7]],
-  ['dateformat', cols('a', { formatstr: 'yyyy-MM-dd' }), ['08:30', '', 7], ['08:30', '', 7]],
+  ['dateformat', cols('a', { formatstr: 'yyyy-MM-dd' }), ['待定', '', 7], [null, '', 7]],
+  ['dateformat', cols('a', { formatstr: 'yyyy-MM-dd' }), ['08:30', '', 7], [null, '', 7]],
+  ['dateformat', cols('a', { formatstr: 'yyyy/MM' }), ['待定', '', 7], ['待定', '', 7]],
+  ['dateformat', cols('n', { formatstr: 'yyyy-MM-dd' }), ['', '', 46085], ['', '', '2026-03-04']],
   ['dateformat', cols('a', { formatstr: 'HH:mm' }), ['8:30:15', '', 7], ['08:30', '', 7]],
   [
     'dateformat',

@@ -1,11 +1,14 @@
 import { createHash } from 'node:crypto'
 import { isBlank } from '../../common/blank'
+import { dateOfCell } from '../../common/cell-content'
 import type { WashField, WashRule } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { halfWidth } from '../../common/half-width'
-import { numberFault, typeAfter } from '../../common/etl/wash-types'
-import { isTimeAlone, readDate } from '../../common/read-date'
+import { numberFault, typeAfter, typeOfPattern } from '../../common/etl/wash-types'
+import { isTwoDates } from '../../common/read-date'
+import { readNumber } from '../../common/read-number'
 import { say, typed as quoted } from '../../common/sentence'
+import { shortened } from '../../common/shortened'
 import type { SqlValue } from '../core/database'
 import { refuse, Refused } from '../core/refusal'
 import { findColumn, type Column } from './columns'
@@ -123,10 +126,15 @@ function letterSource(): () => string {
 const hashed = (algorithm: string) => (columns: WashedColumns, rule: WashRule) =>
   changeText(columns, namesOf(rule), (text) => createHash(algorithm).update(text).digest('hex'))
 
-interface DateField extends WashField {
+export interface DateField extends WashField {
   /** In which its column writes dates, for `readDate`: found in the rows. */
-  order?: string
+  order?: string | undefined
+  /** The fields that get the texts that are no date, and those that could be two. */
+  unread?: [none: string, several: string]
 }
+
+/** Some count the seconds since 1970, or the milliseconds. Read as a date that would be another one. */
+const countsSeconds = (value: SqlValue) => typeof value === 'number' && /^\d{10}(\d{3})?$/.test(String(value))
 
 const namesOf = ({ cols = [] }: WashRule) => cols.map(({ fieldname }) => fieldname)
 
@@ -138,8 +146,31 @@ const blanks: Record<string, (text: string) => string> = {
   all: (text) => text.replace(/[^\S\r\n]/g, ''),
 }
 
-/** What each rule does to the columns, and then to each row. */
+/** A column has the same dates again and again, and reading one takes long. */
+function remembered<Value, Result>(work: (value: Value) => Result): (value: Value) => Result {
+  const known = new Map<Value, Result>()
+  return (value) => {
+    if (known.has(value)) return known.get(value) as Result
+    const result = work(value)
+    if (known.size < 100_000) known.set(value, result)
+    return result
+  }
+}
+
+/** What each rule does to the columns, and then to each row. Inputs have "number" for themselves. */
 const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change | undefined> = {
+  number(columns, { cols = [] }) {
+    const fields = cols.map(({ fieldname }) => ({ fieldname, place: columns.placeOf(fieldname) }))
+    return (row) => {
+      for (const { fieldname, place } of fields) {
+        const text = row[place]
+        if (typeof text !== 'string') continue
+        row[place] = text.trim()
+          ? (readNumber(text) ?? refuse(say`字段[${fieldname}]中的“${quoted(shortened(text))}”不是数字`))
+          : null
+      }
+    }
+  },
   coltocols_split(columns, rule) {
     const sign = needed(rule.splitchar, '分隔符')
     return splitText(columns, rule, (text) => text.split(sign))
@@ -222,13 +253,24 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     changeText(columns, namesOf(rule), (text) => halfWidth(text).replaceAll('\u3000', ' ')),
   dateformat(columns, { cols = [] }) {
     if (!cols.length) refuse('没有选择字段')
-    const changes = cols.map(({ fieldname, formatstr = '', order }: DateField) => {
-      const asksDay = /[yMdW]/.test(formatstr)
-      // What is no date stays as it is, and can be found.
-      return changeText(columns, [fieldname], (text) => {
-        const date = formatstr.trim() && !(asksDay && isTimeAlone(text)) && readDate(text, order)
-        return date ? dateText(date, formatstr) : text
+    const changes = cols.map(({ fieldname, formatstr = '', order, unread }: DateField): Change => {
+      const place = columns.placeOf(fieldname)
+      const lost = unread?.map((name) => columns.target(name))
+      const hasTime = !/[yMdW]/.test(formatstr)
+      const isText = typeOfPattern(formatstr) === 'text'
+      const written = remembered((value: SqlValue) => {
+        const date = dateOfCell(value ?? '', { pattern: order, hasTime })
+        return date && dateText(date, formatstr)
       })
+      return (row) => {
+        const value = row[place] ?? null
+        if (value === null || !formatstr.trim() || countsSeconds(value)) return
+        const text = written(value)
+        // Among texts it can be found, among dates it would count as one.
+        row[place] = text ?? (isText ? value : null)
+        const target = text === undefined ? lost?.[Number(isTwoDates(textOf(value)))] : undefined
+        if (target !== undefined && textOf(value).trim()) row[target] = textOf(value)
+      }
     })
     return (row) => changes.forEach((change) => change(row))
   },
@@ -281,7 +323,8 @@ export function washer({ columns: entering, rules: wanted, names }: Washing) {
 
 /** Later nodes sort and compare by the type of the whole column. */
 function typed(value: SqlValue, type: Column['type']): SqlValue {
-  if (type !== 'number') return typeof value === 'number' ? textOf(value) : value
+  if (type === 'text') return typeof value === 'number' ? textOf(value) : value
+  if (type !== 'number') return value
   // The table reads what is written or rounded otherwise.
   return typeof value === 'string' && String(Number(value)) === value ? Number(value) : value
 }
