@@ -117,6 +117,7 @@ export const recordColumns = [
   'zolva_maker',
   'zolva_order',
   'zolva_company',
+  'zolva_department',
 ] as const
 /** The columns that every row of a body has: its own key, its record's, and its place in steps of 5. */
 export const rowColumns = ['linekey', 'headid', 'line_sortno'] as const

@@ -206,7 +206,9 @@ export function tableSql(model: DataModel): string {
     ...model.fields.map((field) => columnSql(field) + (field.name === model.key ? ' unique' : '')),
     // Last, as in tables that got them later: a query may unite two of them with all their columns.
     `${orderColumn} text not null default ''`,
-    "zolva_company text not null default ''", // in which its maker worked then; empty in those of earlier versions
+    // In which its maker worked then; empty where nobody knows.
+    "zolva_company text not null default ''",
+    "zolva_department text not null default ''",
   ]
   return [
     createSql(table, columns),

@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import { colleagues } from '../company/colleagues'
+import { colleagues, departmentOf } from '../company/colleagues'
 import { tableOf, type DataModel } from '../company/model'
 import type { SqlValue } from '../core/database'
 import { conditionOfRows } from '../../common/flow/conditions'
@@ -197,9 +197,6 @@ function isAtTop(db: Lookups, person: string): boolean {
   if (kinds.some((kind) => superiorsOf(db, person, kind).length)) return false
   return kinds.some((kind) => departmentsUnder(db, person, kind).some((code) => isHighest(code, kind)))
 }
-
-const departmentOf = (db: Lookups, person: string): string =>
-  db.one<{ department: string }>('select department from people where code = ?', person)?.department ?? ''
 
 const departmentsUnder = (db: Lookups, person: string, kind: SuperiorKind): string[] =>
   db

@@ -4,6 +4,7 @@ import { isEmptyText } from '../../common/blank'
 import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
+import { departmentOf } from '../company/colleagues'
 import { lostFieldsOf } from '../company/lost-fields'
 import { bodyTableOf, tableOf } from '../company/model'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
@@ -91,6 +92,7 @@ export function saveRecord(db: Db, model: DataModel, received: RecordFromClient,
     if (stored) update(db, tableOf(model), 'keyid', key, values)
     else {
       values.set('keyid', key).set('zolva_maker', saver.person).set('zolva_company', saver.company)
+      values.set('zolva_department', departmentOf(db, saver.person))
       insert(db, tableOf(model), values)
     }
     let count = 0

@@ -71,3 +71,25 @@ it.each([
   })
   expect(reading).toEqual(readers)
 })
+
+it('leaves what somebody has entered to their former department', () => {
+  const model = findModel(db, 'trip')
+  for (const form of formsWithModel(db, model.code))
+    form.limits = { lists: new Map(), records: new Map([[model.code, { makers: 'dep' }]]) }
+  const saver = { person: 'dee', company: 'north', now: new Date(), businessDate: '' }
+  const key = saveRecord(db, model, { head: { cno: 'of the shops' }, bodies: {}, deleted: {} }, saver)
+  const move = (code: string, department: string) =>
+    db.run('update people set department = ? where code = ?', department, code)
+  const readers = () =>
+    ['ada', 'bo', 'dee'].filter((code) =>
+      mayRead(model.code, key, { db, user: { code, name: '', rights: ['user'], company: 'north' } }),
+    )
+  expect(readers()).toEqual(['dee'])
+  move('dee', 'D10')
+  move('ada', 'D2')
+  expect(readers()).toEqual(['ada', 'dee'])
+  // Without their department, records go by where their makers are.
+  move('ada', 'D1')
+  db.run("update departments set closed = 1 where code = 'D2'")
+  expect(readers()).toEqual(['bo', 'dee'])
+})

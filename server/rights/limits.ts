@@ -2,6 +2,7 @@ import { ConditionFault, parseCondition, type Condition } from '../../common/con
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
 import { colleagues } from '../company/colleagues'
 import { bracedText, filledText, valueOfParameter, type Parameters } from '../company/parameters'
+import { openCompanies, openDepartments } from '../company/departments'
 import { findField, whereOf, type Fields } from '../company/where'
 import type { Sql } from '../core/database'
 import type { User } from '../core/operation'
@@ -11,7 +12,7 @@ import { mayUse } from '../core/rights'
 export interface Limit {
   /** Its constants may hold "{name}" for a parameter or a macro. */
   condition?: Condition
-  /** Whose records: the caller's own, those that people of their department made, or those of the company they work in, with their own. */
+  /** Whose records: the caller's own, and with them those of their department, or of the company they work in. */
   makers?: 'self' | 'dep' | 'corp'
   /** What the form's parameters hold unless its caller says otherwise. */
   defaults?: Parameters
@@ -107,13 +108,18 @@ function makersSql(makers: NonNullable<Limit['makers']>, user: User): Sql {
   const { code, company } = user
   // Many people have made most of the records: "+" leaves the index to the order in which they are shown.
   const madeBy = (people: string) => `+zolva_maker in (select code from people where ${people})`
+  const ownDepartment = '(select department from people where code = ?)'
   const own = {
     self: { text: 'zolva_maker = ?', values: [code] },
-    dep: { text: madeBy('department = (select department from people where code = ?)'), values: [code] },
+    // Messages lead people to their own ones wherever they work now. Where no department or company is noted, or one that
+    // is gone, a record belongs to that of its maker.
+    dep: {
+      text: `(zolva_maker = ? or zolva_department = ${ownDepartment} or zolva_department not in
+        (select code from ${openDepartments}) and ${madeBy(`department = ${ownDepartment}`)})`,
+      values: [code, code, code],
+    },
     corp: {
-      // Messages lead people to their own ones wherever they work now. Where no company is noted, or one that is gone, a
-      // record belongs to that of its maker.
-      text: `(zolva_maker = ? or zolva_company = ? or zolva_company not in (select code from companies where closed = 0)
+      text: `(zolva_maker = ? or zolva_company = ? or zolva_company not in (select code from ${openCompanies})
         and ${madeBy('department in (select code from departments where company = ?)')})`,
       values: [code, company, company],
     },

@@ -24,6 +24,8 @@ interface Change {
   files(company: TestFolder): void
   /** Something of each line that the start says; nothing else is said. */
   says: string[]
+  /** The same of what it tells once. */
+  news?: string[]
   then?(db: Db): void
 }
 
@@ -324,6 +326,7 @@ const staff: Change[] = [
       })
     },
     says: [],
+    news: ['Sales (D1) has passed from North (north) to North (west)', 'Shops (D2)', 'Warehouse (D10)'],
     then(db) {
       expect(db.all('select code from companies order by code')).toEqual([
         { code: 'south' },
@@ -370,7 +373,11 @@ const staff: Change[] = [
     meanwhile(db) {
       for (const person of ['dee', 'bo', 'ulf'])
         db.run('insert into vo_trip (keyid, cno, zolva_maker) values (?, ?, ?)', person, person, person)
-      db.run("delete from taken_files where path = 'companies of records'")
+      // Entered before Ulf moved to the south.
+      db.run(
+        "insert into vo_trip (keyid, cno, zolva_maker, zolva_company) values ('old', 'old', 'ulf', 'north')",
+      )
+      db.run("delete from taken_files where path like '% of records'")
     },
     files({ edit }) {
       edit<Person[]>(people, (all) => {
@@ -381,18 +388,52 @@ const staff: Change[] = [
       })
     },
     says: [],
+    news: ['The department Warehouse (D10) has passed from North (north) to South (south), with 1 record'],
     then(db) {
-      const [made, company] = ['zolva_maker', 'zolva_company']
-      expect(db.all(`select ${made}, ${company} from vo_trip where ${made} <> '' order by ${made}`)).toEqual([
-        { [made]: 'bo', [company]: 'south' },
-        { [made]: 'dee', [company]: 'north' },
-        { [made]: 'ulf', [company]: 'south' },
+      const places = "cno || ' ' || zolva_company || ' ' || zolva_department as place"
+      expect(db.all(`select ${places} from vo_trip where zolva_maker <> '' order by cno`)).toEqual(
+        ['bo south D10', 'dee north D2', 'old north ', 'ulf south D3'].map((place) => ({ place })),
+      )
+    },
+  },
+  {
+    name: 'a company and a department are entered above the others, and somebody gets another name',
+    files({ edit }) {
+      edit<Staff['companies']>('company/companies.json', (all) =>
+        all.unshift({ code: 'all', name: 'Holding' }),
+      )
+      edit<Staff['departments']>('company/departments.json', (all) => {
+        all.unshift({ code: 'D0', name: 'Board' })
+      })
+      edit<Person[]>(people, (all) => {
+        all.push({ code: 'new', name: 'Nia' })
+        for (const person of all) {
+          if (person.code === 'bo') delete person.department
+          if (person.code === 'dee') person.name = 'Dée Ólafs'
+        }
+      })
+    },
+    says: [],
+    news: ['"dee" is called Dée Ólafs now, and was Dée: still the same person'],
+    then(db) {
+      expect(db.all('select code, company from departments order by code')).toEqual([
+        { code: 'D0', company: 'all' },
+        { code: 'D1', company: 'north' },
+        { code: 'D10', company: 'north' },
+        { code: 'D2', company: 'north' },
+        { code: 'D3', company: 'south' },
       ])
+      expect(db.all("select code, department from people where code in ('bo', 'new') order by code")).toEqual(
+        [
+          { code: 'bo', department: 'D10' },
+          { code: 'new', department: 'D0' },
+        ],
+      )
     },
   },
 ]
 
-it.each([...lostData, ...designs, ...staff])('$name', async ({ meanwhile, files, says, then }) => {
+it.each([...lostData, ...designs, ...staff])('$name', async ({ meanwhile, files, says, news = [], then }) => {
   const company = oddFolder()
   const first = await company.restart()
   expect(slipsIn(first)).toEqual([])
@@ -403,7 +444,33 @@ it.each([...lostData, ...designs, ...staff])('$name', async ({ meanwhile, files,
   files(company)
   const db = await company.restart()
   expect(slipsIn(db)).toEqual(says.map((part) => expect.stringContaining(part) as string))
+  expect(company.news).toEqual(news.map((part) => expect.stringContaining(part) as string))
   then?.(db)
+  db.close()
+})
+
+it('gives nobody the code of somebody who has left, and takes that one back', async () => {
+  const company = oddFolder()
+  ;(await company.restart()).close()
+  const enter = (name: string) => {
+    company.edit<Person[]>(people, (all) => all.push({ code: 'ulf', name }))
+  }
+  const leave = () => {
+    company.edit<Person[]>(people, (all) =>
+      all.splice(
+        all.findIndex(({ code }) => code === 'ulf'),
+        1,
+      ),
+    )
+  }
+  leave()
+  ;(await company.restart()).close()
+  enter('Ulla')
+  await expect(company.restart()).rejects.toThrow('"ulf" was Ulf, who has left')
+  leave()
+  enter('Ulf')
+  const db = await company.restart()
+  expect(db.one("select name, kind from people where code = 'ulf'")).toEqual({ name: 'Ulf', kind: 'inner' })
   db.close()
 })
 

@@ -31,8 +31,10 @@ export function newFolder() {
       writeFileSync(join(folder, path), typeof content === 'string' ? content : JSON.stringify(content))
     }
   }
-  return {
+  const made = {
     folder,
+    /** What the last start has told of people and departments. */
+    news: [] as string[],
     write,
     remove(path: string) {
       rmSync(join(folder, path), { recursive: true })
@@ -47,10 +49,11 @@ export function newFolder() {
     /** A start that also takes the company in, as each one of the server does. */
     async restart(now = new Date()) {
       const { db } = start()
-      await prepareCompany(db, '', now)
+      made.news = (await prepareCompany(db, '', now)).news
       return db
     },
   }
+  return made
 }
 
 /** The same with the files of the odd company. */

@@ -6,7 +6,7 @@ import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import { dayOf } from '../core/dates'
 import { nextNumber } from '../records/numbers'
-import { noteCompanies } from './record-companies'
+import { noteCompanies, noteDepartments } from './record-places'
 
 /**
  * Stores records to begin with. Those without a key of their own are "order-1", "order-2" and so on, and those without a
@@ -30,6 +30,7 @@ export function fillTable(db: Db, model: DataModel, rows: StartRow[], now = new 
   }
   insertAll(db, tableOf(model), [...keyFields(own), ...model.fields], records)
   noteCompanies(db, model)
+  noteDepartments(db, model)
   for (const body of bodies) {
     const lines = records.flatMap((record) =>
       rowsOf(record[body.name]).map((line, index) => ({

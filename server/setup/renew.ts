@@ -1,12 +1,16 @@
 /** What the company's files say anew at each start: nobody changes it on the server. */
 import { companyOf, type MenuEntry, type Person } from '../company/company'
+import { openDepartments } from '../company/departments'
 import type { Db } from '../core/database'
 import { pageOf } from '../frame/menu-pages'
 import { renewAttendance } from './attendance'
-import { passRecords } from './record-companies'
+import { passRecords } from './record-places'
 
-/** Adds new people, and renews what the files tell of the others. Who is in them no more can't sign in. */
-export function renewStaff(db: Db): void {
+/**
+ * Adds new people, and renews what the files tell of the others. Who is in them no more can't sign in. Tells what has passed
+ * to another company or got another name, each in a line.
+ */
+export function renewStaff(db: Db): string[] {
   const { companies, departments, positions, people } = companyOf(db).staff
   for (const { code, name, head = '' } of companies) {
     db.run(
@@ -15,9 +19,11 @@ export function renewStaff(db: Db): void {
       ...[code, name, head],
     )
   }
-  const firstCompany = companies[0]?.code ?? ''
-  for (const { code, name, parent = '', company = firstCompany, head = '', leader = '' } of departments) {
-    passRecords(db, code, company)
+  const news = renamedPeople(db, people)
+  // A department stays in its company, and a person in their department, until the files name another one.
+  const companyNow = placeNow(db, companies, `select code, company as place from ${openDepartments}`)
+  for (const { code, name, parent = '', company = companyNow(code), head = '', leader = '' } of departments) {
+    news.push(...passDepartment(db, code, company))
     db.run(
       `insert into departments (code, name, parent, company, head, leader) values (?, ?, ?, ?, ?, ?)
        on conflict do update set name = excluded.name, parent = excluded.parent, company = excluded.company,
@@ -25,9 +31,9 @@ export function renewStaff(db: Db): void {
       ...[code, name, parent, company, head, leader],
     )
   }
-  const firstDepartment = departments[0]?.code ?? ''
+  const departmentNow = placeNow(db, departments, 'select code, department as place from people')
   for (const person of people) {
-    const { position = '', department = firstDepartment } = person
+    const { position = '', department = departmentNow(person.code) } = person
     renewPerson(db, { ...person, department, position }, positions[position] ?? position)
   }
   const codes = JSON.stringify(people.map(({ code }) => code))
@@ -58,6 +64,52 @@ export function renewStaff(db: Db): void {
        (select code from people where rights like '%designer%' or rights like '%admin%')`,
   )
   renewAttendance(db)
+  return news
+}
+
+/** Where somebody or something of this code is, as long as that place is there; else it is the first one. */
+function placeNow(db: Db, places: { code: string }[], query: string): (code: string) => string {
+  const known = new Map(
+    db.all<{ code: string; place: string }>(query).map(({ code, place }) => [code, place]),
+  )
+  return (code) => (places.find((place) => place.code === known.get(code)) ?? places[0])?.code ?? ''
+}
+
+/**
+ * Whoever is still there may get another name. Who has left keeps theirs, with all that people sent to them and all that
+ * they may read: nobody else gets their code.
+ */
+function renamedPeople(db: Db, people: Person[]): string[] {
+  const known = new Map(
+    db
+      .all<{ code: string; name: string; kind: string }>('select code, name, kind from people')
+      .map((person) => [person.code, person]),
+  )
+  return people.flatMap(({ code, name }) => {
+    const before = known.get(code)
+    if (!before || before.name.trim() === name.trim()) return []
+    if (before.kind !== 'gone')
+      return `"${code}" is called ${name} now, and was ${before.name}: still the same person, with the same messages, approvals and records. Somebody new needs a code of their own`
+    return companyOf(db).folder.within('company/people.json', () => {
+      throw new Error(
+        `"${code}" was ${before.name}, who has left, and whose messages, approvals and records would be ${name}'s: somebody new needs a code of their own. If ${before.name} is back, write this name for one start, and the new one after it`,
+      )
+    })
+  })
+}
+
+function passDepartment(db: Db, code: string, company: string): string[] {
+  const before = db.one<{ name: string; company: string; company_name: string }>(
+    `select d.name, company, c.name as company_name from departments d join companies c on c.code = company
+     where d.code = ? and company <> ?`,
+    ...[code, company],
+  )
+  if (!before) return []
+  const records = passRecords(db, code, company, before.company)
+  const { name = '' } = db.one<{ name: string }>('select name from companies where code = ?', company) ?? {}
+  const from = `from ${before.company_name} (${before.company}) to ${name} (${company})`
+  const along = records ? `, with ${records === 1 ? '1 record' : `${records} records`} entered there` : ''
+  return [`The department ${before.name} (${code}) has passed ${from}${along}`]
 }
 
 function renewPerson(db: Db, person: Person, positionName: string): void {
