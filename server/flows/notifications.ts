@@ -73,7 +73,13 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
     remind(event, task, String(body), (code) => contacts().get(code))
   }
   const ending = endings[result]?.(title)
-  if (!ending || run.submitter === person || left.has(run.submitter)) return
+  if (!ending || run.submitter === person) return
+  if (left.has(run.submitter)) {
+    const body = say`${ending}，但提交人${submitter}已离职，请通知其他人处理`
+    if (result !== 'passed')
+      sendMessage(db, now, { person, title: '审批结果', body, address: addressOf(run) })
+    return
+  }
   const isExplained = said?.memo && result !== 'passed'
   sendMessage(db, now, {
     person: run.submitter,

@@ -192,15 +192,27 @@ it('whoever brings a record before somebody who has left reads that it has to be
   expect(told?.body).toContain('等待邓涛审批，但此人已离职')
 })
 
-it('nobody writes to a submitter who has left', async () => {
-  publish({ pertype: '2', veryperson: [{ copercode: 'hejun' }] })
-  const { key, version } = await submit()
-  leave('dengtao')
-  const info = `request^${key}^n1^${version}^sp^`
-  expect((await call('hejun', 'sysrun_flowvery', { info, ispass: '1', memo: '' })).msg).toBe('')
-  const aboutIt = "select title from web_messages where person = 'dengtao' and instr(address, ?)"
-  expect(db.all(aboutIt, key)).toEqual([])
-})
+it.each<[ispass: string, told: string[]]>([
+  ['1', []],
+  ['0', ['被驳回，但提交人邓涛已离职']],
+])(
+  'nobody writes to a submitter who has left, and who refuses the record reads it (%s)',
+  async (ispass, told) => {
+    publish({ pertype: '2', veryperson: [{ copercode: 'hejun' }] })
+    const { key, version } = await submit()
+    leave('dengtao')
+    const info = `request^${key}^n1^${version}^sp^`
+    expect((await call('hejun', 'sysrun_flowvery', { info, ispass, memo: '' })).msg).toBe('')
+    const about =
+      "select body from web_messages where person = ? and instr(address, ?) and title = '审批结果'"
+    expect(db.all(about, 'dengtao', key)).toEqual([])
+    expect(db.all(about, 'hejun', key)).toEqual(
+      told.map((part) => ({ body: expect.stringContaining(part) as string })),
+    )
+    const { title } = db.one('select title from flow_runs where id = ?', version) ?? {}
+    expect(slipsIn(db).some((line) => line.includes(`${title} (邓涛)`))).toBe(told.length > 0)
+  },
+)
 
 it('somebody who has left holds no form, gets no message, and leaves no empty department to choose', async () => {
   const departments = async () =>

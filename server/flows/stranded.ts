@@ -2,6 +2,7 @@
 import { say, typed } from '../../common/sentence'
 import { colleagues, hasLeft } from '../company/colleagues'
 import { companyOf } from '../company/company'
+import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
 import { personName } from '../core/person-name'
@@ -47,9 +48,32 @@ export function strandedTasks(db: Db): string[] {
     JSON.stringify(inUse),
   )
   return found.map(({ name, titles }) => {
-    const records = JSON.parse(titles) as string[]
-    const others = records.length - mostNamed
-    const named = records.slice(0, mostNamed).join(', ') + (others > 0 ? ` and ${others} more` : '')
-    return `${name} has left, and approvals wait for them: ${named}. An administrator hands each over on the record's page: "转审" beside the name`
+    const named = someOf(JSON.parse(titles) as string[])
+    return `${name} has left, and approvals wait for them: ${named}. An administrator hands each over on the record's page: "转审" ("Hand over") beside the name`
   })
+}
+
+function someOf(records: string[]): string {
+  const others = records.length - mostNamed
+  return records.slice(0, mostNamed).join(', ') + (others > 0 ? ` and ${others} more` : '')
+}
+
+/** Records that came back to people who have left: the same reader finds somebody else for them. */
+export function unclaimedRecords(db: Db): string[] {
+  const found = [...companyOf(db).models.values()]
+    .filter(({ flow }) => flow)
+    .flatMap((model) =>
+      db.all<{ id: number; name: string }>(
+        `select r.id, r.title || ' (' || p.name || ')' as name from people p join flow_runs r on r.submitter = p.code
+           join ${tableOf(model)} v on v.keyid = r.record_key and v.cversion = r.id
+         where p.kind = 'gone' and r.model = ? and v.cstate in ('退回', '驳回')`,
+        model.code,
+      ),
+    )
+    .sort((one, other) => other.id - one.id)
+  if (!found.length) return []
+  const named = someOf(found.map(({ name }) => name))
+  return [
+    `What approvers have sent back to people who have left waits for nobody: ${named}. Somebody else corrects such a record and submits it, or deletes it`,
+  ]
 }

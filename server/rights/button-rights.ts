@@ -1,4 +1,4 @@
-import { departmentsWithin } from '../company/departments'
+import { departmentsWithin, openDepartments } from '../company/departments'
 import type { Db } from '../core/database'
 import type { User } from '../core/operation'
 import { mayUse } from '../core/rights'
@@ -32,6 +32,22 @@ function isGranted(db: Db, form: string, button: string, { code }: User): boolea
   )
   return found !== undefined
 }
+
+/** Whom these rights name in vain, since they have left or closed: a line for each form. */
+export const outdatedGrants = (db: Db): string[] =>
+  db
+    .all<{ title: string; names: string }>(
+      `select coalesce(nullif(ctitle, ''), cform) as title, group_concat(distinct coalesce(p.name, cdepname) || ' (' ||
+         coalesce(p.code, cdepartment) || ')') as names
+       from vb_button_right_lines l join vo_button_right h on h.keyid = l.headid
+         left join people p on p.code = cperson and p.kind = 'gone'
+       where p.code is not null or cdepartment <> '' and cdepartment not in (select code from ${openDepartments})
+       group by h.keyid order by title`,
+    )
+    .map(
+      ({ title, names }) =>
+        `The rights to buttons of "${title}" name ${names}, no longer there: take the line out, or enter somebody else`,
+    )
 
 /** Gives a copy of a form the grants of the original. */
 export function copyGrants(db: Db, form: string, copy: string): void {

@@ -397,6 +397,30 @@ const staff: Change[] = [
     },
   },
   {
+    name: 'people and departments go that rights to buttons name',
+    meanwhile(db) {
+      db.run("insert into vo_button_right (keyid, cform, ctitle) values ('1', 'trip', 'Trip')")
+      for (const [person, department] of [
+        ['ulf', ''],
+        ['dee', ''],
+        ['', 'D2'],
+        ['', 'D1'],
+      ] as const)
+        db.run(
+          "insert into vb_button_right_lines (headid, cperson, cdepartment, cdepname) values ('1', ?, ?, 'Dep')",
+          ...[person, department],
+        )
+    },
+    files({ edit }) {
+      edit<Person[]>(people, (all) => {
+        all.pop()
+        for (const person of all) person.department = 'D1'
+      })
+      edit<Staff['departments']>('company/departments.json', (all) => all.splice(1, 2))
+    },
+    says: ['The rights to buttons of "Trip" name Ulf (ulf),Dep (D2), no longer there'],
+  },
+  {
     name: 'a company and a department are entered above the others, and somebody gets another name',
     files({ edit }) {
       edit<Staff['companies']>('company/companies.json', (all) =>

@@ -1,7 +1,8 @@
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { outdatedFlows } from '../flows/outdated'
-import { strandedTasks } from '../flows/stranded'
+import { strandedTasks, unclaimedRecords } from '../flows/stranded'
+import { outdatedGrants } from '../rights/button-rights'
 import { lostData } from './lost-data'
 import { missingPages } from './missing-pages'
 import { outdatedForms } from './outdated-forms'
@@ -15,7 +16,9 @@ export const slipsIn = (db: Db): string[] => [
   ...missingPages(db),
   ...lostData(db),
   ...strandedTasks(db),
+  ...unclaimedRecords(db),
   ...outdatedForms(db),
   ...outdatedFlows(db),
+  ...outdatedGrants(db),
   ...unreachablePeople(db),
 ]
