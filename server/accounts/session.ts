@@ -12,6 +12,9 @@ import {
 /** The session as a client has stored it. Its date may be that of another day, and proves nothing. */
 const stored = { code: text, flag: text, date: text }
 
+/** Each start reads the company's files anew, which say who people are and what they may open. */
+const started = Date.now().toString(36)
+
 export const sessionOperations = [
   operation('sysrun_checkstate', { fields: stored, right: 'open' }, ({ code, flag }, context) => {
     const { db, now, settings } = context
@@ -19,10 +22,16 @@ export const sessionOperations = [
     const claim = code || flag ? { person: code, info: flag } : context.claim
     if (!canRevive(db, claim)) refuse('您已退出登录，请重新登录', { type: '1' })
     const session =
-      findSession(db, claim, now, settings.sessionHours) ?? refuse('登录已超时，请重新连接', { type: '0' })
+      findSession(db, claim, now, settings.sessionHours) ??
+      refuse('登录已超时，请重新连接', {
+        type: '0',
+        canrelogin: mayReconnect(db, claim, now, settings.sessionHours) ? '1' : '0',
+      })
     renewCookie(context, claim.info)
-    // By it open windows notice that their user has chosen another company in one of them.
-    return { corpcode: session.user.company }
+    const { company } = session.user
+    // By these open windows notice that their user has chosen another company in one of them, and that something else may be
+    // new about them.
+    return { corpcode: company, userstamp: `${started} ${company}` }
   }),
   operation(
     'sysrun_relogin',

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { keptFilterKey } from '@common/browser-user'
 import { decode, encode } from './encoding'
 import { send } from './request/http'
-import { checkLogin, checkOnLine, getLoginInfo, signOn, type LoginScreen } from './session'
+import { checkLogin, checkOnLine, followUserStamp, getLoginInfo, signOn, type LoginScreen } from './session'
 import { store } from './store'
 
 vi.mock('./request/http')
@@ -133,6 +133,23 @@ describe("an open page follows the company's day", () => {
     }
     expect(await signInBeside('zhang', '2026-11-30')).toBe('2026/11/30')
     expect(await signInBeside('wang', '2026-10-31')).toBe('2026/11/30')
+  })
+
+  test('and where its user works, and what they are called, which forms for strangers never ask', async () => {
+    await begin(day('2026-12-31', { depname: 'Stock' }))
+    const stranger: LoginScreen = { loginInfo: {} }
+    answer({ bsuc: false, result: { sysdate: '2026-12-31' } })
+    await getLoginInfo(stranger)
+    answer(day('2026-12-31', { depname: 'Office', opername: 'Fay' }))
+    followUserStamp('after a start')
+    await vi.advanceTimersByTimeAsync(0)
+    followUserStamp('after a start')
+    expect(screen.loginInfo).toMatchObject({ depName: 'Office', loginName: 'Fay' })
+    expect(stranger.loginInfo.loginCode).toBeUndefined()
+    answer(day('2026-12-31', { depname: 'Board' }))
+    window.dispatchEvent(new StorageEvent('storage', { key: 'zolva_userstamp', newValue: 'next' }))
+    await vi.advanceTimersByTimeAsync(0)
+    expect(screen.loginInfo.depName).toBe('Board')
   })
 
   test('but asks no server that does not tell when it ends', async () => {

@@ -151,13 +151,17 @@ export function takeUser(screen: LoginScreen, reply: UserReply): boolean {
   if (!user) return false
   const info = screen.loginInfo
   takeDates(info, reply)
-  dated.add(new WeakRef(info))
+  shown.add(new WeakRef(info))
   if (!isAlive(reply)) return false
-  for (const [name, source] of Object.entries(sourceFields)) {
-    info[name as keyof typeof sourceFields] = user[source] ?? ''
-  }
+  takePerson(info, reply)
   screen.storetype = user.storetype ?? ''
   return true
+}
+
+function takePerson(info: Partial<LoginInfo>, { result }: UserReply): void {
+  for (const [name, source] of Object.entries(sourceFields)) {
+    info[name as keyof typeof sourceFields] = result?.[source] ?? ''
+  }
 }
 
 function takeDates(info: Partial<LoginInfo>, reply: UserReply): void {
@@ -179,43 +183,59 @@ export async function askUser(params: Params = {}): Promise<UserReply> {
     store.set('zolva_lang', reply.result.lang)
   const secondsLeft = Number(reply.result?.dayleft)
   // Some servers don't tell it.
-  if (secondsLeft > 0) renewDatesAfter(secondsLeft)
+  if (secondsLeft > 0) renewUserAfter(secondsLeft)
   return reply
 }
 
-/** Whose dates go on with the company's day while their page is open. */
-const dated = new Set<WeakRef<Partial<LoginInfo>>>()
+/** Whom open pages show: they stay who the server says, and go on with the company's day. */
+const shown = new Set<WeakRef<Partial<LoginInfo>>>()
 
 let endWait = () => {}
 
-function renewDatesAfter(seconds: number): void {
+function renewUserAfter(seconds: number): void {
   endWait()
-  endWait = waitOut(seconds, () => void renewDates())
+  endWait = waitOut(seconds, () => void renewUser())
 }
 
 /** Seconds after which a server that can't be reached is asked again. */
 const retryPeriod = 30
 
+const stampKey = 'zolva_userstamp'
+
 // The user may sign in with another business date in another window, or over the main frame around this page.
 window.addEventListener('storage', ({ key, newValue }) => {
-  if (key === 'date' && newValue) void renewDates()
+  if ((key === 'date' || key === stampKey) && newValue) void renewUser()
 })
 
-/** For the day's end, and for a sign-in while the page is open. */
-export async function renewDates(): Promise<void> {
-  if (!dated.size) return
+/**
+ * Whoever looks after the session hears with it whether something may be new about its user: then all pages of this browser
+ * ask who that is. Some servers don't tell it.
+ */
+export function followUserStamp(stamp = ''): void {
+  if (!stamp || stamp === store.get(stampKey)) return
+  store.set(stampKey, stamp)
+  void renewUser()
+}
+
+/** For the day's end, for a sign-in while the page is open, and when people have moved or got another name. */
+export async function renewUser(): Promise<void> {
+  if (!shown.size) return
   try {
     // Nobody is at work because a day begins.
     const reply = await askPageUser({ sys_auto: '1' })
     if (!reply.result) throw new Error(reply.msg)
-    for (const one of dated) {
+    for (const one of shown) {
       const info = one.deref()
-      if (!info) dated.delete(one)
-      else if (!isOfOther(info, reply)) takeDates(info, reply)
+      if (!info) shown.delete(one)
+      else if (!isOfOther(info, reply)) {
+        takeDates(info, reply)
+        // Forms for strangers have no user.
+        if (isAlive(reply) && info.loginCode) takePerson(info, reply)
+      }
     }
   } catch (error) {
     console.warn(error)
-    renewDatesAfter(retryPeriod)
+    renewUserAfter(retryPeriod)
   }
 }
 

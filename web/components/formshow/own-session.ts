@@ -1,9 +1,15 @@
-import { onScopeDispose, reactive } from 'vue'
+import { onScopeDispose, reactive, watch } from 'vue'
+import { isRefused, type OpReply } from '@common/reply'
+import { userFollower, type UserState } from '@/components/login/follow-user'
 import { resumeAs, signedInUser } from '@/components/login/resume'
 import { signOnByToken } from '@/lib/app-user'
 import { toast } from '@/lib/messages'
+import { callOperation } from '@/lib/request/operation'
 import { endDoubts, onSessionDoubt } from '@/lib/session-doubt'
 import { holdsUnsaved } from '@/lib/unsaved'
+
+/** Milliseconds, as in the main frame. */
+const interval = 30_000
 
 /** A form without a main frame around it looks after its session itself. Forms for strangers have no user. */
 export function ownSession(formUser: () => string) {
@@ -23,6 +29,17 @@ export function ownSession(formUser: () => string) {
     }
   }
 
+  const followUser = userFollower(() => holdsUnsaved(window))
+
+  /** Nobody asks in the background, and a lost session shows with the next request. */
+  async function follow(): Promise<void> {
+    if (!formUser() || document.hidden) return
+    const state = await callOperation<OpReply<UserState>>('sysrun_checkstate', { sys_auto: '1' }).catch(
+      () => undefined,
+    )
+    if (state && !isRefused(state)) followUser(state.result)
+  }
+
   const session = reactive({
     isLost: false,
     resume: (): Promise<void> =>
@@ -35,6 +52,11 @@ export function ownSession(formUser: () => string) {
   const stop = onSessionDoubt(() => {
     checking ??= check().finally(() => (checking = undefined))
   })
-  onScopeDispose(stop)
+  watch(formUser, follow, { immediate: true })
+  const timer = setInterval(follow, interval)
+  onScopeDispose(() => {
+    stop()
+    clearInterval(timer)
+  })
   return session
 }

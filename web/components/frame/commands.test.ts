@@ -28,6 +28,13 @@ test('only the newest search fills the list, and an emptied field clears it', as
   expect(frame.found).toEqual([])
 })
 
+test('what is chosen already asks for nothing and loads no page anew', async () => {
+  Object.assign(frame, { loginInfo: { corpCode: '01' }, displaySize: 'zolva_standard', mayDrop: vi.fn() })
+  await frame.saveMyCorp('01')
+  await frame.setSize('zolva_standard')
+  expect(frame.mayDrop).not.toHaveBeenCalled()
+})
+
 test('a found function opens when its value has exactly three parts', () => {
   for (const value of ['1~单据', '1~单据~#/a~b', '1~单据~#/a']) frame.openMenu(value)
   expect(openTab.mock.calls).toEqual([[{ ccode: '1', cname: '单据', cpage: '#/a' }]])

@@ -23,7 +23,7 @@ export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (fra
     },
 
     async setSize(size) {
-      if (frame.options.design || !(await frame.mayDrop())) return
+      if (frame.options.design || size === frame.displaySize || !(await frame.mayDrop())) return
       frame.displaySize = size
       store.set('zolva_fontsize', size)
       giveUpUnsaved(window)
@@ -41,7 +41,7 @@ export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (fra
     },
 
     async saveMyCorp(code) {
-      if (frame.options.design || !(await frame.mayDrop())) return
+      if (frame.options.design || code === frame.loginInfo.corpCode || !(await frame.mayDrop())) return
       const reply = await withBusy('正在切换组织...', () =>
         callOperation('sysrun_savemycorp', { corpcode: code }),
       )

@@ -34,6 +34,8 @@ export interface Start {
   title: string
   /** Runs when the frame is shown and ends when it stands. */
   start(): Promise<void>
+  /** Asks for the menu again when the server says that something about the user or the company's files is new. */
+  followMenu(userstamp?: string): Promise<void>
   /** Ends timers and listeners when the frame goes. */
   leave(): void
 }

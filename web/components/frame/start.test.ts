@@ -82,6 +82,20 @@ test('start functions open one after the other, whatever the user opens meanwhil
   expect(frame.tabname).toBe('u')
 })
 
+test('an open frame takes a new menu, and asks again when that failed', async () => {
+  server.sysrun_checkstate = { bsuc: true, result: { userstamp: '1' } }
+  const frame = makeFrame()
+  await frame.start()
+  await frame.followMenu('1')
+  expect(frame.takeMenu).toHaveBeenCalledOnce()
+  const { sysrun_getmenu } = server
+  server.sysrun_getmenu = undefined
+  await frame.followMenu('2')
+  server.sysrun_getmenu = sysrun_getmenu
+  for (const stamp of ['2', '2']) await frame.followMenu(stamp)
+  expect(frame.takeMenu).toHaveBeenCalledTimes(2)
+})
+
 test('without a session the frame leads to the sign-in page, whatever else is answered', async () => {
   server = { sysrun_checkstate: { bsuc: 0 } }
   const frame = makeFrame()

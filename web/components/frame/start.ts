@@ -9,6 +9,7 @@ import { withoutNulls } from '@/lib/request/without-nulls'
 import { askUser, storedSession, takeUser } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
 import { store } from '@/lib/store'
+import type { UserState } from '@/components/login/follow-user'
 import type { Frame, Start } from './frame'
 import { addConfiguredScripts, addLibrary, runServerScript } from './scripts'
 
@@ -43,6 +44,8 @@ export function start(frame: Frame): Start {
   let hasLeft = false
   /** The start function shown last. Users who have gone on to another tab stay there. */
   let openedLast = ''
+  /** As of the menu that is shown. */
+  let menuStamp: string | undefined
 
   async function open(): Promise<void> {
     if (!storedSession()) return frame.toLogin()
@@ -52,7 +55,8 @@ export function start(frame: Frame): Start {
     const replies = Promise.all([askUser(), askMenu()])
     // The state comes first: without a session the other answers don't matter.
     replies.catch(() => undefined)
-    if (isRefused(await callOperation('sysrun_checkstate'))) return frame.toLogin()
+    const state = await callOperation<OpReply<UserState>>('sysrun_checkstate')
+    if (isRefused(state)) return frame.toLogin()
 
     // No tab opens before the library is there; a frame whose library is lost still works.
     const [[user, menu]] = await Promise.all([replies, library])
@@ -64,6 +68,7 @@ export function start(frame: Frame): Start {
     document.title = frame.title
     const entries = resultRows(menu)
     const { result1, result2, indexfun } = menu
+    menuStamp = state.result?.userstamp
     frame.startTimer()
 
     if (options.runsServerScript && indexfun?.trim()) await runServerScript(frame, indexfun)
@@ -128,6 +133,16 @@ export function start(frame: Frame): Start {
         console.error(error)
         frame.startFault = failureText(error)
       }
+    },
+
+    async followMenu(userstamp) {
+      if (userstamp === menuStamp) return
+      const menu = await askMenu().catch(() => undefined)
+      // The next check of the session asks again.
+      if (!menu || isRefused(menu) || hasLeft) return
+      menuStamp = userstamp
+      frame.takeMenu(resultRows(menu), menu.result2 ?? [])
+      void frame.loadCompanies()
     },
 
     leave() {

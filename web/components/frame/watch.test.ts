@@ -45,6 +45,7 @@ beforeEach(() => {
     options: { ...configuredFrame({}, false), messagesAtOnce: 3 },
     loginInfo: { loginCode: 'lina' },
     toLogin: vi.fn(),
+    followMenu: vi.fn(),
     holdsUnsaved: () => isUnsaved,
   }) as unknown as Frame
   Object.assign(frame, watch(frame))
@@ -94,6 +95,12 @@ test('a session that timed out can be revived; a refused revival leads to the si
   expect(asked('sysrun_relogin')).toBe(4)
   expect(frame.signInVisible, 'after a sign-out in another window').toBe(true)
   expect(frame.toLogin).not.toHaveBeenCalled()
+})
+
+test('whoever has to enter the password is asked for it at once', async () => {
+  server.sysrun_checkstate = { bsuc: false, msg: '登录超时', type: '0', canrelogin: '0' }
+  await later(30)
+  expect(frame).toMatchObject({ reloginVisible: false, signInVisible: true, logincheckflag: 0 })
 })
 
 test('whoever comes back in another window is back in this one too', async () => {
@@ -193,4 +200,18 @@ test.each([
   await frame.getWebMsg()
   await later(1)
   expect(notice.done).toHaveBeenCalledTimes(notes.length)
+})
+
+test('a message waits for a window that is in sight', async () => {
+  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  server.sysrun_getwebmsg = { bsuc: 1, result: { icount: 1, msg: [{ id: 1, title: '标题', msg: '内容' }] } }
+  await frame.getWebMsg()
+  await later(1)
+  expect([frame.msgcount, asked('sysrun_hidwebmsg')]).toEqual([1, 0])
+  isHidden.mockReturnValue(false)
+  await frame.getWebMsg()
+  await later(1)
+  expect(notice.done).toHaveBeenCalledOnce()
+  expect(asked('sysrun_hidwebmsg')).toBe(1)
+  isHidden.mockRestore()
 })

@@ -3,7 +3,7 @@ import { say } from '@common/sentence'
 import type { Waiting } from '@common/wire/waiting'
 import { signOnByToken } from '@/lib/app-user'
 import { encode } from '@/lib/encoding'
-import { alertBox, notice, toast } from '@/lib/messages'
+import { notice, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { withoutNulls } from '@/lib/request/without-nulls'
 import { storedSession } from '@/lib/session'
@@ -12,6 +12,7 @@ import { store } from '@/lib/store'
 import { getLang, getSaid } from '@/lib/translation'
 import { waitingNews } from '@/lib/waiting'
 import { withBusy } from '@/lib/busy'
+import { userFollower, type UserState } from '@/components/login/follow-user'
 import { resumeAs, signedInUser } from '@/components/login/resume'
 import type { Frame, Watch } from './frame'
 import { loadListsAnew } from './tabs'
@@ -25,9 +26,11 @@ const timeout = 15_000
 /** Tells the server that no action of the user caused the request. */
 const automatic = { sys_auto: '1' }
 
-interface StateReply extends OpReply<{ corpcode?: string }> {
+interface StateReply extends OpReply<UserState> {
   /** "1" when the server signed the user out; else the session can be revived. */
   type?: string | number
+  /** "0" where that takes a password. */
+  canrelogin?: string
 }
 
 interface WebMessage {
@@ -51,8 +54,7 @@ export function watch(frame: Frame): Watch {
   let chatAsked = false
   /** The browser's user when the frame began; another window may sign somebody else in. */
   let username = ''
-  /** The user knows that their unsaved work will belong to this company. */
-  let toldCompany = ''
+  const followUser = userFollower(() => frame.holdsUnsaved())
 
   async function checkState(): Promise<void> {
     clearTimeout(retry)
@@ -72,28 +74,21 @@ export function watch(frame: Frame): Watch {
     }
     frame.errMsg = reply.msg ?? ''
     if (isRefused(reply)) await loseSession(reply)
-    else if (store.get('username') !== username) await followUser()
+    else if (store.get('username') !== username) await checkUser()
     else {
-      followCompany(reply.result?.corpcode)
+      followUser(reply.result)
+      void frame.followMenu(reply.result?.userstamp)
       endDoubts(true)
     }
   }
 
-  /** The session works in another company since its user has switched in another window: this one still shows the former. */
-  function followCompany(company = ''): void {
-    const shown = frame.loginInfo.corpCode
-    if (!company || !shown || company === shown) return
-    if (!frame.holdsUnsaved()) return location.reload()
-    if (company !== toldCompany) void alertBox('您在另一个窗口切换了组织，本窗口保存的内容也属于切换后的组织')
-    toldCompany = company
-  }
-
-  async function loseSession({ type }: StateReply): Promise<void> {
+  async function loseSession({ type, canrelogin }: StateReply): Promise<void> {
     // The phone app shows the frame too.
     if (await signOnByToken().catch(() => false)) return endDoubts(true)
     frame.clearTimer()
     if (String(type) !== '1') {
-      frame.reloginVisible = true
+      if (canrelogin === '0') frame.signInVisible = true
+      else frame.reloginVisible = true
       return
     }
     try {
@@ -112,7 +107,7 @@ export function watch(frame: Frame): Watch {
   }
 
   /** What this frame's tabs send would go out in the other user's name. */
-  async function followUser(): Promise<void> {
+  async function checkUser(): Promise<void> {
     const user = await signedInUser().catch(() => undefined)
     if (user === undefined) return endDoubts(false)
     if (user === frame.loginInfo.loginCode) {
@@ -172,6 +167,7 @@ export function watch(frame: Frame): Watch {
     startTimer() {
       frame.clearTimer()
       username ||= store.get('username')
+      followUser({ corpcode: frame.loginInfo.corpCode ?? '' })
       let checked = Promise.resolve()
       frame.logincheckflag = window.setInterval(() => (checked = checkState()), interval)
       void frame.getWebMsg()
@@ -206,7 +202,8 @@ export function watch(frame: Frame): Watch {
         return
       }
       const { icount, msg = [], waiting } = withoutNulls(reply.result ?? {})
-      const messages = msg.filter(({ id }) => !shown.has(id))
+      // They wait for a window that their reader can see.
+      const messages = document.hidden ? [] : msg.filter(({ id }) => !shown.has(id))
       for (const { id } of messages) shown.add(id)
       tellLists(waiting)
       frame.msgcount = Number(icount ?? 0)

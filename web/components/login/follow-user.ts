@@ -1,0 +1,32 @@
+import { alertBox } from '@/lib/messages'
+import { followUserStamp } from '@/lib/session'
+
+/** What the server says of a living session. */
+export interface UserState {
+  /** The company in which its user works now. */
+  corpcode?: string
+  /** Another one when something may be new about its user. */
+  userstamp?: string
+}
+
+/**
+ * Lets an outermost page follow its user. Where they have switched to another company in another window, this one still shows
+ * the former, until nothing is lost by loading it again. The first company told is the one that it shows.
+ */
+export function userFollower(holdsUnsaved: () => boolean): (state?: UserState) => void {
+  let shown = ''
+  let told = ''
+
+  function followCompany(company = ''): void {
+    shown ||= company
+    if (!company || company === shown) return
+    if (!holdsUnsaved()) return location.reload()
+    if (company !== told) void alertBox('您在另一个窗口切换了组织，本窗口保存的内容也属于切换后的组织')
+    told = company
+  }
+
+  return ({ corpcode, userstamp } = {}) => {
+    followCompany(corpcode)
+    followUserStamp(userstamp)
+  }
+}
