@@ -51,7 +51,9 @@ export const signInOperations = [
       if (fault) return failedAttempt(fault)
       const person = findPerson(context, code)
       if (['inner', 'outer'].includes(usrtype) && usrtype !== person.kind) {
-        return notAccepted('该用户不能从这里登录')
+        return notAccepted(
+          person.kind === 'outer' ? '外部用户请在登录页 #/loginform 登录' : '该用户不能从这里登录',
+        )
       }
 
       if (fromportal && person.sms_check) return notAccepted('该用户需要短信验证，请在电脑上登录')

@@ -133,7 +133,7 @@ const beginners: Partial<Record<DesignKind, Beginner>> = {
   frame: ({ code, title, ...tries }, context) =>
     addShared(
       { table: 'main_frames', key: { key: code } },
-      { config: JSON.stringify({ title }) },
+      { config: JSON.stringify({ title, loginurl: `login?then=/main?key=${encodeURIComponent(code)}` }) },
       tries,
       context,
     ),

@@ -192,16 +192,17 @@ describe('people are reminded once on each of their days, from the time they cho
     expect(Object.fromEntries(found)).toEqual(looks)
   })
 
-  test('they read their schedule again, and what can never come is refused', async () => {
+  test('they read their schedule again, and end it with days that never come', async () => {
     const schedule = { scheduletype: 'w', weekdays: [1, 3], dtime: '2026-03-02 09:30:00' }
     await save(schedule)
     expect((await call('sysrun_getschedule', { curl })).result).toMatchObject(schedule)
-    for (const wrong of [
-      { curl: '//elsewhere' },
-      { scheduletype: 'w' },
-      { scheduletype: 'm', monthdays: [] },
-    ])
+    for (const wrong of [{ curl: '//elsewhere' }, { scheduletype: 'y' }])
       expect((await save(wrong)).bsuc).toBe(false)
+    for (const never of [{ scheduletype: 'w' }, { scheduletype: 'm', monthdays: [] }]) {
+      await save(schedule)
+      expect(await save(never)).toMatchObject({ bsuc: true, result: '' })
+      expect((await call('sysrun_getschedule', { curl })).bsuc).toBe(false)
+    }
   })
 })
 

@@ -90,8 +90,11 @@ export const reminderOperations = [
       if (!['d', 'w', 'm'].includes(String(scheduletype))) refuse('订阅类型无效')
       const weekdays = numbers(data.weekdays, 7)
       const monthdays = numbers(data.monthdays, 31)
-      if ((scheduletype === 'w' && !weekdays.length) || (scheduletype === 'm' && !monthdays.length))
-        refuse('请选择提醒的日期')
+      if ((scheduletype === 'w' && !weekdays.length) || (scheduletype === 'm' && !monthdays.length)) {
+        // A reminder that never comes is none.
+        db.run('delete from reminders where person = ? and address = ?', user.code, curl)
+        return ''
+      }
       checkQuota(db, quota, String(ctitle ?? ''), {
         text: 'reminders where person = ? and address <> ?',
         values: [user.code, curl],

@@ -33,6 +33,7 @@ beforeEach(() => {
     mayDrop: vi.fn(async () => true),
     clearTimer: vi.fn(),
     userExit: vi.fn(),
+    takeMenu: vi.fn(),
   } as Partial<Frame> as Frame
   Object.assign(frame, leaving(router)(frame))
 })
@@ -46,6 +47,7 @@ test('a lost session never takes unsaved data along', () => {
   frame.options.signInPage = () => ''
   frame.toLogin()
   expect(toast.warning).toHaveBeenCalledWith('登录页面路由未设定')
+  expect(frame).toMatchObject({ startFault: '登录页面路由未设定', tabs: [] })
 })
 
 test('signing out drops what the user gave up, and ends the session only when the server did', async () => {

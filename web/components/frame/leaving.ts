@@ -20,7 +20,13 @@ export const leaving =
     function openSignInPage(): void {
       endDoubts(false)
       const page = options.signInPage()
-      if (!page) return toast.warning('登录页面路由未设定')
+      if (!page) {
+        // The frame stays, with nothing in it for whoever sits down next.
+        frame.tabs = []
+        frame.takeMenu([], [])
+        frame.startFault = '登录页面路由未设定'
+        return toast.warning(frame.startFault)
+      }
       frame.clearTimer()
       openSignIn(router, page, options.config ? 'administrator' : 'link')
     }

@@ -31,9 +31,25 @@ export interface Schedule {
   setTime(time: string): void
   /** Tells whether it is stored. */
   save(): Promise<boolean>
+  /** Tells whether there is none any more. */
+  end(): Promise<boolean>
 }
 
 export function createSchedule(curl: string): Schedule {
+  async function store(info: ScheduleInfo, done: string): Promise<boolean> {
+    try {
+      const reply = await callOperation<OpReply<string>>('sysrun_saveschedule', {
+        data: JSON.stringify(info),
+      })
+      info.id = accepted(reply).result ?? ''
+      toast.done(done)
+      return true
+    } catch (error) {
+      tellFailure(error)
+      return false
+    }
+  }
+
   return {
     info: {
       scheduletype: 'd',
@@ -72,17 +88,12 @@ export function createSchedule(curl: string): Schedule {
         toast.warning('请选择提醒的日期')
         return false
       }
-      try {
-        const reply = await callOperation<OpReply<string>>('sysrun_saveschedule', {
-          data: JSON.stringify(this.info),
-        })
-        this.info.id = accepted(reply).result ?? ''
-        toast.done('设定成功')
-        return true
-      } catch (error) {
-        tellFailure(error)
-        return false
-      }
+      return store(this.info, '设定成功')
+    },
+    async end() {
+      if (!(await store({ ...this.info, scheduletype: 'w', weekdays: [] }, '已取消订阅'))) return false
+      this.info.id = ''
+      return true
     },
   }
 }
