@@ -60,7 +60,7 @@ test('the module that changes rows is loaded once', async () => {
   writeFileSync(module, 'let used = 0\nexport default () => () => [++used]')
   const change = { module: pathToFileURL(module).href, settings: null, columns: ['n'] }
   const tables = [{ name: 't', text: 'select 1', values: [], file: databaseFile(folder), change }]
-  const ask = () => db.queries.read('a', { text: 'select n from t', values: [], tables })
+  const ask = () => db.queries.read({ code: 'a' }, { text: 'select n from t', values: [], tables })
   expect([await ask(), await ask()]).toEqual([[{ n: 1 }], [{ n: 2 }]])
 })
 
