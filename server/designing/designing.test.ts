@@ -363,7 +363,11 @@ it('the stored design follows a new code of a data set, and its limit a new name
   const clocksql = "clevel = '{level}' and ccode <> @level"
   await call('vue_saveformpara', { formid, parainfo: { cparaname: 'level', cdefvalue: 'none' } })
   await addDataSet(formid, { cdscode: 'list', ctype: 'datalist', clistcode: 'customer_list', clocksql })
-  await addDataSet(formid, { cdscode: 'sums', ctype: 'userdef', csql: 'select 1' })
+  const query = (code: string) => ({
+    csql: `select 1 where '{ccity_${code}}' = '' and 'x' <> @ccity_${code} -- ccity_list`,
+    cparams: `{ ccity_${code}: 'ccity_list' }`,
+  })
+  await addDataSet(formid, { cdscode: 'sums', ctype: 'userdef', ...query('list') })
   const filter = (code: string) => ({ type: 'text', isfilter: true, field: `ccity_${code}` })
   const designed = (list: string, sums: string) => [
     filter(list),
@@ -377,11 +381,13 @@ it('the stored design follows a new code of a data set, and its limit a new name
 
   const sets = async () =>
     JSON.parse((await call('sysrun_getdatacollection', { formid })).result) as DataSetDefinition[]
-  const [list, sums] = await sets()
+  const [list] = await sets()
   const rename = (ds: object, cdscode: string) =>
     call('sysrun_savedatacollection', { ds: { ...ds, cdscode } })
   expect(await rename(list ?? {}, 'date_list')).toMatchObject({ design: { before: stamp } })
-  await rename(sums ?? {}, 'totals')
+  const [, followed] = await sets()
+  expect(followed).toMatchObject(query('date_list'))
+  await rename(followed ?? {}, 'totals')
   expect(JSON.parse(await textOf(formid))).toMatchObject({ list: designed('date_list', 'totals') })
   expect(await call('getuserdeffilter', { formid, gridkey: 'g' }, clerk)).toEqual(kept('date_list'))
 

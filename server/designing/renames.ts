@@ -5,6 +5,7 @@ import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry } from '../../common/wire/form'
 import type { FollowedDesign } from '../../common/wire/stored-design'
 import { companyOf } from '../company/company'
+import { parameterNames } from '../company/parameters'
 import type { Db } from '../core/database'
 import type { CallContext } from '../core/operation'
 import { saveShared, stampOf, type SharedRow } from '../core/stamps'
@@ -40,6 +41,7 @@ export function followDataSet(
   for (const { Items } of filters) renameKeys(Items, renaming)
   db.run('update forms set filters = ? where id = ?', JSON.stringify(filters), form)
   followSets(db, form, renaming)
+  for (const definition of definitions) followQuery(definition, renaming, context)
 
   const design = parseRecord(stored.design || '{}')
   if (!renameDataSet(design, renaming)) return undefined
@@ -58,6 +60,21 @@ function renameKeys(items: unknown, renaming: Renaming): void {
   const entries = Object.entries(record)
   for (const [key] of entries) Reflect.deleteProperty(record, key)
   for (const [key, value] of entries) record[renamedFilter(key, renaming)] = value
+}
+
+/** Queries take the values of filters as parameters of the same names. */
+function followQuery(definition: DataSetDefinition, renaming: Renaming, context: Saver): void {
+  const { id } = definition
+  let { csql = '', cparams = '' } = definition
+  for (const name of new Set(parameterNames(csql))) {
+    const next = renamedFilter(name, renaming)
+    if (next === name) continue
+    csql = csql.replace(new RegExp(String.raw`(?<=[{:@])${name}(?![\p{L}\p{N}_])`, 'gu'), next)
+    cparams = cparams.replace(new RegExp(String.raw`(?<![\p{L}\p{N}_])${name}(?=['"]?\s*:)`, 'gu'), next)
+  }
+  if (csql === (definition.csql ?? '')) return
+  const followed = JSON.stringify({ ...definition, csql, cparams })
+  save({ table: 'form_data_sets', key: { id } }, { definition: followed }, context)
 }
 
 /** The conditions that people have put aside go by the filters' names. */

@@ -79,6 +79,7 @@ it('lists records with the names of their choices, also of those that only a for
   const map = structuredClone(demoMap)
   Object.assign(map.nodeList.find(({ id }) => id === 'order')?.meta ?? {}, {
     viewtmp: '{cservices} {burgent} {ccity}',
+    data: { voucherno: 'order', formid: 'cities' },
   })
   await save(map)
   db.run(

@@ -21,7 +21,7 @@ import { findSource, readPage, selectionOf, type Asked } from '../lists/selectio
 import { valueToClient, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
 import { chosenIn, codeFinder, offeredIn, type FindCode } from './choices'
-import { fieldsOfFiles, keysOf, linkField, type FilledField, type ImportField } from './fields'
+import { fieldsOfFiles, keysOf, linkField, type FilledField, type Importer, type ImportField } from './fields'
 import { givenRow, isEmptied, noteFilled } from './filled'
 import { leftEmpty, rowComputer } from './formulas'
 import type { SheetRow } from './limits'
@@ -53,11 +53,12 @@ const mostNamed = 50
 
 /** The rows in the form in which they are saved, each with what keeps it from being saved. */
 export async function checkRows(
-  { db, user }: Caller,
+  caller: Importer,
   model: DataModel,
   sent: readonly Record<string, unknown>[],
 ): Promise<{ rows: ImportRow[]; remarks: ImportRemarks }> {
-  const fields = await fieldsOfFiles({ db, user }, model)
+  const { db, user } = caller
+  const fields = await fieldsOfFiles(caller, model)
   const given = await mapInPieces(sent, (row) => withoutDashes(givenRow(row), fields))
   for (const field of fields) if (isDay(field)) await findDateOrder(given, field)
   const links = new Set(given.map(linkOf))
@@ -80,8 +81,10 @@ export async function checkRows(
     ]),
   )
   const heads = new Map<string, ImportRow>()
-  const computedIn = rowComputer(db, model, fields)
+  const computedIn = rowComputer(caller, model, fields)
   const filled = new Set<string>()
+  /** Fields that are empty in some record or line at least. */
+  const empty = new Set<string>()
   const rounded: ImportRemarks['rounded'] = []
   const completed: ImportRemarks['rounded'] = []
   const unnamed = new Set<string>()
@@ -117,7 +120,9 @@ export async function checkRows(
           addFault(row, say`“${title}”与同一单据的第一行不同`)
       } else if (isEmptyText(computed(field))) {
         const isMissing = required || dependents.get(name)?.some((other) => !isEmptyText(row[other.name]))
-        if (isMissing && (body ? hasBody(row, body) : first === row)) addFault(row, say`“${title}”不能为空`)
+        if (!(body ? hasBody(row, body) : first === row)) continue
+        if (isMissing) addFault(row, say`“${title}”不能为空`)
+        empty.add(name)
         continue
       }
       filled.add(name)
@@ -130,7 +135,7 @@ export async function checkRows(
     await eachInPieces(lacking, (row) => addFault(row, say`“${title}”不能为空`))
   }
   await checkTwins(db, model, heads.values())
-  const left = leftEmpty(db, model, fields, filled).map(({ title }) => title)
+  const left = leftEmpty(caller, model, fields, { filled, empty }).map(({ title }) => title)
   await eachInPieces(rows.entries(), ([place, row]) => noteFilled(row, given[place] ?? {}, fields))
   return { rows, remarks: { rounded, completed, left, unnamed: [...unnamed] } }
 }

@@ -24,7 +24,7 @@ export function saveMappings(
   user: User,
   { model, importClass, labels }: { model: DataModel; importClass: string; labels: readonly string[] },
 ): void {
-  const fields = new Map(importFields(db, model).map(({ title, name }) => [title, name]))
+  const fields = new Map(importFields({ db }, model).map(({ title, name }) => [title, name]))
   db.transaction(() => {
     for (const label of labels.filter(({ length }) => length <= longestLabel)) {
       const [title = '', meant = ''] = label.split('>', 2).map((part) => part.trim())
@@ -51,7 +51,7 @@ export function saveMappings(
 }
 
 export function listMappings(db: Db, user: User, model: DataModel, importClass: string) {
-  const titles = new Map(importFields(db, model).map(({ name, title }) => [name, title]))
+  const titles = new Map(importFields({ db }, model).map(({ name, title }) => [name, title]))
   return db
     .all<{ id: number; title: string; field: string }>(
       'select id, title, field from import_columns where person = ? and model = ? and class = ? order by id',

@@ -6,7 +6,7 @@ import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
 import { closedChoices, inputsOf, sourcesIn, writtenChoices } from '../rights/field-inputs'
-import type { Caller } from '../rights/forms'
+import { speakingForms, type Caller } from '../rights/forms'
 import { choicesOrFault, hasDependentChoices } from '../rights/queried-choices'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
@@ -60,8 +60,17 @@ export const linkField = { name: 'link_id', title: '单据序号' }
 const common = <Value>([first, ...others]: readonly Value[]): Value | undefined =>
   others.every((other) => other === first) ? first : undefined
 
-export function importFields(db: Db, model: DataModel): ImportField[] {
-  const inputs = inputsOf(db, model)
+/** What those say who say anything, where they agree. */
+const agreed = <Value>(said: readonly (Value | undefined)[]): Value | undefined =>
+  common(said.filter((value) => value !== undefined))
+
+/** Whoever imports, with the form in which they do. */
+export type Importer<Context = Caller> = Context & { formid?: string }
+
+/** Where nobody says in which form they import, only what all forms demand is demanded. */
+export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataModel): ImportField[] {
+  const inputs = inputsOf(db, model, formid)
+  const forms = speakingForms(db, model.code, formid)
   const fieldsOf = (fields: ModelField[], body?: string, taken: string[] = []): ImportField[] => {
     const nameOf = (own: string) => (body ? `${body}.${own}` : own)
     const section = model.bodies?.find(({ name }) => name === body)?.title ?? ''
@@ -74,12 +83,13 @@ export function importFields(db: Db, model: DataModel): ImportField[] {
       const from = source && columnFor(source, field.name)
       const codeColumn = source && columnFor(source, source.name)
       const nameColumn = source?.refer.from.split(',').find((column) => column !== codeColumn)
-      const isRequired = own.some((input) => input.isRequired) || (name === model.key && !model.numbering)
+      const isDemanded = forms.every((form) => own.some((input) => input.form === form && input.isRequired))
+      const isRequired = (forms.length > 0 && isDemanded) || (name === model.key && !model.numbering)
       return {
         ...field,
         choices: field.choices ?? (field.type === 'text' ? closedChoices(own) : undefined),
-        precision: decimalsOf(field) ?? own.find(({ precision }) => precision !== undefined)?.precision,
-        datePattern: own.find(({ datePattern }) => datePattern)?.datePattern,
+        precision: decimalsOf(field) ?? agreed(own.map(({ precision }) => precision)),
+        datePattern: agreed(own.map(({ datePattern }) => datePattern)),
         name,
         own: field.name,
         title: taken.includes(field.title) ? `${section}.${field.title}` : field.title,
@@ -130,9 +140,9 @@ export function keysOf(fields: readonly ImportField[], reference: string): Fille
 }
 
 /** The same for files, which say what people read on the forms. */
-export async function fieldsOfFiles(caller: Caller, model: DataModel): Promise<ImportField[]> {
-  const inputs = inputsOf(caller.db, model)
-  const fields = importFields(caller.db, model)
+export async function fieldsOfFiles(caller: Importer, model: DataModel): Promise<ImportField[]> {
+  const inputs = inputsOf(caller.db, model, caller.formid)
+  const fields = importFields(caller, model)
   for (const field of fields) {
     if (field.choices || field.type === 'flag') continue
     const own = inputs.get(field.name) ?? []

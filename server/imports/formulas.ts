@@ -5,9 +5,9 @@ import { readFormula, type RowFormula } from '../../common/row-formula'
 import { isNumber, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import type { GridFormula } from '../rights/design-uses'
-import { formsWithModel } from '../rights/forms'
+import { speakingForms } from '../rights/forms'
 import type { ImportRow } from './check'
-import type { ImportField } from './fields'
+import type { Importer, ImportField } from './fields'
 
 /** What a field begins with. */
 export type DefaultOf = (field: ImportField) => unknown
@@ -24,15 +24,20 @@ interface Formula extends GridFormula {
  * one of its triggers has a value.
  */
 export function rowComputer(
-  db: Db,
+  { db, formid }: Importer<{ db: Db }>,
   { code }: DataModel,
   fields: readonly ImportField[],
 ): (row: ImportRow, defaultOf: DefaultOf) => Computed {
   const byName = new Map(fields.map((field) => [field.name, field]))
   const formulas = new Map<string, Formula[]>()
-  for (const formula of formsWithModel(db, code).flatMap(({ uses }) => uses.formulas)) {
+  const [first, ...others] = speakingForms(db, code, formid).map(({ uses }) => uses.formulas)
+  const formulasOf = (all: readonly GridFormula[], field: string) => all.filter((one) => one.field === field)
+  for (const formula of first ?? []) {
     const run = readFormula(formula.formula)
-    if (run) formulas.set(formula.field, [...(formulas.get(formula.field) ?? []), { ...formula, run }])
+    // Nobody knows which of several forms is meant.
+    const same = JSON.stringify(formulasOf(first ?? [], formula.field))
+    if (run && others.every((other) => JSON.stringify(formulasOf(other, formula.field)) === same))
+      formulas.set(formula.field, [...(formulas.get(formula.field) ?? []), { ...formula, run }])
   }
 
   return (row, defaultOf) => {
@@ -78,22 +83,23 @@ export function rowComputer(
 }
 
 /**
- * The fields that the forms write by themselves when these change, and that stay empty in an import: nobody runs the
- * scripts of designers here.
+ * The fields that the forms write by themselves when those change that are filled, and that stay empty in some records:
+ * nobody runs the scripts of designers here.
  */
 export function leftEmpty(
-  db: Db,
+  { db, formid }: Importer<{ db: Db }>,
   { code, key }: DataModel,
   fields: readonly ImportField[],
-  filled: ReadonlySet<string>,
+  { filled, empty }: Record<'filled' | 'empty', ReadonlySet<string>>,
 ): ImportField[] {
   const bodies = new Set(fields.flatMap(({ name, body }) => (body && filled.has(name) ? body : [])))
   const changed = [...filled, ...Array.from(bodies, (body) => fieldPath(body, ''))]
-  const written = new Set(
-    formsWithModel(db, code).flatMap(({ uses }) => [...followingFields(uses.links, changed)]),
-  )
+  const links = speakingForms(db, code, formid).map(({ uses }) => uses.links)
+  const isWritten = (name: string) => {
+    const others = changed.filter((other) => other !== name)
+    return links.some((own) => followingFields(own, others).has(name))
+  }
   return fields.filter(
-    ({ name, body, filled: reference }) =>
-      written.has(name) && !filled.has(name) && !reference && name !== key && (!body || bodies.has(body)),
+    ({ name, filled: reference }) => empty.has(name) && !reference && name !== key && isWritten(name),
   )
 }

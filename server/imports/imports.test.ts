@@ -300,8 +300,9 @@ it('takes no name for a code while the choices of the forms can not be read', as
   forms.delete('broken')
   store('dependent', "select 7 as id, '七里镇' as name where {province} = '1'")
   expect((await uploaded()).remarks.unnamed).toEqual(['城市'])
+  forms.delete('dependent')
   store('broken', 'select id, name from towns_of_yesterday')
-  store('dependent', "select 7 as id, '七里镇' as name where {province} = ''")
+  store('whole', "select 7 as id, '七里镇' as name")
   expect((await uploaded()).remarks.unnamed).toEqual([])
   expect(await imported()).toEqual([
     ['7', ''],
@@ -581,6 +582,15 @@ it('reads what spreadsheets say by themselves: ticks and failed formulas', async
     ['0', '“客户名称”的单元格是错误值[#REF!]；“业务员”的单元格是错误值[#N/A]'],
     ['', '“信用额度”单元格的公式没有计算结果，请用表格软件打开并保存后再导入'],
   ])
+})
+
+it('names what stays empty in some records only', async () => {
+  const { remarks } = await upload('order', [
+    ['单据序号', '客户编码', '商品编码', '数量', '订单金额'],
+    [1, 'C0001', 'P0101', 3, 780],
+    [2, 'C0001', 'P0101', 1, ''],
+  ])
+  expect(remarks.left).toEqual(['订单金额'])
 })
 
 it.each([

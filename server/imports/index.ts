@@ -60,16 +60,16 @@ async function readRows(data: string): Promise<SheetRow[]> {
 }
 
 const template = [
-  { fields: { vo: required, lang: text }, right: 'user', plain: true, page: true },
+  { fields: { vo: required, formid: text, lang: text }, right: 'user', plain: true, page: true },
   sendTemplate,
 ] as const
 
 async function sendTemplate(
-  { vo, lang }: { vo: string; lang: string },
+  { vo, formid, lang }: { vo: string; formid: string; lang: string },
   context: CallContext,
 ): Promise<RawReply> {
   const model = allowedModel(vo, context)
-  const fields = importFields(context.db, model)
+  const fields = importFields({ ...context, formid }, model)
   const words = wordsOf(context.db, fields, [model.title])
   const word = (text: string) => words.translate(text, lang)
   const name = [model.title, '导入模板'].map(word).join(lang && ' ')
@@ -100,12 +100,13 @@ export const importOperations = [
 
   operation(
     'uploadimportdata1',
-    { fields: { vo: required, class: text }, right: 'user', plain: true },
-    async ({ vo, class: importClass }, context) => {
+    { fields: { vo: required, formid: text, class: text }, right: 'user', plain: true },
+    async ({ vo, formid, class: importClass }, context) => {
       const { db, user, now } = context
       const model = allowedModel(vo, context)
       await context.takeTurn()
-      const fields = await fieldsOfFiles(context, model)
+      const importer = { ...context, formid }
+      const fields = await fieldsOfFiles(importer, model)
       const store = storeOf(context)
       await store.sweep(now)
       const whole = await receiveFile(context, store)
@@ -123,7 +124,7 @@ export const importOperations = [
             const contents = await mapInPieces(table.rows, (row) => contentOf(row, table.columns))
             const joined = await joinRows(table.rows, model, fields)
             await words.readChoices(table.rows)
-            const checked = await checkRows(context, model, table.rows)
+            const checked = await checkRows(importer, model, table.rows)
             await noteSources(checked.rows, contents)
             return { ...table, ...checked, joined }
           },
@@ -148,17 +149,17 @@ export const importOperations = [
   operation(
     'uploadimportdatacheck',
     {
-      fields: { vo: required, data: rawText, colref: longText, class: text },
+      fields: { vo: required, formid: text, data: rawText, colref: longText, class: text },
       right: 'user',
       // A repeat checks once more: the whole answer is too long to be kept.
       changesUnnamed: true,
       bodyLimit,
     },
-    async ({ vo, data, colref, class: importClass }, { db, user }) => {
+    async ({ vo, formid, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, { db, user })
       saveMappings(db, user, { model, importClass, labels: readLabels(colref) })
       const { rows, remarks } = await checkTurns.during(user.code, async () =>
-        checkRows({ db, user }, model, await readRows(data)),
+        checkRows({ db, user, formid }, model, await readRows(data)),
       )
       return reply({ ...(await rowsToClient(rows)), remarks })
     },
@@ -184,6 +185,7 @@ export const importOperations = [
       // Who sends no rows ahead names the import by its "savekey".
       fields: {
         vo: required,
+        formid: text,
         data: rawText,
         guid: text,
         savekey: text,
@@ -197,9 +199,9 @@ export const importOperations = [
         guid || savekey ? undefined : 'again',
       bodyLimit,
     },
-    async ({ vo, data, guid, savekey, file, defaults }, context) => {
+    async ({ vo, formid, data, guid, savekey, file, defaults }, context) => {
       const model = allowedModel(vo, context, 'button_add')
-      const { failed, saved } = await saveImport(context, model, {
+      const { failed, saved } = await saveImport({ ...context, formid }, model, {
         guid: guid || savekey,
         file,
         data,

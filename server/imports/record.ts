@@ -4,7 +4,7 @@ import { findUserRecord } from '../accounts/user'
 import type { DataModel } from '../company/model'
 import type { CallContext } from '../core/operation'
 import type { ImportRow } from './check'
-import { importFields, keysOf, type ImportField } from './fields'
+import { importFields, keysOf, type Importer, type ImportField } from './fields'
 import { rowComputer, type DefaultOf } from './formulas'
 
 /**
@@ -12,16 +12,17 @@ import { rowComputer, type DefaultOf } from './formulas'
  * "head" and body.
  */
 export function recordMaker(
-  { db, user, businessDate }: CallContext,
+  context: Importer<CallContext>,
   model: DataModel,
   begun: Record<string, unknown>,
 ): (rows: readonly ImportRow[]) => RecordFromClient {
-  const fields = importFields(db, model)
+  const { db, user, businessDate } = context
+  const fields = importFields(context, model)
   const keys = new Map(fields.map(({ name }) => [name, keysOf(fields, name).map((field) => field.name)]))
   /** Whether the file itself says which row of a reference is meant, and no other reference has brought that along. */
   const isNamed: IsNamed = (row, { by }) =>
     Boolean(keys.get(by)?.some((name) => !isEmptyText(row[name]) && isEmptyText(row._filled?.[name])))
-  const computedIn = rowComputer(db, model, fields)
+  const computedIn = rowComputer(context, model, fields)
   const defaults = begun.head
     ? ({ body = 'head', own }: ImportField) => (begun[body] as RowFromClient | undefined)?.[own] ?? ''
     : modelDefaults({ ...findUserRecord(db, user), date: businessDate })

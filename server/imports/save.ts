@@ -16,6 +16,7 @@ import { noteNames } from '../files/record-files'
 import { noteAction } from '../records/log'
 import { checkRowCount, refuseLostField, saveRecord } from '../records/store'
 import { checkRows, type ImportRow } from './check'
+import type { Importer } from './fields'
 import { wholeRow } from './filled'
 import { checkCopies, type SheetRow } from './limits'
 import { recordMaker } from './record'
@@ -97,7 +98,7 @@ const fileOf = ({ user }: CallContext, model: DataModel, file: string) =>
  * rows, and forget that the rest is stored.
  */
 export async function earlierImport(
-  context: CallContext,
+  context: Importer<CallContext>,
   model: DataModel,
   { file, rows }: { file: string; rows: readonly ImportRow[] },
 ): Promise<EarlierImport | undefined> {
@@ -121,7 +122,7 @@ export async function earlierImport(
 
 /** Keeps rows for the save that will name them. */
 export async function sendAhead(
-  context: CallContext,
+  context: Importer<CallContext>,
   model: DataModel,
   { guid, readRows }: Pick<SentImport, 'guid' | 'readRows'>,
 ): Promise<void> {
@@ -136,7 +137,7 @@ export async function sendAhead(
  * waits for it while it still runs, and gets the same answer when it was over.
  */
 export async function saveImport(
-  context: CallContext,
+  context: Importer<CallContext>,
   model: DataModel,
   asked: SentImport,
 ): Promise<ImportResult> {
@@ -169,7 +170,7 @@ type Run = SentImport & { sent: string; folder: string }
 /** The rows of the records that are to be saved, a record a line, and those that can't be. */
 const filesOf = (folder: string) => ({ sound: join(folder, 'sound'), failed: join(folder, 'failed') })
 
-async function run(context: CallContext, model: DataModel, asked: Run): Promise<ImportResult> {
+async function run(context: Importer<CallContext>, model: DataModel, asked: Run): Promise<ImportResult> {
   const { db, user, now } = context
   const { folder, guid } = asked
   const files = filesOf(folder)
@@ -194,7 +195,7 @@ async function run(context: CallContext, model: DataModel, asked: Run): Promise<
 
 /** Checks all rows before the first is stored: later they would find each other taken. */
 async function prepare(
-  context: CallContext,
+  context: Importer<CallContext>,
   model: DataModel,
   { guid, file, readRows, defaults, sent, folder }: Run,
 ): Promise<void> {
@@ -236,7 +237,7 @@ async function prepare(
 
 /** What has been tried is noted together with the records, so that nothing is stored twice or left out. */
 async function saveRecords(
-  context: CallContext,
+  context: Importer<CallContext>,
   model: DataModel,
   folder: string,
   { defaults, tried, failed_size }: Progress,

@@ -31,9 +31,9 @@ it('prints the rows that a list showed last', async () => {
   expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
 })
 
-async function print(printkey: string, vo = 'customer', words = {}) {
-  const columnwords = JSON.stringify(words)
-  await server.ask('sysrun_saveprintvoucherkey', { listkey: 'voprint_1', printkey, columnwords }, chief)
+async function print(printkey: string, vo = 'customer', words = {}, formid = '') {
+  const sent = { listkey: 'voprint_1', printkey, columnwords: JSON.stringify(words), formid }
+  await server.ask('sysrun_saveprintvoucherkey', sent, chief)
   return open(`/plat/doprint?type=voprint&vo=${vo}&cellid=portrait&listkey=voprint_1`)
 }
 
@@ -94,7 +94,6 @@ it('prints values as forms show them', async () => {
   const { payload } = await print(key, 'gallery', { cascader_readonly: { choices } })
   for (const shown of [
     '华东',
-    '七号仓库',
     '东部 / 江苏、西部',
     '>江苏 / 苏州<',
     '>新区<',
@@ -107,6 +106,7 @@ it('prints values as forms show them', async () => {
   ])
     expect(payload).toContain(shown)
   expect(payload).not.toContain(values.text_readonly)
+  expect((await print(key, 'gallery', {}, 'places')).payload).toContain('七号仓库')
 })
 
 it('prints what the form shows, in its words and with its sums, and no other field', async () => {

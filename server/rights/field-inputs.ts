@@ -4,19 +4,18 @@ import type { DataModel, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { Db } from '../core/database'
 import type { Choice, DesignInput } from './design-uses'
-import { formsWithModel } from './forms'
+import { formsWithModel, speakingForms } from './forms'
 import type { Form } from './stored-forms'
 
 export interface FieldInput extends DesignInput {
   form: Form
 }
 
-/** What the forms of a model have for its fields, by their paths. That of the form `first` comes before the others. */
-export function inputsOf(db: Db, model: DataModel, first = ''): Map<string, FieldInput[]> {
+/** What the forms that speak for a model have for its fields, by their paths. */
+export function inputsOf(db: Db, model: DataModel, asking?: string): Map<string, FieldInput[]> {
   const bodies = new Set(model.bodies?.map(({ name }) => name))
   const found = new Map<string, FieldInput[]>()
-  const forms = formsWithModel(db, model.code)
-  for (const form of forms.sort((a, b) => Number(b.id === first) - Number(a.id === first))) {
+  for (const form of speakingForms(db, model.code, asking)) {
     const add = (name: string, input: DesignInput) =>
       found.set(name, [...(found.get(name) ?? []), { ...input, form }])
     for (const input of form.uses.inputs) if (!bodies.has(input.datasource)) add(input.field, input)
@@ -62,19 +61,23 @@ export function withEntries(db: Db, source: Source): Source {
   return { ...source, fields: new Map(marked) }
 }
 
-/** What forms call the codes that can stand in a field. The first name counts. */
+/** What can stand in a field, by each name that is written for it in forms. */
 export function writtenChoices(inputs: readonly DesignInput[]): Choice[] {
-  const found = new Map<string, Choice>()
-  for (const choice of inputs.flatMap(({ choices = [] }) => choices))
-    if (!found.has(choice.code)) found.set(choice.code, choice)
-  return [...found.values()]
+  const offered = inputs.flatMap(({ choices = [] }) => choices)
+  return [...new Map(offered.map((choice) => [JSON.stringify([choice.code, choice.name]), choice])).values()]
 }
 
-/** All that a field can hold, by each name that forms have for it; nothing where some form takes any text. */
+/** All that a field can hold; nothing where some form takes any text. */
 export function closedChoices(inputs: readonly DesignInput[]): ModelField['choices'] {
-  const offered = inputs.flatMap(({ choices = [] }) => choices)
-  const distinct = new Map(offered.map((choice) => [JSON.stringify([choice.code, choice.name]), choice]))
-  return offered.length && inputs.every(({ isListed }) => isListed) ? [...distinct.values()] : undefined
+  const written = writtenChoices(inputs)
+  return written.length && inputs.every(({ isListed }) => isListed) ? written : undefined
+}
+
+/** For those who read codes: one with several names stays a code, as it may mean something else in each form. */
+export function namedOnce(found: readonly Choice[]): Choice[] {
+  const names = new Map(found.map(({ code, name }) => [code, name]))
+  const shared = new Set(found.flatMap(({ code, name }) => (names.get(code) === name ? [] : code)))
+  return Array.from(names, ([code, name]) => ({ code, name })).filter(({ code }) => !shared.has(code))
 }
 
 interface Reference {

@@ -76,6 +76,16 @@ function inUseFirst(forms: Form[]): Form[] {
   return inUse.length ? inUse : forms
 }
 
+/**
+ * The forms that speak for a model's records, with their words, rules and formulas: the one in which somebody asks, else
+ * those in use. Nobody's data follows a suspended form while there is another.
+ */
+export function speakingForms(db: Db, code: string, asking = ''): Form[] {
+  const forms = formsWithModel(db, code)
+  const own = forms.filter(({ id }) => id === asking)
+  return own.length ? own : inUseFirst(forms)
+}
+
 const openingForms = (code: string, caller: Caller): Form[] => ownForms(code, caller).filter(isInUse)
 /** Those in which somebody reads records of a model. */
 export const readingForms = (code: string, caller: Caller): Form[] => inUseFirst(ownForms(code, caller))

@@ -12,7 +12,7 @@ import { NotAsked, QueryFault } from '../core/query-pool'
 import { mayUseSource } from './access'
 import type { Choice } from './design-uses'
 import { limits, runDesignerSql, storedQuery, type Limits } from './designer-sql'
-import type { FieldInput } from './field-inputs'
+import { namedOnce, type FieldInput } from './field-inputs'
 import { listedRows, mayOpen, type Caller } from './forms'
 import type { Form } from './stored-forms'
 
@@ -65,7 +65,7 @@ export function hasDependentChoices(input: FieldInput): boolean {
 async function queriedBy(caller: Caller, input: FieldInput, within?: Limits): Promise<Choice[] | undefined> {
   const { choiceRows } = input
   const set = queryOf(input)
-  if (!set || !choiceRows) return undefined
+  if (!set || !choiceRows || hasDependentChoices(input)) return undefined
   const rows = await runDesignerSql(caller, storedQuery(set), undefined, undefined, within)
   return rows.map((row) => choiceOf(row[choiceRows.code], row[choiceRows.name]))
 }
@@ -165,12 +165,6 @@ export async function foundChoices(
   wanted: Wanted = {},
 ): Promise<Choice[]> {
   return namedOnce(await inTime(choicesFrom(caller, inputs, wanted).catch(noneUnread), wanted.until))
-}
-
-function namedOnce(found: readonly Choice[]): Choice[] {
-  const names = new Map(found.map(({ code, name }) => [code, name]))
-  const shared = new Set(found.flatMap(({ code, name }) => (names.get(code) === name ? [] : code)))
-  return Array.from(names, ([code, name]) => ({ code, name })).filter(({ code }) => !shared.has(code))
 }
 
 /** What is found too late for one page is there for the next. */

@@ -3,7 +3,7 @@ import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { NamedCodes } from '../../common/wire/form'
 import type { Db, Row } from '../core/database'
-import { inputsOf, severalIn, writtenChoices, type FieldInput } from './field-inputs'
+import { inputsOf, namedOnce, severalIn, writtenChoices, type FieldInput } from './field-inputs'
 import { formsWithModel, type Caller } from './forms'
 import { foundChoices, listedChoices } from './queried-choices'
 
@@ -11,7 +11,7 @@ import { foundChoices, listedChoices } from './queried-choices'
 type RowsOf = (body: string) => readonly Row[]
 
 interface Naming {
-  /** Where forms call a choice differently, the name in this one counts. */
+  /** The one in which the record is open. Others speak for what it doesn't show. */
   form?: string | undefined
   /** Names that have to be looked up come by then, in the time of `performance.now()`, or not at all. */
   until?: number
@@ -19,6 +19,9 @@ interface Naming {
 
 /** Nobody waits longer for a page of work or a map because its summaries would name a choice. */
 export const soon = () => performance.now() + 1000
+
+const wordsOf = (db: Db, model: DataModel, form?: string): Map<string, FieldInput[]> =>
+  new Map([...inputsOf(db, model), ...inputsOf(db, model, form)])
 
 /**
  * The model as people know it from its forms: with the choices that only these have, and with what they make of texts.
@@ -30,7 +33,7 @@ export async function withFormWords(
   rowsOf: RowsOf,
   { form, until }: Naming = {},
 ): Promise<DataModel> {
-  const inputs = inputsOf(caller.db, model, form)
+  const inputs = wordsOf(caller.db, model, form)
   async function named(fields: readonly ModelField[], body = ''): Promise<ModelField[]> {
     const found: ModelField[] = []
     for (const field of fields) {
@@ -50,13 +53,13 @@ export async function withFormWords(
 
 /** The same as far as it stands in the forms themselves, and nobody has to look it up. */
 function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
-  const inputs = inputsOf(db, model, form)
+  const inputs = wordsOf(db, model, form)
   const drawn = new Map(
     formsWithModel(db, model.code).flatMap(({ uses }) => uses.drawnFields.map(({ name, as }) => [name, as])),
   )
   const shown = (field: ModelField, body = ''): ModelField => {
     const own = inputs.get(fieldPath(body, field.name)) ?? []
-    const choices = field.choices ?? writtenChoices(own)
+    const choices = field.choices ?? namedOnce(writtenChoices(own))
     const { datePattern, precision } = own[0] ?? {}
     const isPeriod =
       ['date', 'text'].includes(field.type) && own.every((input) => input.datePattern === datePattern)
@@ -102,7 +105,7 @@ export async function namesFromForms(caller: Caller, source: Source): Promise<Re
   let room = mostNamed
   for (const { name, choices } of source.fields.values()) {
     const own = choices ? [] : (inputs.get(name) ?? [])
-    const written = writtenChoices(own)
+    const written = namedOnce(writtenChoices(own))
     if (written.length) found[name] = { names: written }
     const names = written.length ? [] : await listedChoices(caller, own, until)
     const size = JSON.stringify(names).length

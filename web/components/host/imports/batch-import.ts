@@ -137,10 +137,12 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
   let goesOn = false
   let file = ''
   const voucherType = () => host.voucherinfo.voucherno
+  /** The form says what its records must have, and computes. */
+  const whatFor = () => `vo=${addressPart(voucherType())}&formid=${addressPart(host.formid)}`
 
   function uploadAddress(): string {
     const { baseUrl, edition } = server()
-    const query = `vo=${addressPart(voucherType())}&class=${addressPart(host.batchimportinfo.batchimportclass)}`
+    const query = `${whatFor()}&class=${addressPart(host.batchimportinfo.batchimportclass)}`
     return edition === 'framework'
       ? `${baseUrl}sysplat/dataget/data.ashx?type=uploadimportdata1&${query}`
       : `${baseUrl}plat/uploadimportdata1?${query}`
@@ -159,7 +161,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       server().edition === 'core'
         ? { data: '[]', guid: key, savekey: '' }
         : { data: JSON.stringify(rows), guid: '', savekey: key }
-    return { vo: voucherType(), file, ...sent }
+    return { vo: voucherType(), formid: host.formid, file, ...sent }
   }
 
   function mayRepeat({ time, saved }: EarlierImport): Promise<boolean> {
@@ -337,6 +339,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       const labels = host.tbconfig.cols.map(({ label = '' }) => label)
       const request = {
         vo: voucherType(),
+        formid: host.formid,
         data: JSON.stringify(rows),
         colref: labels.filter((label) => label.indexOf('>') > 0).join(','),
         class: host.batchimportinfo.batchimportclass,
@@ -399,9 +402,9 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       const { baseUrl, edition } = server()
       const address =
         edition === 'framework'
-          ? 'sysplat/download.aspx?type=voexcelimportall1&vo='
-          : 'plat/Sysrun_UploadImportData?vo='
-      window.open(baseUrl + address + addressPart(voucherType()) + languageQuery())
+          ? 'sysplat/download.aspx?type=voexcelimportall1&'
+          : 'plat/Sysrun_UploadImportData?'
+      window.open(baseUrl + address + whatFor() + languageQuery())
     },
 
     setColRefer() {
