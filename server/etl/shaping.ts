@@ -11,7 +11,7 @@ import { columnOf, identifier } from './columns'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import { checkNames, plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
-import { commonType, roundedSql, valueAs } from './values'
+import { commonType, valueAs } from './values'
 import { washer, washing } from './wash'
 
 const theInput = '前置节点'
@@ -80,7 +80,7 @@ export function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
     const type = typeOfSum(field, column.type)
     const sum = `${field.sumtype}(${expression})`
     // As many places as the sums of lists have: accounts that balance give 0.
-    return { name, type, expression: isSum(field) ? roundedSql(sum, 6) : sum }
+    return { name, type, expression: isSum(field) ? `round(${sum}, 6)` : sum }
   })
   const grouping = groups.length ? `\ngroup by ${groups.join(', ')}` : ''
   return selectQuery(selected, `from ${input.name}${grouping}`)

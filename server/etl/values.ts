@@ -70,7 +70,7 @@ const openNumber = (column: string) =>
 const openDate = (column: string) =>
   `iif(${isText(column)}, trim(${column}) <> '' and
     (${column} < '1' or (${column} in (date(${column}), datetime(${column}))) is not true),
-    length(${column}) not in (10, 13))`
+    length(cast(${column} as integer)) not in (10, 13))`
 
 const digit = '[0-9]'
 const namesTime = (column: string) =>
@@ -131,9 +131,8 @@ export function valueAs(expression: string, from: Type, to: Type): string {
 /** One side of a join, as the other side has such a value. What is missing on both sides has nothing in common. */
 export function comparedWith(side: string, type: Type, other: Type): string {
   if (type === 'datetime' && other === 'date') return `replace(${side}, ' 00:00:00', '')`
-  if (type === 'date') return valueAs(side, type, other)
   const number = `cast(${side} as numeric)`
   if (type === 'text')
     return other === 'number' ? `iif(${side} = ${number}, ${number}, null)` : `nullif(${side}, '')`
-  return other === 'text' ? number : side
+  return type === 'number' && other === 'text' ? number : valueAs(side, type, other)
 }

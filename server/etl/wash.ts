@@ -7,6 +7,7 @@ import { halfWidth } from '../../common/half-width'
 import { numberFault, typeAfter, typeOfPattern } from '../../common/etl/wash-types'
 import { isTwoDates } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
+import { storedNumber } from '../../common/rounding'
 import { say, typed as quoted } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { SqlValue } from '../core/database'
@@ -163,11 +164,13 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     const fields = cols.map(({ fieldname }) => ({ fieldname, place: columns.placeOf(fieldname) }))
     return (row) => {
       for (const { fieldname, place } of fields) {
-        const text = row[place]
-        if (typeof text !== 'string') continue
-        row[place] = text.trim()
-          ? (readNumber(text) ?? refuse(say`字段[${fieldname}]中的“${quoted(shortened(text))}”不是数字`))
-          : null
+        const value = row[place] ?? null
+        if (textOf(value).trim() === '') row[place] = null
+        else
+          row[place] = storedNumber(
+            readNumber(value) ??
+              refuse(say`字段[${fieldname}]中的“${quoted(shortened(textOf(value)))}”不是数字`),
+          )
       }
     }
   },
@@ -324,6 +327,8 @@ export function washer({ columns: entering, rules: wanted, names }: Washing) {
 /** Later nodes sort and compare by the type of the whole column. */
 function typed(value: SqlValue, type: Column['type']): SqlValue {
   if (type === 'text') return typeof value === 'number' ? textOf(value) : value
+  // A day that stands for what is missing.
+  if (type === 'datetime' && typeof value === 'string') return value.padEnd(19, ' 00:00:00')
   if (type !== 'number') return value
   // The table reads what is written or rounded otherwise.
   return typeof value === 'string' && String(Number(value)) === value ? Number(value) : value
