@@ -41,6 +41,8 @@ export interface FilledTable extends Sql {
      */
     module: string
     settings: unknown
+    /** All rows pass once before, with `true` beside them, and nothing is made of them. */
+    looksFirst?: boolean
     /** Those of the table, written as SQL. */
     columns: string[]
   }

@@ -110,7 +110,7 @@ const hiddenColumn = /^zolva_(order|company)(:\d+)?$/
 /**
  * What changes rows, by the address of its module. The compiler is loaded for those alone who need it, and would load a module
  * anew each time.
- * @type {Map<string, Promise<{ default: (settings: unknown) => (row: SqlValue[]) => SqlValue[] }>>}
+ * @type {Map<string, Promise<{ default: (settings: unknown) => (row: SqlValue[], isFirstLook: boolean) => SqlValue[] }>>}
  */
 const changes = new Map()
 
@@ -128,18 +128,24 @@ function loadChange(module) {
  * @param {FilledTable} table
  * @param {NonNullable<FilledTable['change']>} change
  */
-async function copyChanged(source, copies, { name, text, values }, { module, settings, columns }) {
+async function copyChanged(
+  source,
+  copies,
+  { name, text, values },
+  { module, settings, looksFirst, columns },
+) {
   const { default: makeChange } = await loadChange(module)
   const change = makeChange(settings)
-  const changed = (/** @type {SqlValue[]} */ row) => {
+  const changed = (/** @type {SqlValue[]} */ row, isFirstLook = false) => {
     try {
-      return change(row)
+      return change(row, isFirstLook)
     } catch (error) {
       throw error instanceof RangeError
         ? error
         : new RowFault(/** @type {import('../../common/fault').Fault} */ (error))
     }
   }
+  if (looksFirst) for (const row of rowsOf(source.prepare(text), values, true)) changed(row, true)
   copies.exec(`create table ${name} (${columns.join(', ')}); begin`)
   try {
     const insert = copies.prepare(`insert into ${name} values (${columns.map(() => '?').join(', ')})`)

@@ -8,6 +8,8 @@ import { identifier, type Column } from './columns'
 export interface RowChange {
   module: string
   settings: unknown
+  /** All rows pass once before, with `true` beside them. */
+  looksFirst?: boolean
 }
 
 /** The rows of a node, as a query that can stand in longer ones. */

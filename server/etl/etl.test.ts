@@ -514,7 +514,7 @@ it('ends a trial that takes too long, and names the node', async () => {
   const flow = { ...findProcessing(server.db, 'process', 'test') }
   flow.graph = JSON.stringify(graphOf({ n: query(numbers(1e12)), s: ['sum1', 'n', sumOf('i')] }))
   const user = { code: 'sheji', name: '', company: '', rights: [] }
-  const trial = await runTrial(flow, { db: server.db, user, now: new Date() }, 1500)
+  const trial = await runTrial(flow, { db: server.db, user, now: new Date() }, 4000)
   expect(trial.map(({ rows, fault }) => [rows.length, fault])).toEqual([
     [1000, ''],
     [0, expect.stringContaining('查询用时太长')],

@@ -1,4 +1,4 @@
-import { mostShown, type EtlMeta, type EtlNode } from '../../common/etl/process'
+import type { EtlMeta, EtlNode } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { datePatterns } from '../../common/etl/wash-types'
 import { say, typed, type Words } from '../../common/sentence'
@@ -8,8 +8,7 @@ import { refuse } from '../core/refusal'
 import { identifier, type Column } from './columns'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
-import { readingDates } from './read-dates'
-import { tableQuery, type Reader } from './reader'
+import type { Reader } from './reader'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
 import { makeFields, typeNamed } from './values'
 import { washing } from './wash'
@@ -29,37 +28,39 @@ interface Offer {
   owner: Words
 }
 
-async function tableOffer({ conncode, tablename }: EtlMeta, { reader, aliases }: Source): Promise<Offer> {
+async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, source: Source): Promise<Offer> {
+  const { reader, bind, aliases } = source
   const connection = reader.connectionNamed(conncode)
-  const table = await reader.tableNamed(connection, tablename)
-  const columns = await reader.columnsOf({ ...tableQuery(table), file: reader.fileOf(connection) })
-  // A node may be called like the table.
-  const text = aliases.has(table.toLowerCase()) ? `main.${identifier(table)}` : identifier(table)
-  return { connection, columns, from: { text, values: [] }, owner: say`表[${table}]` }
-}
-
-async function queryOffer({ conncode, sql = '' }: EtlMeta, { reader, bind }: Source): Promise<Offer> {
-  const connection = reader.connectionNamed(conncode)
+  const file = reader.fileOf(connection)
+  if (name !== 'sqlin') {
+    const table = await reader.tableNamed(connection, tablename)
+    const columns = await reader.columnsOf({ text: `select * from ${identifier(table)}`, values: [], file })
+    // A node may be called like the table.
+    const text = aliases.has(table.toLowerCase()) ? `main.${identifier(table)}` : identifier(table)
+    return { connection, columns, from: { text, values: [] }, owner: say`表[${table}]` }
+  }
   if (!sql.trim()) refuse('SQL语句未填写')
   const { text, values } = bind(sql)
-  const query = { text: `select * from (\n${text}\n)`, values, file: reader.fileOf(connection) }
+  const from = { text: `(\n${text}\n)`, values }
+  const query = { text: `select * from ${from.text}`, values, file }
   await reader.check(query)
-  const columns = await reader.columnsOf(query)
-  return { connection, columns, from: { text: `(\n${text}\n)`, values }, owner: 'SQL语句的结果' }
+  return { connection, columns: await reader.columnsOf(query), from, owner: 'SQL语句的结果' }
 }
 
 /** The columns that a node can read or write. */
 export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Column[]> {
   if (meta.name === 'tableout' && meta.conncode === ownConnection.code)
     refuse(say`${ownConnection.name}只能读取，不能写入`)
-  if (meta.name === 'sqlin') return (await queryOffer(meta, source)).columns
-  if (meta.name === 'tablein' || meta.name === 'tableout') return (await tableOffer(meta, source)).columns
+  if (/^(sqlin|tablein|tableout)$/.test(meta.name)) return (await offerOf(meta, source)).columns
   if (meta.name === 'prod') {
     source.reader.connectionNamed(meta.conncode)
     return refuse(say`数据连接中没有存储过程[${typed(String(meta.prodname).slice(0, 100))}]`)
   }
   return refuse(say`节点[${meta.label}]没有可以获取的字段`)
 }
+
+/** Whoever has more rows can see and filter them all the same. */
+const mostChecked = 1_000_000
 
 /** The rows of an input node, with their values made. `newName` names a query that its own one reads from. */
 export async function inputQuery(
@@ -69,10 +70,9 @@ export async function inputQuery(
 ): Promise<NodeQuery & Pick<DataSet, 'connection' | 'inputs'>> {
   const { meta } = node
   const { reader, bind } = source
-  const isTable = meta.name === 'tablein'
-  const { connection, from, owner, ...offer } = await (isTable ? tableOffer : queryOffer)(meta, source)
+  const { connection, from, owner, ...offer } = await offerOf(meta, source)
   const file = reader.fileOf(connection)
-  const where = isTable && meta.where?.trim() ? bind(meta.where) : undefined
+  const where = meta.name === 'tablein' && meta.where?.trim() ? bind(meta.where) : undefined
   const rest = `from ${from.text}${where ? `\nwhere ${where.text}` : ''}`
   const values = [...from.values, ...(where?.values ?? [])]
 
@@ -85,14 +85,11 @@ export async function inputQuery(
   const { sql } = selectQuery(wanted.map(unrounded), rest, values)
   if (where) await reader.check({ ...sql, file })
   let note: Words = ''
-  const made = await makeFields(wanted, connection === ownConnection.code, (tests) => {
-    const look = (limit: string, mostTime: number) =>
-      reader.read({ text: `select ${tests} from (\n${sql.text}${limit}\n)`, values, file }, { mostTime })
-    return look('', reader.timeLeft() / 2).catch(() => {
-      // Whoever has so many rows can see the first ones all the same.
-      note = '数据太多，只检查了前面的行中数字和日期的写法'
-      return look(`\nlimit ${mostShown + 1}`, reader.timeLeft())
-    })
+  const made = await makeFields(wanted, connection === ownConnection.code, async (tests) => {
+    const rows = `from (\n${sql.text}\nlimit ${mostChecked}\n)`
+    const [found] = await reader.read({ text: `select ${tests}, count(*) as count ${rows}`, values, file })
+    if (found?.count === mostChecked) note = say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法`
+    return found ?? {}
   })
   const open = made.filter(({ isOpen }) => isOpen)
   const isComputed = made.some(
@@ -101,27 +98,21 @@ export async function inputQuery(
   const base = { isComputed, note }
   if (!open.length) return { ...base, ...selectQuery(made, rest, values), connection, inputs: [] }
 
-  const cols = open.map(({ name: fieldname, type }) => {
-    const formatstr = type === 'date' || type === 'datetime' ? datePatterns[type] : ''
-    return { fieldname, fieldtitle: '', formatstr }
+  const rules = open.map(({ name, type }) => {
+    const isDate = type === 'date' || type === 'datetime'
+    const formatstr = isDate ? datePatterns[type] : ''
+    return { name: isDate ? 'dateformat' : 'number', cols: [{ fieldname: name, fieldtitle: '', formatstr }] }
   })
-  const rules = ['number', 'dateformat'].flatMap((name) => {
-    const own = cols.filter(({ formatstr }) => Boolean(formatstr) === (name === 'dateformat'))
-    return own.length ? { name, cols: own } : []
-  })
-  const read = await readingDates(
-    {
-      ...selectQuery(made.map(unrounded), rest, values),
-      node,
-      name: identifier(newName()),
-      inputs: [],
-      connection,
-      change: washing({ columns: made, rules, names: [] }),
-    },
-    reader,
-  )
+  const read: DataSet = {
+    ...selectQuery(made.map(unrounded), rest, values),
+    node,
+    name: identifier(newName()),
+    inputs: [],
+    connection,
+    change: washing({ columns: made, rules, names: [] }),
+  }
   const fields = made.map((field) => ({ ...field, expression: identifier(field.name) }))
-  return { ...base, ...selectQuery(fields, `from ${read.name}`), inputs: [read], warning: read.warning }
+  return { ...base, ...selectQuery(fields, `from ${read.name}`), inputs: [read] }
 }
 
 const unrounded = (field: Selected): Selected => ({ ...field, digits: undefined })

@@ -8,7 +8,7 @@ import { columnOf, findColumn, identifier, type Column } from './columns'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
 import { plain, selectQuery, type NodeQuery, type Selected } from './select'
-import { comparedWith } from './values'
+import { comparedWith, exactSql } from './values'
 
 const referTo = ({ name }: DataSet, column: Column): string => `${name}.${identifier(column.name)}`
 
@@ -77,6 +77,11 @@ function selectJoined(
   })
 }
 
+const computed = (column: Column): Selected => {
+  const { expression } = plain(column)
+  return { ...column, expression: column.type === 'number' ? exactSql(expression) : expression }
+}
+
 /** What the designer wrote: how the inputs are joined, as it stands behind "from", or a whole query over them. */
 export async function ownJoinQuery(
   meta: EtlMeta,
@@ -104,10 +109,9 @@ export async function ownJoinQuery(
         refuse(
           say`自定义关联语句的结果中没有字段[${typed(fieldname.slice(0, 100))}]，请用 as 命名，或从字段中删除`,
         )
-      return { name: fieldname, type: column.type, expression: plain(column).expression }
+      return { ...computed(column), name: fieldname }
     })
-    const every = result.columns.map(plain)
-    return selectQuery(fields.length ? fields : every, from, values)
+    return selectQuery(fields.length ? fields : result.columns.map(computed), from, values)
   }
 
   const selected = selectJoined(

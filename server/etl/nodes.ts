@@ -9,7 +9,6 @@ import { connectionsOf, fileHolding, wholeQuery, type DataSet } from './data-set
 import { inputQuery, type Source } from './inputs'
 import { joinQuery, ownJoinQuery } from './joins'
 import type { ParameterValues } from './parameters'
-import { readingDates } from './read-dates'
 import type { NodeQuery } from './select'
 import {
   checkQuery,
@@ -52,7 +51,7 @@ export const isSilent = ({ meta: { name } }: EtlNode): boolean => /^(mail|wx|sms
 export const passesOn = (node: EtlNode): boolean =>
   isSilent(node) || /^(table|excel|csv)out$/.test(node.meta.name)
 
-export type NodeSet = DataSet & Pick<NodeQuery, 'note' | 'warning'>
+export type NodeSet = DataSet & Pick<NodeQuery, 'note' | 'warnings'>
 
 /** Makes the data set of a node from those before it. */
 export function dataSets(graph: EtlGraph, source: Source) {
@@ -63,8 +62,7 @@ export function dataSets(graph: EtlGraph, source: Source) {
     const base = { node, name: identifier(newName(node)), inputs }
     if (inputKinds.has(meta.name))
       return { ...base, ...(await inputQuery(node, source, () => newName(node))) }
-    const set = { ...base, ...(await queryOf(node, inputs)), connection: fileHolding(...inputs) }
-    return meta.name === 'wash' ? readingDates(set, source.reader) : set
+    return { ...base, ...(await queryOf(node, inputs)), connection: fileHolding(...inputs) }
   }
 
   async function queryOf(node: EtlNode, inputs: DataSet[]): Promise<NodeQuery> {
@@ -74,7 +72,9 @@ export function dataSets(graph: EtlGraph, source: Source) {
       const make = Object.hasOwn(fromOneInput, meta.name) ? fromOneInput[meta.name] : undefined
       if (!make) return refuse(say`流程测试不能运行“${meta.label || meta.name}”`)
       const query = make(meta, onlyOne(inputs), source)
-      return meta.name === 'tableout' ? { ...query, warning: await targetFault(meta, query, source) } : query
+      return meta.name === 'tableout'
+        ? { ...query, warnings: [await targetFault(meta, query, source)] }
+        : query
     }
     const isInDatabase = meta.name === 'link'
     const connections = new Set(inputs.flatMap((input) => [...connectionsOf(input)]))

@@ -1,6 +1,6 @@
 import { say, typed } from '../../common/sentence'
 import { allConnections, fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
-import type { Db, Row, Sql } from '../core/database'
+import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
 import { checkConnectionProgram, longestProgram, tableHint, type Instruction } from '../rights/designer-sql'
@@ -19,11 +19,10 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
   /** Queries over the company's own records that read nothing else. */
   const checked = new Set<string>()
   const end = Date.now() + mostTime
-  const timeLeft = () => end - Date.now()
   const fileOf = (connection: string) => fileOfConnection(db, connection)
 
   async function send(query: Query, within: Partial<QueryLimits> = {}): Promise<Row[]> {
-    const left = timeLeft()
+    const left = end - Date.now()
     if (left <= 0) refuse('用时太长，请缩小查询范围')
     try {
       return await db.queries.read(user, query, { ...limits, mostTime: left, ...within })
@@ -80,7 +79,6 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     read,
     check,
     columnsOf,
-    timeLeft,
     fileOf,
     connectionNamed,
     /** A table or view as the connection spells it. */
@@ -104,8 +102,6 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
 }
 
 export type Reader = ReturnType<typeof createReader>
-
-export const tableQuery = (table: string): Sql => ({ text: `select * from ${identifier(table)}`, values: [] })
 
 function typeOfValues(rows: Row[], name: string): Column['type'] | undefined {
   const values = rows.map((row) => row[name] ?? '').filter((value) => value !== '')

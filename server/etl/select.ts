@@ -25,7 +25,7 @@ export interface NodeQuery {
   /** What the designer should know of the query. */
   note?: Words
   /** What is wrong with the node's settings, though its rows can be shown. */
-  warning?: Words | undefined
+  warnings?: Words[]
 }
 
 export function selectQuery(

@@ -11,7 +11,7 @@ import { columnOf, identifier } from './columns'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import { checkNames, plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
-import { commonType, valueAs } from './values'
+import { commonType, roundedSql, valueAs } from './values'
 import { washer, washing } from './wash'
 
 const theInput = '前置节点'
@@ -77,16 +77,14 @@ export function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
       groups.push(expression)
       return { name, type: column.type, expression }
     }
-    const type = typeOfSum(field, column.type)
     const sum = `${field.sumtype}(${expression})`
     // As many places as the sums of lists have: accounts that balance give 0.
-    return { name, type, expression: isSum(field) ? `round(${sum}, 6)` : sum }
+    const rounded = { sum: `round(${sum}, 6)`, avg: roundedSql(sum, 6) }[String(field.sumtype)]
+    return { name, type: typeOfSum(field, column.type), expression: rounded ?? sum }
   })
   const grouping = groups.length ? `\ngroup by ${groups.join(', ')}` : ''
   return selectQuery(selected, `from ${input.name}${grouping}`)
 }
-
-const isSum = ({ sumtype }: FieldRecord) => sumtype === 'sum' || sumtype === 'avg'
 
 function typeOfSum({ fieldname, sumtype = '' }: FieldRecord, type: Selected['type']): Selected['type'] {
   if (!sums.has(sumtype)) refuse(say`字段[${fieldname}]非分组字段，需要指定聚合方式`)
@@ -107,19 +105,14 @@ export function unionQuery({ fields: chosen, uniontype }: EtlMeta, inputs: DataS
         place: first.columns.indexOf(columnOf(first, field.orifieldname || field.fieldname, theInput)),
       }))
     : first.columns.map(({ name }, place) => ({ name, place }))
-  const fields = wanted.map(({ name, place }) => {
-    const columns = inputs.flatMap((input) => input.columns[place] ?? [])
-    return { name, columns, type: commonType(columns.map((column) => column.type)) }
+  const typeAt = (place: number) => commonType(inputs.map(({ columns }) => columns[place]?.type ?? 'text'))
+  const queries = inputs.map(({ name: from, columns }) => {
+    const fields = wanted.flatMap(({ name, place }) => {
+      const [column, type] = [columns[place], typeAt(place)]
+      return column ? { name, type, expression: valueAs(identifier(column.name), column.type, type) } : []
+    })
+    return selectQuery(fields, `from ${from}`)
   })
-  const queries = inputs.map((input, at) =>
-    selectQuery(
-      fields.flatMap(({ name, columns, type }) => {
-        const column = columns[at]
-        return column ? { name, type, expression: valueAs(plain(column).expression, column.type, type) } : []
-      }),
-      `from ${input.name}`,
-    ),
-  )
   // Nothing chosen keeps every row.
   const joint = uniontype === 'union' ? 'union' : 'union all'
   return {
@@ -177,6 +170,6 @@ export function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): 
     sql,
     change: washing(settings),
     note: '以下是清洗之前的数据，清洗规则不是查询语句',
-    ...(warnings.length && { warning: warnings.reduce((before, next) => say`${before}\n${next}`) }),
+    warnings,
   }
 }

@@ -1,7 +1,8 @@
 import { mostShown, type EtlGraph, type EtlMeta, type EtlNode, type LinkMeta } from '../../common/etl/process'
 import { inputsOf } from '../../common/etl/sources'
 import { nodesOnCycles, readGraph } from '../../common/flow/graph'
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
+import { shortened } from '../../common/shortened'
 import type { Connection } from '../company/company'
 import { allConnections } from '../company/connections'
 import type { Row } from '../core/database'
@@ -10,8 +11,9 @@ import { connectionsOf, printedQuery, runnableQuery, waysTo, wholeQuery, type Da
 import { parametersOf, type ProcessingFlow } from './flows'
 import { dataSets, isSilent, nameOf, passesOn, type NodeSet } from './nodes'
 import { parameterValues } from './parameters'
-import { createReader } from './reader'
+import { createReader, type Reader } from './reader'
 import { storedMeta, unreadableMeta } from './stored'
+import { washer, washing, type Washing } from './wash'
 
 export interface NodeResult {
   node: EtlNode
@@ -90,10 +92,11 @@ export async function runTrial(
     const query = runnableQuery(set, reader.fileOf)
     const text = `select * from (\n${query.text}\n) limit ${mostShown + 1}`
     const found = await reader.read({ ...query, text, hasLongNumbers: true }, { mostSize: room })
+    const warnings = [...(set.warnings ?? []), ...(await unreadDates(set, reader))].filter(Boolean)
     const produced = {
       query: queryText(set, found.length, connections),
       rows: found.slice(0, mostShown),
-      fault: set.warning ?? '',
+      fault: warnings.length ? warnings.reduce((before, next) => say`${before}\n${next}`) : '',
     }
     const size = String(produced.query).length + sizeOf(produced.rows)
     if (size > room) refuse('流程的节点和数据太多，不能全部测试')
@@ -146,4 +149,39 @@ function queryText(set: NodeSet, count: number, connections: Connection[]): Word
   const changed = [...waysTo(set)].filter((each) => each.change && each !== set).map(({ name }) => name)
   if (changed.length) notes.push(say`${changed}的数据在查询后又经过清洗或转换为数字、日期，不全在查询语句中`)
   return notes.reduceRight<Words>((rest, note) => say`-- ${note}\n${rest}`, printedQuery(wholeQuery(set)))
+}
+
+/** What the designer reads of texts in columns for dates that are no date, or could be two. */
+async function unreadDates(node: DataSet, reader: Reader): Promise<Words[]> {
+  // An input reads what people have written before its own query.
+  const set = node.change ? node : node.inputs.find((input) => input.change && input.node === node.node)
+  if (!set) return []
+  const settings = set.change?.settings as Washing
+  const fields: string[] = []
+  const rules = settings.rules.map((rule) => {
+    if (rule.name !== 'dateformat') return rule
+    const cols = rule.cols?.map((field) => {
+      const at = fields.push(field.fieldname) - 1
+      return { ...field, unread: [`none ${at}`, `several ${at}`] }
+    })
+    return { ...rule, cols }
+  })
+  if (!fields.length) return []
+  // All fields go at once: there may be a million rows to wash.
+  const names = fields.flatMap((_, at) => [`none ${at}`, `several ${at}`])
+  const unread = { ...settings, rules, names }
+  const counts = names.map((name, at) => `count("${name}") as count${at}, min("${name}") as text${at}`)
+  const query = runnableQuery(
+    { ...set, columns: washer(unread).columns, change: washing(unread) },
+    reader.fileOf,
+  )
+  const [found = {}] = await reader.read({ ...query, text: `select ${counts.join(', ')} from ${set.name}` })
+  return names.flatMap((_, at) => {
+    const count = Number(found[`count${at}`])
+    const [field, text] = [typed(fields[at >> 1] ?? ''), typed(shortened(String(found[`text${at}`])))]
+    if (!count) return []
+    return at % 2
+      ? say`字段[${field}]中有 ${count} 个日期可能是两个不同的日期，如“${text}”，没有转换`
+      : say`字段[${field}]中有 ${count} 个值不是日期，如“${text}”，没有转换`
+  })
 }

@@ -28,89 +28,69 @@ export const exactSql = (number: string): string =>
 const isText = (column: string) => `typeof(${column}) = 'text'`
 const isNumber = (column: string) => `typeof(${column}) in ('integer', 'real')`
 
-interface Making {
-  /** The value of a column, where people have not written it in ways of their own. */
-  value: string
-  /** Whether that is another one than the column has. */
-  isOther: string
-}
+/** What makes the value of a column, where people have not written it in ways of their own, and tests for other values. */
+type Making = [value: string, isOther: string]
+
+const dated =
+  (read: 'date' | 'datetime') =>
+  (column: string): Making => [
+    `iif(${isText(column)}, ${read}(${column}), ${column})`,
+    `${isText(column)} and ${column} is not ${read}(${column})`,
+  ]
 
 /** A value is a number or nothing, a day or a moment or nothing, or a text. */
-const makings: Record<Type, (column: string) => Making> = {
-  number: (column) => ({
-    value: `iif(${isText(column)}, cast(nullif(trim(${column}), '') as numeric), ${exactSql(column)})`,
-    isOther: `${isText(column)} or ${column} <> ${exactSql(column)}`,
-  }),
-  date: (column) => ({
-    value: `iif(${isText(column)}, date(${column}), ${column})`,
-    isOther: `${isText(column)} and ${column} is not date(${column})`,
-  }),
-  datetime: (column) => ({
-    value: `iif(${isText(column)}, datetime(${column}), ${column})`,
-    isOther: `${isText(column)} and ${column} is not datetime(${column})`,
-  }),
-  text: (column) => ({
-    value: `iif(${isNumber(column)}, ${numberText(column)}, ${column})`,
-    isOther: isNumber(column),
-  }),
+const makings: Record<Type, (column: string, isOwn: boolean) => Making> = {
+  number: (column) => [
+    `iif(${isText(column)}, cast(nullif(trim(${column}), '') as numeric), ${exactSql(column)})`,
+    `${isText(column)} or ${column} <> ${exactSql(column)}`,
+  ],
+  date: dated('date'),
+  datetime: dated('datetime'),
+  text(column, isOwn) {
+    const text = `iif(${isNumber(column)}, ${numberText(column)}, ${column})`
+    // The company's own tables have the empty text where nothing was entered.
+    return isOwn ? [`nullif(${text}, '')`, `${isNumber(column)} or ${column} = ''`] : [text, isNumber(column)]
+  },
 }
 
-/** The company's own tables have the empty text where nothing was entered. */
-const ownText = (column: string): Making => ({
-  value: `nullif(${makings.text(column).value}, '')`,
-  isOther: `${isNumber(column)} or ${column} = ''`,
-})
-
 /** What the database doesn't read as people do: it makes 1 of "1,234.50", and "2026/3/4" is no date to it. */
-const openNumber = (column: string) =>
+const isOpenNumber = (column: string) =>
   `${isText(column)} and trim(${column}) <> '' and
     (${column} <> cast(${column} as numeric) or abs(cast(${column} as numeric)) >= 1e${mostDigits})`
 
 /** Some count the seconds since 1970, which have ten digits, or the milliseconds. They stay as they are. */
-const openDate = (column: string) =>
+const isOpenDate = (column: string) =>
   `iif(${isText(column)}, trim(${column}) <> '' and
     (${column} < '1' or (${column} in (date(${column}), datetime(${column}))) is not true),
     length(cast(${column} as integer)) not in (10, 13))`
 
-const digit = '[0-9]'
 const namesTime = (column: string) =>
-  `${column} glob '*[:时点]*' or ${column} glob '${digit.repeat(12)}*' or (typeof(${column}) = 'real' and ${column} <> round(${column}))`
-
-/** A field of an input, with what makes its values. */
-export interface MadeField extends Selected {
-  /** Some of them have to be read as people have written them. */
-  isOpen: boolean
-}
+  `${column} glob '*[:时点]*' or ${column} glob '${'[0-9]'.repeat(12)}*' or (typeof(${column}) = 'real' and ${column} <> round(${column}))`
 
 /**
- * Looks at all rows of a query, and tells how the values of its fields are made. Where nothing unusual is found a field stays
- * the plain column, which can have an index. All dates of a column have their time as soon as one of them has.
+ * Looks at all rows of a query, and gives its fields with what makes their values. Where nothing unusual is found a field
+ * stays the plain column, which can have an index. Open ones have to be read as people have written them. All dates of a
+ * column have their time as soon as one of them has.
  */
 export async function makeFields(
   fields: readonly Selected[],
   isOwn: boolean,
-  read: (tests: string) => Promise<Row[]>,
-): Promise<MadeField[]> {
-  const makingOf = (type: Type) => (isOwn && type === 'text' ? ownText : makings[type])
+  look: (tests: string) => Promise<Row>,
+): Promise<(Selected & { isOpen: boolean })[]> {
   const tests = fields.flatMap(({ name, type }, at) => {
     const column = identifier(name)
-    const other = `max(${makingOf(type)(column).isOther}) as other${at}`
-    if (type === 'text') return [other]
-    if (type === 'number') return [other, `max(${openNumber(column)}) as open${at}`]
-    return [
-      `max(${makings.date(column).isOther}) as other${at}`,
-      `max(${makings.datetime(column).isOther}) as moment${at}`,
-      `max(${openDate(column)}) as open${at}`,
-      `max(${namesTime(column)}) as time${at}`,
-    ]
+    const isOther = (as: Type) => `max(${makings[as](column, isOwn)[1]}) as ${as}${at}`
+    if (type === 'text') return [isOther(type)]
+    if (type === 'number') return [isOther(type), `max(${isOpenNumber(column)}) as open${at}`]
+    const open = `max(${isOpenDate(column)}) as open${at}`
+    return [isOther('date'), isOther('datetime'), open, `max(${namesTime(column)}) as time${at}`]
   })
-  const [found = {}] = await read(tests.join(', '))
+  const found = await look(tests.join(', '))
   return fields.map((field, at) => {
-    const isDate = field.type === 'date' || field.type === 'datetime'
-    const type = isDate ? (found[`time${at}`] ? 'datetime' : 'date') : field.type
+    const type = /^date/.test(field.type) ? (found[`time${at}`] ? 'datetime' : 'date') : field.type
     const isOpen = Boolean(found[`open${at}`])
-    const isOther = found[`${type === 'datetime' ? 'moment' : 'other'}${at}`]
-    const expression = isOther && !isOpen ? makingOf(type)(field.expression).value : field.expression
+    const isMade = !isOpen && Boolean(found[`${type}${at}`])
+    const expression = isMade ? makings[type](field.expression, isOwn)[0] : field.expression
     return { ...field, type, isOpen, expression }
   })
 }

@@ -5,7 +5,7 @@ import type { WashField, WashRule } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { halfWidth } from '../../common/half-width'
 import { numberFault, typeAfter, typeOfPattern } from '../../common/etl/wash-types'
-import { isTwoDates } from '../../common/read-date'
+import { isTwoDates, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { storedNumber } from '../../common/rounding'
 import { say, typed as quoted } from '../../common/sentence'
@@ -17,7 +17,8 @@ import type { RowChange } from './data-set'
 import { dateText } from './date-text'
 
 type Row = SqlValue[]
-type Change = (row: Row) => void
+/** Rules for dates look at all rows first, to learn in which order a column writes them. */
+type Change = (row: Row, isFirstLook?: boolean) => void
 
 /** The columns while rules change them. Values keep their places in a row, whatever is deleted or comes anew. */
 class WashedColumns {
@@ -127,9 +128,7 @@ function letterSource(): () => string {
 const hashed = (algorithm: string) => (columns: WashedColumns, rule: WashRule) =>
   changeText(columns, namesOf(rule), (text) => createHash(algorithm).update(text).digest('hex'))
 
-export interface DateField extends WashField {
-  /** In which its column writes dates, for `readDate`: found in the rows. */
-  order?: string | undefined
+interface DateField extends WashField {
   /** The fields that get the texts that are no date, and those that could be two. */
   unread?: [none: string, several: string]
 }
@@ -256,18 +255,22 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     changeText(columns, namesOf(rule), (text) => halfWidth(text).replaceAll('\u3000', ' ')),
   dateformat(columns, { cols = [] }) {
     if (!cols.length) refuse('没有选择字段')
-    const changes = cols.map(({ fieldname, formatstr = '', order, unread }: DateField): Change => {
+    const changes = cols.map(({ fieldname, formatstr = '', unread }: DateField): Change => {
       const place = columns.placeOf(fieldname)
       const lost = unread?.map((name) => columns.target(name))
       const hasTime = !/[yMdW]/.test(formatstr)
       const isText = typeOfPattern(formatstr) === 'text'
+      // "3/4/2026" is clear beside "25/4/2026".
+      const finder = orderFinder()
+      const see = remembered(finder.see)
       const written = remembered((value: SqlValue) => {
-        const date = dateOfCell(value ?? '', { pattern: order, hasTime })
+        const date = dateOfCell(value ?? '', { pattern: finder.pattern(), hasTime })
         return date && dateText(date, formatstr)
       })
-      return (row) => {
+      return (row, isFirstLook) => {
         const value = row[place] ?? null
         if (value === null || !formatstr.trim() || countsSeconds(value)) return
+        if (isFirstLook) return see(textOf(value))
         const text = written(value)
         // Among texts it can be found, among dates it would count as one.
         row[place] = text ?? (isText ? value : null)
@@ -275,7 +278,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
         if (target !== undefined && textOf(value).trim()) row[target] = textOf(value)
       }
     })
-    return (row) => changes.forEach((change) => change(row))
+    return (row, isFirstLook) => changes.forEach((change) => change(row, isFirstLook))
   },
   datadim(columns, { fieldname, startnum, dimlen, autodimchar, dimchar }) {
     const [start, length] = [Number(startnum), Number(dimlen)]
@@ -300,7 +303,11 @@ export interface Washing {
 /** Made once more where the rows are. */
 export default (washing: Washing) => washer(washing).wash
 
-export const washing = (settings: Washing): RowChange => ({ module: import.meta.url, settings })
+export const washing = (settings: Washing): RowChange => ({
+  module: import.meta.url,
+  settings,
+  looksFirst: settings.rules.some(({ name }) => name === 'dateformat'),
+})
 
 /** The columns that leave a washing node, and what its rules make of each row. */
 export function washer({ columns: entering, rules: wanted, names }: Washing) {
@@ -316,9 +323,9 @@ export function washer({ columns: entering, rules: wanted, names }: Washing) {
   const places = leaving.map(({ name, type }) => ({ place: columns.placeOf(name), type }))
   return {
     columns: leaving.map(({ name, type }): Column => ({ name, type })),
-    wash(row: Row): Row {
+    wash(row: Row, isFirstLook = false): Row {
       const washed = [...row]
-      for (const change of changes) change(washed)
+      for (const change of changes) change(washed, isFirstLook)
       return places.map(({ place, type }) => typed(washed[place] ?? null, type))
     },
   }
@@ -327,9 +334,9 @@ export function washer({ columns: entering, rules: wanted, names }: Washing) {
 /** Later nodes sort and compare by the type of the whole column. */
 function typed(value: SqlValue, type: Column['type']): SqlValue {
   if (type === 'text') return typeof value === 'number' ? textOf(value) : value
-  // A day that stands for what is missing.
+  // What stands for a missing date may be a day among moments.
   if (type === 'datetime' && typeof value === 'string') return value.padEnd(19, ' 00:00:00')
-  if (type !== 'number') return value
+  if (type === 'date' && typeof value === 'string') return value.slice(0, 10)
   // The table reads what is written or rounded otherwise.
   return typeof value === 'string' && String(Number(value)) === value ? Number(value) : value
 }
