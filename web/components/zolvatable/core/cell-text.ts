@@ -7,7 +7,7 @@ import { knownCodes, valuesIn } from '@common/values-in'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { asWritten, codeText, named, same, type CellText, type Translate } from '@/components/host/code-text'
-import { editorNames } from '@/components/host/column-names'
+import { editorNames, isFormatted } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
 import { dateTextOf } from './dates'
 import { datePattern, patternDigits } from './settings'
@@ -74,5 +74,11 @@ export function cellText(
 ): CellText {
   const choice = choiceText(column, dataSets, translate)
   const form = formText(column, precision, translate)
-  return choice === same ? form : (value) => form(choice(value))
+  if (choice === same) return form
+  if (isFormatted(column)) return (value) => form(choice(value))
+  // The name of one choice may be the code of another.
+  return (value) => {
+    const name = choice(value)
+    return name === value ? form(value) : name
+  }
 }

@@ -86,6 +86,16 @@ test.each<[GridColumn, unknown, unknown, number?]>([
     'own,1',
     'own、One',
   ],
+  [
+    {
+      edittype: 'select',
+      editable: true,
+      enumarr: [{ code: '2', name: 'Two' }],
+      options: { options: { options: [{ value: 1, label: '2' }] } },
+    },
+    1,
+    '2',
+  ],
 ])('%j shows %j as %j', (column, value, shown, precision) => {
   expect(cellText(column, precision)(value)).toBe(shown)
 })
