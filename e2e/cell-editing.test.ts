@@ -405,6 +405,11 @@ test('choices are entered as in a sheet, and a click means the line that it was 
     }
   }
   await expect.poll(entered).toEqual(['red blue 5', 'red blue 5', ''])
+  await cell(page, 0, 1).click({ force: true })
+  await keyboard.press('Escape')
+  for (const key of ['red', 'ArrowDown', 'ArrowDown', 'red', 'ArrowUp'])
+    await (key === 'red' ? keyboard.type(key) : keyboard.press(key))
+  await expect.poll(entered).toEqual(['red red 5', 'red blue 5', 'red'])
   await page.evaluate("form.tbrefs.lines.doFilter((rows) => rows.filter(({ cspec }) => cspec === 'red'))")
   await cell(page, 0, 0).click()
   await page.locator('.cell-editor :focus').waitFor()
@@ -413,7 +418,7 @@ test('choices are entered as in a sheet, and a click means the line that it was 
   await page.locator('.cell-editor .number:focus').waitFor()
   await keyboard.type('77')
   await keyboard.press('Enter')
-  await expect.poll(entered).toEqual(['blue blue 77', 'red blue 5', ''])
+  await expect.poll(entered).toEqual(['blue red 77', 'red blue 5', 'red'])
   for (const text of ['8:30', '9']) {
     await keyboard.type(text)
     await keyboard.press('Enter')
@@ -614,6 +619,14 @@ test('an order is written and corrected as in a sheet', async () => {
         await press('ArrowLeft', 'ArrowLeft')
         await compose(page, 'jiu', '9')
         await press('Enter', 'Escape')
+      },
+      ['P0101 17 374.4 a', 'P0101 9 374.4 a', 'P0102 8 312 你好!'],
+    ],
+    [
+      'a text that was written over comes back by Escape',
+      async () => {
+        await cell(page, 0, 4).click()
+        await press('Escape', 'x', 'y', 'Escape')
       },
       ['P0101 17 374.4 a', 'P0101 9 374.4 a', 'P0102 8 312 你好!'],
     ],

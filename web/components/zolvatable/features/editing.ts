@@ -29,6 +29,8 @@ export interface EditedCell {
    * the first letter is on its way.
    */
   begunWith?: string
+  /** An arrow has led here through the column, and the next one leads on. */
+  isInColumn?: boolean
   /** When somebody has opened a cell by hand: keys have led on from there. What was entered since can be taken back here. */
   since?: number | undefined
 }
@@ -288,6 +290,7 @@ export const editing: GridFeature<Editing> = (grid) => {
       const row = rows.find((row) => isStop(row, column) && !isClosed(row, column))
       if (!row) return direction > 0 && growsBelow(currow, () => grid.stepRow(1))
       leadOn(row, column)
+      if (grid.editedCell) grid.editedCell.isInColumn = true
       return true
     },
   }
