@@ -13,6 +13,8 @@ export interface DataModelEntry {
   refertype?: string
   /** How controls name a query, where the designer has given it another name than its code. */
   sourcecode?: string
+  /** Of a query: the fields of its rows, as far as the server knows them. */
+  columns?: string[]
   list: DataModelTable[]
 }
 
@@ -21,6 +23,10 @@ export interface DataModelTable {
   bhead?: string
   modelcode?: string
   label?: string
+  /** Of a body: no record is accepted without rows of it. */
+  required?: boolean
+  /** Of a head: the fields that a new record has by itself. */
+  given?: string[]
   /** Inputs of a head; one grid for a body, a list or a reference; the filter fields of a list. */
   fields: DataModelField[]
 }

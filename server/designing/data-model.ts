@@ -1,18 +1,26 @@
 import type { DataModelEntry } from '../../common/wire/data-model'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import { companyOf, type Company } from '../company/company'
+import { isQuery } from '../company/data-sets'
 import type { DataModel, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import { shownStates } from '../company/tables'
 import type { Db } from '../core/database'
 import { operation, text } from '../core/operation'
 import { checkDesignReader } from '../forms/designs'
+import { columnsOf, storedQuery } from '../rights/designer-sql'
+import type { Caller } from '../rights/forms'
 import { sourceAsShown } from '../rights/shown-fields'
 import { dataSetsInUse, formsOf } from '../rights/stored-forms'
 import { gridFor, inputFor, inputsFor, shownByReference } from './field-controls'
 
 /** A data set with its fields; where its model, list or reference is gone, without any. */
-function entryOf(db: Db, definition: DataSetDefinition, filters: ReadonlySet<string>): DataModelEntry {
+async function entryOf(
+  definition: DataSetDefinition,
+  filters: ReadonlySet<string>,
+  caller: Caller,
+): Promise<DataModelEntry> {
+  const { db } = caller
   const company = companyOf(db)
   const { ctype, cdscode, cvoucherno = '', clistcode = '', crefertype = '' } = definition
   const entry = { modeltype: ctype, modelcode: cdscode }
@@ -38,9 +46,16 @@ function entryOf(db: Db, definition: DataSetDefinition, filters: ReadonlySet<str
     case 'ajax':
       return { ...entry, list: [{ fields: replyFields(definition) }] }
     default:
-      return { ...entry, list: [] }
+      return { ...entry, list: [], ...(isQuery(definition) && (await columnsIn(definition, caller))) }
   }
 }
+
+/** A query that can't run any more has none. */
+const columnsIn = (definition: DataSetDefinition, caller: Caller) =>
+  columnsOf(caller, storedQuery(definition)).then(
+    (columns) => ({ columns }),
+    () => undefined,
+  )
 
 function modelTables({ models, refers }: Company, code: string): DataModelEntry['list'] {
   const model = models.get(code)
@@ -50,12 +65,16 @@ function modelTables({ models, refers }: Company, code: string): DataModelEntry[
       bhead: '1',
       modelcode: model.code,
       label: model.title,
+      given: model.fields.flatMap(({ name, value }) =>
+        value !== undefined || (model.numbering && name === model.key) ? [name] : [],
+      ),
       fields: [...inputsFor(model.fields, model.code), ...stateInputs(model)],
     },
-    ...(model.bodies ?? []).map(({ name, title, fields }) => ({
+    ...(model.bodies ?? []).map(({ name, title, fields, required = false }) => ({
       bhead: '-1',
       modelcode: name,
       label: title,
+      required,
       fields: [
         gridFor({
           title,
@@ -118,12 +137,13 @@ export const dataModelOperations = [
   operation(
     'design_datamodel',
     { fields: { formid: text }, right: 'designer' },
-    ({ formid }, { db, user }) => {
+    async ({ formid }, { db, user }) => {
       checkDesignReader(formid, { db, user })
       const filters = filterNames(db, formid)
       const { definitions, unused } = dataSetsInUse(db, formid)
+      const entries = definitions.map((definition) => entryOf(definition, filters, { db, user }))
       return JSON.stringify({
-        list: definitions.map((definition) => entryOf(db, definition, filters)),
+        list: await Promise.all(entries),
         unused: unused.map(({ cdscode }) => cdscode),
       })
     },

@@ -189,10 +189,12 @@ it('offers fields that stand ready for the canvas, also of a data set whose sour
   lose('fields', 'stock_list')
   const slip = { cdscode: 'slip', ctype: 'datalist', clistcode: 'stock_lst' } as const
   expect(await addDataSet('fields', slip)).toMatchObject({ bsuc: false, msg: '列表[stock_lst]不存在' })
+  const csql = "select ccity, count(*) as orders from vo_order where ccity = '{city}' group by ccity"
+  await addDataSet('fields', { cdscode: 'cities', ctype: 'userdef', csql })
   await save('fields')
   const { result } = await call('design_datamodel', { formid: 'fields' })
   const { list } = JSON.parse(result) as { list: DataModelEntry[] }
-  const [order, mine, old] = list
+  const [order, mine, old, cities] = list
   const head = order?.list[0]?.fields ?? []
   expect(head.find(({ field }) => field === 'ccustomer')).toMatchObject({
     HaveChildren: 1,
@@ -212,6 +214,7 @@ it('offers fields that stand ready for the canvas, also of a data set whose sour
   expect(head.find(({ field }) => field === 'cstate')).toMatchObject({ options: { breadonly: true } })
   expect(order?.list[1]).toMatchObject({
     bhead: '-1',
+    required: true,
     fields: [
       {
         type: 'table',
@@ -230,8 +233,10 @@ it('offers fields that stand ready for the canvas, also of a data set whose sour
   for (const field of ['ccity_mine', 'dfrom_mine'])
     expect(mine?.list[1]?.fields).toContainEqual(expect.objectContaining({ field, isfilter: true }))
   expect(old?.list).toMatchObject([{ fields: [{ type: 'table', cols: [] }] }, { fields: [] }])
+  expect(order?.list[0]?.given).toEqual(expect.arrayContaining(['ccode', 'ddate']))
+  expect(cities?.columns).toEqual(['ccity', 'orders'])
   const sent = JSON.parse((await call('sysrun_formdata', { formid: 'fields' }, clerk)).result) as unknown[]
-  expect(sent).toHaveLength(3)
+  expect(sent).toHaveLength(4)
 })
 
 it('offers a price with its cents, also where its model says nothing of decimals', async () => {

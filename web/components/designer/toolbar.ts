@@ -11,13 +11,21 @@ export interface Tool {
   icon: Component
   /** Beside saving and preview, before the design's name. */
   isFirst?: boolean
+  /** It knows what is stored alone, which is what this question offers to change. */
+  offer?: string
   /** Is there while it is open, and tells when it has closed. */
   dialog?: Component
   run?(): void
 }
 
 export const designTools: Record<DesignTool, Tool> = {
-  copy: { text: '拷贝', icon: Copy, isFirst: true, dialog: lazyView(() => import('./dialogs/CopyForm.vue')) },
+  copy: {
+    text: '拷贝',
+    icon: Copy,
+    isFirst: true,
+    offer: '拷贝只包含已保存的内容，是否先保存？',
+    dialog: lazyView(() => import('./dialogs/CopyForm.vue')),
+  },
   rights: { text: '按钮权限分配', icon: Key, dialog: lazyView(() => import('./dialogs/ButtonRights.vue')) },
   css: { text: '全局样式', icon: Theme, run: () => openWindow('go.htm#/css') },
   style: { text: '窗体样式', icon: Edit, dialog: lazyView(() => import('./dialogs/FormStyle.vue')) },
@@ -25,14 +33,18 @@ export const designTools: Record<DesignTool, Tool> = {
   states: { text: '按钮状态机', icon: Flow, dialog: lazyView(() => import('./dialogs/ButtonStates.vue')) },
 }
 
-/** Shows the design as it is stored, and offers to store it first. */
+/** Before something is done with the design as it is stored: offers to store it first. Tells whether to go on. */
+export async function offerSave(designer: Designer, question: string): Promise<boolean> {
+  const isStored = () => !designer.isUnsaved && designer.loadState !== 'new'
+  if (isStored() || !(await confirm(question, '保存'))) return true
+  await designer.Jsonclick()
+  return isStored()
+}
+
+/** Shows the design as it is stored. */
 export async function preView(designer: Designer): Promise<void> {
   const { formid, kind } = designer
-  const isStored = () => !designer.isUnsaved && designer.loadState !== 'new'
-  if (!isStored() && (await confirm('预览只显示已保存的内容，是否先保存？', '保存'))) {
-    await designer.Jsonclick()
-    if (!isStored()) return
-  }
+  if (!(await offerSave(designer, '预览只显示已保存的内容，是否先保存？'))) return
   // Nothing could be shown.
   if (designer.loadState === 'new') return
   const client = location.href.includes('zolva') ? '../zolva/go.htm' : '../'

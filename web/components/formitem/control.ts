@@ -48,6 +48,8 @@ export interface ControlDefinition {
   underlined?: boolean
   /** It draws the data set that its settings name, so that people take what stands there for the answer. */
   showsRows?(config: ControlDescriptor): boolean
+  /** The fields of that data set without which there is nothing to see. */
+  neededFields?(config: ControlDescriptor): readonly unknown[]
   /** Of a list it draws all rows. Others show the first ones, as a list of news does. */
   drawsAll?: boolean
   /** The controls in it that it doesn't show, whatever its user opens. */

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { createApp, nextTick, ref } from 'vue'
+import { createApp, ref } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
@@ -16,10 +16,11 @@ vi.mock('@/lib/request/operation', async (original) => ({
   callOperation: vi.fn(),
 }))
 
-test('a save says which scripts of a component can’t run', async () => {
+test('a save says what of a component can’t run', async () => {
   const method = (funname: string, body: string) => ({ type: 'method', funname, para: '', body })
   const ccontent = JSON.stringify({
-    html: '<b/>',
+    html: '<b>{{ a. }}</b>',
+    data: '{ a: 1 ',
     mounted: 'this.load()',
     methods: [method('load', 'return 1'), method('broken', 'return (1')],
   })
@@ -29,8 +30,7 @@ test('a save says which scripts of a component can’t run', async () => {
   await vi.waitUntil(() => place.querySelector('.tabs'))
   place.querySelector('button')?.click()
   await vi.waitFor(() => expect(toast.done).toHaveBeenCalled())
-  await nextTick()
-  expect(vi.mocked(toast.warning).mock.calls.map(([text]) => String(text))).toEqual([
-    expect.stringContaining('broken: '),
-  ])
+  const told = () => vi.mocked(toast.warning).mock.calls.map(([text]) => String(text))
+  const faults = ['Data: ', 'broken: ', 'HTML: '].map((name) => expect.stringContaining(name) as string)
+  await vi.waitFor(() => expect(told()).toEqual(faults))
 })

@@ -31,7 +31,11 @@ export const clipboard: HostFeature<ControlClipboard, DesignerMembers & ButtonSt
 
   pasteControl(text) {
     const control = readControl(text)
-    if (!control || !host.selected || !pathTo(host.controls.list, host.selected).length) return false
+    if (!control) return false
+    if (!host.selected || !pathTo(host.controls.list, host.selected).length) {
+      toast.hint('请先在画布中选中一个控件，再粘贴')
+      return false
+    }
     const place = placeFor(host, control, { atEnd: true })
     if (!place) return false
     const { list, index } = place

@@ -2,13 +2,10 @@
 import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
-import type { DataModelEntry } from '@common/wire/data-model'
 import { formRenderers } from '@/components/formitem/form-renderers'
 import { pageRenderers } from '@/components/portaldesign/page-renderers'
 import type { DataSource } from './data-source'
-import { createDesigner } from './create-designer'
-import { gapsIn, lostSourcesText } from './gaps'
-import { formDesigner } from './kind'
+import { gapsIn } from './gaps'
 
 const lines: DataSource = {
   ...{ type: 'vobody', sourcecode: 'lines', dscode: 'order', title: '' },
@@ -88,50 +85,4 @@ test('a chart of no data set never comes', () => {
 
 test('inputs of portal pages need no field', () => {
   expect(gapsIn({ form: {}, list: [{ type: 'text' }] }, [], pageRenderers).size).toBe(0)
-})
-
-test.each<[string, object | undefined, string, RegExp]>([
-  ['lacks its data set', { modelcode: 'others' }, '', /^表格 grid 的数据集不在此设计中/],
-  ['has its data set', { modelcode: 'LINES' }, '', /^$/],
-  ['gets its rows from a script', { modelcode: 'others' }, 'this.data.Lines = rows', /^$/],
-  ['gets them as records name them', { modelcode: 'others' }, 'this.data.lines = rows', /^$/],
-  ['is named elsewhere', { modelcode: 'others' }, "columnSum('lines')", /^$/],
-  ['waits for the data sets', undefined, '', /^$/],
-])('a grid that %s', (_what, entry, script, expected) => {
-  const designer = createDesigner(formDesigner, 'f')
-  designer.controls.list = [grid()]
-  designer.controls.form.aftervoucherinit = script
-  if (entry) designer.setDataList([{ modeltype: 'userdef', list: [], ...entry } as unknown as DataModelEntry])
-  expect(lostSourcesText(designer).join()).toMatch(expected)
-})
-
-test.each([
-  ["this.form.data.total = this.columnSum('lines', 'sum')", /^表格 grid/],
-  ['if (this.form.data.lines == null) return', /^表格 grid/],
-  ["this.form.data['lines'] = await load()", /^$/],
-])('a grid without a data set whose own script is %s', (valuechanged, expected) => {
-  const designer = createDesigner(formDesigner, 'f')
-  designer.controls.list = [{ ...grid(), valuechanged }]
-  designer.setDataList([])
-  expect(lostSourcesText(designer).join()).toMatch(expected)
-})
-
-test.each([
-  ["this.form.data.sum = this.form.columnSum(this.form.data.order_lines, 'sum')", /数据 order_lines 不在/],
-  ["this.form.loadUserDefData('orders', { ...this.form.filterdata })", /数据 orders 不在/],
-  ["this.form.columnSum(this.form.data.Lines, 'sum')", /^$/],
-  ["this.data.picked = []; this.columnSum(this.data.picked, 'sum')", /^$/],
-])('a script that names its data: %s', (valuechanged, expected) => {
-  const designer = createDesigner(formDesigner, 'f')
-  designer.controls.list = [{ type: 'text', valuechanged }]
-  designer.setDataList([{ modeltype: 'userdef', modelcode: 'lines', list: [] } as unknown as DataModelEntry])
-  expect(lostSourcesText(designer).join()).toMatch(expected)
-})
-
-test('a grid of a part may show the rows of the form around it', () => {
-  const part = { ...formDesigner, storage: { ...formDesigner.storage, kind: 'part' as const } }
-  const designer = createDesigner(part, 'p')
-  designer.controls.list = [grid()]
-  designer.setDataList([])
-  expect(lostSourcesText(designer)).toEqual([])
 })

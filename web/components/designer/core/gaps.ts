@@ -1,16 +1,9 @@
-import { isNamedIn } from '@common/data-set-names'
-import {
-  isOn,
-  type ControlDescriptor,
-  type FormDesign,
-  type GridColumn,
-  type TableDescriptor,
-} from '@common/design'
+import { isOn, type ControlDescriptor, type FormDesign, type GridColumn } from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
 import type { Renderers } from '@/components/formitem/renderers'
-import { shows, sourceOf } from '@/components/host/bodies'
+import { shows } from '@/components/host/bodies'
 import { valueFormulaFault, withFields } from '@/components/zolvatable/core/value-formula'
 import { textOf } from '@/lib/format/text'
 import { scriptFault } from '@/lib/scripts/compile'
@@ -18,7 +11,6 @@ import { getLang } from '@/lib/translation'
 import { withBrokenScripts } from './broken-scripts'
 import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
-import type { DesignerMembers } from './designer'
 import { controlsIn, titleOf } from './tree'
 import { storedFields, textAbout } from './unstored-fields'
 
@@ -56,49 +48,6 @@ export function gapsIn(
   return new Set(texts.flatMap((text) => text || []))
 }
 
-/** How scripts name the rows that they add up and the queries that they load. */
-const naming =
-  /\b(?:columnSum\((?:[\w.]+\.data\.|\\?['"`])|loadUserDefData\(\\?['"`])([\p{L}_][\p{L}\p{N}_]*)/gu
-
-/**
- * The grids that have no rows because the design lacks their data set, such as copies from another form, and the scripts
- * that name one which it lacks, such as templates. Scripts may bring rows without one, and a part shows those of the form
- * around it.
- */
-export function lostSourcesText({
-  kind,
-  controls,
-  gridControls,
-  datasource,
-  DataSource,
-}: Pick<DesignerMembers, 'kind' | 'controls' | 'gridControls' | 'datasource' | 'DataSource'>): string[] {
-  if (!datasource || kind.storage.kind === 'part') return []
-  const codes = [
-    ...datasource.map(({ modelcode }) => modelcode),
-    ...DataSource.flatMap((node) => [node.sourcecode, node.dscode]),
-  ]
-  const isLost = (grid: TableDescriptor) =>
-    Boolean(grid.datasource) &&
-    !codes.some((code) => shows(grid, code)) &&
-    ![grid.datasource, sourceOf(grid)].some(
-      (name) => isNamedIn(controls, name, [grid]) || isFilledBy(grid, name),
-    )
-  const known = new Set(
-    [...codes, ...gridControls.flatMap((grid) => [grid.name, grid.datasource])].map((name) =>
-      textOf(name).toLowerCase(),
-    ),
-  )
-  const named = [...JSON.stringify(controls).matchAll(naming)].map(([, name = '']) => name)
-  const strange = named.filter((name) => !known.has(name.toLowerCase()) && !isFilledBy(controls, name))
-  return [
-    textAbout(
-      '表格 {0} 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
-      gridControls.filter(isLost).map(titleOf),
-    ),
-    textAbout('事件脚本中的数据 {0} 不在此设计中，请改为此设计的名称', strange),
-  ].filter(Boolean)
-}
-
 /** Some can't be chosen, or become another one. An empty value asks a filter for everything. */
 function hasUnclearChoices(input: ControlDescriptor): boolean {
   const { choicesFrom, settings } = fieldOf(input)
@@ -106,14 +55,6 @@ function hasUnclearChoices(input: ControlDescriptor): boolean {
   if (choicesFrom !== 'design' || !Array.isArray(options)) return false
   const values = options.map(({ value }) => textOf(value))
   return new Set(values).size < values.length || (values.includes('') && !isOn(input.isfilter))
-}
-
-/** A script among these settings may bring the rows. What else it does with them, such as adding them up, brings none. */
-function isFilledBy(settings: object, name: string): boolean {
-  const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`)
-  return new RegExp(String.raw`${escaped}[\\'"\x60\]]*\s*(=(?!=)|\.(push|unshift|splice)\()`).test(
-    JSON.stringify(settings),
-  )
 }
 
 /** The columns of a grid whose cells would stay empty. */

@@ -9,7 +9,7 @@ import { asMarkup } from '@/kit/escape'
 import { finishTyping } from '@/kit/keyboard-hold'
 import { withBusy } from '@/lib/busy'
 import { frameAround } from '@/lib/frame-host'
-import { alertBox, toast } from '@/lib/messages'
+import { alertBox, takeBack, toast } from '@/lib/messages'
 import { setPageTitle } from '@/lib/page/title'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -19,9 +19,11 @@ import { tellFailure } from '@/lib/tell-failure'
 import { guardUnsaved } from '@/lib/unsaved-work'
 import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
-import { gapsIn, lostSourcesText } from './gaps'
+import { gapsIn } from './gaps'
 import type { DesignerKind } from './kind'
+import { lostSourcesText } from './lost-sources'
 import { readText } from './read-text'
+import { recordGaps } from './record-gaps'
 import { stampedSaves } from './stamped-saves'
 import { confirmOverwrite } from './stored-document'
 import { findUnstored, textAbout, unstoredText } from './unstored-fields'
@@ -36,6 +38,8 @@ export interface DesignStore {
   openDesign(): Promise<void>
   /** Saves the design with its button states. */
   Jsonclick(): Promise<void>
+  /** Shows what the design lacks, in place of what was lacking before; empty texts tell nothing. */
+  tellGaps(texts: readonly string[]): void
   /** The controls name a data set by its new code. Servers may have done the same to what is stored, and say so. */
   followDataSet(renaming: Renaming, stored?: FollowedDesign): void
 }
@@ -130,13 +134,14 @@ export const designStore =
         const { title } = host.controls.form
         if (tabNeedsName && title) frameAround()?.nameTab?.(window, title)
         toast.done('保存成功')
-        const lost = unstoredText(findUnstored(host.controls.list, host.DataSource))
-        if (lost) toast.warning(asMarkup(lost), 6000)
         tellGuarded()
-        const gaps = gapsIn(host.controls, host.DataSource, kind.renderers)
-        const lostForms = textAbout('窗体 {0} 不存在，点击后不能打开', reply.lostforms ?? [])
-        for (const text of [...lostSourcesText(host), ...gaps, lostForms])
-          if (text) toast.warning(asMarkup(text), 6000)
+        host.tellGaps([
+          unstoredText(findUnstored(host.controls.list, host.DataSource)),
+          ...recordGaps(host),
+          ...lostSourcesText(host),
+          ...gapsIn(host.controls, host.DataSource, kind.renderers),
+          textAbout('窗体 {0} 不存在，点击后不能打开', reply.lostforms ?? []),
+        ])
         return true
       }
       host.isUnsaved ||= wasUnsaved
@@ -157,6 +162,8 @@ export const designStore =
       )
       if (told) toast.note(asMarkup(told), 6000)
     }
+
+    let told: readonly string[] = []
 
     return {
       loadState: 'loading',
@@ -194,6 +201,12 @@ export const designStore =
           host.isSaving = false
         }
         if (isAskedAgain) await host.Jsonclick()
+      },
+
+      tellGaps(texts) {
+        for (const text of told) takeBack(text)
+        told = texts.filter(Boolean).map(asMarkup)
+        for (const text of told) toast.warning(text, 6000)
       },
 
       followDataSet(renaming, stored) {

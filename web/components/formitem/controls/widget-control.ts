@@ -34,5 +34,9 @@ export function widgetControl(
     const isVain = entry.waitForRows && showsRows(config) && isBlank(settingAt(config, entry.rows?.code))
     return entry.unset?.(config) ?? (isVain ? '未设置数据源，不会显示' : undefined)
   }
-  return defineControl({ type: entry.type, component, preload, drawsAll, showsRows, unset, ...more })
+  const neededFields = (config: ControlDescriptor) => entry.rows?.values?.(config) ?? []
+  return defineControl({
+    ...{ type: entry.type, component, preload, drawsAll, showsRows, neededFields, unset },
+    ...more,
+  })
 }

@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test } from 'vitest'
+import type { ControlDescriptor } from '@common/design'
+import type { DataModelEntry } from '@common/wire/data-model'
+import { pageRenderers } from '@/components/portaldesign/page-renderers'
+import { createDesigner } from './create-designer'
+import { formDesigner } from './kind'
+import { lostSourcesText } from './lost-sources'
+
+const grid = () => ({ type: 'table', name: 'grid', datasource: 'Lines', cols: [] })
+
+test.each<[string, object | undefined, string, RegExp]>([
+  ['lacks its data set', { modelcode: 'others' }, '', /^grid 的数据集不在此设计中/],
+  ['has its data set', { modelcode: 'LINES' }, '', /^$/],
+  ['gets its rows from a script', { modelcode: 'others' }, 'this.data.Lines = rows', /^$/],
+  ['gets them as records name them', { modelcode: 'others' }, 'this.data.lines = rows', /^$/],
+  ['is named elsewhere', { modelcode: 'others' }, "columnSum('lines')", /^$/],
+  ['waits for the data sets', undefined, '', /^$/],
+])('a grid that %s', (_what, entry, script, expected) => {
+  const designer = createDesigner(formDesigner, 'f')
+  designer.controls.list = [grid()]
+  designer.controls.form.aftervoucherinit = script
+  if (entry) designer.setDataList([{ modeltype: 'userdef', list: [], ...entry } as unknown as DataModelEntry])
+  expect(lostSourcesText(designer).join()).toMatch(expected)
+})
+
+test.each([
+  ["this.form.data.total = this.columnSum('lines', 'sum')", /^grid 的数据集/],
+  ['if (this.form.data.lines == null) return', /^grid 的数据集/],
+  ["this.form.data['lines'] = await load()", /^$/],
+])('a grid without a data set whose own script is %s', (valuechanged, expected) => {
+  const designer = createDesigner(formDesigner, 'f')
+  designer.controls.list = [{ ...grid(), valuechanged }]
+  designer.setDataList([])
+  expect(lostSourcesText(designer).join()).toMatch(expected)
+})
+
+test.each([
+  ["this.form.data.sum = this.form.columnSum(this.form.data.order_lines, 'sum')", /数据 order_lines 不在/],
+  ["this.form.loadUserDefData('orders', { ...this.form.filterdata })", /数据 orders 不在/],
+  ["this.form.columnSum(this.form.data.Lines, 'sum')", /^$/],
+  ["this.data.picked = []; this.columnSum(this.data.picked, 'sum')", /^$/],
+])('a script that names its data: %s', (valuechanged, expected) => {
+  const designer = createDesigner(formDesigner, 'f')
+  designer.controls.list = [{ type: 'text', valuechanged }]
+  designer.setDataList([{ modeltype: 'userdef', modelcode: 'lines', list: [] } as unknown as DataModelEntry])
+  expect(lostSourcesText(designer).join()).toMatch(expected)
+})
+
+test('a grid of a part may show the rows of the form around it', () => {
+  const part = { ...formDesigner, storage: { ...formDesigner.storage, kind: 'part' as const } }
+  const designer = createDesigner(part, 'p')
+  designer.controls.list = [grid()]
+  designer.setDataList([])
+  expect(lostSourcesText(designer)).toEqual([])
+})
+
+const pie = { type: 'chart-pie', title: '用途', options: { datasource: 'Sums', yfield: 'total' } }
+
+test.each<[string, ControlDescriptor, Partial<DataModelEntry>, string]>([
+  ['a chart', pie, { columns: ['total'] }, ''],
+  ['a chart whose fields nobody knows', pie, {}, ''],
+  ['a chart of a field that is gone', pie, { columns: ['sum'] }, '数据集没有要显示的字段：用途.total'],
+  [
+    'a chart from another page',
+    pie,
+    { modelcode: 'others' },
+    '用途 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
+  ],
+  [
+    'choices from another page',
+    { type: 'select', title: '城市', options: { bremote: '1', datasource: 'cities' } },
+    {},
+    '城市 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
+  ],
+])('%s', (_what, control, entry, expected) => {
+  const designer = createDesigner({ ...formDesigner, renderers: pageRenderers }, 'p')
+  designer.controls.list = [{ type: 'layout', cols: [{ items: [control] }] }]
+  designer.setDataList([{ modeltype: 'userdef', modelcode: 'sums', list: [], ...entry }])
+  expect(lostSourcesText(designer).join()).toBe(expected)
+})

@@ -1,0 +1,89 @@
+import { isNamedIn } from '@common/data-set-names'
+import { isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
+import type { Renderers } from '@/components/formitem/renderers'
+import { drawnSources } from '@/components/host/bodies'
+import { textOf } from '@/lib/format/text'
+import type { DesignerMembers } from './designer'
+import { controlsIn, titleOf } from './tree'
+import { textAbout } from './unstored-fields'
+
+/** How scripts name the rows that they add up and the queries that they load. */
+const naming =
+  /\b(?:columnSum\((?:[\w.]+\.data\.|\\?['"`])|loadUserDefData\(\\?['"`])([\p{L}_][\p{L}\p{N}_]*)/gu
+
+/**
+ * What shows nothing because the design lacks its data set, such as copies from another one; what its data set has no field
+ * for; and the scripts that name a data set which the design lacks, such as templates. Scripts may bring rows without one,
+ * and a part shows those of the form around it.
+ */
+export function lostSourcesText({
+  kind,
+  controls,
+  gridControls,
+  datasource,
+  DataSource,
+}: Pick<DesignerMembers, 'kind' | 'controls' | 'gridControls' | 'datasource' | 'DataSource'>): string[] {
+  if (!datasource || kind.storage.kind === 'part') return []
+  const codes = new Set(
+    [
+      ...datasource.map(({ modelcode }) => modelcode),
+      ...DataSource.flatMap((node) => [node.sourcecode, node.dscode]),
+    ].map((code) => code.toLowerCase()),
+  )
+  const isLost = (control: ControlDescriptor) =>
+    shownSources(control, kind.renderers).some(
+      (name) =>
+        !codes.has(name.toLowerCase()) &&
+        ![name, name.toLowerCase()].some(
+          (written) => isNamedIn(controls, written, [control]) || isFilledBy(control, written),
+        ),
+    )
+  const lackedFields = (control: ControlDescriptor) => {
+    const fields = kind.renderers.find(control.type).neededFields?.(control) ?? []
+    const names = drawnSources(control)
+    const query = datasource.find(({ modelcode, sourcecode = modelcode }) =>
+      names.includes(sourcecode.toLowerCase()),
+    )
+    const lacked = fields.map(textOf).filter((field) => field && query?.columns?.includes(field) === false)
+    return lacked.map((field) => `${titleOf(control)}.${field}`)
+  }
+  const inRows = rowControls(walkControls(controls.list))
+  const shown = [...controlsIn(controls.list)].filter((control) => !inRows.has(control))
+
+  const known = new Set([
+    ...codes,
+    ...gridControls.flatMap((grid) => [grid.name, grid.datasource]).map((name) => textOf(name).toLowerCase()),
+  ])
+  const named = [...JSON.stringify(controls).matchAll(naming)].map(([, name = '']) => name)
+  const strange = named.filter((name) => !known.has(name.toLowerCase()) && !isFilledBy(controls, name))
+  return [
+    textAbout(
+      '{0} 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
+      shown.filter(isLost).map(titleOf),
+    ),
+    textAbout('数据集没有要显示的字段：{0}', shown.flatMap(lackedFields)),
+    textAbout('事件脚本中的数据 {0} 不在此设计中，请改为此设计的名称', strange),
+  ].filter(Boolean)
+}
+
+/** The data sets whose rows a control draws, or offers itself or in its cells as choices. */
+function shownSources(control: ControlDescriptor, { find }: Renderers): string[] {
+  const { type, datasource, cols = [] } = control
+  if (type === 'table') return [datasource, ...cols.map(offered)].flatMap((code) => textOf(code) || [])
+  if (isOn(control.databind) || find(type).showsRows?.(control)) return drawnSources(control).filter(Boolean)
+  return [offered(control)].flatMap((code) => textOf(code) || [])
+}
+
+function offered(input: ControlDescriptor): unknown {
+  const { choicesFrom, settings } = fieldOf(input)
+  return choicesFrom === 'data set' ? settings.datasource : undefined
+}
+
+/** A script among these settings may bring the rows. What else it does with them, such as adding them up, brings none. */
+export function isFilledBy(settings: object, name: string): boolean {
+  const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`)
+  return new RegExp(String.raw`${escaped}[\\'"\x60\]]*\s*(=(?!=)|\.(push|unshift|splice)\()`).test(
+    JSON.stringify(settings),
+  )
+}

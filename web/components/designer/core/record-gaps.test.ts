@@ -1,0 +1,63 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test } from 'vitest'
+import type { ControlDescriptor, FormSettings } from '@common/design'
+import type { DataModelEntry } from '@common/wire/data-model'
+import { createDesigner } from './create-designer'
+import { formDesigner } from './kind'
+import { recordGaps } from './record-gaps'
+
+const loans: DataModelEntry = {
+  modeltype: 'datamodel',
+  modelcode: 'loan',
+  list: [
+    { bhead: '1', modelcode: 'loan', given: ['maker'], fields: [] },
+    { bhead: '-1', modelcode: 'tools', label: '工具', required: true, fields: [] },
+  ],
+}
+const button = (name: string, btnfun: string) => ({ type: 'button', name, text: btnfun, btnfun })
+const [add, save] = [button('a', 'add'), button('s', 'save')]
+const lines = { type: 'table', name: 'lines', datasource: 'Tools', cols: [] as ControlDescriptor[] }
+const input = (field: string, title: string, more: object = {}) => ({ type: 'text', field, title, ...more })
+const closed = { options: { required: true, disabled: true } }
+const noLines = '单据必须有 工具，此窗体却没有，单据无法保存'
+const isStuck = (title: string) => `${title} 必填，却不能填写，也没有默认值，单据无法保存`
+
+test.each<[string, ControlDescriptor[], string?, FormSettings?]>([
+  ['a form', [add, save, lines, input('who', '借用人'), input('what', '用途')]],
+  ['a form without the lines that its model demands', [add, save], noLines],
+  ['one that only shows records', [add]],
+  ['lines that a script brings', [save], '', { aftervoucherinit: 'this.data.tools = [{}]' }],
+  ['lines of a part', [save, { type: 'portalpart' }]],
+  ['a field that nobody can fill', [save, lines, input('who', '借用人', closed)], isStuck('借用人')],
+  ['one that a new record has', [save, lines, input('maker', '制单人', closed)]],
+  ['one that a script names', [save, lines, input('who', '借用人', closed)], '', { watch: 'data.who = 1' }],
+  [
+    'a cell that nobody can fill',
+    [save, { ...lines, cols: [{ field: 'size', label: '尺寸', coltype: '' }] }],
+    isStuck('尺寸'),
+  ],
+  [
+    'a copy that still writes the first field',
+    [save, lines, input('who', '借用人'), input('who', '用途')],
+    '借用人、用途 绑定同一字段，填写其中一个会覆盖其他',
+  ],
+  ['a second place for a field', [save, lines, input('who', '借用人'), input('who', '借用人')]],
+  [
+    'a field under another title on phones',
+    [save, lines, input('who', '借用人', { mobilehidden: true }), input('who', '谁')],
+  ],
+])('%s', (_what, list, expected = '', form = {}) => {
+  const designer = createDesigner(formDesigner, 'f')
+  designer.controls = { form, list }
+  designer.setDataList([loans])
+  expect(recordGaps(designer).join()).toBe(expected)
+})
+
+test('a state without "save"', () => {
+  const designer = createDesigner(formDesigner, 'f')
+  designer.controls.list = [add, save, lines]
+  designer.setDataList([loans])
+  designer.readStates([{ target: 'a', s: '1' }])()
+  expect(recordGaps(designer)).toEqual(['按 add 后不能按“保存”，单据无法保存，请检查“按钮状态机”'])
+})

@@ -1,0 +1,96 @@
+import { isBlank } from '@common/blank'
+import {
+  isOff,
+  isOn,
+  rowControls,
+  walkControls,
+  type ControlDescriptor,
+  type FormDesign,
+} from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
+import type { DataModelTable } from '@common/wire/data-model'
+import { shows } from '@/components/host/bodies'
+import { getLang, listed } from '@/lib/translation'
+import type { ButtonStates, StateRow } from './button-states'
+import type { DesignerMembers } from './designer'
+import { isFilledBy } from './lost-sources'
+import { controlsIn, titleOf } from './tree'
+import { textAbout } from './unstored-fields'
+
+/** What would keep people from saving their records, or has one entry of theirs replace another. */
+export function recordGaps({
+  controls,
+  datasource = [],
+  btnstatus,
+  buttons,
+}: Pick<DesignerMembers, 'controls' | 'datasource'> & Pick<ButtonStates, 'btnstatus' | 'buttons'>): string[] {
+  const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
+  const saving = buttons.filter(({ btnfun }) => btnfun === 'save')
+  if (!tables.length || !saving.length) return []
+  const closesSaving = (row: StateRow) =>
+    ['add', 'edit'].includes(row.targetfun ?? '') && saving.every(({ name }) => row[name] === '1')
+  return [
+    textAbout(
+      '按 {0} 后不能按“保存”，单据无法保存，请检查“按钮状态机”',
+      btnstatus.filter(closesSaving).map(({ target, targettext }) => targettext || target),
+    ),
+    textAbout('单据必须有 {0}，此窗体却没有，单据无法保存', lostBodies(controls, tables)),
+    textAbout('{0} 必填，却不能填写，也没有默认值，单据无法保存', closedFields(controls, tables)),
+    ...sharedFields(controls.list).map((names) =>
+      getLang('{0} 绑定同一字段，填写其中一个会覆盖其他').replace('{0}', () => listed(names)),
+    ),
+  ].filter(Boolean)
+}
+
+/** The bodies without which no record is accepted, and which nothing in the design seems to bring. Parts may. */
+function lostBodies(design: FormDesign, tables: readonly DataModelTable[]): string[] {
+  const controls = [...walkControls(design.list)]
+  const isLost = ({ required, modelcode = '' }: DataModelTable) =>
+    required &&
+    !controls.some((control) => control.type === 'portalpart' || shows(control, modelcode)) &&
+    !isFilledBy(design, modelcode)
+  return tables.filter(isLost).map(({ label, modelcode }) => label || modelcode || '')
+}
+
+/** The inputs and columns that have to be filled, and that nobody can fill and nothing else seems to. */
+function closedFields(design: FormDesign, tables: readonly DataModelTable[]): string[] {
+  const given = new Set(tables.flatMap((table) => table.given ?? []))
+  const grids = [...controlsIn(design.list)].filter(
+    (grid) => grid.type === 'table' && tables.some(({ modelcode = '' }) => shows(grid, modelcode)),
+  )
+  const columns = grids.flatMap(({ cols = [] }) => cols.filter(holdsData))
+  const isClosed = (input: ControlDescriptor) => {
+    const { isRequired, isOpen, settings } = fieldOf(input)
+    return isRequired && !isOpen && isBlank(settings.defaultValue) && !isOff(input.visible)
+  }
+  return [...headInputs(design.list), ...columns]
+    .filter(({ field = '' }) => field && !given.has(field))
+    .filter((input) => isClosed(input) && timesNamed(input.field, design) === timesNamed(input.field, input))
+    .map(titleOf)
+}
+
+/** The titles of inputs that write the same field, where these differ: a second place for one entry has its title, too. */
+function sharedFields(list: readonly ControlDescriptor[]): string[][] {
+  const titles = new Map<string, Set<string>>()
+  for (const input of headInputs(list)) {
+    const { field = '', visible, visibleformula, mobilehidden } = input
+    const isAlwaysThere = !isOff(visible) && !visibleformula && !isOn(mobilehidden)
+    if (!field || !isAlwaysThere || !fieldOf(input).isOpen) continue
+    titles.set(field, (titles.get(field) ?? new Set()).add(titleOf(input)))
+  }
+  return [...titles.values()].flatMap((names) => (names.size > 1 ? [[...names]] : []))
+}
+
+/** What people fill in of the record itself. */
+function headInputs(list: readonly ControlDescriptor[]): ControlDescriptor[] {
+  const inRows = rowControls(walkControls(list))
+  return [...controlsIn(list)].filter(
+    (control) => fieldOf(control).input && !isOn(control.isfilter) && !inRows.has(control),
+  )
+}
+
+/** Scripts, references and formulas may fill what they name. */
+const timesNamed = (name = '', settings: object): number =>
+  JSON.stringify(settings).split(new RegExp(String.raw`\b${name.replace(/\W/g, String.raw`\$&`)}\b`)).length -
+  1
