@@ -10,9 +10,16 @@ export interface CrossTable {
   total: number
 }
 
+/** What stands at the head of lines or columns. */
+export interface Heads {
+  textOf: (row: Row) => string
+  /** Whether the texts are numbers, such as "1,200.00". */
+  areNumbers: boolean
+}
+
 export interface CrossPlan {
-  by: (row: Row) => string
-  across?: ((row: Row) => string) | undefined
+  by: Heads
+  across?: Heads | undefined
   /** What is summed up; without it rows are counted. */
   measure?: ((row: Row) => number) | undefined
 }
@@ -25,14 +32,14 @@ const mostCharacters = 500_000
 /** Sums up rows by one text, and beside each other by a second one; or says of which there would be too many. */
 export async function crossTable(
   rows: readonly Row[],
-  { by, across = () => '', measure = () => 1 }: CrossPlan,
+  { by, across = { textOf: () => '', areNumbers: false }, measure = () => 1 }: CrossPlan,
 ): Promise<CrossTable | 'columns' | 'lines' | 'texts'> {
   const cells = new Map<string, Map<string, Sum>>()
   const totals = new Map<string, Sum>()
   let characters = 0
   await eachInPieces(rows, (row) => {
     if (characters > mostCharacters) return
-    const [name, column, value] = [by(row), across(row), measure(row)]
+    const [name, column, value] = [by.textOf(row), across.textOf(row), measure(row)]
     characters += (cells.has(name) ? 0 : name.length) + (totals.has(column) ? 0 : column.length)
     const line = cells.get(name) ?? new Map<string, Sum>()
     cells.set(name, line)
@@ -45,16 +52,23 @@ export async function crossTable(
   if (totals.size > mostColumns) return 'columns'
   if (cells.size > mostLines) return 'lines'
   if (characters > mostCharacters) return 'texts'
-  const order = new Intl.Collator('zh-CN', { numeric: true }).compare
-  const columns = [...totals.keys()].sort(order)
+  const columns = [...totals.keys()].sort(orderOf(across))
   const sumOf = (sums: ReadonlyMap<string, Sum>) => sumUp(Array.from(sums.values(), ({ total }) => total))
   return {
     columns,
-    rows: await mapInPieces([...cells.keys()].sort(order), (name) => {
+    rows: await mapInPieces([...cells.keys()].sort(orderOf(by)), (name) => {
       const line = cells.get(name) ?? new Map<string, Sum>()
       return { name, values: columns.map((column) => line.get(column)?.total), total: sumOf(line) }
     }),
     totals: columns.map((column) => totals.get(column)?.total ?? 0),
     total: sumOf(totals),
   }
+}
+
+const inWords = new Intl.Collator('zh-CN', { numeric: true }).compare
+
+/** What is blank comes first. */
+function orderOf({ areNumbers }: Heads): (one: string, other: string) => number {
+  const numberIn = (text: string) => (text ? Number(text.replaceAll(',', '')) : -Infinity)
+  return areNumbers ? (one, other) => numberIn(one) - numberIn(other) : inWords
 }

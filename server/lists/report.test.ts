@@ -43,6 +43,16 @@ it('analyses rows that a page has sent, for their sender alone', async () => {
   expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
 })
 
+it('puts lines of numbers in their order', async () => {
+  server.db.run(
+    'update vo_order set itotal = case rowid % 4 when 0 then -3 when 1 then -1200.5 when 2 then 999 else 1200 end',
+  )
+  await server.ask('sysrun_getvolistdata', { typeid: 'order_list', listkey: 'totals' }, chief)
+  const { payload } = await open('/mdrep/index?flag=totals&by=itotal')
+  const heads = [...payload.matchAll(/<tr><td>([^<]*)</g)].map(([, text]) => text)
+  expect(heads).toEqual(['-1,200.50', '-3.00', '999.00', '1,200.00'])
+})
+
 it('analyses the rows that a list showed last, all or none', async () => {
   await server.ask('sysrun_getvolistdata', { typeid: 'customer_list', listkey: 'grid', limit: '1' }, chief)
   const address = '/report/AnalyseRep.aspx?queryid=VREP_customer_list&listkey=grid'

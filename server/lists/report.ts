@@ -150,10 +150,13 @@ async function report(subject: Subject, chosen: Chosen, address: Record<string, 
   const { by, across, sum } = chosen
   const used = [by, across, sum].filter((field) => field !== undefined)
   const rows = await subject.read([...new Set(used)])
-  const textOf = (field: ModelField) => (row: Row) => shownText(field, valueOf(row, field))
+  const heads = (field: ModelField) => ({
+    textOf: (row: Row) => shownText(field, valueOf(row, field)),
+    areNumbers: !isText(field),
+  })
   const table = await crossTable(rows, {
-    by: textOf(by),
-    across: across && textOf(across),
+    by: heads(by),
+    across: across && heads(across),
     measure: sum && ((row) => Number(valueOf(row, sum)) || 0),
   })
   const hidden = Object.entries(address).map(
