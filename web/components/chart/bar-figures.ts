@@ -52,6 +52,7 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
   const room = plotRoom(grid, { left, right }, width)
   return {
     grid,
+    room,
     axes: axes.map(({ option }) => option),
     series: (isStacked ? piled(series, isTurned) : series).map(
       ({ markPoint, markLine, ...one }): Options => ({

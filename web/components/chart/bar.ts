@@ -9,7 +9,7 @@ import { exampleFields, exampleRows } from './bar-example'
 import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { fitted, grid, heightOf, legend, readable, title } from './frame'
-import { labelPlace, unmoved } from './labels'
+import { labelPlace, unmoved, type Room } from './labels'
 import { distinct, grouped, placed, rowList, type Row } from './rows'
 import {
   entries,
@@ -55,18 +55,20 @@ export function drawBars({ config, rows, bdev, isOnDark, width, stored }: ChartS
   const names = content.titles ?? content.series.map(({ name }) => textOf(name))
   const fit = fitted(settings, names, width)
   const size = categorySize(settings)
-  const { axes, series, ...figures } = withRoom({
+  const { axes, series, room, ...figures } = withRoom({
     ...content,
     grid: { ...grid(fit, names, { top: Math.min(70, heightOf(settings) / 4), width }) },
     categoryWidth: Math.max(
       0,
-      ...content.categories.map((name) => textWidth(categoryText(name, size), size)),
+      ...content.categories.map((name) => textWidth(shortened(name, mostOfName(size), size), size)),
     ),
     isTurned,
     isStacked: isOn(settings.stack),
     width,
   })
-  const categoryAxis = { ...categoryAxisOf(settings, isOnDark), data: content.categories }
+  const isBelow = !isTurned && !number(settings.rotate)
+  const widest = isBelow ? widthBelow(content.categories, room, size) : mostOfName(size)
+  const categoryAxis = { ...categoryAxisOf(settings, widest, isOnDark), data: content.categories }
   const option = {
     color: ['#80FFA5', '#00DDFF', '#37A2FF', '#FF0087', '#FFBF00'],
     title: title(settings, width),
@@ -86,9 +88,19 @@ export function drawBars({ config, rows, bdev, isOnDark, width, stored }: ChartS
 
 const categorySize = (settings: Settings) => number(settings.axislabelsize) ?? 12
 
-const categoryText = (name: string, size: number) => shortened(name, size * 9, size)
+const mostOfName = (size: number) => size * 9
 
-function categoryAxisOf(settings: Settings, isOnDark?: boolean): Axis {
+/** Where long names would leave others no room, all end earlier, as long as they can be told apart. */
+function widthBelow(names: readonly string[], { from, to }: Room, size: number): number {
+  const most = mostOfName(size)
+  // The library wants this much air around them.
+  const each = (to - from) / names.length / 1.31
+  if (each >= most || each < size * 3) return most
+  const short = names.map((name) => shortened(name, each, size))
+  return new Set(short).size < new Set(names).size ? most : each
+}
+
+function categoryAxisOf(settings: Settings, widest: number, isOnDark?: boolean): Axis {
   const size = categorySize(settings)
   return given({
     type: 'category',
@@ -101,7 +113,7 @@ function categoryAxisOf(settings: Settings, isOnDark?: boolean): Axis {
       fontSize: size,
       fontWeight: text(settings.axislabelweight) ?? 200,
       ...given({ color: isOnDark ? text(settings.axislabelcolor) : readable(settings.axislabelcolor) }),
-      formatter: (name: string) => categoryText(name, size),
+      formatter: (name: string) => shortened(name, widest, size),
     },
     axisLine: {
       lineStyle: given({ color: text(settings.axislinecolor), width: number(settings.axislinewidth) }),

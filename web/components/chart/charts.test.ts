@@ -74,6 +74,28 @@ test('two people of one name have a bar each, with the amounts as they were writ
   expect(pointAt?.(0, 1)).toMatchObject({ value: 74000, row: { name: '张伟' } })
 })
 
+test('a funnel names the stages below 0, which are none', () => {
+  const rows = [100, -40, 60].map((amount) => ({ name: `阶段 ${amount}`, amount }))
+  const config = { options: { datasource: 'rows', xfield: 'name', yfield: 'amount' } }
+  const { option, note, pointAt } = drawFunnel({ config, rows, bdev: false })
+  expect((option as unknown as Drawn).series[0]?.data).toMatchObject([{ value: 100 }, { value: 60 }])
+  expect(note).toContain('阶段 -40')
+  expect(pointAt?.(0, 1)).toMatchObject({ row: rows[2] })
+})
+
+test.each([
+  [['松澜市麦浪食品有限公司', '北泽', '张三', '李四', '王五', '赵六', '孙七', '周八'], '松澜市…'],
+  // They would all read alike.
+  [['2026年1月1日', '2026年1月2日', '2026年1月3日', '4', '5', '6', '7', '8'], '2026年1月1日'],
+])('long names end where all bars can be named, unless that makes them alike: %j', (names, shown) => {
+  const config = { options: { xfield: 'name', seriesvalue: [{ field: 'amount' }] } }
+  const rows = names.map((name) => ({ name, amount: 1 }))
+  const { option } = drawBars({ config, rows, bdev: false, width: 600 })
+  const { axisLabel } = (option as unknown as { xAxis: { axisLabel: { formatter(name: string): string } } })
+    .xAxis
+  expect(axisLabel.formatter(names[0] ?? '')).toBe(shown)
+})
+
 test('a pie says which amounts are no part of it, and names keep their colours', () => {
   const config = { name: 'chart', options: { xfield: 'name', yfield: 'amount' } }
   const coloursOf = steadyColours()
@@ -176,6 +198,11 @@ test('names stand for codes, in the order of these, and scripts get the codes', 
   const slices = { options: { xfield: 'state', yfield: 'amount' } }
   const pie = drawTranslated(drawPie, { config: slices, rows, bdev: false }, words)
   expect(pie.stored(pie.pointAt?.(0, 0))).toEqual({ name: '3', value: 3, row: rows[0] })
+
+  const nameless = [{ state: '', amount: 1 }]
+  const whole = drawTranslated(drawPie, { config: slices, rows: nameless, bdev: false })
+  expect(whole.pointAt?.(0, 0)).toMatchObject({ name: '（空）' })
+  expect(whole.stored(whole.pointAt?.(0, 0))).toEqual({ name: '', value: 1, row: nameless[0] })
 })
 
 test('bounds of a scatter chart are expressions, and the data decide where one fails', () => {

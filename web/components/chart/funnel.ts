@@ -7,7 +7,7 @@ import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { colours, fitted, freeArea, heightOf, isTiny, legend, title } from './frame'
 import { keptWhole, labels, shareTooltip, type PlacedLabel, type Point } from './labels'
-import { rowList } from './rows'
+import { partsOfWhole, rowList } from './rows'
 import { given, group, isOn, isSet, number, place, settingsOf, text, type Settings } from './settings'
 import { textWidth } from './texts'
 
@@ -33,11 +33,12 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
     console.error(`图形[${config.name ?? ''}]${missing[1]}未设定`)
     return {}
   }
-  const list = rowList(rows)
-  if (!bdev && !list.length) return {}
+  const all = rowList(rows)
+  if (!bdev && !all.length) return {}
 
   const name = textOf(stored.xfield)
   const value = textOf(stored.yfield)
+  const { parts: list, note } = partsOfWhole(all, name, value)
   const stages = bdev
     ? inLanguage(examples)
     : list.map((row) => ({ value: measured(row[value]), name: textOf(row[name]) }))
@@ -83,7 +84,7 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
       },
     ],
   } as ChartOption
-  return { option, pointAt: (_series, index) => ({ ...stages[index], row: list[index] }) }
+  return { option, note, pointAt: (_series, index) => ({ ...stages[index], row: list[index] }) }
 }
 
 /** What labels take beside the funnel: all they need, up to a good part of the chart. */

@@ -1,5 +1,4 @@
 import type { ChartOption } from '@/kit/chart/option'
-import { say } from '@common/sentence'
 import { pieParts } from '@/kit/chart/parts/pie'
 import { measured } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
@@ -9,7 +8,7 @@ import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { colours, fitted, freeArea, heightOf, isTiny, legend, onDark, title } from './frame'
 import { keptWhole, labelLayout, labels, tooltip, type PlacedLabel, type Point, type Room } from './labels'
-import { rowList, type Row } from './rows'
+import { partsOfWhole, rowList } from './rows'
 import { given, group, isOn, isSet, place, settingsOf, text } from './settings'
 import { textWidth, wrapped } from './texts'
 
@@ -54,13 +53,6 @@ function outerSize(texts: readonly string[], room: number): number {
   return Math.min(12, room / Math.max(1, ...pieces.map((piece) => textWidth(piece, 1))))
 }
 
-/** What its shares don't tell. */
-function noteOf(below: readonly string[], sum: number): string {
-  if (below.length)
-    return getLang(say`图中没有小于 0 的项：${below.slice(0, 5).join('、') + (below.length > 5 ? '…' : '')}`)
-  return sum ? '' : getLang('合计为 0，没有占比')
-}
-
 /** One slice for each row, in a disc or a ring. */
 export function drawPie({ config, rows, bdev, isOnDark, width, coloursOf }: ChartSource): Drawing {
   const stored = settingsOf(config)
@@ -69,10 +61,7 @@ export function drawPie({ config, rows, bdev, isOnDark, width, coloursOf }: Char
 
   const name = textOf(stored.xfield)
   const value = textOf(stored.yfield)
-  // What is below 0 is no part of a whole.
-  const isBelow = (row: Row) => Number(measured(row[value])) < 0
-  const below = all.filter(isBelow)
-  const list = below.length ? all.filter((row) => !isBelow(row)) : all
+  const { parts: list, note } = partsOfWhole(all, name, value)
   const slices = bdev
     ? inLanguage(examples)
     : list.map((row) => ({ name: textOf(row[name]), value: measured(row[value]) }))
@@ -138,10 +127,7 @@ export function drawPie({ config, rows, bdev, isOnDark, width, coloursOf }: Char
   } as ChartOption
   return {
     option,
-    note: noteOf(
-      below.map((row) => textOf(row[name])),
-      sum,
-    ),
+    note: note || (sum ? '' : getLang('合计为 0，没有占比')),
     pointAt: (_series, index) => ({ ...slices[index], row: list[index] }),
   }
 }

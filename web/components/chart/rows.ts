@@ -1,11 +1,23 @@
+import { say } from '@common/sentence'
 import { rowsIn } from '@/components/host/data-set-at'
+import { measured } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 
 export type Row = Readonly<Record<string, unknown>>
 
 /** The rows of a data set. */
 export function rowList(rows: unknown): Row[] {
   return rowsIn(rows).filter((row) => typeof row === 'object' && row !== null)
+}
+
+/** The rows whose values are parts of a whole, and a note that names those below 0, which are none. */
+export function partsOfWhole(rows: Row[], name: string, value: string): { parts: Row[]; note: string } {
+  const isBelow = (row: Row) => Number(measured(row[value])) < 0
+  const below = rows.filter(isBelow).map((row) => textOf(row[name]))
+  if (!below.length) return { parts: rows, note: '' }
+  const names = below.slice(0, 5).join('、') + (below.length > 5 ? '…' : '')
+  return { parts: rows.filter((row) => !isBelow(row)), note: getLang(say`图中没有小于 0 的项：${names}`) }
 }
 
 /** The values of a field as texts, in order of first appearance. */

@@ -1,3 +1,4 @@
+import { isEmptyText } from '@common/blank'
 import type { ControlDescriptor } from '@common/design'
 import { asStored } from '@/components/host/row-words'
 import { textOf } from '@/lib/format/text'
@@ -30,7 +31,9 @@ function namingFields(config: ControlDescriptor): string[] {
  */
 export function drawTranslated(draw: Draw, source: ChartSource, words = asStored): TranslatedDrawing {
   const fields = namingFields(source.config)
-  const isNamed = (row: Row) => fields.some((field) => words(field, row[field]) !== row[field])
+  const isNameless = (row: Row, field: string) => field in row && isEmptyText(row[field])
+  const isNamed = (row: Row) =>
+    fields.some((field) => isNameless(row, field) || words(field, row[field]) !== row[field])
   const hasNames = rowList(source.rows).some(isNamed)
   if (isChinese() && !hasNames) return { ...draw(source), stored: (shown) => shown }
   const sources = new Map<string, unknown>()
@@ -42,6 +45,8 @@ export function drawTranslated(draw: Draw, source: ChartSource, words = asStored
   }
   const translate = (text: string) => distinct(getLang(text), text)
   function nameOf(field: string, code: unknown): unknown {
+    // A slice or mark without a word would be nobody's.
+    if (isEmptyText(code)) return distinct(getLang('（空）'), '')
     const name = words(field, code)
     if (name !== code) return distinct(textOf(name), code)
     return typeof code === 'string' ? translate(code) : code
