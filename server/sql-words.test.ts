@@ -297,5 +297,5 @@ it('submits records by conditions on their fields, and asks for what a step requ
   expect([task?.person, others]).toEqual(['bo', []])
   const info = `table^${first}^n1^${task?.run}^sp^`
   const decision = await call('sysrun_flowvery', { info, ispass: '1' }, 'bo')
-  expect(decision.msg).toContain('[The as]不能为空')
+  expect(decision.msg).toContain('[The as]没有填写')
 })

@@ -77,6 +77,13 @@ export class Field {
     return !isClosed && this.holds !== 'nothing'
   }
 
+  /** The same for approvers whose step opens the field: for them it may be closed to everybody else. */
+  get isOpenToApprovers(): boolean {
+    if (this.isColumn) return this.isOpen
+    const { disabled, allowedit } = this.settings
+    return !isOn(disabled) && !isOn(allowedit) && this.holds !== 'nothing'
+  }
+
   /** Several values may be chosen, which the field holds joined by commas. */
   get isSeveral(): boolean {
     const several = this.input?.several

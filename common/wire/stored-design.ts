@@ -20,6 +20,8 @@ export interface DesignSaveReply extends StampedReply {
   holder?: string
   /** The ids of forms that the design opens and that there aren't. */
   lostforms?: string[]
+  /** Which approvals can't go on any more: the form has lost what one of their steps requires. */
+  stops?: string
 }
 
 /** `sysrun_savedatacollection`: a data set's new code is in the stored design, too. */

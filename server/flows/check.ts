@@ -1,15 +1,10 @@
 import type { Condition } from '../../common/condition/parse'
-import { isOn } from '../../common/design'
-import { bodyOf } from '../../common/flow/approval'
 import { sizeFault } from '../../common/flow/graph'
-import { fieldPath, followingFields, isAmong } from '../../common/following-fields'
 import { safeUrl } from '../../common/safe-url'
 import { say, type Sentence, typed, type Words } from '../../common/sentence'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
-import { inputsOf } from '../rights/field-inputs'
-import { formsWithModel } from '../rights/forms'
 import { mostApprovers, personCondition } from './approvers'
 import { readFlowCondition, type RecordCondition } from './conditions'
 import {
@@ -19,7 +14,6 @@ import {
   isVote,
   nodeName,
   nodesAfter,
-  type FieldRight,
   type Flow,
   type FlowNode,
   type NodeSettings,
@@ -28,7 +22,7 @@ import { rememberedLookups, type Lookups } from './lookups'
 import { crowdFault } from './route'
 import { checkCondition, faultIn, bodyFields, type Subject } from './matching'
 import { knownTo, missingAt, type Known, type Missing } from './missing'
-import { once } from './once'
+import { obstaclesIn, rightsFault, type FindObstacle } from './obstacles'
 
 /** Every decision walks through the nodes that are left. */
 export const largest = { nodes: 300, links: 600 }
@@ -82,26 +76,15 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel, lookups = rememb
   return flow
 }
 
-/** What all nodes of a flow are held against, read when it is first asked for. */
+/** What all nodes of a flow are held against. */
 interface Facts extends Known {
-  inputs: () => ReturnType<typeof inputsOf>
-  /** All fields that change with this one. */
-  followersOf: (path: string) => ReadonlySet<string>
+  obstacleTo: FindObstacle
 }
 
-function factsOf(db: Db, model: DataModel, lookups: Lookups): Facts {
-  const links = once(() => formsWithModel(db, model.code).flatMap(({ uses }) => uses.links))
-  const followers = new Map<string, ReadonlySet<string>>()
-  return {
-    ...knownTo(db, model, lookups),
-    inputs: once(() => inputsOf(db, model)),
-    followersOf(path) {
-      const found = followers.get(path) ?? followingFields(links(), [path])
-      followers.set(path, found)
-      return found
-    },
-  }
-}
+const factsOf = (db: Db, model: DataModel, lookups: Lookups): Facts => ({
+  ...knownTo(db, model, lookups),
+  obstacleTo: obstaclesIn(db, model),
+})
 
 /** What is no fault, but may let records pass unasked: values that none of those is which are known. */
 export function doubtsAbout(flow: Flow, model: DataModel, known: Known): Sentence[] {
@@ -147,7 +130,7 @@ function nodeFault(at: At, node: FlowNode, model: DataModel, known: Facts): Word
     conditionFault(at, () => entryCondition(data), '入口条件', model) ??
     (prop === 'condition' ? branchFault(at, data, model) : undefined) ??
     (prop === 'cc' ? undefined : decisionFault(at, known.lookups, prop, data)) ??
-    rightsFault(at, data, known)
+    rightsFault(at, data, known.obstacleTo)
   )
 }
 
@@ -267,31 +250,3 @@ function entriesFault(
   }
   return undefined
 }
-
-function rightsFault(
-  at: At,
-  { editinfo = [] }: NodeSettings,
-  { inputs, followersOf }: Facts,
-): Words | undefined {
-  const isOpen = (path: string) =>
-    inputs()
-      .get(path)
-      ?.some((input) => input.isOpen)
-  const changed = new Set(editinfo.filter((right) => isOn(right.Editable)).map(pathOf))
-  /** A field that nobody can write into may follow from those that the approver changes. */
-  const isFilled = (path: string) =>
-    [...changed].some((other) => other !== path && isAmong(followersOf(other), path))
-  for (const right of editinfo) {
-    const path = pathOf(right)
-    // Nobody could agree any more.
-    if (!isOn(right.Notnull)) continue
-    const field = say`${at}的修改设定中，字段[${right.FieldTitle ?? right.FieldName}]`
-    if (!isOn(right.Editable)) return say`${field}是必填项，审批人却不能修改`
-    if (isOn(right.Hidden)) return say`${field}是必填项，审批人却看不到`
-    if (!inputs().has(path)) return say`${field}是必填项，窗体上却没有该字段`
-    if (!isOpen(path) && !isFilled(path)) return say`${field}是必填项，窗体上却不能填写`
-  }
-  return undefined
-}
-
-const pathOf = (right: FieldRight): string => fieldPath(bodyOf(right), right.FieldName)

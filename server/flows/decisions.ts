@@ -1,4 +1,5 @@
 import { isOn } from '../../common/design'
+import { obstacleAdvice } from '../../common/flow/obstacles'
 import { say, typed, type Words } from '../../common/sentence'
 import { colleagues, hasLeft } from '../company/colleagues'
 import { findModel } from '../company/company'
@@ -13,6 +14,7 @@ import * as engine from './engine'
 import { opinionOf, type SignerPlace, type SignerRule } from './engine'
 import { nodeOf, type FieldRight } from './flow'
 import { missingField } from './matching'
+import { obstaclesIn, pathOf } from './obstacles'
 import { checkUnasked } from './outside'
 import { mostDeciding } from './route'
 import {
@@ -46,6 +48,8 @@ export interface Decision extends Opinion {
   backGrade?: string
   /** Of the content that the approver has seen, where it was shown. */
   stamp?: string
+  /** Paths of required fields that the open form doesn't show in this record: it asks nobody for them. */
+  unasked?: string[]
   /** Who shall know, with a note for them. */
   notify?: string[]
   notice?: string
@@ -91,15 +95,15 @@ const taskIn = ({ tasks }: FlowInstance, id: number | undefined): Task =>
   tasks.find((task) => task.id === id) ?? refuse('没有这项审批记录')
 
 export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor): void {
-  const { action, backNode = '', backGrade, memo, stamp = '', notify = [], notice = '' } = decision
+  const { action, backNode = '', backGrade, memo, stamp = '', unasked, notify = [], notice = '' } = decision
   act(db, name, actor, withMemo(actionDeeds[action], memo), (instance, task, run) => {
     const stored = readHead(db, findModel(db, run.model), run.record_key)
     if (stored) checkShown(db, stored, stamp)
     if (isOn(nodeOf(instance.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
-      refuse(inRecord(db, run, say`${titleOf(run)}的这一步需要签名`, '审批'))
+      refuse(inRecord(db, run, say`${titleOf(run)}的这一步需要签名`))
     }
     if (action !== 'agree') checkUnasked(run)
-    else checkRequired(db, run, nodeOf(instance.flow, task.node)?.meta.data?.editinfo)
+    else checkRequired(db, run, nodeOf(instance.flow, task.node)?.meta.data?.editinfo, unasked)
     engine.tell(instance, task, knownPeople(db, notify), notice)
     switch (action) {
       case 'agree':
@@ -121,20 +125,24 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
 }
 
 /** The step's required fields hold also where nobody opens the form. */
-function checkRequired(db: Db, run: Run, rights: FieldRight[] = []): void {
-  const required = rights.filter(({ Notnull }) => isOn(Notnull))
-  const missing = missingField(db, findModel(db, run.model), run.record_key, required)
-  if (missing) refuse(inRecord(db, run, say`${titleOf(run)}的[${missing}]不能为空`, '填写'))
+function checkRequired(db: Db, run: Run, rights: FieldRight[] = [], unasked: string[] = []): void {
+  const model = findModel(db, run.model)
+  const required = rights.filter((right) => isOn(right.Notnull) && !unasked.includes(pathOf(right)))
+  const missing = missingField(db, model, run.record_key, required)
+  if (!missing) return
+  const field = say`${titleOf(run)}的[${missing.FieldTitle ?? ''}]`
+  const obstacle = isClosed(db, run) ? undefined : obstaclesIn(db, model, run.form)(missing, rights)
+  refuse(obstacle ? obstacleAdvice(field, obstacle) : inRecord(db, run, say`${field}没有填写`))
 }
 
-/** With the way on for what the inbox can't take. In a suspended form nobody opens records. */
-function inRecord(db: Db, { form }: Run, fault: Words, deed: '审批' | '填写'): Words {
-  if (!formsOf(db).get(form)?.isSuspended)
-    return deed === '审批' ? say`${fault}，请打开单据审批` : say`${fault}，请打开单据填写`
-  return deed === '审批'
+/** In a suspended form nobody opens records. */
+const isClosed = (db: Db, { form }: Run): boolean => formsOf(db).get(form)?.isSuspended ?? false
+
+/** With the way on for what the inbox can't take. */
+const inRecord = (db: Db, run: Run, fault: Words): Words =>
+  isClosed(db, run)
     ? say`${fault}，表单暂停使用，请等恢复使用后再打开单据审批`
-    : say`${fault}，表单暂停使用，请等恢复使用后再打开单据填写`
-}
+    : say`${fault}，请打开单据审批`
 
 /** Gives a task to others: the actor's own, or that of an approver who has left. */
 export function handOver(

@@ -179,6 +179,7 @@ export const flowOperations = [
     {
       fields: {
         ...decisionFields,
+        unasked: commaList,
         urgent: text,
         backnodeid: text,
         backgrade: text,
@@ -192,6 +193,7 @@ export const flowOperations = [
         info,
         ispass,
         memo,
+        unasked,
         urgent,
         backnodeid,
         backgrade,
@@ -215,7 +217,16 @@ export const flowOperations = [
             db.run('update flow_runs set urgent = ? where id = ?', Number(urgent === '1'), task.version)
           }
           const back = { backNode: backnodeid, backGrade: backgrade }
-          const decision = { action, memo, signature, stamp: zolva_timstamp, ...back, notify, notice }
+          const decision = {
+            action,
+            memo,
+            signature,
+            stamp: zolva_timstamp,
+            unasked,
+            ...back,
+            notify,
+            notice,
+          }
           decide(db, { ...task, task: number }, decision, actor)
         })
         return reply({ success: true })

@@ -1,7 +1,7 @@
 import { isBlank, isEmptyText } from '../../common/blank'
 import { userMacros } from '../../common/condition/macros'
 import { constantsOf, mapTests, testsOf, withConstants, type Test } from '../../common/condition/tests'
-import { personFields } from '../../common/flow/approval'
+import { bodyOf, personFields, type FieldRight } from '../../common/flow/approval'
 import type { Condition } from '../../common/condition/parse'
 import { literal } from '../../common/condition/print'
 import { Fault } from '../../common/fault'
@@ -201,22 +201,23 @@ const withoutPlaceholders = (condition: Condition) =>
     constantsOf(test).some(holdsPlaceholder) ? { kind: 'null', field: test.field } : test,
   )
 
-/** The first field that the step requires and the record lacks, as people know it. */
+/** The first field that the step requires and the record lacks, by the title that people know. */
 export function missingField(
   db: Db,
   model: DataModel,
   key: string,
-  required: { FieldName: string; IsHead?: string; ViewName?: string }[],
-): string | undefined {
+  required: FieldRight[],
+): FieldRight | undefined {
   const head = db.one(`select * from ${tableOf(model)} where keyid = ?`, key) ?? {}
-  for (const { FieldName: name, IsHead, ViewName: body = '' } of required) {
-    const isHead = IsHead === '是' || !body
-    const field = bodyFields(model, isHead ? '' : body)?.get(name)
+  for (const right of required) {
+    const { FieldName: name } = right
+    const body = bodyOf(right)
+    const field = bodyFields(model, body)?.get(name)
     if (!field) continue
-    const rows = isHead
-      ? [head]
-      : db.all(`select ${quoteName(name)} from ${bodyTableOf({ name: body })} where headid = ?`, key)
-    if (rows.some((row) => isBlank(row[name]))) return field.title
+    const rows = body
+      ? db.all(`select ${quoteName(name)} from ${bodyTableOf({ name: body })} where headid = ?`, key)
+      : [head]
+    if (rows.some((row) => isBlank(row[name]))) return { ...right, FieldTitle: field.title }
   }
   return undefined
 }

@@ -31,12 +31,15 @@ export function outdatedFlows(db: Db): string[] {
   return Array.from(faults, ([fault, use]) => `${fault}: ${remedyFor(use)}`)
 }
 
-const flowsInUse = (db: Db) =>
+/** The flows that records take now, and those that some are still on: of one model, or of all. */
+export const flowsInUse = (db: Db, model = ''): FlowInUse[] =>
   db.all<FlowInUse>(
     `with newest as (select max(id) as id from flows group by model),
        running as (select flow, count(*) as records from flow_runs where running = 1 group by flow)
      select model, graph, id in newest as newest, coalesce(records, 0) as running
-     from flows left join running on flow = id where id in newest or records > 0 order by model, id desc`,
+     from flows left join running on flow = id
+     where (id in newest or records > 0) and ? in ('', model) order by model, id desc`,
+    model,
   )
 
 function faultsIn({ graph }: FlowInUse, model: DataModel, known: Known): Set<string> {

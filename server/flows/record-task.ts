@@ -21,6 +21,7 @@ import { checkStamp, readRecord, type StoredRecord } from '../records/store'
 import { valueToClient, storedValue } from '../records/values'
 import { isVote, nodeOf, type FieldRight, type Flow, type NodeSettings } from './flow'
 import { taskTypes } from './notifications'
+import { pathOf } from './obstacles'
 import { stepSettings } from './step-settings'
 import { isWaiting, readTask, type StoredTask, type Task } from './task'
 
@@ -216,8 +217,6 @@ export function approverShare(
     received: { ...received, bodies: Object.fromEntries(rows) },
   }
 }
-
-const pathOf = (right: FieldRight): string => fieldPath(bodyOf(right), right.FieldName)
 
 const fieldPaths = ({ fields, bodies = [] }: DataModel): string[] => [
   ...fields.map(({ name }) => name),

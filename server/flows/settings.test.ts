@@ -3,6 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
+import type { ControlDescriptor } from '../../common/design'
 import type { ApproverEntry, FlowInUse, NodeKind, NodeSettings } from '../../common/flow/approval'
 import type { ConditionRow } from '../../common/flow/conditions'
 import { companyOf, findModel, type DocumentTemplate } from '../company/company'
@@ -358,12 +359,45 @@ it('a copy finds nobody and is passed over, reminders go out, and required field
   // Who agreed before is asked again where a field must be filled.
   expect((await agree('huangbo', 'n2')).msg).toBe('')
   expect(readFileSync(outboxFile({ dataFolder: server.folder }, 'app'), 'utf8')).toContain('"to":"huangbo"')
-  expect((await agree('huangbo', 'n3')).msg).toContain('[备注]不能为空，请打开单据填写')
+  expect((await agree('huangbo', 'n3')).msg).toContain('[备注]没有填写，请打开单据审批')
   const form = Object.assign(formsOf(db).get('request') ?? {}, { isSuspended: true })
-  expect((await agree('huangbo', 'n3')).msg).toContain('[备注]不能为空，表单暂停使用')
+  expect((await agree('huangbo', 'n3')).msg).toContain('[备注]没有填写，表单暂停使用')
   Object.assign(form, { isSuspended: false })
   db.run("update vo_request set cmemo = '好' where keyid = ?", key)
   expect((await agree('huangbo', 'n3')).msg).toBe('')
+})
+
+it('a step goes on where its form does not show what it requires, and whoever takes that off the form is told', async () => {
+  const memo = { FieldName: 'cmemo', FieldTitle: '备注', IsHead: '是', Editable: true, Notnull: true }
+  const formid = 'request'
+  const { design = '' } = db.one<{ design: string }>('select design from forms where id = ?', formid) ?? {}
+  const save = async (content: string) => {
+    const sent = { formid, formctl: content, btnstatus: [] }
+    return ((await call('sheji', 'vue_savedesignmodel', sent)) as { stops?: string }).stops
+  }
+  onTestFinished(() => void save(design))
+
+  /** The form with other settings for the field; without them, it has no such field. */
+  const withMemo = (options?: object) =>
+    JSON.stringify(JSON.parse(design), (_, value: unknown) => {
+      if (!Array.isArray(value)) return value
+      return value.flatMap((one: ControlDescriptor | null) =>
+        one?.type && one.field === 'cmemo' ? (options ? { ...one, options } : []) : one,
+      ) as unknown
+    })
+  // Nobody but the approver writes there.
+  expect(await save(withMemo({ breadonly: true }))).toBe('')
+  expect(await publish(flowOf({ desc: '复核', editinfo: [memo] }))).toBe('')
+  await commit()
+
+  const stop = (reason: string) =>
+    `审批流程“采购申请”：节点“复核”的修改设定中，字段[备注]是必填项，窗体上却${reason}`
+  expect(await save(withMemo({ disabled: true }))).toBe(stop('不能填写'))
+  expect((await agree('huangbo', 'n1')).msg).toContain('窗体上不能填写，请联系设计人员')
+  expect(await save(withMemo())).toBe(stop('没有该字段'))
+  expect(await save(withMemo())).toBe('')
+  expect((await agree('huangbo', 'n1')).msg).toContain('窗体上没有该字段，请联系设计人员')
+  expect((await decide('huangbo', 'n1', { ispass: '1', unasked: 'cmemo' })).msg).toBe('')
 })
 
 const api = (path: string): Node => ({

@@ -21,7 +21,9 @@ import { mayUse } from '../core/rights'
 import { timeOf } from '../core/dates'
 import { madeOnce, making } from '../core/made-once'
 import { personName } from '../core/person-name'
+import { oneAfterAnother } from '../core/said'
 import { saveShared, stamped, type SentSave } from '../core/stamps'
+import { stopsIn } from '../flows/obstacles'
 import { copyGrants } from '../rights/button-rights'
 import { findForm, type Caller } from '../rights/forms'
 import {
@@ -245,6 +247,7 @@ export const designOperations = [
         refuse(
           say`只能存在一个数据模型，没有保存。请先在“数据集管理”中删除：${unused.map(({ cdscode }) => cdscode)}`,
         )
+      const stopsBefore = new Set(stopsIn(db, formid).map(String))
       const next = storeDesign(
         {
           id: formid,
@@ -259,7 +262,9 @@ export const designOperations = [
         { db, user, now },
       )
       rereadForm(db, formid)
-      return reply({ stamp: next, lostforms: lostForms(db, list) })
+      const stops = stopsIn(db, formid).filter((stop) => !stopsBefore.has(String(stop)))
+      const told = stops.length ? oneAfterAnother(stops) : ''
+      return reply({ stamp: next, lostforms: lostForms(db, list), stops: String(told), said: told })
     },
   ),
 

@@ -71,6 +71,8 @@ export interface DesignInput {
   isRequired: boolean
   /** Users may write there. */
   isOpen: boolean
+  /** Approvers may, where their step opens the field. */
+  isOpenToApprovers: boolean
   limits?: InputLimits | undefined
   /** The editor with which cells take the same texts. */
   textEditor?: EditType | undefined
@@ -233,6 +235,7 @@ function inputOf(design: ControlDescriptor, datasource = design.datasource ?? ''
       // Files don't come by imports.
       isRequired: field.isRequired && field.holds !== 'file' && isBlank(design.options?.defaultValue),
       isOpen: field.isOpen,
+      isOpenToApprovers: field.isOpenToApprovers,
       limits: field.limits,
       textEditor: field.textEditor,
       precision: field.decimals,

@@ -21,7 +21,7 @@ export function followHidden(host: Host, hidden: Hidden): void {
 }
 
 /** Filters and labels may have the fields of the record too, but nobody fills it there. */
-const recordInputsOf = (host: Host) =>
+export const recordInputsOf = (host: Host) =>
   headInputsOf(host).filter((input) => !isOn(input.isfilter) && fieldOf(input).holds !== 'nothing')
 
 /**

@@ -451,9 +451,9 @@ test('a saved record that the form may not show any more leaves the page without
 
 const approver: Partial<FormHost> = {
   isapproving: true,
-  approvehead: { require: ['name'] },
+  approvehead: { require: ['name'], editable: ['name'] },
   inputControls: [{ type: 'text', field: 'name' }],
-  apporvebodys: [{ bodyname: 'LINES', require: ['qty'] }],
+  apporvebodys: [{ bodyname: 'LINES', require: ['qty'], editable: ['qty'] }],
 }
 /** A unit that nobody can type in. */
 const unitBeside = (column: GridColumn): Partial<FormHost> => ({

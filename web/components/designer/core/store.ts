@@ -16,6 +16,7 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
 import { askUser, takeUser } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
+import { getLang } from '@/lib/translation'
 import { guardUnsaved } from '@/lib/unsaved-work'
 import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
@@ -136,6 +137,7 @@ export const designStore =
         toast.done('保存成功')
         tellGuarded()
         host.tellGaps([
+          getLang(reply.stops ?? ''),
           unstoredText(findUnstored(host.controls.list, host.DataSource)),
           ...recordGaps(host),
           ...lostSourcesText(host),

@@ -11,7 +11,7 @@ import { longestText } from '@common/input-limits'
 import { say } from '@common/sentence'
 import { isLine } from '@/lib/lines'
 import { getLang } from '@/lib/translation'
-import { demandedFields, isClosedToApprover } from '../approval/step-rules'
+import { demandedIn, demandsOf, isClosedToApprover } from '../approval/step-rules'
 import { keyFieldOf, shownGrid } from '../bodies'
 import { columnTitles } from '../column-names'
 import { moveCursor, moveToLine } from '../cursor'
@@ -71,7 +71,7 @@ function* approverHead(host: FormHost): Generator<string> {
   for (const field of approvehead.require ?? []) {
     if (!headitems[field]) yield getLang(say`表头字段${field}不存在`)
   }
-  for (const field of demandedFields(host)) {
+  for (const field of demandedIn(demandsOf(host), data)) {
     if (isUnfilled(data[field])) yield getLang(say`表头字段${headitems[field]?.title ?? field}不能为空`)
   }
 }
@@ -137,9 +137,9 @@ function adviceOn(grid: TableDescriptor, sources: readonly string[]): string {
 
 /** Counts among the changed rows only. */
 function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['rows']): Generator<string> {
-  const demanded = demandedFields(host, grid.datasource)
+  const demands = demandsOf(host, grid.datasource)
   for (const [place, { row }] of rows.entries()) {
-    for (const field of demanded) {
+    for (const field of demandedIn(demands, row)) {
       if (!isBlank(row[field])) continue
       shownGrid(host, grid)?.leadTo(row, field)
       yield emptyCell(grid.title || grid.name, place, labelOf(grid, field))

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { appCalls } from '@common/bridge'
 import { bridge } from '@/lib/bridge'
 import { decode } from '@/lib/encoding'
@@ -12,6 +13,7 @@ import { toasts } from '@/lib/testing'
 import { keepTable } from '@/lib/translation'
 import type { FormHost, OpeningParameters } from '@/components/host'
 import { approval, type ApprovalRecord, type NodeSettings } from '@/components/host/approval'
+import { followHidden } from '@/components/host/on-page'
 import { fakeHost } from '@/components/host/testing'
 import { createApprovalCard } from './card'
 import { offeredDecisions, returnNodes, type Decision } from './decisions'
@@ -236,7 +238,7 @@ test('who agrees is led to what their step requires, ready to fill it', async ()
     apporvebodys: [{ bodyname: 'lines', ...rule }],
     inputControls: [{ type: 'text', field: 'memo', title: '备注' }],
     gridControls: [{ name: 'grid', datasource: 'lines', cols: [{ field: 'memo', label: '用途' }] }],
-    tbrefs: { grid: { leadTo, commitCell() {} } as never },
+    tbrefs: { grid: { leadTo, commitCell() {}, showAgain() {}, isColumnShown: () => true } as never },
     editVoucher: vi.fn(),
     validateField: vi.fn(),
   })
@@ -260,6 +262,16 @@ test('who agrees is led to what their step requires, ready to fill it', async ()
   card.statechange('0')
   await card.spClick()
   expect(call).toHaveBeenCalledOnce()
+})
+
+test('nobody is asked for what the form does not show in this record', async () => {
+  const approvehead = { require: ['memo'], editable: ['memo'] }
+  const { card, host } = cardOf(memos, { approvehead, inputControls: [{ type: 'text', field: 'memo' }] })
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  scope.run(() => followHidden(host, () => host.inputControls))
+  await card.spClick()
+  expect(call.mock.lastCall).toMatchObject(['sysrun_flowvery', { ispass: '1', unasked: 'memo' }])
 })
 
 test('a return to a step begins with the step', async () => {

@@ -12,7 +12,7 @@ import type { Host } from '@/components/host'
 import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
 import { decided, sentOpinion } from '@/components/host/approval/batch'
 import { changeState, shownContent } from '@/components/host/approval/change-state'
-import { leadToGap } from '@/components/host/approval/gaps'
+import { leadToGap, unaskedFields } from '@/components/host/approval/gaps'
 import { uploadOf } from '@/components/host/bodies'
 import { runCallback } from '@/components/host/callbacks'
 import { uploadFaults } from '@/components/host/record/uploads'
@@ -134,6 +134,7 @@ export function createApprovalCard(
       task: host.taskid ?? '',
       notify: personsel.map(({ copercode }) => copercode).join(','),
       notifymemo: redirectmemo,
+      ...(ispass === '1' && { unasked: unaskedFields(host).join(',') }),
       ...shownContent(host),
     }
     if (ispass === '2')

@@ -1,0 +1,77 @@
+import { isOn } from '../../common/design'
+import { bodyOf } from '../../common/flow/approval'
+import { obstacleFault, obstacleTo, type Obstacle } from '../../common/flow/obstacles'
+import { fieldPath, followingFields, isAmong } from '../../common/following-fields'
+import { say, type Sentence, type Words } from '../../common/sentence'
+import { companyOf } from '../company/company'
+import type { DataModel } from '../company/model'
+import type { Db } from '../core/database'
+import { inputsOf } from '../rights/field-inputs'
+import { formsWithModel } from '../rights/forms'
+import { formsOf } from '../rights/stored-forms'
+import { nodeName, type FieldRight, type Flow, type NodeSettings } from './flow'
+import { once } from './once'
+import { flowsInUse } from './outdated'
+
+export const pathOf = (right: FieldRight): string => fieldPath(bodyOf(right), right.FieldName)
+
+/** Tells what keeps approvers from filling one of the fields that their step names, if the step requires it. */
+export type FindObstacle = (right: FieldRight, editinfo: readonly FieldRight[]) => Obstacle | undefined
+
+/** In one form, or in all forms of the model together. */
+export function obstaclesIn(db: Db, model: DataModel, form?: string): FindObstacle {
+  const isMeant = ({ id }: { id: string }) => form === undefined || id === form
+  const inputs = once(() => inputsOf(db, model))
+  const links = once(() =>
+    formsWithModel(db, model.code)
+      .filter(isMeant)
+      .flatMap(({ uses }) => uses.links),
+  )
+  const followers = new Map<string, ReadonlySet<string>>()
+  function followersOf(path: string): ReadonlySet<string> {
+    const found = followers.get(path) ?? followingFields(links(), [path])
+    followers.set(path, found)
+    return found
+  }
+  return (right, editinfo) => {
+    if (!isOn(right.Notnull)) return undefined
+    const path = pathOf(right)
+    const own =
+      inputs()
+        .get(path)
+        ?.filter((input) => isMeant(input.form)) ?? []
+    const changed = editinfo.filter(({ Editable }) => isOn(Editable)).map(pathOf)
+    return obstacleTo({ isEditable: isOn(right.Editable), isHidden: isOn(right.Hidden) }, own, () =>
+      changed.some((other) => other !== path && isAmong(followersOf(other), path)),
+    )
+  }
+}
+
+/** Nobody could agree any more at a node, `at`, whose required fields can't be filled. */
+export function rightsFault(
+  at: Sentence,
+  { editinfo = [] }: NodeSettings,
+  findObstacle: FindObstacle,
+): Words | undefined {
+  for (const right of editinfo) {
+    const obstacle = findObstacle(right, editinfo)
+    const field = say`${at}的修改设定中，字段[${right.FieldTitle ?? right.FieldName}]`
+    if (obstacle) return obstacleFault(field, obstacle)
+  }
+  return undefined
+}
+
+/** Where the form stops the approval of records that are submitted in it, by the flows that they take or are on. */
+export function stopsIn(db: Db, form: string): Sentence[] {
+  const stops = (formsOf(db).get(form)?.models ?? []).flatMap((code) => {
+    const model = companyOf(db).models.get(code)
+    if (!model?.flow) return []
+    const findObstacle = obstaclesIn(db, model, form)
+    const nodes = flowsInUse(db, code).flatMap(({ graph }) => (JSON.parse(graph) as Flow).nodeList)
+    return nodes.flatMap((node) => {
+      const fault = rightsFault(say`节点“${nodeName(node)}”`, node.meta.data ?? {}, findObstacle)
+      return fault ? say`审批流程“${model.title}”：${fault}` : []
+    })
+  })
+  return [...new Map(stops.map((stop) => [String(stop), stop])).values()]
+}
