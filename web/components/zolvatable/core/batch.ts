@@ -36,12 +36,16 @@ const answers: Record<Comparison, (order: number) => boolean> = {
   '<=': (order) => order <= 0,
 }
 
-/** Whether a row's value satisfies a condition. A missing value counts as the empty text. */
+/**
+ * Whether a row's value satisfies a condition. A missing value counts as the empty text; a missing date or time is neither
+ * before nor after another, as in lists.
+ */
 export function doCompare(type: string, compare: Comparison, own: unknown, wanted: unknown): boolean {
   const answer = answers[compare]
   if (type === 'number') {
     return !isBlank(own) && !isBlank(wanted) && answer(Number(own) - Number(wanted))
   }
+  if (dateTexts[type] && compare.startsWith('<') && isBlank(own)) return false
   const form = dateTexts[type] ?? textOf
   const [left, right] = [form(own), form(wanted)]
   return answer(left < right ? -1 : Number(left > right))

@@ -130,7 +130,7 @@ test('in the order of the designer empty values stand last while rows are edited
   expect(order('asc', false)).toEqual(['', 2, 2, '10'])
 })
 
-test('header filters: an empty cell is 0 for numbers and below every date', () => {
+test('header filters: an empty cell is 0 for numbers, and neither before nor after a date', () => {
   const left = (field: string, filter: object, values: unknown[]) =>
     filteredRows(
       values.map((value) => ({ [field]: value })),
@@ -142,6 +142,9 @@ test('header filters: an empty cell is 0 for numbers and below every date', () =
   expect(left('n', shown, [33.3333, 33.34])).toEqual([33.3333])
   expect(left('d', { coltype: 'date', value1: '2024/1/2' }, ['', '2024-01-02 08:00', '2024-01-01'])).toEqual([
     '2024-01-02 08:00',
+  ])
+  expect(left('d', { coltype: 'date', value2: '2024/1/2' }, ['', null, '2024-01-02', '2024-01-03'])).toEqual([
+    '2024-01-02',
   ])
   const day = { coltype: 'datetime', value1: '2024/01/01 00:00:00', value2: '2024/01/01 00:00:00' }
   expect(left('at', day, ['2024-01-01 23:59:59', '2024-01-02 00:00:00'])).toEqual(['2024-01-01 23:59:59'])
@@ -172,6 +175,14 @@ test.each<[GridColumn, unknown, unknown]>([
   const meets = (compare: Comparison) =>
     conditionTest({ field: 'f', compare, value }, column, 2)?.({ f: own })
   expect((['=', '<=', '!=', '>'] as const).map(meets)).toEqual([true, true, false, false])
+})
+
+test('in batch conditions a missing date is neither before nor after another', () => {
+  const isBefore = (column: GridColumn, compare: Comparison, own: unknown) =>
+    conditionTest({ field: 'f', compare, value: '2026-12-02' }, column, 2)?.({ f: own })
+  const date: GridColumn = { field: 'f', viewtype: 'date', edittype: 'date' }
+  expect(['', null, '2026-12-01'].map((own) => isBefore(date, '<=', own))).toEqual([false, false, true])
+  expect(['', '2026-12-01'].map((own) => isBefore(minutes, '<', own))).toEqual([false, true])
 })
 
 test('in batch conditions a time counts where cells show it', () => {

@@ -33,14 +33,15 @@ type Test = (value: unknown, row: Row) => boolean
 
 type Read = (value: unknown) => string
 
-/** What the rows are compared with is read as each bound is meant. */
+/** What the rows are compared with is read as each bound is meant. A missing time is neither before nor after one. */
 function within({ value1, value2 }: HeaderFilter, readFor: (bound: unknown) => Read): Test {
   const [low, high] = [value1, value2].map((bound) => {
     if (isBlank(bound)) return undefined
     const read = readFor(bound)
     return { read, value: read(bound) }
   })
-  return (value) => (!low || low.read(value) >= low.value) && (!high || high.read(value) <= high.value)
+  return (value) =>
+    (!low || low.read(value) >= low.value) && (!high || (!isBlank(value) && high.read(value) <= high.value))
 }
 
 /** Values that differ by blanks around them are offered as one. */
