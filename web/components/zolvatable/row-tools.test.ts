@@ -329,6 +329,12 @@ test('pivoted rows whose model has lost a field can neither be written nor come 
   expect(open()).toEqual([false, false])
 })
 
+test('pivoted rows on several pages have one sum', async () => {
+  const { grid, page, texts } = await show({ ...turning, pagesize: 1 }, months())
+  expect([grid.pageCount, texts()]).toEqual([2, ['x|5']])
+  expect(page.querySelector('tfoot')?.textContent).toBe('合计7')
+})
+
 test('what went into the body can be taken back', async () => {
   const { grid } = await show(turning, months())
   for (const n of [9, 5]) {

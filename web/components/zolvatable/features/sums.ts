@@ -108,7 +108,8 @@ export const sums: GridFeature<Sums> = (grid) => {
         if (isServerSum()) text += `/${wholeSum(column)}`
         return customSum(property, grid.summedRows, text)
       })
-      const isPageSum = (grid.isPartOfList || grid.pageCount > 1) && !isServerSum()
+      // Pivoted rows are summed over all pages.
+      const isPageSum = (grid.isPartOfList || (grid.pageCount > 1 && !grid.isPivoted)) && !isServerSum()
       if (isBlank(texts[0])) texts[0] = getLang(isPageSum ? '本页合计' : '合计')
       return texts
     },
