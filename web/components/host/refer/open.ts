@@ -98,9 +98,14 @@ const neededSettings = [
   ['retfield', '参照回写字段', 'failure'],
 ] as const
 
+/** The form that lists the rows to choose from: each type has its own, unless the design names another. */
+export const listFormOf = ({ referformid, refertype }: ReferSettings): string =>
+  referformid || (refertype ? `form_refer_${refertype}` : '')
+
 /** What typed values can't be looked up without: the first setting that the design has left empty. */
 export function settingGap(settings: ReferSettings): { name: string; tone: Tone } | undefined {
-  const gap = neededSettings.find(([setting]) => !settings[setting])
+  const given = { ...settings, referformid: listFormOf(settings) }
+  const gap = neededSettings.find(([setting]) => !given[setting])
   return gap && { name: gap[1], tone: gap[2] }
 }
 
@@ -122,7 +127,7 @@ export function openRefer(
   settings: ReferSettings,
   { id, title, condition, kept, typed, request }: Opening,
 ): void {
-  const { refertype = '', referformid, opentype, drawersize, dialogwidth, dialogheight } = settings
+  const { refertype = '', opentype, drawersize, dialogwidth, dialogheight } = settings
   const isOther = conditionChanged(...kept, condition)
   const formpara: ReferRequest = {
     ...request,
@@ -133,7 +138,7 @@ export function openRefer(
     userpara: condition.para,
     ...(typed && { inputval: typed }),
   }
-  const name = referformid || `form_refer_${refertype}`
+  const name = listFormOf(settings)
   const shown = {
     id,
     title,
