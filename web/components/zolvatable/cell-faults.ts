@@ -19,6 +19,8 @@ export interface CellFaults {
   rounded: string[]
   /** Any of the first four, where the cell keeps what it had. */
   refused: string[]
+  /** Lines whose code was there already, and that follow the name beside it, which is that of another row of their list. */
+  replaced: string[]
 }
 
 export function tellFaults({
@@ -29,6 +31,7 @@ export function tellFaults({
   limited = [],
   rounded = [],
   refused = [],
+  replaced = [],
 }: Partial<CellFaults>): void {
   warn('以下内容不是有效的值，单元格已留空', unread)
   warn('以下内容可能是两个不同的日期，单元格已留空，请先写四位数的年份', twoDates)
@@ -37,6 +40,7 @@ export function tellFaults({
   warn('以下内容超出允许的范围，已经调整', limited)
   warn('以下数字已四舍五入', rounded)
   warn('以下内容不能填入，单元格没有修改', refused)
+  warn('编码与名称不是同一条记录，以下行已按名称更换', replaced)
 }
 
 function warn(reason: string, texts: readonly string[]): void {

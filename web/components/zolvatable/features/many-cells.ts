@@ -62,6 +62,7 @@ export function manyCells(
     limited: [],
     rounded: [],
     refused: [],
+    replaced: [],
   }
   const ask = askOnce(findRow)
   const told = new Set<string>()

@@ -174,16 +174,25 @@ test.each([
   expect(callOperation).toHaveBeenCalledOnce()
 })
 
-test('a line keeps its product when its code is pasted again beside a name that the list does not know', async () => {
+test.each([
+  ['keeps its product beside a name that nobody has', '书桌', 1, 'P1', '没有修改: 书桌'],
+  ['keeps it where names may be others, too', '书桌', 0, 'P1', '没有修改: 书桌'],
+  ['keeps it without a name', null, 1, 'P1', undefined],
+  ['follows the name of another product, and says so', '椅子', 1, 'P2', '已按名称更换: 第2行椅子'],
+])('a line whose code is pasted again %s', async (_, name, autocheck, product, told) => {
   const lists = { referfield: 'code,name', retfield: 'product,name', autocheck: 1 }
   const { grid, column, row } = setUp(lists)
-  const options = { ...(column.options?.options as Row), referfield: 'name,code', retfield: 'name,product' }
+  const own = { ...lists, referfield: 'name,code', retfield: 'name,product', autocheck }
+  const options = { ...(column.options?.options as Row), ...own }
   grid.config.cols.push({ ...column, field: 'name', key: 'c2', options: { options } })
-  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: [] })
+  vi.mocked(callOperation).mockImplementation(async (_name, { val } = {}) => ({
+    bsuc: true,
+    result: val === '椅子' ? [{ code: 'P2', name: '椅子' }] : [],
+  }))
   Object.assign(row, { product: 'P1', name: '桌子' })
-  await grid.pasteBlock(row, 'product', [['P1', '书桌']])
-  expect(row).toMatchObject({ product: 'P1', name: '桌子' })
-  expect(toasts().at(-1)?.[1]).toContain('书桌')
+  await grid.pasteBlock(row, 'product', [['P1', name]])
+  expect(row).toMatchObject({ product, name: product === 'P1' ? '桌子' : '椅子' })
+  expect(toasts().at(-1)?.[1]).toEqual(told && expect.stringContaining(told))
 })
 
 test('pasted codes are looked up side by side, and written one after the other', async () => {

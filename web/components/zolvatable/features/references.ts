@@ -48,13 +48,15 @@ export interface CellReferences {
   referChanged(row: Row, column: GridColumn, value: unknown, entry?: Entry): Promise<void>
   /**
    * Asks the list of a reference cell about one of many values, before anything is written: what the cell can't take is
-   * named and leaves the row as it is, and the answer is undefined.
+   * named and leaves the row as it is, and the answer is undefined. Beside a code that the row has already, it takes no
+   * names but those that its list knows.
    */
   referTakes(
     row: Row,
     column: GridColumn,
     value: unknown,
     among: ManyCells,
+    isBeside?: boolean,
   ): Promise<Pick<Entry, 'condition'> | undefined>
   /** The search for a typed text was lost: the cell keeps the text, and the save looks it up. */
   referUnanswered(row: Row, column: GridColumn, text: string, place: EditorPlace, since: RecordEntry): void
@@ -237,12 +239,12 @@ export const references: GridFeature<CellReferences> = (grid) => {
       else await heard
     },
 
-    async referTakes(row, column, value, among) {
+    async referTakes(row, column, value, among, isBeside) {
       const question = questionOf(column, value)
       if (!question || isBlank(value)) return {}
       const condition = await grid.referConditionOf(row, column)
       const isTaken = (found: Found) =>
-        found ? !Array.isArray(found) : !isOn(referSettings(column).autocheck)
+        found ? !Array.isArray(found) : !isBeside && !isOn(referSettings(column).autocheck)
       try {
         const found =
           condition.refused || (await among.find({ ...question, condition: condition.filter }, column))

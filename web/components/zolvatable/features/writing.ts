@@ -3,12 +3,14 @@ import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { isTwoDates } from '@common/read-date'
+import { say, typed } from '@common/sentence'
 import { valuesIn } from '@common/values-in'
 import { afterClick } from '@/kit/after-click'
 import { withBusy } from '@/lib/busy'
 import { textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
 import { formOfColumn, readPicked, readValue, type ValueForm } from '@/lib/read-value'
+import { getLang } from '@/lib/translation'
 import { tellLimited, tellMistyped, tellRounded, unreadAs } from '@/lib/typing'
 import { isReferOption } from '@/components/host'
 import type { Row } from '@/components/host/host'
@@ -17,6 +19,7 @@ import type { ReferCondition } from '@/components/host/refer'
 import { tellFaults, type CellFaults } from '../cell-faults'
 import { cellForm } from '../core/cell-form'
 import type { Grid, GridFeature } from '../grid'
+import { allCellRows } from './all-cell-rows'
 import { editorOf, type EditorPlace } from './editing'
 import { manyCells, type ManyCells } from './many-cells'
 
@@ -163,6 +166,9 @@ export const writing: GridFeature<Writing> = (grid) => {
     return isRefused ? undefined : found
   }
 
+  const lineText = (row: Row, value: unknown) =>
+    getLang(say`第${allCellRows(grid).indexOf(toRaw(row)) + 1}行${typed(textOf(value))}`)
+
   return {
     async write(row, column, entered, way, given = {}) {
       const { field = '' } = column
@@ -171,7 +177,8 @@ export const writing: GridFeature<Writing> = (grid) => {
       const isOpen = () =>
         grid.canWriteCell(row, field) && since.mayWrite(field) && !among?.isTypedInto(row, field)
       const twin = among?.twinOf(row, column)
-      if (!isOpen() || twin === 'followed') return
+      // Whoever leaves out the name beside a code doesn't mean to empty the line.
+      if (!isOpen() || twin === 'followed' || (twin && isBlank(entered))) return
       const entry = { ...given, isFirst: !isLine(row) }
       const option = isReferOption(entered) ? entered : undefined
       const found =
@@ -186,13 +193,14 @@ export const writing: GridFeature<Writing> = (grid) => {
       // Asked again, a reference would bring back the prices that the user has changed in its lines.
       const isKept = isKnown && (isNewsOnly || (isReference && !!among && !entry.isFirst))
       const isAsked = among && !isKept && (keepsKnown || twin)
-      const answer = isAsked ? await grid.referTakes(row, column, found.value, among) : {}
+      const answer = isAsked ? await grid.referTakes(row, column, found.value, among, !!twin) : {}
       const decision = !answer || !isOpen() ? 'leave' : isKept ? 'keep' : 'write'
       if (decision === 'leave') return
       // What a default code brings may still be on its way, and is as old as that.
       const isDefault = isReference && isKnown && momentsOf(row).get(field) === 0
       if (!isDefault) since.wrote([field])
       if (decision === 'keep') return among?.settle(row, column, 'kept')
+      if (twin) among?.faults.replaced.push(lineText(row, found.value))
       const endEntry = grid.noteRow(row, field)
       if (isReference) enterCode(row, field, found.value)
       const written = putCell(grid, row, field, found.value)
