@@ -469,7 +469,8 @@ create table flow_runs (
   submitter text not null references people,
   submitted text not null,
   urgent integer not null default 0,
-  running integer not null default 1
+  running integer not null default 1,
+  changes integer not null default 0 -- what approvers have saved in the record since
 );
 
 create index flow_runs_of_record on flow_runs (model, record_key);

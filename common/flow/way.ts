@@ -20,13 +20,18 @@ export interface Way {
 
 export const noWay: Way = { steps: new Map(), links: new Map() }
 
-const refusals = ['驳回', '退回', '撤销']
+const refusals = ['驳回', '退回']
+/** Of those who were asked when the submitter took the record back. */
+export const withdrawnState = '提交已撤销'
+
+const isWithdrawn = ({ cstate }: FlowDetail) => cstate === withdrawnState
 
 /** One who refuses stops the record, unless a vote went against them: then it has gone on. */
 function stateOf(rows: readonly FlowDetail[], hasGoneOn: boolean): StepState {
   if (rows.some(({ bready }) => isOn(bready))) return 'current'
   if (hasGoneOn) return 'passed'
   if (rows.some(({ cstate }) => refusals.includes(cstate))) return 'refused'
+  if (rows.some(isWithdrawn)) return 'coming'
   return rows.some(({ bpass, ddate }) => isOn(bpass) || ddate) ? 'passed' : 'coming'
 }
 
@@ -88,6 +93,6 @@ export function wayOf(
     before = node
   }
   const last = steps.at(-1)?.state
-  if (last !== 'refused') lead(before, idOf('end'), last === 'passed' ? 'passed' : 'coming')
+  if (last !== 'refused' && !rows.some(isWithdrawn)) lead(before, idOf('end'), last === 'passed' ? 'passed' : 'coming')
   return { steps: new Map(steps.map((step) => [step.node, step])), links }
 }

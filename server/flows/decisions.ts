@@ -38,6 +38,8 @@ export interface TaskName {
   node: string
   /** Its number, where it was shown. */
   task?: string
+  /** How often its record had been changed on its way, where a list has shown that. */
+  changes?: string | undefined
 }
 
 export interface Decision extends Opinion {
@@ -68,6 +70,17 @@ const withMemo = ({ name, by }: Deed, memo: string): Deed =>
     ? { name: say`${name}：${opinionOf(memo)}`, by: (person) => say`${by(person)}：${opinionOf(memo)}` }
     : { name, by }
 
+const withCopies = (deed: Deed, names: readonly string[]): Deed => {
+  const told = names.map(typed)
+  return told.length
+    ? { name: say`${deed.name}，抄送${told}`, by: (person) => say`${deed.by(person)}，抄送${told}` }
+    : deed
+}
+
+/** A note stands beside the names of others, in messages and in the record's progress: it says whose it is. */
+const signed = (db: Db, note: string, { person }: Actor): string =>
+  note && `${personName(db, person)}：${note}`
+
 /** Runs something that a person does with a task, after a look whether the task is theirs, or the approver's, now. */
 function act(
   db: Db,
@@ -96,15 +109,22 @@ const taskIn = ({ tasks }: FlowInstance, id: number | undefined): Task =>
 
 export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor): void {
   const { action, backNode = '', backGrade, memo, stamp = '', unasked, notify = [], notice = '' } = decision
-  act(db, name, actor, withMemo(actionDeeds[action], memo), (instance, task, run) => {
+  const told = knownPeople(db, notify)
+  const deed = withCopies(
+    withMemo(actionDeeds[action], memo),
+    told.map((person) => personName(db, person)),
+  )
+  act(db, name, actor, deed, (instance, task, run) => {
     const stored = readHead(db, findModel(db, run.model), run.record_key)
-    if (stored) checkShown(db, stored, stamp)
+    const { changes = '' } = name
+    const isFormer = changes && Number(changes) !== run.changes
+    if (stored) checkShown(db, stored, isFormer ? changes : stamp)
     if (isOn(nodeOf(instance.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
       refuse(inRecord(db, run, say`${titleOf(run)}的这一步需要签名`))
     }
     if (action !== 'agree') checkUnasked(run)
     else checkRequired(db, run, nodeOf(instance.flow, task.node)?.meta.data?.editinfo, unasked)
-    engine.tell(instance, task, knownPeople(db, notify), notice)
+    engine.tell(instance, task, told, signed(db, notice, actor))
     switch (action) {
       case 'agree':
         return engine.agree(instance, task, decision)
@@ -166,7 +186,7 @@ export function handOver(
   const memo = isOwn ? '' : String(engine.leaverMemo(from, personName(db, actor.person)))
   const happen = (instance: FlowInstance, task: Task, run: Run): Result => {
     checkUnasked(run)
-    engine.handOver(instance, task, chosen, { note, memo })
+    engine.handOver(instance, task, chosen, { note: signed(db, note, actor), memo })
     return 'running'
   }
   act(db, name, actor, withMemo(deed, note), happen, approver)
@@ -184,7 +204,7 @@ export function addSigners(
   const deed: Deed = { name: say`加签${signers}`, by: (person) => say`${person}加签${signers}` }
   act(db, name, actor, withMemo(deed, how.note), (instance, task, run) => {
     checkUnasked(run)
-    engine.addSigners(instance, task, chosen, how)
+    engine.addSigners(instance, task, chosen, { ...how, note: signed(db, how.note, actor) })
     return 'running'
   })
 }

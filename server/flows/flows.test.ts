@@ -1,4 +1,5 @@
 import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { withdrawnState } from '../../common/flow/way'
 import { findModel } from '../company/company'
 import type { ServerAction } from '../company/company'
 import { countWritten, megabyte, writtenDaily } from '../core/quota'
@@ -191,7 +192,7 @@ it('what an approver has changed for a step that is over is stored nowhere', asy
   )?.id
   await commit('dengtao', '0')
   const save = { vo: 'request', head: { keyid: key, cmemo: '改' } }
-  expect((await call('dengtao', 'sysrun_savevodata', { ...save, task })).msg).toContain('已经结束')
+  expect((await call('dengtao', 'sysrun_savevodata', { ...save, task })).msg).toContain('提交已被撤销')
   expect(await call('dengtao', 'sysrun_savevodata', save)).toMatchObject({ bsuc: true })
 })
 
@@ -377,7 +378,7 @@ it('is handed over, held up, and urged', async () => {
       bready: '1',
       curgtype: '特急',
       curgmemo: '客户在等',
-      ccheckmemo: '出差',
+      ccheckmemo: '黄柏：出差',
     },
     { copercode: 'chenhai', cstate: '' },
     { copercode: 'wufang', cstate: '' },
@@ -435,6 +436,25 @@ it('keeps an approval readable, whatever people write on it', async () => {
   expect((await urge('再催')).msg).toContain('合计不能超过')
   expect((await decide('huangbo', 'head', '1')).msg).toContain('合计不能超过')
   expect(await decide('huangbo', 'head', '1', { memo: '' })).toMatchObject({ success: true })
+})
+
+it('says whose word a note is, and who has taken a submission back', async () => {
+  await commit('dengtao', '1')
+  await decide('huangbo', 'head', '1', { notify: 'majie', notifymemo: '价格虚高' })
+  const told = (person: string) =>
+    db.one<{ body: string }>('select body from web_messages where person = ? order by id desc', person)?.body
+  expect(told('majie')).toMatch(/。黄柏：价格虚高$/)
+  const { cversion = '' } = (await load('dengtao')).result.data.head[0] ?? {}
+  const progress = async () =>
+    (await call('dengtao', 'sysrun_getapprove', { vo: 'request', version: cversion })).result
+  expect(await progress()).toContainEqual(
+    expect.objectContaining({ copercode: 'majie', cmemo: '黄柏：价格虚高' }),
+  )
+  await commit('admin', '0')
+  expect(told('dengtao')).toContain('的提交已由周明远撤销')
+  // Who was asked then has decided nothing.
+  const asked = (await progress()).find(({ cstate }) => cstate === withdrawnState)
+  expect(asked).toMatchObject({ dcompdate: '' })
 })
 
 it('decides on several records together or on none', async () => {

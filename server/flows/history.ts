@@ -1,4 +1,5 @@
 import { ownOpinions } from '../../common/flow/opinions'
+import { withdrawnState } from '../../common/flow/way'
 import { Sentence } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { leaverMemo, passedBy, returnNote } from './engine'
@@ -51,6 +52,7 @@ export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db
   return tasks.map((task) => {
     const node = nodeOf(flow, task.node)
     const own = filesOf.get(String(task.id)) ?? []
+    const isWithdrawn = task.state === '撤销'
     return {
       cgrade: task.grade,
       cnodeid: task.node,
@@ -58,7 +60,8 @@ export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db
       copercode: task.person,
       copername: people.get(task.person)?.name ?? task.person,
       cposname: people.get(task.person)?.position_name ?? '',
-      cstate: task.state,
+      // They haven't decided: the record was taken from them.
+      cstate: isWithdrawn ? withdrawnState : task.state,
       cmemo: task.kind === 'notice' ? task.note : task.memo,
       ccheckmemo: task.note,
       cactiontype: task.origin,
@@ -81,7 +84,7 @@ export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db
         : '',
       // One that has to wait again is still to come.
       ddate: task.state || task.passed ? task.arrived : '',
-      dcompdate: task.done,
+      dcompdate: isWithdrawn ? '' : task.done,
       cversion: String(run.id),
       cvoucherno: run.model,
     }

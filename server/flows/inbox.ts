@@ -96,7 +96,8 @@ export const inboxOperations = [
       const isOpen = verytype === 'notice' ? "t.done = '' and t.state = '未读'" : 't.ready = 1'
       const waiting = db.all<Waiting>(
         `select ${taskColumns}, r.title as ctitle, t.held || '' as bhold, t.urged as curgtype, r.urgent || '' as burgent,
-           t.id || '' as bs_flowdetail_autoid, r.flow || '' as flow
+           t.id || '' as bs_flowdetail_autoid,
+           r.changes || '' as changes, r.flow || '' as flow
          from ${tasks} where t.person = ? and t.kind = ? and t.arrived <> '' ${all ? '' : `and ${isOpen}`}
          order by r.submitted desc, t.id desc`,
         user.code,

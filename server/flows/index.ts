@@ -9,6 +9,7 @@ import {
   remark,
   reply,
   required,
+  longText,
   requiredLongText,
   text,
 } from '../core/operation'
@@ -51,18 +52,22 @@ interface NamedTask extends TaskName {
   signature: string
 }
 
-/** Reads "voucher type^key^node^version^sp^signature", joined by ",". */
-function readTasks(info: string, { db, cipher }: CallContext): NamedTask[] {
+/**
+ * Reads "voucher type^key^node^version^sp^signature", joined by ",". Lists also say how often each record had been changed
+ * on its way when they showed it.
+ */
+function readTasks(info: string, { db, cipher }: CallContext, seen = ''): NamedTask[] {
   const entries = commaList(info)
+  const changes = seen.split(',')
   if (!entries.length) refuse('审批信息不完整')
-  return entries.map((entry) => {
+  return entries.map((entry, at) => {
     const [model = '', key = '', node = '', version = '', , signature = ''] = entry.split('^', 6)
     if (!model || !key || !node || !version) refuse('审批信息不完整')
     const run = findRun(db, version)
     if (run.model !== model || run.record_key !== key) refuse('审批信息与单据不符')
     const picture = signature && cipher.decode(signature)
     if (signature && !/^data:image\/png;base64,[\w+/=]+$/.test(picture)) refuse('签名不是有效的图片')
-    return { version, node, signature: picture }
+    return { version, node, signature: picture, changes: changes[at] }
   })
 }
 
@@ -181,6 +186,7 @@ export const flowOperations = [
         ...decisionFields,
         unasked: commaList,
         urgent: text,
+        changes: longText,
         backnodeid: text,
         backgrade: text,
         notifymeo: remark,
@@ -195,6 +201,7 @@ export const flowOperations = [
         memo,
         unasked,
         urgent,
+        changes,
         backnodeid,
         backgrade,
         task: number,
@@ -207,7 +214,7 @@ export const flowOperations = [
     ) => {
       const { db } = context
       const action = actions.get(ispass) ?? refuse('参数 ispass 无效')
-      const tasks = readTasks(info, context)
+      const tasks = readTasks(info, context, changes)
       checkWork(db, tasks, notify)
       return withOutside(context, (actor) => {
         allOrNone(db, tasks, (task) => {

@@ -27,10 +27,11 @@ interface FlowEvent {
   outside: Outside | undefined
 }
 
-const endings: Partial<Record<Result, (title: Words) => Words>> = {
+const endings: Partial<Record<Result, (title: Words, by: Part) => Words>> = {
   passed: (title) => say`${title} 审批通过`,
   rejected: (title) => say`${title} 被驳回`,
   returned: (title) => say`${title} 被退回`,
+  withdrawn: (title, by) => say`${title}的提交已由${by}撤销`,
 }
 
 /** Tells approvers what waits for them, and the submitter how it ended. Nobody writes to people who have left. */
@@ -72,7 +73,7 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
     })
     remind(event, task, String(body), (code) => contacts().get(code))
   }
-  const ending = endings[result]?.(title)
+  const ending = endings[result]?.(title, typed(personName(db, person)))
   if (!ending || run.submitter === person) return
   if (left.has(run.submitter)) {
     const body = say`${ending}，但提交人${submitter}已离职，请通知其他人处理`

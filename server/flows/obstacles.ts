@@ -7,7 +7,7 @@ import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { inputsOf } from '../rights/field-inputs'
-import { formsWithModel } from '../rights/forms'
+import { speakingForms } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
 import { nodeName, type FieldRight, type Flow, type NodeSettings } from './flow'
 import { once } from './once'
@@ -18,15 +18,10 @@ export const pathOf = (right: FieldRight): string => fieldPath(bodyOf(right), ri
 /** Tells what keeps approvers from filling one of the fields that their step names, if the step requires it. */
 export type FindObstacle = (right: FieldRight, editinfo: readonly FieldRight[]) => Obstacle | undefined
 
-/** In one form, or in all forms of the model together. */
+/** In one form, or in all that speak for the model. */
 export function obstaclesIn(db: Db, model: DataModel, form?: string): FindObstacle {
-  const isMeant = ({ id }: { id: string }) => form === undefined || id === form
-  const inputs = once(() => inputsOf(db, model))
-  const links = once(() =>
-    formsWithModel(db, model.code)
-      .filter(isMeant)
-      .flatMap(({ uses }) => uses.links),
-  )
+  const inputs = once(() => inputsOf(db, model, form))
+  const links = once(() => speakingForms(db, model.code, form).flatMap(({ uses }) => uses.links))
   const followers = new Map<string, ReadonlySet<string>>()
   function followersOf(path: string): ReadonlySet<string> {
     const found = followers.get(path) ?? followingFields(links(), [path])
@@ -36,10 +31,7 @@ export function obstaclesIn(db: Db, model: DataModel, form?: string): FindObstac
   return (right, editinfo) => {
     if (!isOn(right.Notnull)) return undefined
     const path = pathOf(right)
-    const own =
-      inputs()
-        .get(path)
-        ?.filter((input) => isMeant(input.form)) ?? []
+    const own = inputs().get(path) ?? []
     const changed = editinfo.filter(({ Editable }) => isOn(Editable)).map(pathOf)
     return obstacleTo({ isEditable: isOn(right.Editable), isHidden: isOn(right.Hidden) }, own, () =>
       changed.some((other) => other !== path && isAmong(followersOf(other), path)),

@@ -56,10 +56,6 @@ function findOwn(db: Db, model: DataModel, key: string, person: string, node = '
   return { form, task: readTask(task), data: nodeOf(JSON.parse(graph) as Flow, task.node)?.meta.data ?? {} }
 }
 
-/** Whether the task that a page was opened with waits no more. */
-export const isTaskOver = (db: Db, task: string): boolean =>
-  db.one('select 1 from flow_tasks where id = ? and ready = 0', Number(task) || 0) !== undefined
-
 /** Whether a record waits for this person's approval. */
 export function isApprover(db: Db, model: DataModel, key: string, person: string): boolean {
   const found = findOwn(db, model, key, person)
@@ -111,10 +107,12 @@ export function taskOnRecord(
   const found = findOwn(db, model, key, person, node)
   if (!found) return { approveset: {}, fieldinfo: { head: [], body: [] }, task: null }
   const { task, data } = found
-  // Whoever opens the record has taken notice.
-  if (task.state === 'unread') {
-    db.run("update flow_tasks set state = '已读', done = ? where id = ?", timeOf(now), task.id ?? 0)
-  }
+  // Whoever opens the record has taken notice, however often they were told.
+  db.run(
+    `update flow_tasks set state = '已读', done = ? where person = ? and state = '未读' and arrived <> ''
+       and run in (select id from flow_runs where model = ? and record_key = ?)`,
+    ...[timeOf(now), person, model.code, key],
+  )
   const votes = task.kind === 'approval' && isVote(data) ? '1' : '0'
   return {
     approveset: {

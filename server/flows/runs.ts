@@ -25,6 +25,7 @@ import { isWaiting, readTask, storedTask, type StoredTask, type Task } from './t
 import { renewContents, worldOf } from './world'
 
 export interface Run {
+  changes: number
   id: number
   model: string
   record_key: string
@@ -186,6 +187,22 @@ export function findTask(db: Db, run: Run, node: string, person: string): Task {
   return task ? readTask(task) : refuse(missingText(db, run, node, person))
 }
 
+/** Whoever is asked, too, may have read the record as it was. */
+export const noteChange = (db: Db, model: string, key: string): unknown =>
+  db.run(
+    'update flow_runs set changes = changes + 1 where model = ? and record_key = ? and running = 1',
+    ...[model, key],
+  )
+
+/** Why the task that a page was opened with waits no more; nothing while it does. */
+export function endOfTask(db: Db, task: string, person: string): Words | undefined {
+  const over = db.one<{ run: number; node: string }>(
+    'select run, node from flow_tasks where id = ? and ready = 0',
+    Number(task) || 0,
+  )
+  return over && missingText(db, findRun(db, String(over.run)), over.node, person)
+}
+
 /** Two people look at one task, or one person in two windows: the later one reads what they did, or who was first. */
 function missingText(db: Db, run: Run, node: string, person: string): Words {
   const isAsked = db.one('select 1 from flow_tasks where run = ? and person = ?', run.id, person)
@@ -211,6 +228,7 @@ function missingText(db: Db, run: Run, node: string, person: string): Words {
       : say`${titleOf(run)}的提交已被撤销`
   }
   if (isAsked && last) return say`${titleOf(run)}的这一步已由${typed(last.name)}处理：${last.state}`
+  if (isAsked) return say`${titleOf(run)}前一步的审批已被取回，还没有轮到你`
   return say`${titleOf(run)}没有等待你处理的任务`
 }
 

@@ -19,7 +19,8 @@ import {
 } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { claimFiles, dropFileKeys, letGoOfRecord, noteNames, removeFiles } from '../files/record-files'
-import { approverShare, isTaskOver, taskOnRecord } from '../flows/record-task'
+import { approverShare, taskOnRecord } from '../flows/record-task'
+import { endOfTask, noteChange } from '../flows/runs'
 import { isHeld } from '../flows/runs'
 import { removeRecordData } from '../record-data/removal'
 import { lastAction, noteAction, noteView } from '../records/log'
@@ -204,7 +205,8 @@ export const recordOperations = [
         allowedRecord(vo, String(head.keyid ?? ''), context)
         refuseLost(db, onPage, whole)
         // Approvers change what their step allows, and nothing behind it.
-        if (isTaskOver(db, task)) refuse('这一步审批已经结束，没有保存。请核对最新的内容后再操作')
+        const end = endOfTask(db, task, user.code)
+        if (end) refuse(say`没有保存：${end}`)
         removeFiles(db, user, owner, filedel)
         const share = approverShare(db, onPage, whole, {
           person: user.code,
@@ -215,6 +217,7 @@ export const recordOperations = [
         const saved = share
           ? saveRecord(db, share.model, share.received, { ...saver, isApprover: true })
           : saveRecord(db, onPage, whole, saver)
+        if (share) noteChange(db, vo, saved)
         claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
         noteNames(db, user, { model, key: saved }, share?.received ?? whole)
         const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)

@@ -22,7 +22,7 @@ interface WorkList extends Order {
 }
 
 const taskList = {
-  columns: `${taskColumns}, t.kind, t.state as told`,
+  columns: `${taskColumns}, t.kind, t.state as told, t.held`,
   from: tasks,
   counts: 'flow_tasks t',
   key: 't.id',
@@ -184,13 +184,14 @@ function itemRow(db: Db, user: User, item: WorkItem, record: Described | undefin
     cnodeid = '',
     cversion,
     kind,
+    held,
   } = item
   return {
     ctitle,
     place,
     cdescription: String(record?.summary ?? ''),
     said: piecesOf(wordsOf(ctitle, said), record?.summary ?? ''),
-    cstate: stateOf(record),
+    cstate: held ? '挂起' : stateOf(record),
     ddate: date,
     dcompdate: date,
     bread: isRead(db, user, item) ? '1' : '0',

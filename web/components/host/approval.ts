@@ -91,6 +91,8 @@ export interface ApprovalState {
   spvisible: boolean
   batchapprovetype: string
   batchapprovememo: string
+  /** What the decision is about. */
+  readonly batchtitles: readonly string[]
   flowvisible: boolean
   flowviewflag: string
 

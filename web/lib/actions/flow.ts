@@ -11,6 +11,8 @@ export interface ApprovalTask {
   cvoucherid: string
   cnodeid: string
   cversion: string
+  /** How often approvers had changed the record when the list showed it. Some servers don't tell. */
+  changes?: string
 }
 
 export interface ApprovalReply extends OpReply {

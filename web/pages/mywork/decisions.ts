@@ -1,3 +1,4 @@
+import { computed } from 'vue'
 import { isOn } from '@common/design'
 import { say, type Sentence } from '@common/sentence'
 import { reloadAppTasks } from '@/lib/bridge'
@@ -16,7 +17,8 @@ import type { WorkLists } from './lists'
 import type { Records } from './records'
 import type { WorkItem } from './work'
 
-type ApprovalDialog = 'spvisible' | 'batchapprovetype' | 'batchapprovememo' | 'statechange' | 'doSp1'
+type ApprovalDialog =
+  'spvisible' | 'batchapprovetype' | 'batchapprovememo' | 'batchtitles' | 'statechange' | 'doSp1'
 
 /** One decision on all ticked tasks, and reading notices. */
 export interface Decisions extends Pick<ApprovalState, ApprovalDialog> {
@@ -41,6 +43,7 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
   const sending = watchTasks(host, () => host.tickedItems)
   return {
     ...batchChoice(host),
+    batchtitles: computed(() => host.tickedItems.map(({ ctitle }) => ctitle)),
 
     showSp() {
       if (!host.tickedItems.length) return toast.hint('未选择审批任务')

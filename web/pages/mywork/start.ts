@@ -1,4 +1,6 @@
+import { today } from '@/kit/today'
 import { mobiletype } from '@/lib/environment'
+import { getDate } from '@/lib/format/dates'
 import { setPageTitle } from '@/lib/page/title'
 import { bindingAddress, ddconfig, getWxInfo } from '@/lib/platforms'
 import { failureText } from '@/lib/request/failure'
@@ -56,6 +58,8 @@ export const start: HostFeature<Start, WorkLists & DoneWork> = (host) => {
         return
       }
       if (msgflag) callOperation('setmsgcardread', { keyid: msgflag }).catch(console.warn)
+      // The company's day is known now.
+      host.pageinfo3.bdate = getDate(today())
       host.documentTitle = workKinds[host.sptype]?.title ?? ''
       if (host.documentTitle) void setPageTitle(host.documentTitle)
       await host.loadVeryData()

@@ -1,4 +1,4 @@
-import { watch } from 'vue'
+import { computed, watch } from 'vue'
 import { ownOpinions } from '@common/flow/opinions'
 import { parseRecord } from '@common/record-text'
 import { shortened } from '@common/shortened'
@@ -36,7 +36,7 @@ export const batchChoice = (host: Choice): Choice & Pick<ApprovalState, 'statech
   },
 })
 
-type Members = keyof Choice | 'statechange' | 'doSp1' | 'spClose'
+type Members = keyof Choice | 'statechange' | 'batchtitles' | 'doSp1' | 'spClose'
 
 /**
  * Tells which tasks somebody has decided on or taken back while the user was about to decide. What the user sends runs in
@@ -82,6 +82,8 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
   return {
     ...batchChoice(host),
 
+    batchtitles: computed(() => (host.userdata.verysel ?? []).map(({ ctitle }) => String(ctitle ?? ''))),
+
     async doSp1() {
       const { userdata, batchapprovetype: decision, batchapprovememo: memo } = host
       const tasks = (userdata.verysel ?? []).map(taskOf)
@@ -100,7 +102,9 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
           throw error
         })
       const finish = await sending(() => withBusy('审批处理中...', send))
-      await finish?.()
+      if (!finish) return
+      await finish()
+      toast.note('审批完毕')
     },
 
     spClose() {
@@ -117,10 +121,12 @@ function taskOf({
   cvoucherid,
   cnodeid,
   cversion,
+  changes,
   ctitle,
 }: Row): ApprovalTask & { ctitle: unknown } {
   return {
     ctitle,
+    ...(changes !== undefined && { changes: String(changes) }),
     cvoucherno: String(cvoucherno),
     cvoucherid: String(cvoucherid),
     cnodeid: String(cnodeid),
@@ -134,7 +140,13 @@ export const tasksText = (tasks: readonly ApprovalTask[]) => tasks.map((task) =>
 export const batchDecision = (tasks: readonly ApprovalTask[], ispass: string, memo: string) => ({
   name: ispass === '0' ? '驳回' : '同意',
   send: async () => {
-    const decision = { info: tasksText(tasks), ispass, memo: sentOpinion(memo) }
+    const changes = tasks.map((task) => task.changes ?? '')
+    const decision = {
+      info: tasksText(tasks),
+      ...(changes.some(Boolean) && { changes: changes.join(',') }),
+      ispass,
+      memo: sentOpinion(memo),
+    }
     return decided(await callOperation('sysrun_flowvery', decision))
   },
 })

@@ -121,6 +121,9 @@ export function createApprovalCard(
 
   const task = () => ({ version: version(), nodeid: host.nodeid ?? '', vo: host.voucherinfo.voucherno })
 
+  /** A colleague, or the submitter, may have chosen another one than this page shows. */
+  const isUrgencyChosen = () => host.data.zolva_approve_urgent !== host.headbefore.zolva_approve_urgent
+
   function sendDecision(): Promise<unknown> {
     const { approvetype: ispass, approvememo: memo, backnodeid, backgrade, personsel, redirectmemo } = card
     const { version: cversion, nodeid: cnodeid, vo: cvoucherno } = task()
@@ -142,7 +145,7 @@ export function createApprovalCard(
     return callOperation('sysrun_flowvery', {
       ...decision,
       msgflag: host.formpara.urlquery?.msgflag ?? '',
-      urgent: host.data.zolva_approve_urgent,
+      ...(isUrgencyChosen() && { urgent: host.data.zolva_approve_urgent }),
       version: cversion,
       verytype: 'sp',
       backnodeid,
