@@ -1,5 +1,6 @@
 import { reactive, ref, watch } from 'vue'
 import { isOn } from '@common/design'
+import { say, typed } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
 import { encode } from '@/lib/encoding'
 import { taskText } from '@/lib/actions/flow'
@@ -290,6 +291,8 @@ export function createApprovalCard(
           keep('')
           runCallback('审批转发后代码错误:', () => host.afterRedirect?.(voucherno, host.data.keyid))
         }
+        const copied = card.personsel.map(({ copername }) => typed(copername))
+        if (copied.length) toast.warning(say`没有抄送给${copied}：抄送随审批意见一起发出`, 6000)
         await card.closeWindow('handedOver')
       }
       const choice = listed(persons.map(({ copername }) => copername))
