@@ -1,4 +1,4 @@
-import { toRaw } from 'vue'
+import { reactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { textOf } from '@/lib/format/text'
 import type { Row } from './host'
@@ -14,6 +14,11 @@ import { hasEntry } from './record/written'
 export function enteredRows(rows: unknown): Row[] {
   const list: unknown = toRaw(rows)
   return Array.isArray(list) ? (list as Row[]).map(toRaw).filter((row) => row.sys_zolvaflag === '1') : []
+}
+
+/** Their user lets them go: the next load takes their rows away. */
+export function giveUpEntries(rows: unknown): void {
+  for (const row of enteredRows(rows)) row.sys_zolvaflag = ''
 }
 
 function isStored(row: Row, now: Row): boolean {
@@ -39,18 +44,37 @@ interface Loaded {
   key?: string | undefined
   /** These are all rows of the list: what isn't among them is no longer in it. */
   isWhole: boolean
+  /** Rows with an open cell, in which somebody may be writing. */
+  open?: readonly Row[]
 }
 
-/** What a list shows after a load that nobody has asked for: rows with entries stay, also when they have moved to another page. */
-export function withEntries(now: Row[], before: unknown, { key = 'keyid', isWhole }: Loaded): Row[] {
+/** The row goes on with what the server gives now, but for what was entered. */
+function updated(row: Row, now: Row): Row {
+  const fields = Object.keys(now)
+  const isKnown = fields.some((field) => hasEntry(row, field))
+  for (const field of isKnown ? fields : []) if (!hasEntry(row, field)) reactive(row)[field] = now[field]
+  return row
+}
+
+/** What a list shows after a load: rows with entries stay, also when they have moved to another page. */
+export function withEntries(
+  now: Row[],
+  before: unknown,
+  { key = 'keyid', isWhole, open = [] }: Loaded,
+): Row[] {
   const unstored = new Set(unstoredRows(enteredRows(before), now, key))
-  if (!unstored.size) return now
-  const former = (toRaw(before) as Row[]).map(toRaw)
   const known = byKey(now, key)
-  if (!known || !byKey(former, key)) return former
-  const kept = new Map([...unstored].map((row) => [textOf(row[key]), row]))
-  const rows = now.map((row) => kept.get(textOf(row[key])) ?? row)
+  const keyOf = (row: Row) => textOf(row[key])
+  const kept = new Map([...unstored, ...open].map((row) => [keyOf(row), row]))
+  if (!kept.size) return now
+  const former = (toRaw(before) as Row[]).map(toRaw)
+  if (!known || !byKey(former, key)) return unstored.size ? former : now
+  const rows = now.map((row) => {
+    const entered = kept.get(keyOf(row))
+    if (!entered || open.includes(entered)) return entered ?? row
+    return updated(entered, row)
+  })
   for (const [place, row] of former.entries())
-    if (!isWhole && unstored.has(row) && !known.has(textOf(row[key]))) rows.splice(place, 0, row)
+    if (!isWhole && unstored.has(row) && !known.has(keyOf(row))) rows.splice(place, 0, row)
   return rows
 }

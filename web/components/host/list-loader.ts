@@ -124,7 +124,8 @@ export function listLoader(host: Host): ListLoader {
   }
 }
 
-const textOfPage = ({ start, limit, sort }: Params) => JSON.stringify([start, limit, sort])
+/** Which rows of all that are found come, and in which order. */
+export const textOfPage = ({ start, limit, sort }: Params) => JSON.stringify([start, limit, sort])
 
 /** Each reader gets them in their language, and everything else as it is stored. */
 function translateSentences(rows: Row[]): void {

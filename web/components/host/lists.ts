@@ -1,4 +1,5 @@
-import { onScopeDispose, watch } from 'vue'
+import { onScopeDispose, toRaw, watch } from 'vue'
+import type { TableDescriptor } from '@common/design'
 import { asText } from '@common/heard'
 import type { Params } from '@common/operations'
 import { pageSize } from '@common/page-size'
@@ -17,7 +18,14 @@ import { runCallback } from './callbacks'
 import { pageLoader } from './data-set-pages'
 import { isFilterOf } from './filter-keys'
 import type { Host, HostFeature, Row, RowSource } from './host'
-import { listLoader, listOperation, referOperation, type ListOperation, type ListPage } from './list-loader'
+import {
+  listLoader,
+  listOperation,
+  referOperation,
+  textOfPage,
+  type ListOperation,
+  type ListPage,
+} from './list-loader'
 import { enteredRows, unstoredRows, withEntries } from './list-entries'
 import { keepPage, keepSort, keptPage, leaveRows } from './list-page'
 import {
@@ -329,8 +337,8 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     if (start) return load(control, { ...options, start, ispaging: true }, true)
     const { data, totalCount } = page
     const isWhole = Number(totalCount ?? 0) <= (data?.length ?? 0)
-    const known = { key: list.source.identity, isWhole }
-    const rows = isTimed(options) ? withEntries(data ?? [], host.data[dataSource], known) : data
+    const known = { key: list.source.identity, isWhole, open: openRows(dataSource) }
+    const rows = withEntries(data ?? [], host.data[dataSource], known)
     show(list, query, { ...page, data: rows }, sort)
     // The page and the order that their user waits for stay kept.
     if (!loader.isOpen(dataSource)) keepShown(list)
@@ -368,13 +376,33 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     return [...new Map(found.reverse().map((control) => [sourceOf(control), control])).values()]
   }
 
+  /** The table that shows a list, by its name. */
+  const tableOf = (source: string) => gridsOf(host, source).find((grid) => host.tbrefs[grid.name])?.name ?? ''
+
+  /** Those of a list in which a cell is open. */
+  const openRows = (source: string): Row[] =>
+    gridsOf(host, source).flatMap(({ name }) => {
+      const cell = host.tbrefs[name]?.editedCell
+      return cell ? [toRaw(cell.row)] : []
+    })
+
+  /** Whether somebody enters something into the rows that are here, and a load would bring others or turn their order. */
+  function takesEntries(control: ListControl, options: ListOptions): boolean {
+    const dataSource = sourceOf(control)
+    const last = lastLoads.get(dataSource)
+    const isTyping = ({ name }: TableDescriptor) => host.tbrefs[name]?.openEditor?.typedText() !== undefined
+    const isEntered = enteredRows(host.data[dataSource]).length || gridsOf(host, dataSource).some(isTyping)
+    if (isTimed(options) || !last || !isEntered) return false
+    const query = queryOf(last.list, options, nextFilter(keptFilter(host, dataSource), options))
+    return narrowingText(query) !== last.narrowing || textOfPage(query) !== textOfPage(last.asked)
+  }
+
   /** Other rows come into these lists: whoever has entered something into theirs is asked first, and may keep the filter before. */
   function leaveLists(lists: readonly ListControl[], filter: string, goOn: () => void): void {
     const leave = lists.reduceRight((next, list) => {
       const source = sourceOf(list)
-      const { name = '' } = gridsOf(host, source).find((grid) => host.tbrefs[grid.name]) ?? {}
       const stay = () => (host.form.filterdata[filter] = lastLoads.get(source)?.filters[filter])
-      return () => leaveRows(host, name, next, stay)
+      return () => leaveRows(host, tableOf(source), next, stay)
     }, goOn)
     leave()
   }
@@ -420,11 +448,17 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
       const control =
         host.gridControls.find(hasName) ?? host.cardControls.find(hasName) ?? drawn.get(gridName)
       const loadOther = control && isShown ? pageLoader(host, control) : undefined
-      const loading = loadOther ? loadOther(given) : control && load(control, given, isShown)
-      void Promise.resolve(loading).then((result) => {
-        runCallback(faultText, () => onLoaded?.(result))
-        if (isShown && result?.bsuc) host.afterLoadListData(gridName)
-      })
+      const tell = (result?: ListResult) => runCallback(faultText, () => onLoaded?.(result))
+      function goOn(): void {
+        const loading = loadOther ? loadOther(given) : control && load(control, given, isShown)
+        void Promise.resolve(loading).then((result) => {
+          tell(result)
+          if (isShown && result?.bsuc) host.afterLoadListData(gridName)
+        })
+      }
+      const isAsked = isShown && !loadOther && control && takesEntries(control, given)
+      if (isAsked) leaveRows(host, tableOf(sourceOf(control)), goOn, tell)
+      else goOn()
     },
     refreshList(gridName) {
       const control = [...host.gridControls, ...host.cardControls].find(({ name }) => name === gridName)

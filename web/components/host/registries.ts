@@ -32,7 +32,8 @@ export interface GridHandle {
   /** Takes over what stands in a cell's open editor. */
   commitCell(): void
   /** Set while a cell has the editor. */
-  readonly editedCell?: unknown
+  readonly editedCell?: { row: Row } | undefined
+  readonly openEditor?: { typedText(): string | undefined } | undefined
   /** Shows a column that only its user has hidden. */
   showAgain(field: string): void
   /** Brings a cell into sight, ready for typing. */

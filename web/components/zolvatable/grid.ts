@@ -99,7 +99,7 @@ export interface Grid extends GridMembers, ScriptNames {}
 /** What the grid's own code works with. Where scripts know a member too, it mostly has their name. */
 export interface GridMembers
   extends
-    Omit<GridHandle, 'beforrefer1' | 'afteraddrow1' | 'cellvaluechanged' | 'editedCell'>,
+    Omit<GridHandle, 'beforrefer1' | 'afteraddrow1' | 'cellvaluechanged' | 'editedCell' | 'openEditor'>,
     GridState,
     EventScripts,
     Columns,

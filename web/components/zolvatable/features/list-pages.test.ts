@@ -396,7 +396,7 @@ test('what was entered into a list goes with its rows only when its user has agr
   expect([seen(grid), vi.mocked(confirm).mock.calls.length]).toEqual([[3, 10, 21], 5])
 })
 
-test('what was entered into a list lives through loads that nobody has asked for, until the server has it', async () => {
+test('what was entered into a list lives through the loads of timers and scripts, until the server has it', async () => {
   const { host, grids } = await open()
   const [grid] = grids
   const source = host.bodyitems.orders
@@ -411,22 +411,31 @@ test('what was entered into a list lives through loads that nobody has asked for
   enter(grid.boundRows[9])
   // Row 10 moves to the next page.
   server.numbers.unshift(0)
-  host.refreshList('a')
-  await settle()
-  expect(grid.boundRows.map(({ n, page }) => [n, page]).filter(([, page]) => page !== 1)).toEqual([
-    [2, 'entered'],
-    [10, 'entered'],
-  ])
-  vi.mocked(confirm).mockResolvedValueOnce(false)
-  grid.toPage(2)
-  await settle()
-  expect([grid.currentPage, vi.mocked(confirm).mock.calls.length]).toEqual([1, 1])
+  for (const load of [() => host.refreshList('a'), () => host.loadListData('a')]) {
+    load()
+    await settle()
+    expect(grid.boundRows.filter(({ page }) => page !== 1)).toMatchObject([
+      { n: 2, page: 'entered', zolva_totalcount: 52 },
+      { n: 10, page: 'entered' },
+    ])
+  }
+  const others = [
+    () => grid.toPage(2),
+    () => host.toPage(2, 'a'),
+    () => host.loadListData('a', { cvalue: '7' }),
+  ]
+  for (const [count, loadOthers] of others.entries()) {
+    vi.mocked(confirm).mockResolvedValueOnce(false)
+    loadOthers()
+    await settle()
+    expect([grid.currentPage, vi.mocked(confirm).mock.calls.length]).toEqual([1, count + 1])
+  }
   // A script has stored them, and loads nothing.
   for (const row of grid.boundRows) if (row.page === 'entered') row.page = 1
   server.numbers.shift()
   grid.toPage(2)
   await settle()
-  expect([seen(grid), vi.mocked(confirm).mock.calls.length]).toEqual([[2, 10, 11], 1])
+  expect([seen(grid), vi.mocked(confirm).mock.calls.length]).toEqual([[2, 10, 11], others.length])
 })
 
 test('a filter that its user takes back leaves the entries of its list', async () => {

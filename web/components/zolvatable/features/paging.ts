@@ -1,7 +1,7 @@
 import { computed, ref, toRaw, watch } from 'vue'
 import { pageSize } from '@common/page-size'
 import type { Host, Row } from '@/components/host/host'
-import { enteredRows } from '@/components/host/list-entries'
+import { enteredRows, giveUpEntries } from '@/components/host/list-entries'
 import { keepPage, keptPage } from '@/components/host/list-page'
 import { ageNote } from '@/components/host/load-again'
 import { recordId } from '@/components/host/record-id'
@@ -175,7 +175,11 @@ export const paging: GridFeature<Paging> = (grid) => {
       grid.commitCell()
       if (!isRemote() || !enteredRows(grid.boundRows).length) return goOn()
       leaving ??= mayLeave().finally(() => (leaving = undefined))
-      void leaving.then((isLeft) => (isLeft ? goOn() : stay?.()))
+      void leaving.then((isLeft) => {
+        if (!isLeft) return stay?.()
+        giveUpEntries(grid.boundRows)
+        goOn()
+      })
     },
     toPageOf(row) {
       const place = isLocal() ? grid.orderedRows.indexOf(toRaw(row)) : -1
