@@ -96,6 +96,16 @@ test.each([
 })
 
 test.each([
+  ['02', '02'],
+  ['s', undefined],
+  ['1', undefined],
+])('%s names a choice by its code where it is no part of a name', (text, meant) => {
+  const names = { s: 'Small', '02': 'Medium', 1: '10 days', 2: '12 days' }
+  const choices = Object.entries(names).map(([value, label]) => ({ value, label }))
+  expect(choiceMeant(text, choices, false)?.value).toBe(meant)
+})
+
+test.each([
   ['P020', undefined],
   ['020', undefined],
   ['P0301', 'P0301'],

@@ -1,13 +1,16 @@
 import { foldSearch } from '@common/search-words'
 
-/** The one choice that a text names in full. A name that stands for several values names none of them. */
-export function choiceNamed<Choice extends { value: unknown; label: string }>(
+/**
+ * The one choice that a text names in full, or by its code where that is no part of any name. A name that stands for
+ * several values names none of them.
+ */
+export function choiceNamed<Choice extends { value: unknown; label: string; note?: string }>(
   text: string,
   choices: readonly Choice[],
 ): Choice | undefined {
   const name = foldSearch(text.trim())
   const named = choices.filter(({ label }) => foldSearch(label.trim()) === name)
-  const [first] = named
+  const [first = codedAs(text, choices)] = named
   return named.every(({ value }) => value === first?.value) ? first : undefined
 }
 
@@ -42,12 +45,28 @@ export function choiceMeant<Choice extends { value: unknown; label: string; note
   return choiceNamed(text, choices) ?? (isFirstMeant ? found[placeMeant(text, found)] : undefined)
 }
 
-/** Those that a text fits, be it in the name or beside it. */
-export function choicesFor<Choice extends { label: string; note?: string }>(
+function fitting<Choice extends { label: string; note?: string }>(
   text: string,
   choices: readonly Choice[],
 ): readonly Choice[] {
   const query = foldSearch(text.trim())
-  if (!query) return choices
   return choices.filter(({ label, note = '' }) => foldSearch(`${label} ${note}`).includes(query))
+}
+
+/** People know codes by heart, and type "1" for the beginning of "10 days" as well. */
+function codedAs<Choice extends { value: unknown; label: string; note?: string }>(
+  text: string,
+  choices: readonly Choice[],
+): Choice | undefined {
+  const coded = choices.find(({ value }) => String(value) === text.trim())
+  return coded && !fitting(text, choices).length ? coded : undefined
+}
+
+/** Those that a text fits, be it in the name or beside it, or else the one that has it as its code. */
+export function choicesFor<Choice extends { value: unknown; label: string; note?: string }>(
+  text: string,
+  choices: readonly Choice[],
+): readonly Choice[] {
+  const coded = codedAs(text, choices)
+  return coded ? [coded] : fitting(text, choices)
 }

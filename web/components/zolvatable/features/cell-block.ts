@@ -35,6 +35,8 @@ export interface CellBlocks {
   readonly markedCells: CellBlock | undefined
   /** What copying, pasting, filling and emptying are about. */
   cellsMeant(): CellBlock | undefined
+  /** All values of the ticked rows. */
+  tickedCells(): CellBlock | undefined
 }
 
 export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
@@ -109,6 +111,10 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
     cellsMeant() {
       const { markedCells, cursorRow: row, currentColumn: column } = grid
       return markedCells ?? (row && column && blockOf({ row, column }, { row, column }))
+    },
+    tickedCells() {
+      const rows = allCellRows(grid).filter(grid.isSelected)
+      return rows.length ? { rows, columns: columns.value.map(({ column }) => column) } : undefined
     },
   }
 }

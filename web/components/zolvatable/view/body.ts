@@ -393,9 +393,9 @@ export function tableBody(
   }
 }
 
-// Safari has no idle time.
+// Safari has no idle time, and busy pages may have none for long.
 const whenIdle = (work: () => void): number =>
-  'requestIdleCallback' in self ? requestIdleCallback(work) : window.setTimeout(work, 50)
+  'requestIdleCallback' in self ? requestIdleCallback(work, { timeout: 200 }) : window.setTimeout(work, 50)
 const cancelIdle = (id: number): void =>
   'cancelIdleCallback' in self ? cancelIdleCallback(id) : window.clearTimeout(id)
 

@@ -10,7 +10,7 @@ import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { tickText } from '../core/captions'
 import { isNumberColumn } from '../core/cell-form'
-import { copiedCells, putBlock } from '../core/clipboard-block'
+import { copiedCells, putBlock, type CopiedCells } from '../core/clipboard-block'
 import { countText } from '../core/count-text'
 import { shownDate } from '../edit/cell-value'
 import type { CellBlock } from '../features/cell-block'
@@ -39,6 +39,16 @@ function isTextMarked(box: Element | null, cell: Element | undefined): boolean {
     return box.selectionStart !== box.selectionEnd
   const marked = getSelection()
   return !!cell && marked?.isCollapsed === false && cell.contains(marked.anchorNode)
+}
+
+function repeated(block: CopiedCells, height: number, width: number): CopiedCells {
+  const ownWidth = Math.max(...block.map((line) => line.length))
+  const isFitting = height % block.length === 0 && (width === 1 || width % ownWidth === 0)
+  if (!isFitting) return block
+  const places = Array.from({ length: Math.max(width, ownWidth) }, (_, place) => place % ownWidth)
+  const fill = (line: CopiedCells[number] = []) =>
+    places.map((place) => (line[place] === undefined ? '' : line[place]))
+  return Array.from({ length: height }, (_, at) => fill(block[at % block.length]))
 }
 
 /**
@@ -73,17 +83,25 @@ export function cellClipboard(
     cursorFocus.take()
   }
 
-  /** Gives what was copied, if that was a block of this table. */
-  function copy(event: ClipboardEvent): CellBlock | undefined {
+  /** Whoever has ticked rows is still at one of their boxes. */
+  const isAtTicks = (place: Element | null) =>
+    !!scroller.value?.contains(place) && !!place?.matches(':is(th, td:not(.value)) > input[type=checkbox]')
+
+  /** The cells that the keyboard is at, unless a part of a text is marked there. */
+  function cellsHere(): CellBlock | undefined {
     const { activeElement } = document
     const isAtCursor = cursorFocus.isAt(activeElement)
     const isHere =
       isAtCursor || activeElement?.closest('.scroller > .editor')?.parentElement === scroller.value
     const isText = () => isTextMarked(isAtCursor ? null : activeElement, cursorCell())
-    const block = isHere && (grid.markedCells || !isText()) ? grid.cellsMeant() : undefined
-    if (!block || !event.clipboardData) return undefined
+    return isHere && (grid.markedCells || !isText()) ? grid.cellsMeant() : undefined
+  }
+
+  function copy(event: ClipboardEvent, block = cellsHere()): void {
+    const meant = block ?? (isAtTicks(document.activeElement) ? grid.tickedCells() : undefined)
+    if (!meant || !event.clipboardData) return
     event.preventDefault()
-    const { rows, columns } = block
+    const { rows, columns } = meant
     putBlock(
       event.clipboardData,
       rows.map((row) => columns.map((column) => copiedText(grid, row, column))),
@@ -93,15 +111,16 @@ export function cellClipboard(
       toast.warning(
         countText('仅复制本页的 {0} 条，共 {1} 条', length, grid.config.listcount || grid.totalCount),
       )
-    return block
   }
 
+  /** Ticked rows are only copied: what takes those away is a button. */
   function cut(event: ClipboardEvent): void {
-    const block = copy(event)
+    const block = cellsHere()
+    copy(event, block)
     if (block && grid.canedit) void grid.emptyCells(block)
   }
 
-  /** A single value fills all cells that are marked. */
+  /** A block that fits several times into the marked cells fills them all, as one line does with those below it. */
   function paste(event: ClipboardEvent): void {
     const isEmpty = !event.clipboardData?.getData('text/plain')
     if (isEmpty || !grid.canedit || !cursorFocus.isAt(document.activeElement)) return
@@ -111,13 +130,12 @@ export function cellClipboard(
     const [row] = rows
     const [column] = columns
     const copied = copiedCells(event.clipboardData)
-    const [[value = ''] = []] = copied
     const isOne = copied.length === 1 && copied[0]?.length === 1
     // The others of a block may be open where the first one is not.
     const asked = isOne ? columns : grid.visibleColumns.map((shown) => shown.column)
     if (!row || !column || !asked.some((one) => grid.takesKeys(row, one))) return
     event.preventDefault()
-    const lines = isOne ? rows.map(() => columns.map(() => value)) : copied
+    const lines = repeated(copied, rows.length, columns.length)
     void grid.pasteBlock(row, column.field ?? '', lines, column)
   }
 
