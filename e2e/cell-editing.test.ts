@@ -623,12 +623,21 @@ test('an order is written and corrected as in a sheet', async () => {
       ['P0101 17 374.4 a', 'P0101 9 374.4 a', 'P0102 8 312 你好!'],
     ],
     [
+      'a copied line fills all lines that are marked',
+      async () => {
+        await copy('x\ty')
+        await drag([0, 4], [2, 4])
+        await press('Control+v')
+      },
+      ['P0101 17 374.4 x', 'P0101 9 374.4 x', 'P0102 8 312 x'],
+    ],
+    [
       'a text that was written over comes back by Escape',
       async () => {
         await cell(page, 0, 4).click()
         await press('Escape', 'x', 'y', 'Escape')
       },
-      ['P0101 17 374.4 a', 'P0101 9 374.4 a', 'P0102 8 312 你好!'],
+      ['P0101 17 374.4 x', 'P0101 9 374.4 x', 'P0102 8 312 x'],
     ],
   ]
   await field(page, 'Head').click()
