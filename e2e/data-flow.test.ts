@@ -22,7 +22,7 @@ async function drop(page: Page, group: string, entry: string, [x, y]: [number, n
 
 /** Opens the settings of a new node and names it. */
 async function settingsOf(page: Page, label: string, desc: string, alias: string): Promise<Locator> {
-  await node(page, label).locator('p').click()
+  await node(page, label).locator('.title').click()
   const settings = dialog(page, '属性设定')
   await write(field(settings, '描述信息'), desc)
   await write(field(settings, '*别名'), alias)
