@@ -69,6 +69,18 @@ test.each<[string, ControlDescriptor, Partial<DataModelEntry>, string]>([
     '用途 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
   ],
   [
+    'a chart whose query is only loaded by a script',
+    { ...pie, clickevent: "for (const code of ['Sums', 'sums']) this.form.loadUserDefData(code)" },
+    { modelcode: 'others' },
+    '用途 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
+  ],
+  [
+    'a chart that a script fills',
+    { ...pie, clickevent: 'this.form.remotedata.sums = []' },
+    { modelcode: 'others' },
+    '',
+  ],
+  [
     'choices from another page',
     { type: 'select', title: '城市', options: { bremote: '1', datasource: 'cities' } },
     {},

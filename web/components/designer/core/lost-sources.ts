@@ -31,13 +31,14 @@ export function lostSourcesText({
       ...DataSource.flatMap((node) => [node.sourcecode, node.dscode]),
     ].map((code) => code.toLowerCase()),
   )
+  // Scripts that name a query only load it again, where they don't fill it.
+  const isBrought = (name: string, control: ControlDescriptor) =>
+    isFilledBy(controls, name) || (holdsRows(control) && isNamedIn(controls, name, [control]))
   const isLost = (control: ControlDescriptor) =>
     shownSources(control, kind.renderers).some(
       (name) =>
         !codes.has(name.toLowerCase()) &&
-        ![name, name.toLowerCase()].some(
-          (written) => isNamedIn(controls, written, [control]) || isFilledBy(control, written),
-        ),
+        ![name, name.toLowerCase()].some((written) => isBrought(written, control)),
     )
   const lackedFields = (control: ControlDescriptor) => {
     const fields = kind.renderers.find(control.type).neededFields?.(control) ?? []
@@ -67,11 +68,14 @@ export function lostSourcesText({
   ].filter(Boolean)
 }
 
+/** It may edit the rows of a record, to which scripts add by functions of the host. */
+const holdsRows = ({ type, databind }: ControlDescriptor) => type === 'table' || isOn(databind)
+
 /** The data sets whose rows a control draws, or offers itself or in its cells as choices. */
 function shownSources(control: ControlDescriptor, { find }: Renderers): string[] {
   const { type, datasource, cols = [] } = control
   if (type === 'table') return [datasource, ...cols.map(offered)].flatMap((code) => textOf(code) || [])
-  if (isOn(control.databind) || find(type).showsRows?.(control)) return drawnSources(control).filter(Boolean)
+  if (holdsRows(control) || find(type).showsRows?.(control)) return drawnSources(control).filter(Boolean)
   return [offered(control)].flatMap((code) => textOf(code) || [])
 }
 
