@@ -25,7 +25,7 @@ export interface DataModelTable {
   label?: string
   /** Of a body: no record is accepted without rows of it. */
   required?: boolean
-  /** Of a head: the fields that a new record has by itself. */
+  /** The fields that a new record or row has by itself. Not every server tells. */
   given?: string[]
   /** Inputs of a head; one grid for a body, a list or a reference; the filter fields of a list. */
   fields: DataModelField[]

@@ -57,6 +57,9 @@ const columnsIn = (definition: DataSetDefinition, caller: Caller) =>
     () => undefined,
   )
 
+const withValue = (fields: readonly ModelField[]) =>
+  fields.flatMap(({ name, value }) => (value === undefined ? [] : [name]))
+
 function modelTables({ models, refers }: Company, code: string): DataModelEntry['list'] {
   const model = models.get(code)
   if (!model) return []
@@ -65,9 +68,7 @@ function modelTables({ models, refers }: Company, code: string): DataModelEntry[
       bhead: '1',
       modelcode: model.code,
       label: model.title,
-      given: model.fields.flatMap(({ name, value }) =>
-        value !== undefined || (model.numbering && name === model.key) ? [name] : [],
-      ),
+      given: [...withValue(model.fields), ...(model.numbering ? [model.key] : [])],
       fields: [...inputsFor(model.fields, model.code), ...stateInputs(model)],
     },
     ...(model.bodies ?? []).map(({ name, title, fields, required = false }) => ({
@@ -75,6 +76,7 @@ function modelTables({ models, refers }: Company, code: string): DataModelEntry[
       modelcode: name,
       label: title,
       required,
+      given: withValue(fields),
       fields: [
         gridFor({
           title,

@@ -12,7 +12,7 @@ const loans: DataModelEntry = {
   modelcode: 'loan',
   list: [
     { bhead: '1', modelcode: 'loan', given: ['maker'], fields: [] },
-    { bhead: '-1', modelcode: 'tools', label: '工具', required: true, fields: [] },
+    { bhead: '-1', modelcode: 'tools', label: '工具', required: true, given: [], fields: [] },
   ],
 }
 const button = (name: string, btnfun: string) => ({ type: 'button', name, text: btnfun, btnfun })

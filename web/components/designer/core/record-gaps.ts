@@ -55,6 +55,7 @@ function lostBodies(design: FormDesign, tables: readonly DataModelTable[]): stri
 
 /** The inputs and columns that have to be filled, and that nobody can fill and nothing else seems to. */
 function closedFields(design: FormDesign, tables: readonly DataModelTable[]): string[] {
+  if (!tables.every((table) => table.given)) return []
   const given = new Set(tables.flatMap((table) => table.given ?? []))
   const grids = [...controlsIn(design.list)].filter(
     (grid) => grid.type === 'table' && tables.some(({ modelcode = '' }) => shows(grid, modelcode)),
