@@ -212,6 +212,30 @@ test('records begin as if they were added in the form', async () => {
   })
 })
 
+test('an upload names the columns whose blank cells begin as in the form', async () => {
+  const field = (name: string, value: unknown) => ({ field: name, title: '', type: 'string', value })
+  const host = fakeHost([batchImport], {
+    voucherinfo: { voucherno: 'order', bodys: ['lines'], autocode: false },
+    transLateValue: (value) => value,
+    headitems: Object.fromEntries(['day', 'kind', 'paid'].map((name) => [name, field(name, 1)])),
+    bodyitems: { lines: { type: 'datamodel', dscode: '', items: { rate: field('rate', 0.13) } } },
+  })
+  const titles = { day: '日期', kind: '类别', paid: '已付', 'lines.rate': '税率', 'lines.amount': '金额' }
+  const columns = Object.entries(titles).map(([name, title]) => ({ field: name, title }))
+  host.afterUpload({
+    bsuc: true,
+    msg: '',
+    result: [
+      { link_id: '1', day: '2026/12/31', paid: '1', 'lines.amount': 5 },
+      // Of a record of several rows, the first one has its head.
+      { link_id: '1', 'lines.amount': 6, 'lines.rate': 0.06 },
+      { link_id: '2', paid: '1' },
+    ],
+    result1: Object.fromEntries(columns.entries()),
+  })
+  await vi.waitFor(() => expect(host.begunColumns).toEqual(['日期', '税率']))
+})
+
 test('nothing is imported while the server has not answered for what records begin with', async () => {
   const refer = {
     defaultValue: 'C1',

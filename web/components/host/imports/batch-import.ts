@@ -21,7 +21,7 @@ import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
 import type { FormFeature, Row } from '../host'
 import { columnSettings, importTable, referInfo, type FileColumn, type ReferInfo } from './import-table'
-import { startValues } from './start-values'
+import { columnsBegun, startValues } from './start-values'
 import {
   forgetUnfinished,
   keepUnfinished,
@@ -88,6 +88,8 @@ export interface BatchImport {
   /** No answer came to its save. No other import begins before the user has decided about it. */
   unfinishedImport: UnfinishedImport | undefined
   importremarks: ImportRemarks
+  /** The titles of columns with blank cells that are stored with what new records begin with. */
+  begunColumns: string[]
   /** Some of the records are stored already. */
   earlierImport: EarlierImport | undefined
   /** How many records the last import has stored. */
@@ -204,6 +206,15 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     runCallback('导入后回调函数错误:', () => afterImport?.(rows))
   }
 
+  async function findBegun(): Promise<void> {
+    host.begunColumns = []
+    const rows = toRaw(host.batchimportdata)
+    // Whether the server answers for them matters when they are saved.
+    const begun = await startValues(host).catch(() => ({}))
+    if (toRaw(host.batchimportdata) === rows)
+      host.begunColumns = columnsBegun(begun, Object.values(host.tableschama), rows)
+  }
+
   function drop(asked: UnfinishedImport): void {
     forgetUnfinished(asked)
     host.unfinishedImport = undefined
@@ -228,6 +239,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     batchimport_showerr: false,
     unfinishedImport: undefined,
     importremarks: noRemarks,
+    begunColumns: [],
     earlierImport: undefined,
     importedCount: undefined,
     tbconfig: computed(() => {
@@ -246,6 +258,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       host.batchimportdata = []
       host.tableschama = {}
       host.importremarks = noRemarks
+      host.begunColumns = []
       host.earlierImport = undefined
       host.importedCount = undefined
       host.unfinishedImport ??= unfinishedImport(voucherType())
@@ -268,6 +281,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       host.tableschama = result1 ?? {}
       host.batchimportdata = readRows(result)
       host.importremarks = reply.remarks ?? noRemarks
+      void findBegun()
       host.earlierImport = reply.earlier?.saved ? reply.earlier : undefined
       host.importedCount = undefined
       host.tablekey = uuid()
@@ -352,6 +366,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       // What was said of the file itself.
       const { sheets, omitted, joined } = host.importremarks
       host.importremarks = { ...(reply.remarks ?? noRemarks), sheets, omitted, joined }
+      await findBegun()
     },
 
     async saveBatchImport() {

@@ -6,6 +6,7 @@ import type { FormHost, Row } from '../host'
 import { newHead } from '../record/defaults'
 import { fillReferences } from '../references'
 import { rowDefaults } from '../record/defaults'
+import type { FileColumn } from './import-table'
 
 /**
  * What a record and the rows of its bodies begin with when somebody adds them in the form; blank fields are left out. It
@@ -31,6 +32,27 @@ export async function startValues(host: FormHost): Promise<Record<string, Row>> 
   return found
 }
 
+/** The titles of columns whose blank cells begin so, too, though the file fills others of them. */
+export function columnsBegun(
+  begun: Record<string, Row>,
+  columns: readonly FileColumn[],
+  rows: readonly Row[],
+): string[] {
+  const records = new Map([...rows].reverse().map((row) => [row.link_id, row]))
+  const linesOf = (body: string) => {
+    const own = columns.filter(({ field }) => field.startsWith(`${body}.`))
+    return rows.filter((row) => own.some(({ field }) => !isEmptyText(row[field])))
+  }
+  return columns.flatMap(({ field, title, refflag, isLent }) => {
+    const [own = '', body = 'head'] = field.split('.').reverse()
+    // What references fill begins with nothing, and a switch that is off says as much as a blank cell.
+    if (refflag || isLent || isNothing(begun[body]?.[own])) return []
+    const cells = body === 'head' ? [...records.values()] : linesOf(body)
+    const blank = cells.filter((row) => isEmptyText(row[field])).length
+    return blank && blank < cells.length ? title : []
+  })
+}
+
 /** The form's own record knows nothing of these values, so no save of it asks for them again. */
 function refuseLost({ pending }: FormHost, values: Row): void {
   const others = pending.lost.filter(({ target }) => toRaw(target) !== values)
@@ -38,6 +60,8 @@ function refuseLost({ pending }: FormHost, values: Row): void {
   pending.lost = others
   if (isLost) throw new TransportError('lost')
 }
+
+const isNothing = (value: unknown) => isEmptyText(value) || Number(value) === 0
 
 const filled = (values: Row): Row =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => !isEmptyText(value)))
