@@ -29,6 +29,8 @@ export function readNumber(value: unknown, digits?: number): number | undefined 
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
   const text = halfWidthFigures(String(value ?? ''))
     .trim()
+    // The minus of typeset tables and web pages.
+    .replace('\u2212', '-')
     // Accountants put what is below 0 in brackets.
     .replace(/^([¥￥$€£]?)\s*\(\s*([¥￥$€£]?\s*[\d.][^()]*)\)$/, '-$1$2')
     .replace(/^([+-]?)[¥￥$€£]\s*/, '$1')

@@ -219,15 +219,21 @@ it('says which entry no longer fits the data', () => {
   expect(start).toThrow('"key" in models/loan.json')
 })
 
-it('numbers the first records of a model that does so, and names those that share a key', async () => {
+it('numbers and rounds the first records as their model says, and names those that share a key', async () => {
   const { write, start } = newFolder()
   const numbering = { prefix: 'L', digits: 2 }
-  const rows = [{ cdevice: 'Camera' }, { ccode: 'L20270101' }, { cdevice: 'Drill' }]
-  write({ 'models/loan.json': { ...loan, numbering }, 'rows/loan.json': rows, 'models/tool.json': loan })
+  const rows = [{ cdevice: 'Camera', fvalue: 29.005 }, { ccode: 'L20270101' }, { cdevice: 'Drill' }]
+  const fields = [...loan.fields, { name: 'fvalue', title: 'Value', type: 'number', precision: 2 }]
+  write({
+    'models/loan.json': { ...loan, fields, numbering },
+    'rows/loan.json': rows,
+    'models/tool.json': loan,
+  })
   const { db } = start()
   await prepareCompany(db, '', new Date(2027, 0, 31))
   const numbers = db.all('select ccode from vo_loan order by rowid').map(({ ccode }) => ccode)
   expect(numbers).toEqual(['L20270102', 'L20270101', 'L20270103'])
+  expect(db.one("select fvalue from vo_loan where cdevice = 'Camera'")).toEqual({ fvalue: 29.01 })
   db.close()
 
   write({ 'models/spare.json': loan, 'rows/spare.json': [{ ccode: 'A' }, { ccode: 'B' }, { ccode: 'A' }] })

@@ -1,5 +1,6 @@
+import { storedNumber } from '../../common/rounding'
 import type { StartRow } from '../company/company'
-import { bodyTableOf, tableOf } from '../company/model'
+import { bodyTableOf, decimalsOf, isNumber, tableOf } from '../company/model'
 import type { DataModel, ModelField } from '../company/model'
 import { emptyValue, stateFieldsOf } from '../company/tables'
 import type { Db } from '../core/database'
@@ -73,13 +74,17 @@ function checkKeys(records: StartRow[], name: string): void {
 
 const rowsOf = (value: StartRow[string] | undefined): StartRow[] => (Array.isArray(value) ? value : [])
 
-type Column = Pick<ModelField, 'name' | 'type'>
+type Column = Pick<ModelField, 'name' | 'type' | 'precision'>
 
 const keyFields = (names: string[]): Column[] => names.map((name) => ({ name, type: 'text' }))
 
 /** One statement for all rows: thousands of them are there at the first start. */
 function insertAll(db: Db, table: string, columns: Column[], rows: StartRow[]): void {
-  const values = rows.map((row) => columns.map(({ name, type }) => row[name] ?? emptyValue(type)))
+  const valueOf = (row: StartRow, { name, ...field }: Column) => {
+    const value = row[name] ?? emptyValue(field.type)
+    return typeof value === 'number' && isNumber(field) ? storedNumber(value, decimalsOf(field)) : value
+  }
+  const values = rows.map((row) => columns.map((column) => valueOf(row, column)))
   db.run(
     `insert into ${table} (${columns.map(({ name }) => quoteName(name)).join(', ')})
      select ${columns.map((_, index) => `value ->> ${index}`).join(', ')} from json_each(?)`,
