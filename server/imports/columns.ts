@@ -44,6 +44,7 @@ export function columnsOf(
     [linkField, ...fields.filter((field) => !taken.has(field))],
     titlesOf,
   )
+  takeLines(found, titles, { fields, pointed, titlesOf })
   return titles.flatMap((title, place) => {
     if (!title) return []
     const field = pointed.get(place) ?? found.get(place)
@@ -52,6 +53,32 @@ export function columnsOf(
     const isOwn = found.has(place) || titlesOf(field).includes(title)
     return [{ ...columnOf(field), title: isOwn ? title : `${title}>${field.title}` }]
   })
+}
+
+interface Known extends Pick<Words, 'titlesOf'> {
+  fields: readonly ImportField[]
+  pointed: ReadonlyMap<number, ImportField>
+}
+
+/** A title that lines share with their head is theirs where it stands behind others of them: 数量, 单价, 金额. */
+function takeLines(
+  found: Map<number, ImportField | typeof linkField>,
+  titles: readonly string[],
+  { fields, pointed, titlesOf }: Known,
+): void {
+  const taken = new Set([...found.values(), ...pointed.values()])
+  let body: string | undefined
+  for (const [place, title] of titles.entries()) {
+    const open = fields.filter((field) => body && field.body === body && !taken.has(field))
+    const shortTitles = (field: ImportField) => titlesOf(field).map((text) => text.replace(/^.*\./, ''))
+    const own = pointed.has(place) ? undefined : meantBy([title], open, shortTitles).get(0)
+    if (own) {
+      found.set(place, own)
+      taken.add(own)
+    }
+    const field = pointed.get(place) ?? found.get(place)
+    if (field) body = isImportField(field) ? field.body : undefined
+  }
 }
 
 export function columnOf(field: ImportField): Column {

@@ -661,6 +661,18 @@ it('saves what is sound and gives the rest back', async () => {
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toHaveLength(2)
 })
 
+it.each([
+  [['申请单号', '预计金额', '商品名称', '预计金额'], { itotal: 30, 'request_lines.iamount': 20 }],
+  [['申请单号', '备注', '商品名称', '预计金额'], { cmemo: '30', 'request_lines.iamount': 20 }],
+  [['商品名称', '数量', '申请单号', '预计金额'], { 'request_lines.iquantity': 30, itotal: 20 }],
+])(
+  'takes a title that head and lines share for the one among whose columns it stands: %j',
+  async (titles, row) => {
+    const { result } = await upload('request', [titles, ['R1', 30, '订书机', 20]])
+    expect(result).toMatchObject([row])
+  },
+)
+
 it('makes one record of the rows with one number, filled from references and defaults', async () => {
   const [product] = server.db.all<{ ccode: string; cname: string }>(
     'select ccode, cname from vo_product limit 2',

@@ -1,4 +1,5 @@
 import { toRaw } from 'vue'
+import { awaitsNumber } from '@common/awaits-number'
 import { isEmptyText } from '@common/blank'
 import { TransportError } from '@/lib/request/failure'
 import { gridOf } from '../bodies'
@@ -61,7 +62,7 @@ function refuseLost({ pending }: FormHost, values: Row): void {
   if (isLost) throw new TransportError('lost')
 }
 
-const isNothing = (value: unknown) => isEmptyText(value) || Number(value) === 0
+const isNothing = (value: unknown) => isEmptyText(value) || Number(value) === 0 || value === awaitsNumber
 
 const filled = (values: Row): Row =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => !isEmptyText(value)))
