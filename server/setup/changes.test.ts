@@ -388,7 +388,9 @@ const staff: Change[] = [
       })
     },
     says: [],
-    news: ['The department Warehouse (D10) has passed from North (north) to South (south), with 1 record'],
+    news: [
+      'The department Warehouse (D10) has passed from North (north) to South (south), with what was entered there (1)',
+    ],
     then(db) {
       const places = "cno || ' ' || zolva_company || ' ' || zolva_department as place"
       expect(db.all(`select ${places} from vo_trip where zolva_maker <> '' order by cno`)).toEqual(
@@ -400,6 +402,7 @@ const staff: Change[] = [
     name: 'people and departments go that rights to buttons name',
     meanwhile(db) {
       db.run("insert into vo_button_right (keyid, cform, ctitle) values ('1', 'trip', 'Trip')")
+      db.run("insert into vo_trip (keyid, cno, zolva_maker, zolva_department) values ('1', '1', 'dee', 'D2')")
       for (const [person, department] of [
         ['ulf', ''],
         ['dee', ''],
@@ -419,6 +422,7 @@ const staff: Change[] = [
       edit<Staff['departments']>('company/departments.json', (all) => all.splice(1, 2))
     },
     says: ['The rights to buttons of "Trip" name Ulf (ulf),Dep (D2), no longer there'],
+    news: ['Shops (D2) is gone, and what was entered there (1)'],
   },
   {
     name: 'a company and a department are entered above the others, and somebody gets another name',

@@ -42,6 +42,18 @@ export function noteDepartments(db: Db, model: DataModel): void {
   }
 }
 
+/** How many were entered in a department, of all models. */
+export const countRecords = (db: Db, department: string): number =>
+  [...companyOf(db).models.values()].reduce(
+    (sum, model) =>
+      sum +
+      (db.one<{ count: number }>(
+        `select count(*) as count from ${tableOf(model)} where zolva_department = ?`,
+        department,
+      )?.count ?? 0),
+    0,
+  )
+
 /** A department that passes to another company takes along what was entered there. Tells how many records that were. */
 export function passRecords(db: Db, department: string, company: string, former: string): number {
   let count = 0

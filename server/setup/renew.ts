@@ -4,7 +4,7 @@ import { openDepartments } from '../company/departments'
 import type { Db } from '../core/database'
 import { pageOf } from '../frame/menu-pages'
 import { renewAttendance } from './attendance'
-import { passRecords } from './record-places'
+import { countRecords, passRecords } from './record-places'
 
 /**
  * Adds new people, and renews what the files tell of the others. Who is in them no more can't sign in. Tells what has passed
@@ -49,6 +49,7 @@ export function renewStaff(db: Db): string[] {
        password = '', demo_password = 1 where code not in (select value from json_each(?))`,
     codes,
   )
+  news.push(...closedDepartments(db, departments))
   for (const [table, places] of Object.entries({ companies, departments })) {
     const open = JSON.stringify(places.map(({ code }) => code))
     db.run(`update ${table} set closed = code not in (select value from json_each(?))`, open)
@@ -98,6 +99,21 @@ function renamedPeople(db: Db, people: Person[]): string[] {
   })
 }
 
+function closedDepartments(db: Db, departments: { code: string }[]): string[] {
+  const open = JSON.stringify(departments.map(({ code }) => code))
+  return db
+    .all<{ code: string; name: string }>(
+      `select code, name from ${openDepartments} where code not in (select value from json_each(?))`,
+      open,
+    )
+    .flatMap(({ code, name }) => {
+      const records = countRecords(db, code)
+      return records
+        ? `The department ${name} (${code}) is gone, and what was entered there (${records}) belongs where its makers work now, or to administrators where they have left. To call a department otherwise, change its "name" alone`
+        : []
+    })
+}
+
 function passDepartment(db: Db, code: string, company: string): string[] {
   const before = db.one<{ name: string; company: string; company_name: string }>(
     `select d.name, company, c.name as company_name from departments d join companies c on c.code = company
@@ -108,7 +124,7 @@ function passDepartment(db: Db, code: string, company: string): string[] {
   const records = passRecords(db, code, company, before.company)
   const { name = '' } = db.one<{ name: string }>('select name from companies where code = ?', company) ?? {}
   const from = `from ${before.company_name} (${before.company}) to ${name} (${company})`
-  const along = records ? `, with ${records === 1 ? '1 record' : `${records} records`} entered there` : ''
+  const along = records ? `, with what was entered there (${records})` : ''
   return [`The department ${before.name} (${code}) has passed ${from}${along}`]
 }
 
