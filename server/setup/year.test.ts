@@ -167,7 +167,7 @@ async function liveThrough(months: number, seed: number): Promise<void> {
       return reply.json<{ msg: string; result: { KeyID: string } }>()
     }
 
-    for (const model of models) {
+    for (const model of [...models, ...models]) {
       const { code: maker, department } = oneOf(workers())
       const head = heads[department] ?? ''
       const saved = await call(maker, 'sysrun_savevodata', { vo: model, head: '{"keyid":""}', body: '{}' })
@@ -252,9 +252,9 @@ async function liveThrough(months: number, seed: number): Promise<void> {
 
   let open: [code: string, info: string][] = []
   for (let month = 0; month < months; month++) {
-    const passed = Array.from({ length: 4 }, () =>
-      changes[oneOf(Object.keys(changes) as (keyof typeof changes)[])](),
-    )
+    const kinds = Object.keys(changes) as (keyof typeof changes)[]
+    const chosen = ['move', 'leave', 'join', oneOf(kinds), oneOf(kinds), oneOf(kinds)] as const
+    const passed = chosen.map((kind) => changes[kind]())
     writeStaff(passed.filter((done) => typeof done === 'string'))
     returned.clear()
     const now = new Date(2027, month, 4, 9)
