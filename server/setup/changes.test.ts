@@ -477,28 +477,33 @@ it.each([...lostData, ...designs, ...staff])('$name', async ({ meanwhile, files,
   db.close()
 })
 
-it('gives nobody the code of somebody who has left, and takes that one back', async () => {
+it('gives nobody the code of somebody who has left or of a department that has closed, and takes these back', async () => {
   const company = oddFolder()
-  ;(await company.restart()).close()
-  const enter = (name: string) => {
-    company.edit<Person[]>(people, (all) => all.push({ code: 'ulf', name }))
+  const first = await company.restart()
+  first.run("insert into vo_trip (keyid, cno, zolva_department) values ('1', '1', 'D10')")
+  first.close()
+  const setLast = (path: string, entry?: object) => {
+    company.edit<object[]>(path, (all) => all.splice(all.length - 1, 1, ...(entry ? [entry] : [])))
   }
-  const leave = () => {
-    company.edit<Person[]>(people, (all) =>
-      all.splice(
-        all.findIndex(({ code }) => code === 'ulf'),
-        1,
-      ),
-    )
-  }
-  leave()
+  const departments = 'company/departments.json'
+  company.edit<Person[]>(people, (all) => {
+    for (const person of all) person.department = 'D1'
+  })
+  setLast(people)
+  setLast(departments)
   ;(await company.restart()).close()
-  enter('Ulla')
+  const add = (path: string, entry: object) => {
+    company.edit<object[]>(path, (all) => all.push(entry))
+  }
+  add(people, { code: 'ulf', name: 'Ulla' })
   await expect(company.restart()).rejects.toThrow('"ulf" was Ulf, who has left')
-  leave()
-  enter('Ulf')
+  setLast(people, { code: 'ulf', name: 'Ulf' })
+  add(departments, { code: 'D10', name: 'Lawyers' })
+  await expect(company.restart()).rejects.toThrow('"D10" was Warehouse, which has closed')
+  setLast(departments, { code: 'D10', name: 'Warehouse' })
   const db = await company.restart()
   expect(db.one("select name, kind from people where code = 'ulf'")).toEqual({ name: 'Ulf', kind: 'inner' })
+  expect(db.one("select closed from departments where code = 'D10'")).toEqual({ closed: 0 })
   db.close()
 })
 

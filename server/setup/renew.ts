@@ -12,6 +12,7 @@ import { countRecords, passRecords } from './record-places'
  */
 export function renewStaff(db: Db): string[] {
   const { companies, departments, positions, people } = companyOf(db).staff
+  refuseReused(db)
   for (const { code, name, head = '' } of companies) {
     db.run(
       `insert into companies (code, name, head) values (?, ?, ?)
@@ -54,7 +55,7 @@ export function renewStaff(db: Db): string[] {
     const open = JSON.stringify(places.map(({ code }) => code))
     db.run(`update ${table} set closed = code not in (select value from json_each(?))`, open)
   }
-  db.run('delete from departments where closed = 1 and code not in (select department from people)')
+  db.run("update departments set parent = '', head = '', leader = '' where closed = 1")
   db.run(
     `delete from companies where closed = 1 and code not in (select company from departments
        union select company from sessions)`,
@@ -77,28 +78,50 @@ function placeNow(db: Db, places: { code: string }[], query: string): (code: str
 }
 
 /**
- * Whoever is still there may get another name. Who has left keeps theirs, with all that people sent to them and all that
- * they may read: nobody else gets their code.
+ * Who has left keeps their code, with all that people sent to them and all that they may read, and so does a department with
+ * what was entered there: nobody else gets it.
  */
-function renamedPeople(db: Db, people: Person[]): string[] {
-  const known = new Map(
-    db
-      .all<{ code: string; name: string; kind: string }>('select code, name, kind from people')
-      .map((person) => [person.code, person]),
-  )
-  return people.flatMap(({ code, name }) => {
+function refuseReused(db: Db): void {
+  const { folder, staff } = companyOf(db)
+  for (const [file, gone, becauseOf] of [
+    ['people', "kind = 'gone'", 'who has left'],
+    ['departments', 'closed = 1', 'which has closed'],
+  ] as const) {
+    const known = namesIn(db, `${file} where ${gone}`)
+    const reused = staff[file].find(({ code, name }) => isRenamed(known.get(code), name))
+    if (!reused) continue
+    const { code, name } = reused
     const before = known.get(code)
-    if (!before || before.name.trim() === name.trim()) return []
-    if (before.kind !== 'gone')
-      return `"${code}" is called ${name} now, and was ${before.name}: still the same person, with the same messages, approvals and records. Somebody new needs a code of their own`
-    return companyOf(db).folder.within('company/people.json', () => {
+    folder.within(`company/${file}.json`, () => {
       throw new Error(
-        `"${code}" was ${before.name}, who has left, and whose messages, approvals and records would be ${name}'s: somebody new needs a code of their own. If ${before.name} is back, write this name for one start, and the new one after it`,
+        `"${code}" was ${before}, ${becauseOf}, and ${name} would get all that belongs to this code: give ${name} another one. If it is ${before} again, write this name for one start, and the new one after it`,
       )
     })
-  })
+  }
 }
 
+const namesIn = (db: Db, source: string): ReadonlyMap<string, string> =>
+  new Map(
+    db
+      .all<{ code: string; name: string }>(`select code, name from ${source}`)
+      .map(({ code, name }) => [code, name]),
+  )
+
+const isRenamed = (before: string | undefined, name: string) =>
+  before !== undefined && before.trim() !== name.trim()
+
+/** Whoever is still there stays themselves under another name. */
+function renamedPeople(db: Db, people: Person[]): string[] {
+  const known = namesIn(db, 'people')
+  return people
+    .filter(({ code, name }) => isRenamed(known.get(code), name))
+    .map(
+      ({ code, name }) =>
+        `"${code}" is called ${name} now, and was ${known.get(code)}: still the same person, with the same messages, approvals and records. Somebody new needs a code of their own`,
+    )
+}
+
+/** Those to which nothing and nobody has belonged are forgotten. */
 function closedDepartments(db: Db, departments: { code: string }[]): string[] {
   const open = JSON.stringify(departments.map(({ code }) => code))
   return db
@@ -108,9 +131,10 @@ function closedDepartments(db: Db, departments: { code: string }[]): string[] {
     )
     .flatMap(({ code, name }) => {
       const records = countRecords(db, code)
-      return records
-        ? `The department ${name} (${code}) is gone, and what was entered there (${records}) belongs where its makers work now, or to administrators where they have left. To call a department otherwise, change its "name" alone`
-        : []
+      if (records)
+        return `The department ${name} (${code}) is gone, and what was entered there (${records}) belongs where its makers work now, or to administrators where they have left. To call a department otherwise, change its "name" alone`
+      db.run('delete from departments where code = ? and code not in (select department from people)', code)
+      return []
     })
 }
 

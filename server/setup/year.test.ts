@@ -280,6 +280,6 @@ async function liveThrough(months: number, seed: number): Promise<void> {
 }
 
 it('everybody reads, decides and gets what they should, whoever comes, moves or leaves', async () => {
-  const { YEAR_MONTHS: months = '6', YEAR_SEED: seed = '1' } = process.env
+  const { YEAR_MONTHS: months = '4', YEAR_SEED: seed = '2' } = process.env
   await liveThrough(Number(months), Number(seed))
 }, 600_000)

@@ -31,9 +31,9 @@ export function ownSession(formUser: () => string) {
 
   const followUser = userFollower(() => holdsUnsaved(window))
 
-  /** Nobody asks in the background, and a lost session shows with the next request. */
+  /** A lost session shows with the next request. */
   async function follow(): Promise<void> {
-    if (!formUser() || document.hidden) return
+    if (!formUser()) return
     const state = await callOperation<OpReply<UserState>>('sysrun_checkstate', { sys_auto: '1' }).catch(
       () => undefined,
     )
@@ -53,7 +53,7 @@ export function ownSession(formUser: () => string) {
     checking ??= check().finally(() => (checking = undefined))
   })
   watch(formUser, follow, { immediate: true })
-  const timer = setInterval(follow, interval)
+  const timer = setInterval(() => document.hidden || follow(), interval)
   onScopeDispose(() => {
     stop()
     clearInterval(timer)
