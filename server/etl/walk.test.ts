@@ -36,8 +36,14 @@ const cells: Record<Type, [written: Value, meant: Value][]> = {
     ['¥0.25', 0.25],
     ['１２', 12],
     ['(3)', -3],
+    ['25%', 0.25],
+    ['1e3', 1000],
+    [0.0001, 0.0001],
+    [12345678.45, 12345678.45],
     ['7', 7],
+    ['.5', 0.5],
     [' 7 ', 7],
+    ['\t', null],
     [' ', null],
     ['', null],
     [null, null],
@@ -48,6 +54,11 @@ const cells: Record<Type, [written: Value, meant: Value][]> = {
     [46085, '2026-03-04 00:00:00'],
     [20260305, '2026-03-05 00:00:00'],
     ['2026年2月28日', '2026-02-28 00:00:00'],
+    ['25/3/2026', '2026-03-25 00:00:00'],
+    [46085.5, '2026-03-04 12:00:00'],
+    ['2026-3-5 下午3点', '2026-03-05 15:00:00'],
+    [' 2026-03-05 ', '2026-03-05 00:00:00'],
+    ['9:30', null],
     ['2026-03-04 00:00:00', '2026-03-04 00:00:00'],
     ['2026-03-04 09:30:00', '2026-03-04 09:30:00'],
     ['2026/3/5 9:30', '2026-03-05 09:30:00'],
@@ -68,6 +79,8 @@ const cells: Record<Type, [written: Value, meant: Value][]> = {
     ['0.2', '0.2'],
     [7, '7'],
     [100.5, '100.5'],
+    ['Ａ b', 'Ａ b'],
+    [' ', ' '],
     ['', ''],
     [null, null],
   ],
@@ -141,7 +154,7 @@ function input(random: Random, tablename: string): Step {
     return lost.length ? `字段[${name}]中有 ${lost.length} 个值不是日期` : []
   })
   for (const [at, column] of columns.entries())
-    if (column.type === 'date') column.hasTime = rows.some((row) => String(row[at]?.[0]).includes(':'))
+    if (column.type === 'date') column.hasTime = rows.some((row) => /[:点]|\.5/.test(String(row[at]?.[0])))
   const digits = columns.map(({ type }) => (type === 'number' && random.chance(0.3) ? random.below(3) : ''))
   const rounded = (value: Value, digital: number | '' = '') =>
     typeof value === 'number' && digital !== '' ? Number(fixedText(value, digital)) : value
@@ -150,6 +163,39 @@ function input(random: Random, tablename: string): Step {
     meta: { name: 'tablein', conncode: 'trade', tablename, fields },
     table: { columns, rows: rows.map((row) => row.map(([, meant], at) => rounded(meant, digits[at]))) },
     told,
+  }
+}
+
+/** The company's own records have the empty text where nothing was entered. */
+function ownInput(random: Random, code: string): Step {
+  const columns: Column[] = [
+    { name: 'ccity', type: 'text' },
+    { name: 'icredit', type: 'number' },
+    { name: 'dsince', type: 'date' },
+    { name: 'clevel', type: 'text' },
+  ]
+  const kept: Record<Type, Value[]> = {
+    text: ['', '', 'a', '007'],
+    number: [null, 0.2, 100],
+    date: ['', '2026-03-04', '2026-03-05'],
+  }
+  const rows = Array.from({ length: random.below(5) }, () =>
+    columns.map(({ type }) => random.oneOf(kept[type])),
+  )
+  for (const [at, row] of rows.entries())
+    server.db.run(
+      'insert into vo_customer (keyid, ccode, ccity, icredit, dsince, clevel) values (?, ?, ?, ?, ?, ?)',
+      `${code}-${at}`,
+      `${code}-${at}`,
+      ...row,
+    )
+  const fields = columns.map(({ name, type }) => field(name, name, { dbtype: type }))
+  const where = `ccode like '${code}-%'`
+  const meant = (value: Value, at: number) =>
+    value === '' ? null : columns[at]?.type === 'date' ? `${value} 00:00:00` : value
+  return {
+    meta: { name: 'tablein', conncode: 'company', tablename: 'vo_customer', where, fields },
+    table: { columns, rows: rows.map((row) => row.map(meant)) },
   }
 }
 
@@ -268,7 +314,12 @@ function unite(random: Random, [one, other]: [Table, Table]): Step {
   }
 }
 
-function join(random: Random, [main, other]: [Table, Table], [left, right]: [string, string]): Step {
+function join(
+  random: Random,
+  [main, other]: [Table, Table],
+  [left, right]: [string, string],
+  isInDatabase: boolean,
+): Step {
   const [at, to] = [random.below(main.columns.length), random.below(other.columns.length)]
   const [own, beside] = [main.columns[at] as Column, other.columns[to] as Column]
   const isNumeric = [own, beside].some(({ type }) => type === 'number')
@@ -278,18 +329,26 @@ function join(random: Random, [main, other]: [Table, Table], [left, right]: [str
     const shown = shownValue(value, column)
     return isNumeric && /^[-.\d]+$/.test(String(shown)) ? Number(shown) : shown
   }
+  const linktype = isInDatabase ? random.oneOf(['left', 'right', 'inner']) : 'left'
+  const found = new Set<Value[]>()
   const rows = main.rows.flatMap((row) => {
     const key = keyOf(row[at] ?? null, own)
-    const found = other.rows.filter((each) => key !== undefined && keyOf(each[to] ?? null, beside) === key)
-    return found.length
-      ? found.map((each) => [...row, ...each])
-      : [[...row, ...other.columns.map(() => null)]]
+    const others = other.rows.filter((each) => key !== undefined && keyOf(each[to] ?? null, beside) === key)
+    for (const each of others) found.add(each)
+    if (!others.length && linktype === 'left') return [[...row, ...other.columns.map(() => null)]]
+    return others.map((each) => [...row, ...each])
   })
+  if (linktype === 'right')
+    for (const row of other.rows) if (!found.has(row)) rows.push([...main.columns.map(() => null), ...row])
   const named = (alias: string, { columns }: Table) =>
     columns.map((column) => ({ ...column, name: `${alias}_${column.name}` }))
   const linkfield = [{ leftfield: own.name, rightfield: beside.name }]
   return {
-    meta: { name: 'link1', maintable: left, linklist: [{ tablename: right, linkfield }] },
+    meta: {
+      name: isInDatabase ? 'link' : 'link1',
+      maintable: left,
+      linklist: [{ tablename: right, linkfield, ...(isInDatabase && { linktype }) }],
+    },
     table: { columns: [...named(left, main), ...named(right, other)], rows },
   }
 }
@@ -307,6 +366,16 @@ function wash(random: Random, { columns, rows }: Table): Step {
   const named = { fieldname: column.name, fieldtitle: '' }
   const newvalue = { number: '0', date: '2026-01-01', text: '无' }[column.type]
   const filled = { number: 0, date: '2026-01-01 00:00:00', text: '无' }[column.type]
+  if (random.chance(0.2))
+    return change({ name: 'blankreplace', delway: 'all', cols: [named] }, {}, (old) =>
+      column.type === 'text' && old !== null && !/\d \d/.test(String(old))
+        ? String(old).replace(/\s/g, '')
+        : old,
+    )
+  if (random.chance(0.2))
+    return change({ name: 'addstr', fieldname: column.name, leftstr: '#' }, { type: 'text' }, (old) =>
+      old === null ? null : `#${shownValue(old, column)}`,
+    )
   if (column.type !== 'text' || random.chance(0.4))
     return change({ name: 'nullreplace', cols: [{ ...named, newvalue }] }, {}, (old) => old ?? filled)
   const dated = change(
@@ -317,7 +386,9 @@ function wash(random: Random, { columns, rows }: Table): Step {
       return date ? `${timeOf(date).slice(0, 10)} 00:00:00` : null
     },
   )
-  const lost = rows.filter((row, place) => row[at] && dated.table.rows[place]?.[at] === null)
+  const lost = rows.filter(
+    (row, place) => String(row[at] ?? '').trim() && dated.table.rows[place]?.[at] === null,
+  )
   return { ...dated, told: lost.length ? [`字段[${column.name}]中有 ${lost.length} 个`] : [] }
 }
 
@@ -342,7 +413,8 @@ function randomProcess(seed: number) {
     ends.push(name)
   }
   const tableOf = (name: string) => nodes[name]?.table as Table
-  for (let count = 0; count < 3; count++) add(input(random, `walk${seed}_${count}`))
+  for (let count = 0; count < 3; count++)
+    add((random.chance(0.25) ? ownInput : input)(random, `walk${seed}_${count}`))
   for (let count = 0; count < 7; count++) {
     const [one = ''] = ends.splice(random.below(ends.length), 1)
     const partner = random.chance(0.4) ? ends.findIndex((name) => tableOf(name).columns.length < 9) : -1
@@ -352,8 +424,10 @@ function randomProcess(seed: number) {
     }
     const [other = ''] = ends.splice(partner, 1)
     const tables: [Table, Table] = [tableOf(one), tableOf(other)]
+    const areTables = [one, other].every((name) => nodes[name]?.meta.conncode === 'trade')
     const isSame = tables[0].columns.length === tables[1].columns.length
-    const step = isSame && random.chance(0.5) ? unite(random, tables) : join(random, tables, [one, other])
+    const step =
+      isSame && random.chance(0.5) ? unite(random, tables) : join(random, tables, [one, other], areTables)
     add(step, [one, other])
   }
   return nodes

@@ -118,6 +118,12 @@ const cases: [string, Partial<WashRule>, SqlValue[], SqlValue[]][] = [
   ['blankreplace', cols('a'), [' a b\u3000', ' ', 7], ['a b', ' ', 7]],
   ['blankreplace', { delway: 'start', ...cols('a') }, [' a b ', ' ', 7], ['a b ', ' ', 7]],
   ['blankreplace', { delway: 'all', ...cols('a') }, [' a b\n\u3000c ', ' ', 7], ['ab\nc', ' ', 7]],
+  [
+    'blankreplace',
+    { delway: 'all', ...cols('a') },
+    ['2026-03-04 09:30:00', ' ', 7],
+    ['2026-03-04 09:30:00', ' ', 7],
+  ],
   ['fulltohalf', cols('a'), ['Ａ１\u3000（好）', '１', 7], ['A1 (好)', '１', 7]],
   ['dateformat', cols('a', { formatstr: 'yyyy年M月d日' }), ['20240305', '', 7], ['2024年3月5日', '', 7]],
   ['dateformat', cols('a', { formatstr: 'yyyy年第WW周' }), ['2024-12-30', '', 7], ['2025年第01周', '', 7]],

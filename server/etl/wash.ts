@@ -142,8 +142,8 @@ const blanks: Record<string, (text: string) => string> = {
   start: (text) => text.trimStart(),
   end: (text) => text.trimEnd(),
   startend: (text) => text.trim(),
-  // Lines stay lines.
-  all: (text) => text.replace(/[^\S\r\n]/g, ''),
+  // Lines stay lines, and moments moments.
+  all: (text) => (/^[\d-]{10} [\d:]{8}$/.test(text) ? text : text.replace(/[^\S\r\n]/g, '')),
 }
 
 /** A column has the same dates again and again, and reading one takes long. */
