@@ -3,7 +3,6 @@ import { inOrder } from '../../common/etl/sources'
 import { datePatterns } from '../../common/etl/wash-types'
 import { say, typed, type Words } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
-import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { identifier, type Column } from './columns'
 import type { DataSet } from './data-set'
@@ -19,16 +18,8 @@ export interface Source extends ParameterValues {
   aliases: ReadonlySet<string>
 }
 
-/** What a table or query offers, and how a query reads it. */
-interface Offer {
-  connection: string
-  columns: Column[]
-  /** Behind "from". */
-  from: Sql
-  owner: Words
-}
-
-async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, source: Source): Promise<Offer> {
+/** What a table or query offers, and how a query reads it: what stands behind its "from". */
+async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, source: Source) {
   const { reader, bind, aliases } = source
   const connection = reader.connectionNamed(conncode)
   const file = reader.fileOf(connection)
@@ -98,11 +89,11 @@ export async function inputQuery(
   const base = { isComputed, note }
   if (!open.length) return { ...base, ...selectQuery(made, rest, values), connection, inputs: [] }
 
-  const rules = open.map(({ name, type }) => {
-    const isDate = type === 'date' || type === 'datetime'
-    const formatstr = isDate ? datePatterns[type] : ''
-    return { name: isDate ? 'dateformat' : 'number', cols: [{ fieldname: name, fieldtitle: '', formatstr }] }
-  })
+  const rules = open.map(({ name: fieldname, type }) =>
+    type === 'date' || type === 'datetime'
+      ? { name: 'dateformat', cols: [{ fieldname, fieldtitle: '', formatstr: datePatterns[type] }] }
+      : { name: 'number', fieldname },
+  )
   const read: DataSet = {
     ...selectQuery(made.map(unrounded), rest, values),
     node,

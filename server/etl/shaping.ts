@@ -99,12 +99,10 @@ export function unionQuery({ fields: chosen, uniontype }: EtlMeta, inputs: DataS
   if (!first || inputs.length < 2) return refuse('请选择至少2个输入节点')
   const other = inputs.find(({ columns }) => columns.length !== first.columns.length)
   if (other) refuse(say`节点[${other.node.meta.desc}]与节点[${first.node.meta.desc}]列数量不一致`)
-  const wanted = chosen?.length
-    ? inOrder(chosen).map((field) => ({
-        name: field.fieldname,
-        place: first.columns.indexOf(columnOf(first, field.orifieldname || field.fieldname, theInput)),
-      }))
-    : first.columns.map(({ name }, place) => ({ name, place }))
+  const wanted = selectFields(chosen, first, theInput).map(({ name, expression }) => ({
+    name,
+    place: first.columns.findIndex((column) => plain(column).expression === expression),
+  }))
   const typeAt = (place: number) => commonType(inputs.map(({ columns }) => columns[place]?.type ?? 'text'))
   const queries = inputs.map(({ name: from, columns }) => {
     const fields = wanted.flatMap(({ name, place }) => {

@@ -159,18 +159,15 @@ function remembered<Value, Result>(work: (value: Value) => Result): (value: Valu
 
 /** What each rule does to the columns, and then to each row. Inputs have "number" for themselves. */
 const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change | undefined> = {
-  number(columns, { cols = [] }) {
-    const fields = cols.map(({ fieldname }) => ({ fieldname, place: columns.placeOf(fieldname) }))
+  number(columns, { fieldname = '' }) {
+    const place = columns.placeOf(fieldname)
     return (row) => {
-      for (const { fieldname, place } of fields) {
-        const value = row[place] ?? null
-        if (textOf(value).trim() === '') row[place] = null
-        else
-          row[place] = storedNumber(
-            readNumber(value) ??
-              refuse(say`字段[${fieldname}]中的“${quoted(shortened(textOf(value)))}”不是数字`),
-          )
-      }
+      const value = row[place] ?? null
+      const text = textOf(value)
+      const number = readNumber(value)
+      if (number === undefined && text.trim())
+        refuse(say`字段[${fieldname}]中的“${quoted(shortened(text))}”不是数字`)
+      row[place] = number === undefined ? null : storedNumber(number)
     }
   },
   coltocols_split(columns, rule) {
