@@ -40,8 +40,10 @@ export function wholeQuery(set: DataSet, given: readonly DataSet[] = []): Sql {
     parts.push(input)
   }
   set.inputs.forEach(visit)
+  const isJoined = [...parts, set].some(({ node }) => /^link/.test(node.meta.name))
   const named = parts.map(
-    ({ name, sql, isComputed }) => `${name} as ${isComputed ? 'materialized ' : ''}(\n${sql.text}\n)`,
+    ({ name, sql, isComputed }) =>
+      `${name} as ${isJoined && isComputed ? 'materialized ' : ''}(\n${sql.text}\n)`,
   )
   return {
     text: `${named.length ? `with ${named.join(', ')}\n` : ''}${set.sql.text}`,
