@@ -130,7 +130,7 @@ function keep(content: Uint8Array, name: string): void {
 }
 
 eventBus.on('pagesinit', () => {
-  viewer.currentScaleValue = 'auto'
+  fit()
   tell('')
   showPage()
 })
@@ -150,8 +150,10 @@ pageInput.addEventListener('change', () => {
   showPage()
 })
 
-// A scale such as "fit the width" follows the window.
-new ResizeObserver(() => {
-  const scale = viewer.currentScaleValue
-  if (viewer.pagesCount && Number.isNaN(Number(scale))) viewer.currentScaleValue = scale
-}).observe(container)
+/** A scale such as "fit the width" follows the window. In a tab that is hidden, there is none to be had. */
+function fit(): void {
+  const scale = viewer.currentScaleValue || 'auto'
+  if (viewer.pagesCount && container.offsetParent && Number.isNaN(Number(scale)))
+    viewer.currentScaleValue = scale
+}
+new ResizeObserver(fit).observe(container)
