@@ -9,7 +9,7 @@ import { mostComparisons } from './company/where'
 import { longestAddress } from './core/call'
 import { longestRemark } from './core/operation'
 import { defaultLimits } from './core/query-pool'
-import { megabyte, writtenDaily } from './core/quota'
+import { megabyte, storedDaily, writtenDaily } from './core/quota'
 import { reconnectMinutes } from './core/sessions'
 import { mostCharacters as mostCompared } from './documents/differences'
 import { mostNodes as mostTried } from './etl/trial'
@@ -59,6 +59,7 @@ const limits = {
   'Any other text': `${of(longestText)} characters`,
   'A number': `${mostDigits} digits before the point`,
   'A whole record, with the pictures in its fields': size(recordLimit),
+  'What you save in a day, imports included': `${of(storedDaily.megabytes)} MB`,
 
   'The file': size(largestWorkbook),
   'Its rows': of(mostImported),
