@@ -10,6 +10,7 @@ import { largestHeaders, longestAddress, longestPath, operationPaths } from './c
 import { serveClient } from './core/client'
 import type { Db } from './core/database'
 import { limitFraming } from './core/framing'
+import { limitIntake } from './core/intake'
 import { lookAgain } from './core/pace'
 import { failureLine } from './core/log'
 import type { Operation } from './core/operation'
@@ -47,6 +48,7 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
     else done()
   })
   app.server.on('connection', lookAgain)
+  limitIntake(app)
   limitFraming(app, settings)
   app.register(cookies)
   app.register(multipart)

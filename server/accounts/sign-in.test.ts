@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeEach, expect, test } from 'vitest'
+import { countStored, megabyte, storedDaily } from '../core/quota'
 import { handOut } from '../setup/first-passwords'
 import { prepareCompany } from '../setup/prepare'
 import { outboxFile } from '../outside/outbox'
@@ -144,6 +145,8 @@ test('who must change the password gets a session with the new one only', async 
   expect(first).toMatchObject({ result: '1', loginpwd: '1', data: { userCode: 'lina' } })
   expect(await new Browser().keep('lina', first.info).user()).toBeUndefined()
 
+  // Whatever others have sent today who have no session either.
+  countStored('', now, storedDaily.megabytes * megabyte)
   const save = (pwd: string, user = 'lina') => browser.ask('savepwd', { user, oldpwd: password, pwd })
   expect((await save('short1')).msg).toBe('密码长度不能小于8')
   expect((await save('onlyletters')).msg).toBe('密码复杂度不满足方案个数')

@@ -57,10 +57,14 @@ const longestMessage = 10_000
 /** Of a body, in bytes. */
 const largestWithoutTurn = megabyte
 /**
- * Whoever asks for much at once waits behind their own requests, and nobody behind theirs. A browser has six of them under
- * way at most.
+ * Whoever asks for much at once waits behind their own requests, and nobody behind theirs. Three devices fit in: a browser
+ * has six requests under way at most.
  */
-const requests = createTurns({ atOnce: Infinity, forOne: 8 })
+const requests = createTurns({ atOnce: Infinity, forOne: 24 })
+/** Of these, the ones that this server works at, or whose answers take its memory. */
+const atWork = createTurns({ atOnce: Infinity, forOne: 8 })
+/** And those that ask the database or another server for long: who has many charts can open and save records meanwhile. */
+const asking = createTurns({ atOnce: Infinity, forOne: 6 })
 const largeRequests = createTurns({ atOnce: 8, forOne: 2 })
 const plainText = { 'content-type': 'text/plain; charset=utf-8' }
 
@@ -89,16 +93,23 @@ export function answerOperations(platform: Platform) {
       const session = admit(platform, operation, caller, userinfo)
       const limit = session && right !== 'open' ? bodyLimit : Math.min(bodyLimit, smallBodyLimit)
       const person = session?.user.code ?? networkOf(request.ip)
-      turns = turnsOf(person, request)
+      const { take, makeRoom } = (turns = turnsOf(person, request))
+      const asker = { person, makeRoom }
+      const size = request.body ? Math.min(sizeOf(request), limit) : 0
+      const read = () => workFor(asker, () => readFields(request, call, limit))
+      // First, so that no turn is held by a slow line, nor by somebody who never sends the end.
+      const small = unnamed ?? (size > smallBodyLimit ? undefined : await read())
       // What comes in parts goes to the disk as it comes, which can take minutes.
-      if (!request.isMultipart()) await turns.take(requests)
-      if (request.body && sizeOf(request) > largestWithoutTurn && limit > largestWithoutTurn)
-        await turns.take()
-      const fields = unnamed ?? (await readFields(request, call, limit))
-      const asked = { request, fields, caller, takeTurn: turns.take, hangUp: () => hangUpOf(response) }
-      const answer = await workFor(person, async () => serialized(await run(platform, found, asked, answers)))
-      // It is read as it goes out, however long that takes.
-      if (answer instanceof FileReply) turns.end()
+      if (!request.isMultipart()) {
+        await take(requests)
+        await take(atWork)
+      }
+      if (size > largestWithoutTurn) await take()
+      const fields = small ?? (await read())
+      const asked = { request, fields, caller, takeTurn: take, hangUp: () => hangUpOf(response) }
+      const answer = await workFor(asker, async () => serialized(await run(platform, found, asked, answers)))
+      // It is read as it goes out, or there for all, however long that takes.
+      if (answer instanceof FileReply || answer instanceof SharedReply) turns.end()
       return send(response, answer)
     } catch (error) {
       const refused = error instanceof Refused ? error : unforeseen(error)
@@ -139,14 +150,25 @@ function turnsOf(person: string, request: FastifyRequest) {
   const end = () => {
     for (const turn of taken.values()) void turn.then((endOne) => endOne(), nothing)
   }
+  function hold(turns: Turns): Promise<() => void> {
+    // What the server asks of itself belongs to a request that may have the last turn.
+    const turn = taken.get(turns) ?? (isRelayed(request) ? Promise.resolve(nothing) : turns.begin(person))
+    taken.set(turns, turn)
+    return turn
+  }
   return {
     end,
     async take(turns = largeRequests): Promise<void> {
-      // What the server asks of itself belongs to a request that may have the last turn.
-      const turn = taken.get(turns) ?? (isRelayed(request) ? Promise.resolve(nothing) : turns.begin(person))
-      taken.set(turns, turn)
-      await turn
+      await hold(turns)
       if (request.raw.socket?.destroyed) refuse('请求已中断')
+    },
+    /** Whatever is begun is done, also when its sender has gone. */
+    async makeRoom(): Promise<void> {
+      const endWork = await taken.get(atWork)
+      endWork?.()
+      // Who has a rarer turn doesn't wait for others, who may wait for that one.
+      const isRare = [...taken.keys()].some((turns) => turns !== requests && turns !== atWork)
+      if (!isRare) await hold(asking)
     },
     /** The work is done. Its answer takes memory until it has gone out. */
     endWith({ raw }: FastifyReply): void {
@@ -266,7 +288,8 @@ async function run(
   const work = () => operation.run(values, context)
   const change = typeof changes === 'function' ? changes(values as never) : changes
   const { code: person } = context.user ?? guest
-  if (changes) countStored(person, now, requestSize)
+  // Without a session, nobody stores more than a new password.
+  if (changes && person) countStored(person, now, requestSize)
   // What comes in parts is read by the operation, which knows it by a name in them.
   const name = change && person && !context.parts && readName(request.headers)
   if (!name) return work()

@@ -1,7 +1,9 @@
 /** Reads the fields of a request's body. Bodies run to many megabytes, so all of it is done in pieces. */
 import { createDecipheriv } from 'node:crypto'
+import type { IncomingMessage } from 'node:http'
 import type { Readable } from 'node:stream'
 import { StringDecoder } from 'node:string_decoder'
+import { setImmediate } from 'node:timers/promises'
 import { mostFields, mostUnknownFields, readShortForm, textOf, type Pairs } from './call'
 import { parseLongJson } from './long-json'
 import { refuse, Refused } from './operation'
@@ -17,6 +19,8 @@ export const longestSilence = 60_000
 /** The inner records of a JSON body become texts again, each in one go. */
 const largestJson = 20 * 1024 * 1024
 const pieceSize = 256 * 1024
+/** What a short body may take on the line beside its own bytes. */
+const mostFraming = 32 * 1024
 
 /** Reads a body of form fields, or of one JSON record, which some callers send under the same content type. */
 export async function readBody(stream: Readable, limit: number): Promise<Pairs> {
@@ -29,20 +33,13 @@ export async function readBody(stream: Readable, limit: number): Promise<Pairs> 
 async function readBytes(stream: Readable, limit: number): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
-  const silence = setTimeout(() => stream.destroy(), longestSilence)
-  try {
-    for await (const chunk of stream.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
-      silence.refresh()
-      size += chunk.length
-      if (size > limit) break
-      chunks.push(chunk)
-    }
-  } finally {
-    clearTimeout(silence)
+  for await (const chunk of piecesOf(stream)) {
+    size += chunk.length
+    if (size > limit) break
+    chunks.push(chunk)
   }
   if (size > limit) {
-    // The rest is thrown away as it comes, so that its sender gets to the answer.
-    stream.resume()
+    void throwAway(stream)
     refuse('请求内容太大')
   }
   const bytes = Buffer.allocUnsafe(size)
@@ -52,6 +49,35 @@ async function readBytes(stream: Readable, limit: number): Promise<Buffer> {
     await yieldToOthers()
   }
   return bytes
+}
+
+/** A large body comes no faster than the server gets round to everybody else. */
+async function* piecesOf(stream: Readable): AsyncGenerator<Buffer> {
+  const silence = setTimeout(() => stream.destroy(), longestSilence)
+  const { socket } = stream as Partial<IncomingMessage>
+  const start = socket?.bytesRead ?? 0
+  let size = 0
+  try {
+    for await (const piece of stream.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
+      silence.refresh()
+      size += piece.length
+      // Sent a few bytes at a time, a body costs a hundred times as much as others.
+      if ((socket?.bytesRead ?? 0) - start > 1.25 * size + mostFraming) stream.destroy()
+      yield piece
+      if (size > smallBodyLimit) await setImmediate()
+    }
+  } finally {
+    clearTimeout(silence)
+  }
+}
+
+/** For a body that nobody wants: its sender gets to the answer only when all of it has been taken. */
+export async function throwAway(stream: Readable): Promise<void> {
+  try {
+    for await (const piece of piecesOf(stream)) void piece
+  } catch {
+    // The sender has gone.
+  }
 }
 
 async function readJson(bytes: Buffer, most: number): Promise<Pairs> {

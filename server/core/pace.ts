@@ -6,9 +6,17 @@ const timeSlice = 10
 let sliceStart = 0
 const isSliceOver = () => performance.now() - sliceStart >= timeSlice
 
-const asker = new AsyncLocalStorage<string>()
+interface Asker {
+  /** Or an address. */
+  person: string
+  /** Lets their next request begin. */
+  makeRoom: () => Promise<void>
+}
+const asker = new AsyncLocalStorage<Asker>()
 /** Whatever is done in there counts for this person, or for whoever they are at this address. */
-export const workFor = <Result>(person: string, work: () => Result): Result => asker.run(person, work)
+export const workFor = <Result>(person: Asker, work: () => Result): Result => asker.run(person, work)
+/** Work awaits this before it waits for a query or another server. */
+export const makeRoom = async (): Promise<void> => asker.getStore()?.makeRoom()
 
 interface Piece {
   person?: string
@@ -19,15 +27,20 @@ interface Piece {
 let waiting: Piece[] = []
 
 let hasNewCaller = false
+/** Since the last piece of work. */
+let lookStart = 0
 /** Of callers that stand in line, the server lets in one each time it looks. */
 export const lookAgain = () => (hasNewCaller = true)
 
 function goOn(): void {
-  if (hasNewCaller) {
+  lookStart ||= performance.now()
+  // One caller may come again and again, so the work goes on in between.
+  if (hasNewCaller && performance.now() - lookStart < timeSlice) {
     hasNewCaller = false
     setImmediate(goOn)
     return
   }
+  lookStart = 0
   sliceStart = performance.now()
   const [next, ...others] = waiting
   // Everybody in turn, however much each of them has under way.
@@ -42,7 +55,7 @@ export async function yieldToOthers(): Promise<void> {
   if (!isSliceOver()) return
   await new Promise<void>((resume) => {
     if (!waiting.length) setImmediate(goOn)
-    waiting.push({ person: asker.getStore(), begin: resume })
+    waiting.push({ person: asker.getStore()?.person, begin: resume })
   })
 }
 

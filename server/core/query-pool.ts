@@ -2,6 +2,7 @@ import { fork, type ChildProcess } from 'node:child_process'
 import { readWords, say, type Words } from '../../common/sentence'
 import type { Row, Sql, SqlValue } from './database'
 import type { User } from './operation'
+import { makeRoom } from './pace'
 import { dataInUse, Refused, undecided } from './refusal'
 
 export interface QueryLimits {
@@ -189,6 +190,7 @@ export function createQueryPool(file: string, errorStream: 'inherit' | 'ignore' 
   return {
     async read({ code, address = '' }, query, limits) {
       const job = { ...query, ...defaultLimits, ...limits }
+      await makeRoom()
       const slot = await waitForSlot(code || address, job.mostTime)
       if (isClosed) throw stopping()
       const runner = idle.pop() ?? startRunner()

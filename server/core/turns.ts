@@ -14,7 +14,8 @@ export interface Turns {
 }
 
 interface Waiting {
-  person: string
+  /** When they came, as a number that grows. */
+  place: number
   start(): void
 }
 
@@ -23,7 +24,9 @@ export function createTurns(
   { atOnce, forOne, mostWaiting = Infinity }: Limits,
   refuseMore?: () => never,
 ): Turns {
-  const waiting: Waiting[] = []
+  /** A line for each person: what it costs to begin or end some work doesn't grow with how many others one of them has. */
+  const lines = new Map<string, Waiting[]>()
+  let lastPlace = 0
   /** How much of each person's work is under way. */
   const running = new Map<string, number>()
   let total = 0
@@ -32,15 +35,18 @@ export function createTurns(
   /** Who has least under way comes first, then who has waited longest. */
   function startNext(): void {
     if (total >= atOnce) return
-    let next: Waiting | undefined
-    for (const each of waiting) {
-      const count = runningFor(each.person)
-      if (count < forOne && (!next || count < runningFor(next.person))) next = each
+    let next: { person: string; count: number; place: number } | undefined
+    for (const [person, [first]] of lines) {
+      const [count, place] = [runningFor(person), first?.place ?? 0]
+      if (count >= forOne || (next && (count - next.count || place - next.place) > 0)) continue
+      next = { person, count, place }
     }
     if (!next) return
-    waiting.splice(waiting.indexOf(next), 1)
+    const line = lines.get(next.person)
+    const first = line?.shift()
+    if (!line?.length) lines.delete(next.person)
     count(next.person, 1)
-    next.start()
+    first?.start()
     startNext()
   }
 
@@ -52,9 +58,11 @@ export function createTurns(
   }
 
   async function begin(person: string): Promise<() => void> {
-    if (waiting.filter((each) => each.person === person).length >= mostWaiting) refuseMore?.()
+    const line = lines.get(person) ?? []
+    if (line.length >= mostWaiting) refuseMore?.()
     await new Promise<void>((start) => {
-      waiting.push({ person, start })
+      line.push({ place: ++lastPlace, start })
+      lines.set(person, line)
       startNext()
     })
     let isOver = false

@@ -6,6 +6,7 @@ import { constants, createBrotliDecompress, createGunzip, createInflate } from '
 import { say } from '../../common/sentence'
 import { longestSilence } from '../core/body'
 import { refuse } from '../core/operation'
+import { makeRoom } from '../core/pace'
 import { megabyte } from '../core/quota'
 import { permittedAddress, type Resolve, type ResolvedAddress } from './guard'
 
@@ -115,6 +116,7 @@ async function ask<Result>(
   options: OutsideOptions,
   read: (answer: http.IncomingMessage) => Promise<Result>,
 ): Promise<Result> {
+  await makeRoom()
   const limit = AbortSignal.timeout(options.milliseconds ?? longestSilence)
   const signal = AbortSignal.any([limit, ...(options.signal ? [options.signal] : [])])
   let url = target
