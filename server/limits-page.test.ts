@@ -9,7 +9,7 @@ import { mostComparisons } from './company/where'
 import { longestAddress } from './core/call'
 import { longestRemark } from './core/operation'
 import { defaultLimits } from './core/query-pool'
-import { megabyte, storedDaily, writtenDaily } from './core/quota'
+import { megabyte, reserve as reserveOfEntries, storedDaily, writtenDaily } from './core/quota'
 import { reconnectMinutes } from './core/sessions'
 import { mostCharacters as mostCompared } from './documents/differences'
 import { mostNodes as mostTried } from './etl/trial'
@@ -86,6 +86,7 @@ const limits = {
   'A compared document': `${of(mostCompared)} characters`,
   'A PDF file of another server': size(largestPdf),
   'Room that files leave on the disk': size(reserve),
+  'Room that entries leave on the disk': size(reserveOfEntries),
 
   'Your mails, with attachments': room({ most: mails.mostMails, megabytes: mails.mostMegabytes }),
   'Mail accounts': of(mostAccounts),

@@ -64,7 +64,7 @@ export const countStored = dailyAllowance({
 })
 
 /** What entries leave of the disk, so that people can still sign in, read and delete. */
-const reserve = 200 * megabyte
+export const reserve = 200 * megabyte
 /** In characters. Who deletes something or marks it as read sends less. */
 const smallEntry = 1000
 
