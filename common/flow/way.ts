@@ -93,6 +93,7 @@ export function wayOf(
     before = node
   }
   const last = steps.at(-1)?.state
-  if (last !== 'refused' && !rows.some(isWithdrawn)) lead(before, idOf('end'), last === 'passed' ? 'passed' : 'coming')
+  if (last !== 'refused' && !rows.some(isWithdrawn))
+    lead(before, idOf('end'), last === 'passed' ? 'passed' : 'coming')
   return { steps: new Map(steps.map((step) => [step.node, step])), links }
 }

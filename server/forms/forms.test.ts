@@ -164,7 +164,9 @@ it('tells no names of hidden rows, none that several rows share, and waits for n
 
   rereadForm(server.db, 'cards')
   const query = { text: endless, values: [] }
-  const busy = [1, 2].map(() => server.db.queries.read({ code: 'chenhai' }, query, { mostTime: 4000 }).catch(String))
+  const busy = [1, 2].map(() =>
+    server.db.queries.read({ code: 'chenhai' }, query, { mostTime: 4000 }).catch(String),
+  )
   expect(await Promise.race([names(), ...busy])).not.toHaveProperty('ccity')
 })
 
@@ -225,7 +227,9 @@ it('looks again for names that nobody could look for, because their reader had t
   storeFormFile(server.db, 'customers', { title: '客户', datasets, design })
   const names = async () => (await call('sysrun_formdata', { formid: 'customers' }, chenhai)).result
   const query = { text: endless, values: [] }
-  const busy = [1, 2].map(() => server.db.queries.read({ code: 'chenhai' }, query, { mostTime: 3500 }).catch(String))
+  const busy = [1, 2].map(() =>
+    server.db.queries.read({ code: 'chenhai' }, query, { mostTime: 3500 }).catch(String),
+  )
   expect(await names()).not.toContain('P0102')
   await Promise.all(busy)
   await expect.poll(names).toContain('P0102')

@@ -55,12 +55,15 @@ export async function notesOf(
   const loose = new Map<string, Note[]>()
   /** Mails that nobody has read here, by their numbers. */
   const unread = new Map<number, string>()
-  const notes = await db.queries.read({ code: owner }, {
-    text: `select host, validity, uid, identity, size, mail,
+  const notes = await db.queries.read(
+    { code: owner },
+    {
+      text: `select host, validity, uid, identity, size, mail,
         exists (select 1 from mails where id = fetched_mails.mail and read = 0) as isUnread
       from fetched_mails where owner = ? and email = ?`,
-    values: [owner, email],
-  })
+      values: [owner, email],
+    },
+  )
   await eachInPieces(notes as unknown as (Note & { isUnread: number })[], (note) => {
     const isHere = note.host === host && note.validity === validity
     if (isHere) numbers.set(note.uid, note.identity)
