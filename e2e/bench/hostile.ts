@@ -1,7 +1,7 @@
 // How long one person's list takes at worst while another person asks for as much as the server lets them.
 import { once } from 'node:events'
 import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { connect, type AddressInfo } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import { createCipher } from '../../common/encoding'
@@ -124,11 +124,28 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
   const saved = await answerTo(clerk, 'sysrun_savevodata', { ...order, head, body })
   const key = encode((JSON.parse(saved) as { result: { KeyID: string } }).result.KeyID)
 
+  /** Goes on until the server hangs up, or four seconds long. */
+  async function sendInPieces(head: string, piece: string): Promise<void> {
+    const socket = connect(Number(new URL(server.origin).port), '127.0.0.1')
+    socket.on('error', () => undefined).resume()
+    socket.write(`POST /plat/sysrun_date HTTP/1.1\r\nHost: a\r\n${head}\r\n\r\n`)
+    const pieces = piece.repeat(10_000)
+    for (const end = Date.now() + 4000; Date.now() < end && !socket.destroyed; await setTimeout(1))
+      if (socket.writableLength < pieces.length) socket.write(pieces)
+    socket.destroy()
+  }
+  const small = 'Content-Length: 0'
+  const nextRequest = `POST /plat/sysrun_date HTTP/1.1\r\nHost: a\r\n${small}\r\n\r\n`
+  const endless = 'Transfer-Encoding: chunked'
+
   const loads = {
     nothing: () => setTimeout(500),
     // Only the first one after a start has something to load.
     'the first import template': hostile('Sysrun_UploadImportData', { vo: 'customer' }),
     "30 dates a second for strangers' sign-in pages": often(30, request('', 'sysrun_date', {})),
+    "a stranger's requests that wait for no answer": together(4, () => sendInPieces(small, nextRequest)),
+    "a stranger's endless bodies": together(8, () => sendInPieces(endless, `64\r\n${'a'.repeat(100)}\r\n`)),
+    "a stranger's endless crumbs": together(8, () => sendInPieces(endless, '1\r\na\r\n')),
     'a save with 6,000,000 numbers for a head': saveOfNumbers('head'),
     'a save with 6,000,000 numbers for its lines': saveOfNumbers('body'),
     'the approval steps of an order with all reminders': await stepsWithReminders(clerk),
