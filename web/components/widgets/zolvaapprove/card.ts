@@ -138,7 +138,6 @@ export function createApprovalCard(
       task: host.taskid ?? '',
       notify: personsel.map(({ copercode }) => copercode).join(','),
       notifymemo: redirectmemo,
-      ...(ispass === '1' && { unasked: unaskedFields(host).join(',') }),
       ...shownContent(host),
     }
     if (ispass === '2')
@@ -150,6 +149,7 @@ export function createApprovalCard(
       version: cversion,
       verytype: 'sp',
       backnodeid,
+      ...(ispass === '1' && { unasked: unaskedFields(host).join(',') }),
       ...(ispass === '3' && { backgrade }),
     })
   }
