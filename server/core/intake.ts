@@ -2,19 +2,27 @@ import type { Socket } from 'node:net'
 import type { FastifyInstance } from 'fastify'
 import { throwAway } from './body'
 
+/**
+ * Browsers and proxies wait for an answer before they send the next request. They may have it a moment before the server
+ * hears that it went out.
+ */
+const mostAhead = 10
+
 /** Keeps a connection from bringing more than the server has asked for. */
 export function limitIntake(app: FastifyInstance): void {
-  const busy = new WeakSet<Socket>()
+  /** How many requests of a connection are under way. */
+  const begun = new WeakMap<Socket, number>()
   app.addHook('onRequest', (request, response, done) => {
     const { socket } = request.raw
-    // Browsers and proxies wait for an answer before they send the next request. Node would begin them all at once.
-    if (busy.has(socket)) {
+    const count = (change: number) => begun.set(socket, (begun.get(socket) ?? 0) + change)
+    // Node would begin all of them at once.
+    if ((begun.get(socket) ?? 0) > mostAhead) {
       response.hijack()
       socket.destroy()
       return
     }
-    busy.add(socket)
-    response.raw.once('finish', () => busy.delete(socket))
+    count(1)
+    response.raw.once('finish', () => count(-1))
     done()
   })
   // Node itself would take in as fast as it comes what nobody has read before the answer.

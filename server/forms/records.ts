@@ -184,8 +184,7 @@ export const recordOperations = [
         lostfields: lostFields,
       },
       right: 'user',
-      // `saveOnce` knows what has become of an edit with a name.
-      changes: ({ editkey }: { editkey: string }) => (editkey ? undefined : 'again'),
+      changes: 'again',
       bodyLimit: recordLimit,
     },
     (values, context) => {
