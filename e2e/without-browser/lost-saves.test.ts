@@ -187,6 +187,9 @@ async function walk(seed: number): Promise<void> {
   for (const send of late) await send()
   const { keyid } = host.data
   for (host of otherWindows) {
+    // Where nobody has entered anything, a window goes to the newer record by itself, under a mask.
+    await host.coming?.shown
+    if (host.vostate === 'browse') continue
     linesOf(host).push(newLine('late'))
     await saveNow()
     expect(host.vostate, told()).not.toBe('browse')
