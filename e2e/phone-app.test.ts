@@ -192,7 +192,8 @@ test('for the main frame in the same browser the app changes nothing', async () 
   const kept = () =>
     desk.evaluate(() =>
       Object.entries(localStorage)
-        .filter(([key]) => !key.startsWith('phone.'))
+        // The main frame notes the stamp of its user by itself, some time after it has begun.
+        .filter(([key]) => !key.startsWith('phone.') && key !== 'zolva_userstamp')
         .map(([key, value]) => `${key}: ${value.slice(0, 50)}`)
         .sort(),
     )
