@@ -42,9 +42,17 @@ async function tapInMore(place: Place, name: string): Promise<void> {
   await tap(dialog(place, '更多'), name)
 }
 
+/** Lines move when a price arrives above them. Who has missed one taps again. */
 async function typeQuantity(line: Locator, quantity: string): Promise<void> {
-  await tapOn(line.getByRole('button', { name: /^数量/ }))
-  await write(field(line, '数量'), quantity)
+  const value = line.getByRole('button', { name: /^数量/ })
+  const box = field(line, '数量')
+  await tapOn(value)
+  const isOpen = await box.waitFor({ timeout: 10_000 }).then(
+    () => true,
+    () => false,
+  )
+  if (!isOpen) await tapOn(value)
+  await write(box, quantity)
 }
 
 async function chooseFile(opener: Locator, name: string, buffer: Buffer): Promise<void> {
