@@ -163,6 +163,9 @@ export const controlOptions = {
   },
 } satisfies Record<string, Record<string, unknown>>
 
+/** People tick rows by it, such as those to delete. */
+export const selectionColumn = { coltype: 'selection', label: '', width: 44, visible: true }
+
 /** A grid column as the catalogue's grid and the grids of data sets have it, but for `field` and `label`. */
 export const gridColumnDefaults = {
   parentlabel: '',

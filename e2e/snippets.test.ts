@@ -100,6 +100,11 @@ const events = {
       activehost.delRow(name, activehost.data.order_lines.slice(0, 1))
     }`),
   button: () => button(page, '运行').click(),
+  /** Then somebody saves a record. */
+  async saved() {
+    await events.button()
+    await page.evaluate('activehost.tellLists()')
+  },
 }
 
 /** The scripts of watches begin with where they belong. */
@@ -107,6 +112,7 @@ const watchedIn = (script: string) => /^\/\/.*→ (data\S+)/.exec(script)?.[1]
 
 function eventOf(script: string): keyof typeof events {
   if (watchedIn(script)) return 'lines'
+  if (script.includes('followRecords')) return 'saved'
   if (/(?<![.\w])row\b/.test(script)) return 'cell'
   return /(?<![.\w])para\b/.test(script) ? 'chart' : 'button'
 }

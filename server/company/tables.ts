@@ -171,7 +171,9 @@ export function checkReferences({ fields, bodies = [] }: DataModel, refers: Sour
     if (!source) throw new Error(`field "${name}": there is no reference "${refer.type}" in refers/`)
     const stranger = refer.from.split(',').find((column) => !source.fields.has(column))
     if (stranger !== undefined)
-      throw new Error(`field "${name}": the reference "${refer.type}" has no field "${stranger}"`)
+      throw new Error(
+        `field "${name}": the reference "${refer.type}" has no field "${stranger}", only ${[...source.fields.keys()].join(', ')}`,
+      )
   }
 }
 

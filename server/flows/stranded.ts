@@ -49,7 +49,7 @@ export function strandedTasks(db: Db): string[] {
   )
   return found.map(({ name, titles }) => {
     const named = someOf(JSON.parse(titles) as string[])
-    return `${name} has left, and approvals wait for them: ${named}. An administrator hands each over on the record's page: "转审" ("Hand over") beside the name`
+    return `${name} has left, and approvals wait for them: ${named}. An administrator hands each over on the record's page: "Hand over" (转审) beside the name`
   })
 }
 

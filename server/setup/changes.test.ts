@@ -91,7 +91,7 @@ const lostData: Change[] = [
       '"Trip with cards" asks for "size"',
       '"All trips" asks for "size"',
       '"All trips" asks for "sort"',
-      '"All trips" can\'t show its data, for its 限定条件 names "sort"',
+      '"All trips" can\'t show its data, for its "Condition" (限定条件) names "sort"',
     ],
     then(db) {
       const list = findSource('lists', 'trip_list', { db, user })

@@ -41,7 +41,6 @@ export const grid = (title: string, name: string, cols: GridColumn[]): ControlDe
   cols,
 })
 
-export const selectionColumn = { coltype: 'selection', label: '', width: 44, visible: true }
 export const numberColumn = { coltype: 'index', label: '序号', width: 56, visible: true }
 
 /**

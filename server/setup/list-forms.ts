@@ -1,9 +1,10 @@
+import { selectionColumn } from '../../common/control-options'
 import type { ControlDescriptor, GridColumn } from '../../common/design'
 import type { ModelField } from '../company/model'
 import { rightsOf, type Source } from '../company/source'
 import type { FormFile } from './form-files'
 import { columnsFor } from './form-fields'
-import { button, grid, keyed, numberColumn, selectionColumn, toolbar } from './form-parts'
+import { button, grid, keyed, numberColumn, toolbar } from './form-parts'
 
 /** The rows of a list. One over a data model opens its records in their form. The fields `drawn` say nothing as text. */
 export function listForm(

@@ -113,7 +113,7 @@ function lostLimits({ models, lists }: Company, { title, limits }: Form): string
   return [...ofRecords, ...ofLists].flatMap((name) =>
     name === undefined
       ? []
-      : `The form "${title}" can't show its data, for its 限定条件 names "${name}", which is no field any more: change it in the form designer`,
+      : `The form "${title}" can't show its data, for its "Condition" (限定条件) names "${name}", which is no field any more: change it in the form designer`,
   )
 }
 

@@ -1,8 +1,9 @@
+import { selectionColumn } from '../../common/control-options'
 import type { ControlDescriptor } from '../../common/design'
 import type { DataModel, ModelBody } from '../company/model'
 import type { FormFile } from './form-files'
 import { columnsFor, headRows, withTotals } from './form-fields'
-import { button, card, grid, keyed, numberColumn, selectionColumn, toolbar } from './form-parts'
+import { button, card, grid, keyed, numberColumn, toolbar } from './form-parts'
 
 /** Enters and shows one record. */
 export function recordForm(model: DataModel): FormFile {
@@ -18,6 +19,7 @@ export function recordForm(model: DataModel): FormFile {
       '.form-scroll:has(.record-toolbar) { scroll-padding-top: 64px; }',
     ],
     datasets: [{ kind: 'datamodel', code, model: code }],
+    buttonRights: { button_import: 'designer' },
     btnstatus: statesOf(buttons),
     design: {
       form: {
@@ -89,6 +91,7 @@ function recordButtons({ flow, audit, bodies }: DataModel): ControlDescriptor[] 
         ]
       : []),
     button('del', '删除', thenTell('deleteVoucher()'), { btnfun: 'del' }),
+    button('import', '批量导入', 'this.form.batchImport()', { mobilehidden: 1 }),
   ]
 }
 

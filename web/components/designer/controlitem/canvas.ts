@@ -10,7 +10,8 @@ import {
   type ShallowRef,
 } from 'vue'
 import { freeClass, freeName } from '@common/control-names'
-import { walkControls, type ControlDescriptor } from '@common/design'
+import { selectionColumn } from '@common/control-options'
+import { isOn, walkControls, type ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { copyObject } from '@/lib/format/text'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
@@ -101,6 +102,8 @@ function select(designer: Designer, control: ControlDescriptor): void {
 /** Completes and selects a control that has just come into a list of the design. False: it is not allowed there. */
 export function takeIn(designer: Designer, control: ControlDescriptor, rule: DropRule): boolean {
   const isFresh = !control.key
+  // Lines of a record are deleted by ticking them.
+  if (isFresh && isOn(control.addrow)) control.cols = [{ ...selectionColumn }, ...(control.cols ?? [])]
   const follow = designer.followName(control)
   const { isRefused, warning } = receive(control, rule, {
     newKey: keysFor(designer.controls.list),
