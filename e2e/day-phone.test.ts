@@ -1,21 +1,13 @@
 import ExcelJS from 'exceljs'
 import type { FrameLocator, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { pressBack, write } from './hands'
+import { pressBack, tapOn, write } from './hands'
 import { password } from './harness'
 import { approvalState, button, exportedRows, field, prepareWalks } from './walks'
 
 const { server, openPhone } = prepareWalks()
 
 type Place = Page | Locator | FrameLocator
-
-let tappedAt = 0
-/** What follows sooner would be the second tap of two. */
-async function tapOn(target: Locator): Promise<void> {
-  await target.page().waitForTimeout(Math.max(0, tappedAt + 550 - Date.now()))
-  await target.tap()
-  tappedAt = Date.now()
-}
 
 const tap = (place: Place, name: string) => tapOn(button(place, name))
 const dialog = (place: Place, name: string) => place.getByRole('dialog', { name })
@@ -42,17 +34,9 @@ async function tapInMore(place: Place, name: string): Promise<void> {
   await tap(dialog(place, '更多'), name)
 }
 
-/** Lines move when a price arrives above them. Who has missed one taps again. */
 async function typeQuantity(line: Locator, quantity: string): Promise<void> {
-  const value = line.getByRole('button', { name: /^数量/ })
-  const box = field(line, '数量')
-  await tapOn(value)
-  const isOpen = await box.waitFor({ timeout: 10_000 }).then(
-    () => true,
-    () => false,
-  )
-  if (!isOpen) await tapOn(value)
-  await write(box, quantity)
+  await tapOn(line.getByRole('button', { name: /^数量/ }))
+  await write(field(line, '数量'), quantity)
 }
 
 async function chooseFile(opener: Locator, name: string, buffer: Buffer): Promise<void> {

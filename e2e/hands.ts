@@ -2,6 +2,14 @@ import type { Locator, Page } from 'playwright-core'
 
 /** What people's hands do, and `fill` and `click` don't. */
 
+let tappedAt = 0
+/** What follows sooner is the second tap of two, which a browser may keep for itself. */
+export async function tapOn(target: Locator): Promise<void> {
+  await target.page().waitForTimeout(Math.max(0, tappedAt + 550 - Date.now()))
+  await target.tap()
+  tappedAt = Date.now()
+}
+
 /** Numbers, codes, dates and choices are selected by the click into them. */
 const typedAnew = 'input:is([inputmode=decimal], [inputmode=numeric], [data-typed-anew])'
 
@@ -14,7 +22,7 @@ export async function write(box: Locator, text: string): Promise<void> {
     (element, anew) => [navigator.maxTouchPoints > 0, element.matches(anew)],
     typedAnew,
   )
-  await (isTouched ? ready.tap() : ready.click())
+  await (isTouched ? tapOn(ready) : ready.click())
   if (!isTypedAnew) await page.keyboard.press('Control+a')
   if (!text) await page.keyboard.press('Delete')
   // Nobody types these.
