@@ -9,28 +9,21 @@ import {
   enter,
   expectedIn,
   finish,
+  hasOwn,
   judge,
   makeRoom,
   mergedMemo,
+  ownOf,
   plan,
   reset,
   stepOf,
   summon,
+  visitsOf,
   type FlowInstance,
   type Opinion,
   type Outcome,
 } from './steps'
-import {
-  become,
-  groupsBy,
-  hasDecided,
-  isAsked,
-  isOpen,
-  isWaiting,
-  newTask,
-  peopleOf,
-  type Task,
-} from './task'
+import { become, hasDecided, isAsked, isOpen, isWaiting, newTask, peopleOf, type Task } from './task'
 
 export type SignerPlace = 'next' | 'pre' | 'cur'
 export type SignerRule = 'all' | 'one' | 'onebyone'
@@ -131,29 +124,24 @@ export const passedBy = (tasks: Task[], { grade }: Task): Task[] =>
 /** What happened before a step. What came before a return to it, or to an earlier one, is no part of the way any more. */
 function wayTo(tasks: Task[], grade: number): Task[] {
   const way: Task[][] = []
-  const steps = groupsBy(tasks, 'grade')
   let isBack = false
-  for (const [place, step] of steps.entries()) {
+  for (const visit of visitsOf(tasks)) {
     if (isBack) {
-      const [first] = step
-      const end = steps.findIndex(([other], at) => at > place && other?.node !== first?.node)
-      const anew = steps.slice(place, end < 0 ? undefined : end).find(hasOwn)
-      const same = way.filter(([other]) => other?.node === first?.node)
+      const same = way.filter(([other]) => other?.node === visit[0]?.[0]?.node)
+      const anew = visit.find(hasOwn)
       const target = anew
         ? (same.find((other) => isShared(other, anew)) ?? same[0])
         : same.find((other) => !hasOwn(other))
       if (target) way.length = way.indexOf(target)
     }
-    if ((step[0]?.grade ?? grade) >= grade) break
-    way.push(step)
-    isBack = step.some(({ state }) => state === 'returned')
+    const passed = visit.filter((step) => step.every((task) => task.grade < grade))
+    way.push(...passed)
+    if (passed.length < visit.length) break
+    isBack = visit.flat().some(({ state }) => state === 'returned')
   }
   return way.flat()
 }
 
-const ownOf = (step: Task[]): Task[] => step.filter((task) => isAsked(task) && !task.panel)
-/** The node's own people, and not only signers who were put behind them. */
-const hasOwn = (step: Task[]): boolean => ownOf(step).length > 0
 /** Of several heads it may have come back to a later one. */
 const isShared = (one: Task[], other: Task[]): boolean => {
   const people = peopleOf(ownOf(other))

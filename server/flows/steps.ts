@@ -91,13 +91,13 @@ function holdersOf(tasks: Task[], node: string, person: string): string[] {
 }
 
 /** As things stand now; those who have handed over are out of it. */
-export function expectedIn({ tasks, ...instance }: FlowInstance): Expected {
-  const known = { ...instance, tasks: tasks.map((task) => ({ ...task })) }
+export function expectedIn({ tasks }: FlowInstance): Expected {
+  const visits = visitsOf(tasks.map((task) => ({ ...task })))
+  const isIn = (task: Task) => counts(task) || task.state === 'returned'
   return (id) => {
-    const own = known.tasks.filter((task) => task.node === id && isAsked(task) && !task.panel)
-    const steps = own.length ? ownSteps(known, Math.max(...own.map(({ grade }) => grade))) : []
-    const isIn = (task: Task) => counts(task) || task.state === 'returned'
-    return steps.reverse().flatMap((step) => (step.some(isIn) ? [[...peopleOf(step.filter(isIn))]] : []))
+    const visit = visits.filter((steps) => steps[0]?.[0]?.node === id && steps.some(hasOwn)).at(-1) ?? []
+    const people = visit.map((step) => [...peopleOf(ownOf(step).filter(isIn))])
+    return people.filter((step) => step.length)
   }
 }
 
@@ -187,9 +187,8 @@ export function judge(instance: FlowInstance, grade: number): Outcome {
   if (panelsAt(instance, grade).some((panel) => verdict(panel) === 'open')) return 'running'
   dismiss(instance, stepOf(instance, grade))
 
-  // Signers behind the node belong to it, and so do the heads above the first one.
-  let last = grade
-  while (stepOf(instance, last + 1)[0]?.node === node) last++
+  const visit = visitsOf(instance.tasks).find((steps) => steps.some(([task]) => task?.grade === grade)) ?? []
+  const last = visit.at(-1)?.[0]?.grade ?? grade
   const left = last === grade ? signersLeft(instance, node) : []
   if (left.length) {
     makeRoom(instance, grade + 1)
@@ -203,7 +202,10 @@ export function judge(instance: FlowInstance, grade: number): Outcome {
       )
     return enter(instance, grade + 1)
   }
-  const polls = ownSteps(instance, grade).filter(votes)
+  const polls = visit
+    .filter(([task]) => task && task.grade <= grade)
+    .map(ownOf)
+    .filter((own) => own.length && votes(own))
   const isLost = polls.some((poll) => verdict(poll) === 'failed')
   const endsFlow = polls.length > 0 && !isLost && data.passway === 'end'
   if (endsFlow && last === grade) return 'passed'
@@ -272,20 +274,25 @@ function askAgain(instance: FlowInstance, grade: number): void {
   }
 }
 
-/** The node's own people who have been asked so far, step by step, since the record last came to it. */
-function ownSteps(instance: FlowInstance, grade: number): Task[][] {
-  const [last] = stepOf(instance, grade)
-  const found: Task[][] = []
-  for (let place = grade; place >= 0; place--) {
-    const step = stepOf(instance, place)
-    const isOther =
-      step[0]?.node !== last?.node || (place < grade && step.some(({ state }) => state === 'returned'))
-    if (isOther) break
-    const own = step.filter((task) => isAsked(task) && task.panel === 0)
-    if (own.length) found.push(own)
+/**
+ * The steps between a record's coming to a node and its leaving: heads above one another, and signers in front of them and
+ * behind. Whoever sends it back ends the visit, also where it comes to the same node again.
+ */
+export function visitsOf(tasks: Task[]): Task[][][] {
+  const visits: Task[][][] = []
+  for (const step of groupsBy(tasks, 'grade')) {
+    const visit = visits.at(-1)
+    const last = visit?.at(-1) ?? []
+    const goesOn = last[0]?.node === step[0]?.node && !last.some(({ state }) => state === 'returned')
+    if (visit && goesOn) visit.push(step)
+    else visits.push([step])
   }
-  return found
+  return visits
 }
+
+/** The node's own people, without signers. */
+export const ownOf = (step: Task[]): Task[] => step.filter((task) => isAsked(task) && !task.panel)
+export const hasOwn = (step: Task[]): boolean => ownOf(step).length > 0
 
 type Verdict = 'open' | 'passed' | 'failed'
 
