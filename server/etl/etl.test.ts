@@ -783,15 +783,16 @@ it.each([
   },
 )
 
-it('leaves seconds since 1970 as they are in a column for dates', async () => {
+it('leaves seconds since 1970 as they are in a column for dates, and tells it', async () => {
   const trade = new Database(connectionFile(server.folder, 'trade'))
   onTestFinished(() => {
     trade.exec('drop table visits')
     trade.close()
   })
   trade.exec('create table visits (moment datetime); insert into visits values (1770010200)')
-  const fields = [field('moment', { dbtype: 'date' })]
-  expect(await rowsOf({ v: table('visits', { fields }) })).toEqual([{ moment: 1770010200 }])
+  const nodes = { v: table('visits', { fields: [field('moment', { dbtype: 'date' })] }) }
+  expect(await rowsOf(nodes)).toEqual([{ moment: 1770010200 }])
+  expect(await faultsOf(nodes)).toContain('有 1 个值不是日期，如“1770010200”')
 })
 
 it('tells the columns of tables, queries and targets', async () => {

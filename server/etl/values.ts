@@ -58,11 +58,9 @@ const isOpenNumber = (column: string) =>
   `${isText(column)} and trim(${column}) <> '' and
     (${column} <> cast(${column} as numeric) or abs(cast(${column} as numeric)) >= 1e${mostDigits})`
 
-/** Some count the seconds since 1970, which have ten digits, or the milliseconds. They stay as they are. */
 const isOpenDate = (column: string) =>
   `iif(${isText(column)}, trim(${column}) <> '' and
-    (${column} < '1' or (${column} in (date(${column}), datetime(${column}))) is not true),
-    length(cast(${column} as integer)) not in (10, 13))`
+    (${column} < '1' or (${column} in (date(${column}), datetime(${column}))) is not true), ${isNumber(column)})`
 
 const namesTime = (column: string) =>
   `${column} glob '*[:时点]*' or ${column} glob '${'[0-9]'.repeat(12)}*' or (typeof(${column}) = 'real' and ${column} <> round(${column}))`

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { WashItem, WashRule } from '../../common/etl/process'
 import { washfields, washruleitems } from '../../common/etl/wash'
 import type { SqlValue } from '../core/database'
@@ -196,4 +196,13 @@ it('applies rules one after the other, and gives the fields that were confirmed'
   const { columns: leaving, wash } = washer({ columns, rules, names: ['a', 'n'] })
   expect(leaving.map(({ name }) => name)).toEqual(['a', 'n'])
   expect(wash(['1-2', '', 7])).toEqual(['2-1', 7])
+})
+
+it('reads a sheet of December in January', () => {
+  vi.setSystemTime('2027-01-08')
+  onTestFinished(() => void vi.useRealTimers())
+  const rules = stored('dateformat', cols('a', { formatstr: 'yyyy-MM-dd' }))
+  const { wash } = washer({ columns, rules, names: ['a'] })
+  wash(['12月28日', '', 7], true)
+  expect(wash(['12月28日', '', 7])).toEqual(['2026-12-28'])
 })

@@ -261,16 +261,18 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
       const finder = orderFinder()
       const see = remembered(finder.see)
       const written = remembered((value: SqlValue) => {
-        const date = dateOfCell(value ?? '', { pattern: finder.pattern(), hasTime })
+        if (countsSeconds(value)) return undefined
+        const writtenOn = finder.writtenOn(textOf(value))
+        const date = dateOfCell(value ?? '', { pattern: finder.pattern(), writtenOn, hasTime })
         return date && dateText(date, formatstr)
       })
       return (row, isFirstLook) => {
         const value = row[place] ?? null
-        if (value === null || !formatstr.trim() || countsSeconds(value)) return
+        if (value === null || !formatstr.trim()) return
         if (isFirstLook) return see(textOf(value))
         const text = written(value)
         // Among texts it can be found, among dates it would count as one.
-        row[place] = text ?? (isText ? value : null)
+        row[place] = text ?? (isText || countsSeconds(value) ? value : null)
         const target = text === undefined ? lost?.[Number(isTwoDates(textOf(value)))] : undefined
         if (target !== undefined && textOf(value).trim()) row[target] = textOf(value)
       }
