@@ -1,13 +1,15 @@
+import dayjs from 'dayjs'
 import { ConditionFault, parseCondition, type Comparison, type Condition } from '../../common/condition/parse'
 import { withoutBrackets } from '../../common/condition/print'
 import { foldCase } from '../../common/fold-case'
+import { isTimeAlone, readDate, unitIn } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { writtenAlike } from '../../common/rounding'
 import { say, typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { knownCodes, valuesIn, type KnownCodes } from '../../common/values-in'
 import type { Sql, SqlValue } from '../core/database'
-import { readDay } from '../core/dates'
+import { dayOf, timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { quoteName } from '../core/quote-name'
 import { decimalsOf, isNumber, type ModelField } from './model'
@@ -120,14 +122,15 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
       return comparison === '=' ? chosen : `${chosen} is not true`
     }
     const [from, to] = rangeOf(field, value)
+    const end = (value: SqlValue) =>
+      isNumber(field) && typeof value === 'string' ? `cast(${bind(value)} as integer)` : bind(value)
     if (comparison === '=' || comparison === '!=') {
-      const test =
-        from === to ? `${column} = ${bind(from)}` : `${column} between ${bind(from)} and ${bind(to)}`
+      const test = from === to ? `${column} = ${end(from)}` : `${column} between ${end(from)} and ${end(to)}`
       return comparison === '=' ? test : `(${test}) is not true`
     }
     // A missing date is the empty text, which comes before every day.
     const present = isDate(field) && comparison.startsWith('<') ? `${column} > '' and ` : ''
-    return `${present}${column} ${comparison} ${bind(comparison === '<' || comparison === '>=' ? from : to)}`
+    return `${present}${column} ${comparison} ${end(comparison === '<' || comparison === '>=' ? from : to)}`
   }
 
   const parts = conditions.filter((condition) => condition !== undefined).map(sqlOf)
@@ -152,6 +155,8 @@ function rangeOf(field: ModelField, value: string): [SqlValue, SqlValue] {
 function constantOf(field: ModelField, value: string): SqlValue {
   if (holdsText(field)) return value
   if (isDate(field)) return timesOf(field, value.trim())[0]
+  // The database reads all digits of a number that is too long for us.
+  if (/^-?[1-9]\d{15,18}$/.test(value.trim())) return value.trim()
   const plain = { true: 1, false: 0 }[value.trim().toLowerCase()] ?? Number(value.trim() || NaN)
   const number = Number.isFinite(plain) ? plain : readNumber(value)
   return number === undefined
@@ -159,16 +164,12 @@ function constantOf(field: ModelField, value: string): SqlValue {
     : number
 }
 
-function timesOf(field: ModelField, value: string): [string, string] {
-  const [date = '', time] = value.split(/[ T]/)
-  const [, hour = '', minute = '', second = '00'] = /^(\d\d?):(\d\d)(?::(\d\d))?/.exec(time ?? '') ?? []
-  const day = readDay(date)
-  if (!day || (time && !minute))
-    return refuse(say`字段[${field.title}]的条件“${typed(shortened(value))}”不是日期`)
-  if (field.type === 'date') return [day, day]
-  if (!time) return [`${day} 00:00:00`, `${day} 23:59:59`]
-  const moment = `${day} ${hour.padStart(2, '0')}:${minute}:${second}`
-  return [moment, moment]
+/** The first and the last moment of what a text names: "2026年12月1日" is a day, and "2026-12" a month. */
+function timesOf({ title, type }: ModelField, value: string): [string, string] {
+  const start = isTimeAlone(value) ? undefined : readDate(value)
+  if (!start) return refuse(say`字段[${title}]的条件“${typed(shortened(value))}”不是日期`)
+  const written = type === 'date' ? dayOf : timeOf
+  return [written(start), written(dayjs(start).endOf(unitIn(value)).toDate())]
 }
 
 /** Only "%" stands for other characters, and in brackets for itself. Dates are written with either sign. */

@@ -933,6 +933,20 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
     },
     [{ v: '2026-03-04' }, { v: '2026-03-04' }],
   ],
+  [
+    'filters take a day as sheets write it, a month, and numbers of 19 digits',
+    {
+      t: values(
+        "1745678901234567891 as id, '2026-12-01 09:30:00' as d",
+        "1745678901234567892, '2026-12-01 00:00:00'",
+        "1745678901234567892, '2026-11-30 23:59:59'",
+      ),
+      day: filter('t', 'd|=|2026年12月1日'),
+      month: filter('day', 'd|=|2026-12'),
+      id: filter('month', 'id|>=|1745678901234567892'),
+    },
+    [{ id: '1745678901234567892', d: '2026-12-01 00:00:00' }],
+  ],
 ])('%s', async (_, nodes, right) => expect(await rowsOf(nodes)).toEqual(right))
 
 it("takes a date or text that is missing in the company's own records for nothing", async () => {
