@@ -25,6 +25,9 @@ const reserved = new Set(
 export const identifier = (name: string): string =>
   /^[\p{L}_][\p{L}\p{N}_]*$/u.test(name) && !reserved.has(name.toLowerCase()) ? name : quoteName(name)
 
+/** What a word of a statement names. */
+export const nameIn = (word: string): string => word.replace(/^["`[](.*).$/s, '$1')
+
 export function findColumn({ columns }: Columns, name: string): Column | undefined {
   return (
     columns.find((column) => column.name === name) ??

@@ -595,6 +595,18 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       ],
     },
   ],
+  [
+    '节点[p]：过滤条件比较的是数据库中的原文，而字段price读取时有转换',
+    { p: table('prices', { where: 'price > 1000', fields: [field('price', { dbtype: 'number' })] }) },
+  ],
+  [
+    '节点[u]：字段按顺序合并，节点[b]的字段who、what与第一个输入节点的同名字段顺序不同',
+    {
+      a: values("1 as id, 'a' as what, 'b' as who"),
+      b: values("1 as id, 'b' as who, 'a' as what"),
+      u: ['union1', 'a b'],
+    },
+  ],
   ['节点[out]：销售数据库中没有表或视图[gone]', { t: customers, out: output({ tablename: 'gone' }) }],
   ['节点[out]：表[regions]中没有字段：region', { t: customers, out: output({ fields: [field('region')] }) }],
   ['节点[out]：更新数据需要主键', { t: customers, out: output({ addtype: 'update' }) }],

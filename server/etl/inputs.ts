@@ -1,10 +1,13 @@
 import type { EtlMeta, EtlNode } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { datePatterns } from '../../common/etl/wash-types'
+import { foldCase } from '../../common/fold-case'
 import { say, typed, type Words } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
+import { tokensOf } from '../company/parameters'
+import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
-import { identifier, type Column } from './columns'
+import { identifier, nameIn, type Column } from './columns'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import type { Reader } from './reader'
@@ -73,20 +76,40 @@ export async function inputQuery(
     ...field,
     type: types[at] ?? field.type,
   }))
-  const { sql } = selectQuery(wanted.map(unrounded), rest, values)
-  if (where) await reader.check({ ...sql, file })
+  const rowsOf = (fields: Selected[], rest: string, values: Sql['values']) =>
+    selectQuery(fields.map(unrounded), rest, values)
+  if (where) await reader.check({ ...rowsOf(wanted, rest, values).sql, file })
   let note: Words = ''
-  const made = await makeFields(wanted, connection === ownConnection.code, async (tests) => {
-    const rows = `from (\n${sql.text}\nlimit ${mostChecked}\n)`
-    const [found] = await reader.read({ text: `select ${tests}, count(*) as count ${rows}`, values, file })
-    if (found?.count === mostChecked) note = say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法`
-    return found ?? {}
-  })
+  const make = (fields: Selected[], { sql: { text, values } }: NodeQuery) =>
+    makeFields(fields, connection === ownConnection.code, async (tests) => {
+      const rows = `from (\n${text}\nlimit ${mostChecked}\n)`
+      const [found] = await reader.read({ text: `select ${tests}, count(*) as count ${rows}`, values, file })
+      if (found?.count === mostChecked) note = say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法`
+      return found ?? {}
+    })
+  const made = await make(wanted, rowsOf(wanted, rest, values))
+
+  // The condition is the database's own, and meets what is written there.
+  const words = new Set(tokensOf(where?.text ?? '').map((word) => foldCase(identifier(nameIn(word)))))
+  const compared = wanted.filter(({ type, expression }) => type !== 'text' && words.has(foldCase(expression)))
+  const stored = compared.length
+    ? await make(compared, rowsOf(compared, `from ${from.text}`, from.values))
+    : []
+  const converted = stored.filter(
+    ({ type, isOpen, expression }, at) =>
+      isOpen || (type === 'number' && expression !== compared[at]?.expression),
+  )
+  const warnings = converted.length
+    ? [
+        say`过滤条件比较的是数据库中的原文，而字段${converted.map(({ name }) => name)}读取时有转换，结果可能不符，请改用“内存过滤”`,
+      ]
+    : []
+
   const open = made.filter(({ isOpen }) => isOpen)
   const isComputed = made.some(
     ({ expression, digits }, at) => digits || expression !== wanted[at]?.expression,
   )
-  const base = { isComputed, note }
+  const base = { isComputed, note, warnings }
   if (!open.length) return { ...base, ...selectQuery(made, rest, values), connection, inputs: [] }
 
   const rules = open.map(({ name: fieldname, type }) =>
@@ -95,7 +118,7 @@ export async function inputQuery(
       : { name: 'number', fieldname },
   )
   const read: DataSet = {
-    ...selectQuery(made.map(unrounded), rest, values),
+    ...rowsOf(made, rest, values),
     node,
     name: identifier(newName()),
     inputs: [],

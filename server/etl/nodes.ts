@@ -4,7 +4,7 @@ import { foldCase } from '../../common/fold-case'
 import { say, typed } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import { refuse } from '../core/refusal'
-import { identifier } from './columns'
+import { identifier, nameIn } from './columns'
 import { connectionsOf, fileHolding, wholeQuery, type DataSet } from './data-set'
 import { inputQuery, type Source } from './inputs'
 import { joinQuery, ownJoinQuery } from './joins'
@@ -117,7 +117,7 @@ function queryNames({ nodeList }: EtlGraph, aliases: ReadonlySet<string>): (node
   ])
   const tables = nodeList.flatMap(({ meta: { tablename = '' } }) => tablename.trim().toLowerCase())
   const taken = new Set([
-    ...words.map((word) => word.replace(/^["`[](.*).$/s, '$1').toLowerCase()),
+    ...words.map((word) => nameIn(word).toLowerCase()),
     ...tables.filter((table) => !aliases.has(table)),
   ])
   return (node) => {

@@ -111,11 +111,19 @@ export function unionQuery({ fields: chosen, uniontype }: EtlMeta, inputs: DataS
     })
     return selectQuery(fields, `from ${from}`)
   })
+  const places = new Map(first.columns.map(({ name }, place) => [foldCase(name), place]))
+  const warnings = inputs.flatMap(({ node, columns }) => {
+    const moved = columns.filter(({ name }, place) => (places.get(foldCase(name)) ?? place) !== place)
+    return moved.length
+      ? say`字段按顺序合并，节点[${node.meta.desc}]的字段${moved.map(({ name }) => name)}与第一个输入节点的同名字段顺序不同`
+      : []
+  })
   // Nothing chosen keeps every row.
   const joint = uniontype === 'union' ? 'union' : 'union all'
   return {
     columns: queries[0]?.columns ?? [],
     sql: { text: queries.map(({ sql }) => sql.text).join(`\n${joint}\n`), values: [] },
+    warnings,
   }
 }
 
