@@ -899,7 +899,7 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
   [
     'numbers as people write them, in a column for numbers',
     {
-      t: table('prices', { fields: [field('price', { dbtype: 'number' })] }),
+      t: table('prices', { fields: [field('price', { dbtype: '数字' })] }),
       s: sum('t', 'sum price>sum', 'avg price>average'),
     },
     [{ sum: 1334.5, average: 667.25 }],

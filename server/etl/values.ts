@@ -7,12 +7,12 @@ import type { Selected } from './select'
 
 type Type = Column['type']
 
-/** What a type is called by a database, or in a field list. */
+/** What a type is called by a database, in a field list, or by designers. */
 export function typeNamed(type: FieldRecord['dbtype'] | null): Type | undefined {
   if (!type) return undefined
   if (/datetime|timestamp/i.test(type)) return 'datetime'
-  if (/date/i.test(type)) return 'date'
-  return /int|num|dec|real|floa|doub|money|bool/i.test(type) ? 'number' : 'text'
+  if (/date|日期/i.test(type)) return 'date'
+  return /int|num|dec|real|floa|doub|money|bool|数/i.test(type) ? 'number' : 'text'
 }
 
 /** A number with so many decimals. Halves go up as on paper, also those whose binary value lies slightly below. */

@@ -86,7 +86,7 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
       order,
       text('orifieldname', '原始字段名', '160%'),
       text('fieldname', '字段别名', '160%'),
-      text('dbtype', '字段类型', 96),
+      type,
       title,
       digits,
     ],
