@@ -76,40 +76,29 @@ export async function inputQuery(
     ...field,
     type: types[at] ?? field.type,
   }))
-  const rowsOf = (fields: Selected[], rest: string, values: Sql['values']) =>
-    selectQuery(fields.map(unrounded), rest, values)
-  if (where) await reader.check({ ...rowsOf(wanted, rest, values).sql, file })
   let note: Words = ''
-  const make = (fields: Selected[], { sql: { text, values } }: NodeQuery) =>
-    makeFields(fields, connection === ownConnection.code, async (tests) => {
-      const rows = `from (\n${text}\nlimit ${mostChecked}\n)`
+  async function make(fields: Selected[], rest: string, values: Sql['values']) {
+    const { sql } = selectQuery(fields.map(unrounded), rest, values)
+    await reader.check({ ...sql, file })
+    return makeFields(fields, connection === ownConnection.code, async (tests) => {
+      const rows = `from (\n${sql.text}\nlimit ${mostChecked}\n)`
       const [found] = await reader.read({ text: `select ${tests}, count(*) as count ${rows}`, values, file })
       if (found?.count === mostChecked) note = say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法`
       return found ?? {}
     })
-  const made = await make(wanted, rowsOf(wanted, rest, values))
+  }
+  const made = await make(wanted, rest, values)
 
   // The condition is the database's own, and meets what is written there.
   const words = new Set(tokensOf(where?.text ?? '').map((word) => foldCase(identifier(nameIn(word)))))
   const compared = wanted.filter(({ type, expression }) => type !== 'text' && words.has(foldCase(expression)))
-  const stored = compared.length
-    ? await make(compared, rowsOf(compared, `from ${from.text}`, from.values))
-    : []
-  const converted = stored.filter(
-    ({ type, isOpen, expression }, at) =>
-      isOpen || (type === 'number' && expression !== compared[at]?.expression),
-  )
-  const warnings = converted.length
-    ? [
-        say`过滤条件比较的是数据库中的原文，而字段${converted.map(({ name }) => name)}读取时有转换，结果可能不符，请改用“内存过滤”`,
-      ]
-    : []
+  const stored = compared.length ? await make(compared, `from ${from.text}`, from.values) : []
+  const converted = stored.filter(({ type, isOpen, isMade }) => isOpen || (isMade && type === 'number'))
+  const warning = say`过滤条件比较的是数据库中的原文，而字段${converted.map(({ name }) => name)}读取时有转换，结果可能不符，请改用“内存过滤”`
 
   const open = made.filter(({ isOpen }) => isOpen)
-  const isComputed = made.some(
-    ({ expression, digits }, at) => digits || expression !== wanted[at]?.expression,
-  )
-  const base = { isComputed, note, warnings }
+  const isComputed = made.some(({ isMade, digits }) => isMade || digits)
+  const base = { isComputed, note, warnings: converted.length ? [warning] : [] }
   if (!open.length) return { ...base, ...selectQuery(made, rest, values), connection, inputs: [] }
 
   const rules = open.map(({ name: fieldname, type }) =>
@@ -118,7 +107,7 @@ export async function inputQuery(
       : { name: 'number', fieldname },
   )
   const read: DataSet = {
-    ...rowsOf(made, rest, values),
+    ...selectQuery(made.map(unrounded), rest, values),
     node,
     name: identifier(newName()),
     inputs: [],

@@ -10,8 +10,7 @@ type Type = Column['type']
 /** What a type is called by a database, in a field list, or by designers. */
 export function typeNamed(type: FieldRecord['dbtype'] | null): Type | undefined {
   if (!type) return undefined
-  if (/datetime|timestamp/i.test(type)) return 'datetime'
-  if (/date|日期/i.test(type)) return 'date'
+  if (/date|timestamp|日期/i.test(type)) return 'date'
   return /int|num|dec|real|floa|doub|money|bool|数/i.test(type) ? 'number' : 'text'
 }
 
@@ -74,7 +73,7 @@ export async function makeFields(
   fields: readonly Selected[],
   isOwn: boolean,
   look: (tests: string) => Promise<Row>,
-): Promise<(Selected & { isOpen: boolean })[]> {
+): Promise<(Selected & { isOpen: boolean; isMade: boolean })[]> {
   const tests = fields.flatMap(({ name, type }, at) => {
     const column = identifier(name)
     const isOther = (as: Type) => `max(${makings[as](column, isOwn)[1]}) as ${as}${at}`
@@ -89,7 +88,7 @@ export async function makeFields(
     const isOpen = Boolean(found[`open${at}`])
     const isMade = !isOpen && Boolean(found[`${type}${at}`])
     const expression = isMade ? makings[type](field.expression, isOwn)[0] : field.expression
-    return { ...field, type, isOpen, expression }
+    return { ...field, type, isOpen, isMade, expression }
   })
 }
 

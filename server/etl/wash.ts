@@ -210,9 +210,8 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     const length = String(locklen) === '1' ? Number(maxlen) : undefined
     return changeText(columns, paddingfields as string[], (text) => {
       if (length === undefined) return isLeft ? filling + text : text + filling
-      const letters = [...text]
-      const missing = [...filling.repeat(Math.max(0, length - letters.length))]
-      const added = missing.slice(0, Math.max(0, length - letters.length)).join('')
+      const missing = Math.max(0, length - [...text].length)
+      const added = [...filling.repeat(missing)].slice(0, missing).join('')
       return isLeft ? added + text : text + added
     })
   },
