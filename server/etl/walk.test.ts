@@ -201,7 +201,7 @@ function ownInput(random: Random, code: string): Step {
 
 const asked: Record<Type, string[]> = {
   number: ['0.3', '7', '1,234.5', '0', ''],
-  date: ['2026-03-04', '2026/3/5', ''],
+  date: ['2026-03-04', '2026年3月5日', ''],
   text: ['a', 'b', '7', ''],
 }
 const comparisons = ['=', '<>', '<', '<=', '>=']
@@ -214,7 +214,7 @@ function meets(value: Value, { type }: Column, sign: string, wanted: string): bo
     type === 'number'
       ? Number(wanted.replace(',', ''))
       : type === 'date'
-        ? timeOf(wanted).slice(0, 10)
+        ? timeOf(readDate(wanted) ?? '').slice(0, 10)
         : wanted
   // A day holds all its times.
   const order = compare(type === 'date' ? String(value).slice(0, 10) : value, constant)
