@@ -795,6 +795,12 @@ it.each([
   },
 )
 
+it('lets conditions of the database leave out what stands for nothing', async () => {
+  const fields = [field('price', { dbtype: 'number' })]
+  const nodes = { p: table('prices', { where: "price <> '' and price is not null", fields }) }
+  expect(await faultsOf(nodes)).toBe('节点[p]：')
+})
+
 it('leaves seconds since 1970 as they are in a column for dates, and tells it', async () => {
   const trade = new Database(connectionFile(server.folder, 'trade'))
   onTestFinished(() => {

@@ -2,6 +2,8 @@ import type { EtlMeta, EtlNode } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { datePatterns } from '../../common/etl/wash-types'
 import { foldCase } from '../../common/fold-case'
+import { readDate } from '../../common/read-date'
+import { readNumber } from '../../common/read-number'
 import { say, typed, type Words } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
 import { tokensOf } from '../company/parameters'
@@ -83,15 +85,14 @@ export async function inputQuery(
     return makeFields(fields, connection === ownConnection.code, async (tests) => {
       const rows = `from (\n${sql.text}\nlimit ${mostChecked}\n)`
       const [found] = await reader.read({ text: `select ${tests}, count(*) as count ${rows}`, values, file })
-      if (found?.count === mostChecked) note = say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法`
+      if (fields === wanted && found?.count === mostChecked)
+        note = say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法`
       return found ?? {}
     })
   }
   const made = await make(wanted, rest, values)
 
-  // The condition is the database's own, and meets what is written there.
-  const words = new Set(tokensOf(where?.text ?? '').map((word) => foldCase(identifier(nameIn(word)))))
-  const compared = wanted.filter(({ type, expression }) => type !== 'text' && words.has(foldCase(expression)))
+  const compared = comparedIn(where?.text ?? '', wanted)
   const stored = compared.length ? await make(compared, `from ${from.text}`, from.values) : []
   const converted = stored.filter(({ type, isOpen, isMade }) => isOpen || (isMade && type === 'number'))
   const warning = say`过滤条件比较的是数据库中的原文，而字段${converted.map(({ name }) => name)}读取时有转换，结果可能不符，请改用“内存过滤”`
@@ -116,6 +117,23 @@ export async function inputQuery(
   }
   const fields = made.map((field) => ({ ...field, expression: identifier(field.name) }))
   return { ...base, ...selectQuery(fields, `from ${read.name}`), inputs: [read] }
+}
+
+/** The numbers and dates with which a condition of the database compares something. It meets them as they are written there. */
+function comparedIn(condition: string, fields: Selected[]): Selected[] {
+  const words = tokensOf(condition)
+  const names = words.map((word) => foldCase(identifier(nameIn(word))))
+  const isCompared = (column: string) =>
+    names.some((name, at) => name === foldCase(column) && !isMark(words[at + 2]))
+  return fields.filter(({ type, expression }) => type !== 'text' && isCompared(expression))
+}
+
+/** What stands among numbers and dates for a missing one, such as '-' or '待定'. */
+function isMark(word = ''): boolean {
+  const [, text] = /^'(.*)'$/s.exec(word) ?? []
+  return text === undefined
+    ? /^(not|null)$/i.test(word)
+    : readNumber(text) === undefined && readDate(text) === undefined
 }
 
 const unrounded = (field: Selected): Selected => ({ ...field, digits: undefined })
