@@ -795,10 +795,19 @@ it.each([
   },
 )
 
-it('lets conditions of the database leave out what stands for nothing', async () => {
-  const fields = [field('price', { dbtype: 'number' })]
-  const nodes = { p: table('prices', { where: "price <> '' and price is not null", fields }) }
-  expect(await faultsOf(nodes)).toBe('节点[p]：')
+it('says nothing of conditions that leave out blanks, or meet computed numbers', async () => {
+  const trade = new Database(connectionFile(server.folder, 'trade'))
+  onTestFinished(() => {
+    trade.exec('drop table computed')
+    trade.close()
+  })
+  trade.exec('create table computed as select 0.1 + 0.2 as n')
+  const where = "price <> '' and price is not null"
+  const nodes = {
+    p: table('prices', { where, fields: [field('price', { dbtype: 'number' })] }),
+    c: table('computed', { where: 'n > 0.2' }),
+  }
+  expect(await faultsOf(nodes)).toBe('节点[p]：\n节点[c]：')
 })
 
 it('leaves seconds since 1970 as they are in a column for dates, and tells it', async () => {

@@ -94,7 +94,7 @@ export async function inputQuery(
 
   const compared = comparedIn(where?.text ?? '', wanted)
   const stored = compared.length ? await make(compared, `from ${from.text}`, from.values) : []
-  const converted = stored.filter(({ type, isOpen, isMade }) => isOpen || (isMade && type === 'number'))
+  const converted = stored.filter(({ isWritten }) => isWritten)
   const warning = say`过滤条件比较的是数据库中的原文，而字段${converted.map(({ name }) => name)}读取时有转换，结果可能不符，请改用“内存过滤”`
 
   const open = made.filter(({ isOpen }) => isOpen)
