@@ -174,17 +174,18 @@ test('after a lost answer or a refusal the lists come again, and what still wait
   expect([keys(inbox.arrdetail), inbox.spvisible]).toEqual(['b', false])
 })
 
-test('an open dialog tells which of its tasks somebody else has decided on', async () => {
+test('an open dialog drops what somebody else has decided on or changed, and tells of it', async () => {
   const inbox = await inboxAt()
-  for (const item of inbox.arrdetail) item.bck = 'ae'.includes(item.cvoucherid)
+  for (const item of inbox.arrdetail) item.bck = 'ace'.includes(item.cvoucherid)
   inbox.showSp()
-  const decide = async (key: string) => {
-    waiting = waiting.filter((item) => (item as { keyid: string }).keyid !== key)
+  const become = async (key: string, ...now: object[]) => {
+    waiting = waiting.flatMap((item) => ((item as { keyid: string }).keyid === key ? now : item))
     await inbox.loadVeryData(true)
     return [String(vi.mocked(alertBox).mock.lastCall?.[0]).split('：')[1], inbox.spvisible]
   }
-  expect(await decide('a')).toEqual(['订单a', true])
-  expect(await decide('e')).toEqual(['订单e', false])
+  expect(await become('a')).toEqual(['订单a', true])
+  expect(await become('c', task('c', { changes: '1' }))).toEqual(['订单c', true])
+  expect(await become('e')).toEqual(['订单e', false])
 })
 
 test('what is done to a single record leaves the other ticks', async () => {
@@ -247,6 +248,11 @@ test('a page of decisions that did not come is asked for again, and an earlier s
   follow.news?.()
   await vi.waitFor(() => expect(titles()).toEqual(['newest', 'newest']))
   expect(sent('sysrun_jwspdata').at(-1)).toMatchObject({ page: 2, memo: '' })
+
+  const notices = await inboxAt({ type: 'tz' })
+  answers.sysrun_tzdata = () => rows('read')
+  await notices.doSearch3()
+  expect(notices.pageinfo3.arrdata).toMatchObject([{ title: 'read' }])
 })
 
 test.each([

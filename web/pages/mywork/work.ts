@@ -24,6 +24,8 @@ export interface WorkItem extends Urgency {
   ccommit: string
   dcommit: string
   bs_flowdetail_autoid: string
+  /** How often approvers have changed the record. Some servers don't tell. */
+  changes?: string
   /** "1" where the step wants a signature, which only the open record takes. Some servers don't tell. */
   bsign?: string
   /** Ticked. */
@@ -70,8 +72,9 @@ export function getSummary(markup = ''): string {
   return heardSentence(text) ? asMarkup(getLang(text)) : markup
 }
 
-/** A task stays the same one when the list is loaded again. */
-export const workKey = (item: Omit<WorkItem, 'bck'>) => `${taskText(item)}${item.bs_flowdetail_autoid}`
+/** A task stays the same one when the list is loaded again, unless its record has changed: who ticked it hasn't read that. */
+export const workKey = (item: Omit<WorkItem, 'bck'>) =>
+  `${taskText(item)}${item.bs_flowdetail_autoid} ${item.changes ?? ''}`
 
 interface ServerPage {
   baseUrl: string

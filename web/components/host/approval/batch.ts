@@ -39,8 +39,8 @@ export const batchChoice = (host: Choice): Choice & Pick<ApprovalState, 'statech
 type Members = keyof Choice | 'statechange' | 'batchtitles' | 'doSp1' | 'spClose'
 
 /**
- * Tells which tasks somebody has decided on or taken back while the user was about to decide. What the user sends runs in
- * the function that this gives.
+ * Tells which tasks somebody has decided on, taken back or changed while the user was about to decide: lists drop their
+ * ticks. What the user sends runs in the function that this gives.
  */
 export function watchTasks(
   host: Pick<ApprovalState, 'spvisible'>,
@@ -56,7 +56,7 @@ export function watchTasks(
       if (!gone.length) return
       if (!now.length) host.spvisible = false
       const names = listed(gone.map(({ ctitle, cvoucherid }) => String(ctitle ?? cvoucherid)))
-      const told = getLang('以下单据已在别处审批或被撤回，不再需要审批：{0}')
+      const told = getLang('以下单据已在别处审批、被撤回或被修改，请在列表中核对：{0}')
       void alertBox(told.replace('{0}', () => shortened(names, 200)))
     },
     { flush: 'sync' },
