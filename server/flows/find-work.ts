@@ -25,11 +25,11 @@ export function workFinder(db: Db, sought: string): (texts: readonly Words[]) =>
 export async function* findRows<Row>(
   db: Db,
   sought: string,
-  rowsBehind: (last: Row | undefined) => Row[],
+  rowsBehind: (last: Row | undefined) => Row[] | Promise<Row[]>,
   textsOf: (row: Row) => Words[],
 ): AsyncGenerator<Row> {
   const isFound = workFinder(db, sought)
-  for (let rows = rowsBehind(undefined); rows.length; rows = rowsBehind(rows.at(-1))) {
+  for (let rows = await rowsBehind(undefined); rows.length; rows = await rowsBehind(rows.at(-1))) {
     for (const row of rows) {
       if (isFound(textsOf(row))) yield row
       await yieldToOthers()

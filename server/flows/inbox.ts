@@ -75,13 +75,12 @@ function firstOfEach(items: Waiting[], most: number): { chosen: Set<Waiting>; to
 }
 
 /** What a search looks through of a task that is done. */
-interface DoneTask {
-  id: number
+interface DoneTask extends WorkItem {
+  id: string
   done: string
   memo: string
   title: string
   said: string
-  name: string
 }
 
 export const inboxOperations = [
@@ -155,15 +154,24 @@ export const inboxOperations = [
         const ids: number[] = []
         let all = 0
         if (memo) {
-          const rowsBehind = (last?: DoneTask) =>
-            db.all<DoneTask>(
-              `select t.id, t.done, t.memo, r.title, r.said, p.name from ${tasks} ${where}
+          let describe: Awaited<ReturnType<typeof recordDescriber>>
+          const rowsBehind = async (last?: DoneTask) => {
+            const rows = db.all<DoneTask>(
+              `select ${taskColumns}, t.id || '' as id, t.done, t.memo, r.title from ${tasks} ${where}
                  ${last ? 'and (t.done, t.id) < (?, ?)' : ''} ${newestFirst} limit ${rowsAtOnce}`,
-              ...[...values, ...(last ? [last.done, last.id] : [])],
+              ...[...values, ...(last ? [last.done, Number(last.id)] : [])],
             )
-          const textsOf = (task: DoneTask) => [titleOf(task), task.name, say`${opinionOf(task.memo)}`]
+            describe = await recordDescriber({ db, user }, rows)
+            return rows
+          }
+          const textsOf = (task: DoneTask) => [
+            titleOf(task),
+            task.ccommit ?? '',
+            say`${opinionOf(task.memo)}`,
+            describe(task)?.summary ?? '',
+          ]
           for await (const { id } of findRows(db, memo, rowsBehind, textsOf)) {
-            if (all >= start && ids.length < size) ids.push(id)
+            if (all >= start && ids.length < size) ids.push(Number(id))
             all++
           }
         } else {

@@ -115,7 +115,7 @@ it('finds work and messages by what their readers see, in any language', async (
   const run = String(db.one('select max(id) as id from flow_runs')?.id)
   const info = `request^${key}^head^${run}^sp^`
   await call('huangbo', 'sysrun_flowvery', { info, ispass: '0', memo: 'Élan' })
-  for (const text of [title, `élan ${number}`]) expect(await done(text), text).toEqual([key])
+  for (const text of [title, `élan ${number}`, 'élodie 12,000']) expect(await done(text), text).toEqual([key])
 })
 
 it('tells approvers what forms show, and nothing that only a form can', async () => {

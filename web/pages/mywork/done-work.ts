@@ -43,7 +43,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
   let asked = { bdate: '', edate: '', memo: '' }
 
   const ask = (page: number) =>
-    callOperation<OpReply<DoneItem[]>>('sysrun_jwspdata', {
+    callOperation<OpReply<DoneItem[]>>(host.sptype === 'tz' ? 'sysrun_tzdata' : 'sysrun_jwspdata', {
       ...asked,
       page,
       pagesize: host.pageinfo3.pagesize,
