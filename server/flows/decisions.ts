@@ -77,9 +77,9 @@ const withCopies = (deed: Deed, names: readonly string[]): Deed => {
     : deed
 }
 
-/** A note stands beside the names of others, in messages and in the record's progress: it says whose it is. */
+/** A note stands beside the names of others, in messages and in the record's progress: it says whose it is, also without words. */
 const signed = (db: Db, note: string, { person }: Actor): string =>
-  note && `${personName(db, person)}：${note}`
+  [personName(db, person), note].filter(Boolean).join('：')
 
 /** Runs something that a person does with a task, after a look whether the task is theirs, or the approver's, now. */
 function act(

@@ -438,11 +438,19 @@ it('keeps an approval readable, whatever people write on it', async () => {
   expect(await decide('huangbo', 'head', '1', { memo: '' })).toMatchObject({ success: true })
 })
 
-it('says whose word a note is, and who has taken a submission back', async () => {
+it('says whose word a note is, and who has changed a record, taken it back or submitted it again', async () => {
   await commit('dengtao', '1')
-  await decide('huangbo', 'head', '1', { notify: 'majie', notifymemo: '价格虚高' })
   const told = (person: string) =>
     db.one<{ body: string }>('select body from web_messages where person = ? order by id desc', person)?.body
+  for (const cmemo of ['改', '再改'])
+    await call('huangbo', 'sysrun_savevodata', { vo: 'request', head: { keyid: key, cmemo } })
+  expect(told('dengtao')).toMatch(/^黄柏在审批中修改了采购申请/)
+  expect(messages('dengtao')).toHaveLength(1)
+  const version = String(db.one('select id from flow_runs where record_key = ?', key)?.id)
+  const signer = { percode: 'liuyang', memo: '', cktype: 'cur', verytype: 'one' }
+  await call('huangbo', 'sysrun_saveflowcheck', { version, nodeid: 'head', ...signer })
+  expect(told('liuyang')).toMatch(/。由黄柏指定$/)
+  await decide('huangbo', 'head', '1', { notify: 'majie', notifymemo: '价格虚高' })
   expect(told('majie')).toMatch(/。黄柏：价格虚高$/)
   const { cversion = '' } = (await load('dengtao')).result.data.head[0] ?? {}
   const progress = async () =>
@@ -455,6 +463,8 @@ it('says whose word a note is, and who has taken a submission back', async () =>
   // Who was asked then has decided nothing.
   const asked = (await progress()).find(({ cstate }) => cstate === withdrawnState)
   expect(asked).toMatchObject({ dcompdate: '' })
+  await commit('huangbo', '1')
+  expect(told('dengtao')).toMatch(/已由黄柏重新提交$/)
 })
 
 it('decides on several records together or on none', async () => {

@@ -58,13 +58,17 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
     const body = say`${title}等待${names}审批，但此人已离职，请在单据的审批进度中转审给其他人`
     sendMessage(db, now, { person, title: '待办审批', body, address: addressOf(run) })
   }
+  /** Whoever asks somebody to sign may have written nothing to them. */
+  const noteOf = ({ note }: Task): Part =>
+    ownNotes.get(note) ??
+    (db.one('select 1 from people where name = ?', note) ? say`由${typed(note)}指定` : typed(note))
   for (const task of newTasks) {
     if (left.has(task.person)) continue
     const news =
       task.kind === 'notice'
         ? say`${submitter}提交了${title}，请查看`
         : say`${submitter}提交了${title}，等待你审批`
-    const body = task.note ? say`${news}。${ownNotes.get(task.note) ?? typed(task.note)}` : news
+    const body = task.note ? say`${news}。${noteOf(task)}` : news
     sendMessage(db, now, {
       person: task.person,
       title: task.kind === 'notice' ? '知会事项' : run.urgent ? '加急审批' : '待办审批',
@@ -90,6 +94,23 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
       : ending,
     address: addressOf(run),
   })
+}
+
+/** Tells whoever has submitted a record what somebody else does with it. */
+export function tellSubmitter(
+  db: Db,
+  run: Run,
+  { person, now }: Pick<FlowEvent, 'person' | 'now'>,
+  news: (title: Words, by: Part) => Words,
+): void {
+  if (run.submitter === person || leavers(db).has(run.submitter)) return
+  const body = news(titleOf(run), typed(personName(db, person)))
+  const isNews = !db.one(
+    'select 1 from web_messages where person = ? and read = 0 and body = ?',
+    run.submitter,
+    String(body),
+  )
+  if (isNews) sendMessage(db, now, { person: run.submitter, title: '审批进度', body, address: addressOf(run) })
 }
 
 const leavers = (db: Db): ReadonlySet<string> =>

@@ -17,7 +17,7 @@ import { checkFlow } from './check'
 import { runNumber } from './done-actions'
 import type { Flow } from './flow'
 import type { Lookups } from './lookups'
-import { sendNotifications } from './notifications'
+import { sendNotifications, tellSubmitter } from './notifications'
 import { checkUnasked, type Outside } from './outside'
 import { mostTasks, tooManyTasks } from './route'
 import { finish, type FlowInstance, type Outcome } from './steps'
@@ -99,7 +99,13 @@ const withdrawn: Deed = { name: '撤销提交', by: (person) => say`${person}撤
 
 export function submit(db: Db, model: DataModel, submission: Submission, actor: Actor): void {
   db.transaction(() => {
+    const last = db.one<Run>(
+      'select * from flow_runs where model = ? and record_key = ? order by id desc limit 1',
+      model.code,
+      submission.key,
+    )
     change(db, beginRun(db, model, submission, actor), actor, submitted, engine.start)
+    if (last) tellSubmitter(db, last, actor, (title, by) => say`${title}已由${by}重新提交`)
   })
 }
 
@@ -187,12 +193,14 @@ export function findTask(db: Db, run: Run, node: string, person: string): Task {
   return task ? readTask(task) : refuse(missingText(db, run, node, person))
 }
 
-/** Whoever is asked, too, may have read the record as it was. */
-export const noteChange = (db: Db, model: string, key: string): unknown =>
-  db.run(
-    'update flow_runs set changes = changes + 1 where model = ? and record_key = ? and running = 1',
-    ...[model, key],
-  )
+/** An approver has changed the record: whoever is asked, too, may have read it as it was, and its submitter as they wrote it. */
+export function noteChange(db: Db, model: DataModel, key: string, { person, now }: Actor): void {
+  const run = openRun(db, model, key)
+  if (!run) return
+  db.run('update flow_runs set changes = changes + 1 where id = ?', run.id)
+  log(db, run, timeOf(now), say`${typed(personName(db, person))}修改单据`)
+  tellSubmitter(db, run, { person, now }, (title, by) => say`${by}在审批中修改了${title}`)
+}
 
 /** Why the task that a page was opened with waits no more; nothing while it does. */
 export function endOfTask(db: Db, task: string, person: string): Words | undefined {

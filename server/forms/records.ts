@@ -216,7 +216,7 @@ export const recordOperations = [
         const saved = share
           ? saveRecord(db, share.model, share.received, { ...saver, isApprover: true })
           : saveRecord(db, onPage, whole, saver)
-        if (share) noteChange(db, vo, saved)
+        if (share) noteChange(db, model, saved, { person: user.code, now })
         claimFiles(db, model, String(head.vofileid ?? ''), saved, user.code)
         noteNames(db, user, { model, key: saved }, share?.received ?? whole)
         const [kind, text] = whole.head.keyid ? (['edit', '修改'] as const) : (['add', '新增'] as const)
