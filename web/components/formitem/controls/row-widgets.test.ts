@@ -73,13 +73,18 @@ test('people read names for the codes of a list, and scripts get the codes', asy
   const names = { names: [{ code: 'k1', name: '维修' }] }
   const list = { type: 'refer' as const, dscode: 'ds', items: {}, names: { kind: names } }
   const options = { datasource: 'list', title: 'kind', content: 'kind', count: 'sum' }
-  for (const type of ['data-display', 'statistic', 'cardblock', 'datatext']) {
-    const { page, press } = await draw(
-      { type, options, clickevent: 'given.push(arguments[0].title)' },
-      { data: { list: [{ kind: 'k1', sum: 5 }] }, members: { bodyitems: { list } } },
-    )
+  const menu = { datasource: 'list', titlefield: 'kind', clickevent: 'given.push(item.kind)' }
+  const remote = { bremote: 1, datasource: 'list', labelfield: 'kind', iconfield: 'icon' }
+  const boxes = { options: remote, clickevent: 'given.push(data.label)' }
+  const ofCards = { options, clickevent: 'given.push(arguments[0].title)' }
+  const cards = ['data-display', 'statistic', 'cardblock', 'datatext'].map((type) => ({ type, ...ofCards }))
+  for (const config of [...cards, { type: 'cardmenu', ...menu }, { type: 'zolvaboxmenu', ...boxes }]) {
+    const { page, press } = await draw(config, {
+      data: { list: [{ kind: 'k1', sum: 5 }] },
+      members: { bodyitems: { list } },
+    })
     expect(page.textContent).toContain('维修')
-    press(page.querySelector('[role=button]')?.textContent?.trim() ?? '')
+    press(page.querySelector('button, [role=button]')?.textContent?.trim() ?? '')
     expect(given).toEqual(['k1'])
   }
 })

@@ -9,6 +9,7 @@ import { pictureAddress } from '@/lib/files/picture-address'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
 import { dataSetOn, rowsIn } from '@/components/host/data-set-at'
+import { rowWords } from '@/components/host/row-words'
 import { scriptsOn } from '@/components/host/scripts'
 import { mapEvents } from './events'
 import { marksOf, nearMarks, pairOf, pointOf, type Mark } from './marks'
@@ -85,7 +86,7 @@ export function addScripts(map: MapControl): void {
 export function shownMarks({ form, config }: MapControl): Mark[] {
   const { showmarker, datasource } = config
   const rows = form && dataSetOn(form, datasource)
-  return isOn(showmarker) ? marksOf(rowsIn(rows), config) : []
+  return isOn(showmarker) ? marksOf(rowsIn(rows), config, rowWords([form], datasource)) : []
 }
 
 /** Draws the map into its area. */

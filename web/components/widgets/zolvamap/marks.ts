@@ -1,8 +1,10 @@
 import type { ControlDescriptor } from '@common/design'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
+import { textOf } from '@/lib/format/text'
 import { calculateDistance, type Point } from '@/lib/places'
 import type { Row } from '@/components/host'
+import { asStored } from '@/components/host/row-words'
 
 /** A place of a row on the map. */
 export interface Mark {
@@ -26,7 +28,7 @@ export function pointOf(text: unknown): [lng: string, lat: string] | undefined {
   return pair?.every((part) => part !== '' && Number.isFinite(Number(part))) ? pair : undefined
 }
 
-export function marksOf(rows: readonly Row[], config: ControlDescriptor): Mark[] {
+export function marksOf(rows: readonly Row[], config: ControlDescriptor, words = asStored): Mark[] {
   const { lnglatfield, textfield, textfieldtemp, markertype } = config
   /** A pointer's text is drawn as markup, of which the design is the author and not the row. */
   const template = String(textfieldtemp || '{v}')
@@ -36,7 +38,7 @@ export function marksOf(rows: readonly Row[], config: ControlDescriptor): Mark[]
     const point = pointOf(row[String(lnglatfield)])
     if (!point) return []
     const [lng, lat] = point
-    const text = String(row[String(textfield)] ?? '')
+    const text = textOf(words(textfield, row[String(textfield)]))
     return [{ lng, lat, label: labelOf(text), key: uuid(), data: row }]
   })
 }
