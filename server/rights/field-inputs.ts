@@ -80,6 +80,15 @@ export function namedOnce(found: readonly Choice[]): Choice[] {
   return Array.from(names, ([code, name]) => ({ code, name })).filter(({ code }) => !shared.has(code))
 }
 
+/** The choices of a data model by the names that forms give them, where these agree. */
+export function renamed(
+  choices: NonNullable<ModelField['choices']>,
+  inputs: readonly DesignInput[],
+): NonNullable<ModelField['choices']> {
+  const names = new Map(namedOnce(writtenChoices(inputs)).map(({ code, name }) => [code, name]))
+  return choices.map((choice) => ({ ...choice, name: names.get(choice.code) || choice.name }))
+}
+
 interface Reference {
   /** The field that rows are looked up by. */
   name: string

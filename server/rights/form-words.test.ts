@@ -1,7 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { companyOf } from '../company/company'
+import { guest } from '../core/operation'
 import { storeFormFile, type DataSet, type FormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
+import { namesFromForms } from './shown-fields'
 import { rereadForm } from './stored-forms'
 
 const server = startTestServer()
@@ -10,9 +13,13 @@ const headers = server.signIn('chenhai')
 const ask = async <Reply>(name: string, values: Record<string, string>) =>
   (await server.ask(name, values, headers)).json<Reply>()
 
-/** A form over orders with a drop-down for 送货地址. */
-function form(id: string, options: object, { stopuse = 0, required = 0, sets = [] as DataSet[] } = {}) {
-  const control = { type: 'select', key: 'a1', name: 'a1', field: 'caddress', title: '送货地址' }
+/** A form over orders with a drop-down for 送货地址, or for another field. */
+function form(
+  id: string,
+  options: object,
+  { stopuse = 0, required = 0, sets = [] as DataSet[], field = 'caddress' } = {},
+) {
+  const control = { type: 'select', key: 'a1', name: 'a1', field, title: '送货地址' }
   const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }, ...sets]
   const design = { form: { stopuse }, list: [{ ...control, options: { ...options, required } }] }
   storeFormFile(server.db, id, { title: id, datasets, design } as unknown as FormFile)
@@ -34,13 +41,13 @@ const query = (rows: string, city: string): DataSet => ({
 })
 
 /** What the printed sheet of an order says for 送货地址, which was saved in this form. */
-async function printed(formid: string, caddress: string) {
+async function printed(formid: string, caddress: string, more = {}) {
   const { result } = await ask<{ result: { KeyID: string } }>('sysrun_savevodata', {
     vo: 'order',
     formid,
     editkey: randomUUID(),
     attempt: '1',
-    head: JSON.stringify({ ddate: '2026/03/02', ccustomer: 'C0001', ccity: '北京', caddress }),
+    head: JSON.stringify({ ddate: '2026/03/02', ccustomer: 'C0001', ccity: '北京', caddress, ...more }),
     body: '{"order_lines":[{"cproduct":"P0101","iquantity":1}]}',
     bodydel: '{}',
   })
@@ -89,4 +96,25 @@ test('a choice that depends on another field is named by nobody who does not kno
   const { result, remarks } = await checked(['上海一店', '北京一店'], 'shops')
   expect(result.map(({ caddress }) => caddress)).toEqual(['上海一店', '北京一店'])
   expect(remarks.unnamed).toEqual(['送货地址'])
+})
+
+test('a form calls the choices of its model as it likes', async () => {
+  form('till', { options: [{ value: 'cash', label: '现款' }] }, { field: 'cpayment' })
+  expect(await printed('till', '', { cpayment: 'cash' })).toBe('现款')
+  expect(await printed('till', '', { cpayment: 'monthly' })).toBe('月结 30 天')
+})
+
+test('a list names what all forms in use call alike, and leaves the codes of those that look names up', async () => {
+  const db = server.db
+  const list = companyOf(db).lists.get('order_list')
+  if (!list) throw new Error('The list is missing')
+  const user = { ...guest, code: 'chenhai', rights: ['user' as const] }
+  const namesNow = async () => (await namesFromForms({ db, user }, list)).caddress?.names ?? []
+  form('old', written('大箱', '小箱', '木箱'), { stopuse: 1 })
+  form('new', written('整托', '整箱', '木箱'))
+  expect(await namesNow()).toHaveLength(3)
+  form('other', written('整托', '散件'))
+  expect((await namesNow()).map(({ name }) => name)).toEqual(['整托', '木箱'])
+  form('shops', queried, { sets: [query("select '1' as code, '一店' as name, '北京' as city", '北京')] })
+  expect(await namesNow()).toEqual([])
 })

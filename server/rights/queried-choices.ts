@@ -12,7 +12,7 @@ import { NotAsked, QueryFault } from '../core/query-pool'
 import { mayUseSource } from './access'
 import type { Choice } from './design-uses'
 import { limits, runDesignerSql, storedQuery, type Limits } from './designer-sql'
-import { namedOnce, type FieldInput } from './field-inputs'
+import { namedOnce, writtenChoices, type FieldInput } from './field-inputs'
 import { listedRows, mayOpen, type Caller } from './forms'
 import type { Form } from './stored-forms'
 
@@ -164,7 +164,9 @@ export async function foundChoices(
   inputs: readonly FieldInput[],
   wanted: Wanted = {},
 ): Promise<Choice[]> {
-  return namedOnce(await inTime(choicesFrom(caller, inputs, wanted).catch(noneUnread), wanted.until))
+  if (inputs.some(hasDependentChoices)) return []
+  const found = await inTime(choicesFrom(caller, inputs, wanted).catch(noneUnread), wanted.until)
+  return namedOnce([...writtenChoices(inputs), ...found])
 }
 
 /** What is found too late for one page is there for the next. */
@@ -179,8 +181,10 @@ export async function listedChoices(
   inputs: readonly FieldInput[],
   until: number,
 ): Promise<Choice[]> {
+  // One form's names would stand for the codes of another.
+  if (inputs.some(hasDependentChoices)) return []
   async function ofAll(): Promise<Choice[]> {
-    const found: Choice[] = []
+    const found = writtenChoices(inputs)
     for (const input of openInputs(caller, inputs)) {
       if (performance.now() >= until) return []
       const find = () => offeredBy(caller, input, { within: listLimits, isSeen: true })

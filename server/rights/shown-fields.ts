@@ -3,7 +3,7 @@ import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { NamedCodes } from '../../common/wire/form'
 import type { Db, Row } from '../core/database'
-import { inputsOf, namedOnce, severalIn, writtenChoices, type FieldInput } from './field-inputs'
+import { inputsOf, namedOnce, renamed, severalIn, writtenChoices, type FieldInput } from './field-inputs'
 import { formsWithModel, type Caller } from './forms'
 import { foundChoices, listedChoices } from './queried-choices'
 
@@ -51,6 +51,10 @@ export async function withFormWords(
   return { ...written, fields: await named(fields), bodies: namedBodies }
 }
 
+/** What stands in the forms themselves. Where one of them looks names up, its codes may be others. */
+const writtenNames = (inputs: readonly FieldInput[]) =>
+  inputs.some(({ choiceRows }) => choiceRows) ? [] : namedOnce(writtenChoices(inputs))
+
 /** The same as far as it stands in the forms themselves, and nobody has to look it up. */
 function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
   const inputs = wordsOf(db, model, form)
@@ -59,7 +63,7 @@ function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
   )
   const shown = (field: ModelField, body = ''): ModelField => {
     const own = inputs.get(fieldPath(body, field.name)) ?? []
-    const choices = field.choices ?? namedOnce(writtenChoices(own))
+    const choices = field.choices ? renamed(field.choices, own) : writtenNames(own)
     const { datePattern, precision } = own[0] ?? {}
     const isPeriod =
       ['date', 'text'].includes(field.type) && own.every((input) => input.datePattern === datePattern)
@@ -85,8 +89,8 @@ function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
 }
 
 /** A list or reference over a model, for pages that show its rows. What it says of a field itself counts. */
-export function sourceAsShown(db: Db, source: Source, form?: string): Source {
-  const { fields = [] } = source.model ? withWrittenWords(db, source.model, form) : {}
+export function sourceAsShown(db: Db, source: Source): Source {
+  const { fields = [] } = source.model ? withWrittenWords(db, source.model) : {}
   const shown = fields.flatMap(({ name, choices, datePattern, shownDigits }): [string, ModelField][] => {
     const field = source.fields.get(name)
     return field ? [[name, { choices, datePattern, shownDigits, ...field }]] : []
@@ -105,7 +109,7 @@ export async function namesFromForms(caller: Caller, source: Source): Promise<Re
   let room = mostNamed
   for (const { name, choices } of source.fields.values()) {
     const own = choices ? [] : (inputs.get(name) ?? [])
-    const written = namedOnce(writtenChoices(own))
+    const written = writtenNames(own)
     if (written.length) found[name] = { names: written }
     const names = written.length ? [] : await listedChoices(caller, own, until)
     const size = JSON.stringify(names).length

@@ -1,6 +1,5 @@
 import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
-import type { Source } from '../company/source'
 import type { Db } from '../core/database'
 import { moveKept } from '../forms/kept-for-grids'
 import { formsNamed, linksIn, namedForm } from '../frame/menu-pages'
@@ -26,8 +25,6 @@ export function makeFirstPages(db: Db, now: Date): void {
         .flatMap(({ uses }) => uses.drawnFields.map(({ name }) => name)),
     )
   const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
-  const asShown = (source: Source) =>
-    sourceAsShown(db, source, source.model && recordFormOf(source.model.code))
 
   const named = linksIn(company).map(({ address }) => {
     const { name = '', isRecord } = namedForm(address) ?? {}
@@ -51,13 +48,17 @@ export function makeFirstPages(db: Db, now: Date): void {
     if (list)
       make(
         formsNamed(db, list.name).list,
-        listForm(asShown(list), list.model && recordFormOf(list.model.code), drawnFieldsOf(list.model)),
+        listForm(
+          sourceAsShown(db, list),
+          list.model && recordFormOf(list.model.code),
+          drawnFieldsOf(list.model),
+        ),
       )
   for (const refer of refers.values()) {
     const { name, rights } = refer
     make(
       typeof rights === 'object' ? rights.form : `form_refer_${name}`,
-      referenceForm(asShown(refer), drawnFieldsOf(refer.model)),
+      referenceForm(sourceAsShown(db, refer), drawnFieldsOf(refer.model)),
     )
   }
 }
