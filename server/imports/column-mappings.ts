@@ -22,9 +22,14 @@ export function mappingsOf(db: Db, user: User, model: string, importClass: strin
 export function saveMappings(
   db: Db,
   user: User,
-  { model, importClass, labels }: { model: DataModel; importClass: string; labels: readonly string[] },
+  {
+    model,
+    formid,
+    importClass,
+    labels,
+  }: { model: DataModel; formid: string; importClass: string; labels: readonly string[] },
 ): void {
-  const fields = new Map(importFields({ db }, model).map(({ title, name }) => [title, name]))
+  const fields = new Map(importFields({ db, formid }, model).map(({ title, name }) => [title, name]))
   db.transaction(() => {
     for (const label of labels.filter(({ length }) => length <= longestLabel)) {
       const [title = '', meant = ''] = label.split('>', 2).map((part) => part.trim())

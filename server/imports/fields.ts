@@ -1,3 +1,4 @@
+import { fieldPath } from '../../common/following-fields'
 import type { EditType } from '../../common/fields/input-kinds'
 import type { InputLimits } from '../../common/input-limits'
 import type { Words } from '../../common/sentence'
@@ -5,9 +6,10 @@ import type { TextForm } from '../../common/text-forms'
 import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import { closedChoices, inputsOf, sourcesIn, writtenChoices } from '../rights/field-inputs'
+import { closedChoices, inputsOf, renamed, sourcesIn, writtenChoices } from '../rights/field-inputs'
 import { speakingForms, type Caller } from '../rights/forms'
 import { choicesOrFault, hasDependentChoices } from '../rights/queried-choices'
+import type { Form } from '../rights/stored-forms'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
 export interface ImportField extends ModelField {
@@ -15,6 +17,8 @@ export interface ImportField extends ModelField {
   body?: string
   /** Its name in that body, or in the head. */
   own: string
+  /** What its model calls it and its choices, where the form has words of its own: older files and lists say so. */
+  former?: { title: string; choices: NonNullable<ModelField['choices']> }
   required: boolean
   /** How its dates are written, where a form asks for years or months. */
   datePattern?: string | undefined
@@ -67,10 +71,35 @@ const agreed = <Value>(said: readonly (Value | undefined)[]): Value | undefined 
 /** Whoever imports, with the form in which they do. */
 export type Importer<Context = Caller> = Context & { formid?: string }
 
+/**
+ * What people read at the fields of a record, by their paths: the titles of the form that speaks for it. Where two fields
+ * of the head or a body have one title there, the model tells them apart.
+ */
+function titlesIn(forms: readonly Form[], model: DataModel): ReadonlyMap<string, string> {
+  const [form, ...others] = forms
+  // Of a field that stands there twice, the first counts, as on paper.
+  const shown = new Map(
+    [...(others.length ? [] : (form?.uses.shown ?? []))].reverse().map(({ field, title }) => [field, title]),
+  )
+  const sections = [{ name: '', fields: model.fields }, ...(model.bodies ?? [])]
+  return new Map(
+    sections.flatMap(({ name: body, fields }) => {
+      const called = fields.map(({ name, title }) => ({
+        path: fieldPath(body, name),
+        own: title,
+        title: shown.get(fieldPath(body, name)) || title,
+      }))
+      const isShared = (title: string) => called.filter((other) => other.title === title).length > 1
+      return called.map(({ path, own, title }) => [path, isShared(title) ? own : title] as const)
+    }),
+  )
+}
+
 /** Where nobody says in which form they import, only what all forms demand is demanded. */
 export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataModel): ImportField[] {
   const inputs = inputsOf(db, model, formid)
   const forms = speakingForms(db, model.code, formid)
+  const titles = titlesIn(forms, model)
   const fieldsOf = (fields: ModelField[], body?: string, taken: string[] = []): ImportField[] => {
     const nameOf = (own: string) => (body ? `${body}.${own}` : own)
     const section = model.bodies?.find(({ name }) => name === body)?.title ?? ''
@@ -85,14 +114,18 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
       const nameColumn = source?.refer.from.split(',').find((column) => column !== codeColumn)
       const isDemanded = forms.every((form) => own.some((input) => input.form === form && input.isRequired))
       const isRequired = (forms.length > 0 && isDemanded) || (name === model.key && !model.numbering)
+      const inSection = (title: string) => (taken.includes(title) ? `${section}.${title}` : title)
+      const title = inSection(titles.get(fieldPath(body ?? '', field.name)) ?? field.title)
+      const choices = field.choices && renamed(field.choices, own)
       return {
         ...field,
-        choices: field.choices ?? (field.type === 'text' ? closedChoices(own) : undefined),
+        choices: choices ?? (field.type === 'text' ? closedChoices(own) : undefined),
+        former: { title: inSection(field.title), choices: field.choices ?? [] },
         precision: decimalsOf(field) ?? agreed(own.map(({ precision }) => precision)),
         datePattern: agreed(own.map(({ datePattern }) => datePattern)),
         name,
         own: field.name,
-        title: taken.includes(field.title) ? `${section}.${field.title}` : field.title,
+        title,
         required: field.value === undefined && isRequired,
         limits: own.map(({ limits }) => limits),
         ...(field.type === 'text' && {

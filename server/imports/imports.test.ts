@@ -35,6 +35,7 @@ async function upload(
   rows: unknown[][],
   {
     importClass = '',
+    formid = '',
     person = headers,
     merged = [] as string[],
     others = {} as Record<string, unknown[][]>,
@@ -50,7 +51,7 @@ async function upload(
   const body = new FormData()
   body.set('file', new Blob([await workbook.xlsx.writeBuffer()]))
   body.set('filename', '导入.xlsx')
-  const address = `${base}/plat/uploadimportdata1?vo=${model}&class=${importClass}`
+  const address = `${base}/plat/uploadimportdata1?vo=${model}&class=${importClass}&formid=${formid}`
   return (await (await fetch(address, { method: 'POST', headers: person, body })).json()) as Uploaded
 }
 
@@ -582,6 +583,48 @@ it('reads what spreadsheets say by themselves: ticks and failed formulas', async
     ['0', '“客户名称”的单元格是错误值[#REF!]；“业务员”的单元格是错误值[#N/A]'],
     ['', '“信用额度”单元格的公式没有计算结果，请用表格软件打开并保存后再导入'],
   ])
+})
+
+it('a file may say what its form says, and what the model says', async () => {
+  const control = (field: string, title: string, options = {}) => ({
+    type: 'text',
+    key: field,
+    field,
+    title,
+    options,
+  })
+  const payments = { options: [{ value: 'cash', label: '现款' }] }
+  const list = [
+    control('ccustomer', '买主', { required: 1 }),
+    { ...control('cpayment', '结算', payments), type: 'select' },
+    // What the model calls another field.
+    control('cmemo', '付款方式'),
+  ]
+  const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
+  storeFormFile(server.db, 'till', {
+    title: '柜台单',
+    datasets,
+    design: { form: {}, list },
+  } as unknown as FormFile)
+  onTestFinished(() => void forms.delete('till'))
+  const read = async (titles: string[], ...cells: string[]) => {
+    const { result } = await upload('order', [titles, cells], { formid: 'till' })
+    return ['ccustomer', 'cpayment', 'cmemo', 'cerror_msg'].map((field) => result[0]?.[field])
+  }
+  const lines = ['商品编码', '数量']
+  const own = await read(['买主', '结算', '付款方式', ...lines], 'C0001', '现款', '急', 'P0101', '1')
+  expect(own).toEqual(['C0001', 'cash', '急', ''])
+  const former = await read(['客户编码', '结算', ...lines], 'C0001', '款到发货', 'P0101', '1')
+  expect(former).toEqual(['C0001', 'cash', undefined, ''])
+  const { result } = await upload(
+    'order',
+    [
+      ['买主', ...lines],
+      ['', 'P0101', '1'],
+    ],
+    { formid: 'till' },
+  )
+  expect(result[0]?.cerror_msg).toContain('买主')
 })
 
 it('names what stays empty in some records only', async () => {

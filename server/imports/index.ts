@@ -22,6 +22,7 @@ import { receiveFile } from '../files'
 import { downloadHeaders } from '../files/download'
 import { storeFor } from '../files/store'
 import { allowedForm, allowedModel } from '../rights/forms'
+import { formsOf } from '../rights/stored-forms'
 import { checkRows, rowsToClient } from './check'
 import { columnOf, columnsOf } from './columns'
 import { fieldsOfFiles, importFields } from './fields'
@@ -68,7 +69,8 @@ async function sendTemplate(
   { vo, formid, lang }: { vo: string; formid: string; lang: string },
   context: CallContext,
 ): Promise<RawReply> {
-  const model = allowedModel(vo, context)
+  const { title, ...rest } = allowedModel(vo, context)
+  const model = { ...rest, title: formsOf(context.db).get(formid)?.title || title }
   const fields = importFields({ ...context, formid }, model)
   const words = wordsOf(context.db, fields, [model.title])
   const word = (text: string) => words.translate(text, lang)
@@ -157,7 +159,7 @@ export const importOperations = [
     },
     async ({ vo, formid, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, { db, user })
-      saveMappings(db, user, { model, importClass, labels: readLabels(colref) })
+      saveMappings(db, user, { model, formid, importClass, labels: readLabels(colref) })
       const { rows, remarks } = await checkTurns.during(user.code, async () =>
         checkRows({ db, user, formid }, model, await readRows(data)),
       )

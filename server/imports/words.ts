@@ -10,7 +10,7 @@ import type { SheetRow } from './limits'
 export interface Words {
   translate(text: string, lang: string): string
   /** What a field is called in each language. */
-  titlesOf(field: Pick<ImportField, 'title'>): readonly string[]
+  titlesOf(field: Pick<ImportField, 'title' | 'former'>): readonly string[]
   /** Puts the codes of choices in place of their names. From here on they are codes. */
   readChoices(rows: readonly SheetRow[]): Promise<void>
 }
@@ -19,8 +19,12 @@ export interface Words {
 const notes = ['必填', '可填：{0}', '、', '序号相同的行是同一张单据', '导入模板']
 
 export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly string[] = []): Words {
-  const texts = [linkField, ...fields].flatMap(({ title }) => [title, ...title.split('.')])
-  const names = fields.flatMap((field) => (choicesOf(field) ?? field.offered ?? []).map(({ name }) => name))
+  const texts = [linkField, ...fields, ...fields.flatMap(({ former }) => former ?? [])].flatMap(
+    ({ title }) => [title, ...title.split('.')],
+  )
+  const names = fields.flatMap((field) =>
+    [...(choicesOf(field) ?? field.offered ?? []), ...(field.former?.choices ?? [])].map(({ name }) => name),
+  )
   const known = translationsOf(db, [...notes, ...more, ...texts, ...names])
   const languages = [...new Set([...known.values()].flatMap((translated) => [...translated.keys()]))]
 
@@ -29,23 +33,23 @@ export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly s
     known.get(text)?.get(lang) ??
     (text.includes('.') ? text.split('.').map((part) => translate(part, lang)) : [text]).join('.')
 
-  const titles = new Map(
-    [linkField, ...fields].map(({ title }) => [
-      title,
-      [title, ...languages.map((lang) => translate(title, lang))],
-    ]),
-  )
+  const inAll = (text: string) => [text, ...languages.map((lang) => translate(text, lang))]
+  const titles = new Map([linkField, ...fields].map(({ title }) => [title, inAll(title)]))
+  // What one is called now, another one is called no more.
+  const formerTitles = (title = '') => (!title || titles.has(title) ? [] : inAll(title))
 
   return {
     translate,
-    titlesOf: ({ title }) => titles.get(title) ?? [title],
+    titlesOf: ({ title, former }) => [...(titles.get(title) ?? [title]), ...formerTitles(former?.title)],
     async readChoices(rows) {
       const chosen = fields.flatMap((field) => {
-        const namesOf = ({ name }: { name: string }) => [
-          name,
-          ...languages.map((lang) => translate(name, lang)),
-        ]
         const choices = choicesOf(field) ?? field.offered
+        const formerNames = new Map(field.former?.choices.map(({ code, name }) => [code, name]))
+        const isTaken = (name: string) => choices?.some((choice) => choice.name === name)
+        const namesOf = ({ code, name }: { code: string; name: string }) => {
+          const former = formerNames.get(code)
+          return [...inAll(name), ...(former && !isTaken(former) ? inAll(former) : [])]
+        }
         return choices ? { field, codeOf: codeFinder(choices, { namesOf, isNameFirst: true }) } : []
       })
       await eachInPieces(rows, (row) => {
