@@ -187,7 +187,8 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     return record
   })
   const forms = readingForms(code, { db, user })
-  const form = forms.find(({ id }) => id === chosen.form) ?? forms[0]
+  const open = forms.find(({ id }) => id === chosen.form)
+  const form = open ?? forms[0]
   const shown = chosen.shown.length ? chosen.shown : (form?.uses.shown ?? [])
   const named = await withFormWords(
     { db, user },
@@ -202,7 +203,7 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
   for (const record of stored) {
     content += await recordSheet(shownOf(designed, String(record.head.keyid)), record, drawn)
   }
-  return { title: model.title, content }
+  return { title: open?.title || model.title, content }
 }
 
 /** The model with what a form shows of it, in its order and words; all of it where the form shows none of its fields. */
