@@ -367,6 +367,24 @@ it('a copy finds nobody and is passed over, reminders go out, and required field
   expect((await agree('huangbo', 'n3')).msg).toBe('')
 })
 
+it('whoever suspends a form reads who waits for it, and what still leads there', async () => {
+  expect(await publish(flowOf({}))).toBe('')
+  await commit()
+  const formid = 'request'
+  const { design = '' } = db.one<{ design: string }>('select design from forms where id = ?', formid) ?? {}
+  const save = async (stopuse: number) => {
+    const { form, list } = JSON.parse(design) as { form: object; list: unknown }
+    const formctl = JSON.stringify({ form: { ...form, stopuse }, list })
+    const reply = await call('sheji', 'vue_savedesignmodel', { formid, formctl, btnstatus: [] })
+    return (reply as { stops?: string }).stops
+  }
+  onTestFinished(() => void save(0))
+  const told = await save(1)
+  expect(told).toMatch(/^审批中的\d+张单据是在这张表单中提交的/)
+  expect(told).toMatch(/；窗体“采购申请列表”仍会打开这张表单/)
+  expect([await save(1), await save(0)]).toEqual(['', ''])
+})
+
 it('a step goes on where its form does not show what it requires, and whoever takes that off the form is told', async () => {
   const memo = { FieldName: 'cmemo', FieldTitle: '备注', IsHead: '是', Editable: true, Notnull: true }
   const formid = 'request'

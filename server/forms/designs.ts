@@ -38,6 +38,7 @@ import {
 import { followGrids } from './kept-for-grids'
 import { lostForms } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
+import { lostWith } from './suspending'
 
 /** Designs carry pasted pictures and the results of test runs. */
 export const designLimit = 30 * 1024 * 1024
@@ -248,6 +249,7 @@ export const designOperations = [
           say`只能存在一个数据模型，没有保存。请先在“数据集管理”中删除：${unused.map(({ cdscode }) => cdscode)}`,
         )
       const stopsBefore = new Set(stopsIn(db, formid).map(String))
+      const wasSuspended = formsOf(db).get(formid)?.isSuspended
       const next = storeDesign(
         {
           id: formid,
@@ -263,6 +265,7 @@ export const designOperations = [
       )
       rereadForm(db, formid)
       const stops = stopsIn(db, formid).filter((stop) => !stopsBefore.has(String(stop)))
+      if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
       const told = stops.length ? oneAfterAnother(stops) : ''
       return reply({ stamp: next, lostforms: lostForms(db, list), stops: String(told), said: told })
     },

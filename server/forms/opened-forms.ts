@@ -4,7 +4,7 @@ import type { Db } from '../core/database'
 import { formsOf } from '../rights/stored-forms'
 
 /** The ids of the forms that links and references open, wherever in a design they stand. */
-function openedForms(part: unknown): unknown[] {
+export function openedForms(part: unknown): unknown[] {
   if (typeof part !== 'object' || part === null) return []
   const { islink, linkformid } = part as Record<string, unknown>
   const { holds, settings } = fieldOf(part as ControlDescriptor)

@@ -1,0 +1,38 @@
+import { parseRecord } from '../../common/record-text'
+import { say, type Sentence } from '../../common/sentence'
+import { companyOf } from '../company/company'
+import type { Db } from '../core/database'
+import { linksIn, namedForm, pageOf } from '../frame/menu-pages'
+import { openedForms } from './opened-forms'
+
+/** What a form takes with it that is suspended, for its designer: who waits for it, and what still leads there. */
+export function lostWith(db: Db, form: string): Sentence[] {
+  const waiting = db.one<{ count: number }>(
+    'select count(*) as count from flow_runs where form = ? and running = 1',
+    form,
+  )?.count
+  const places = placesOpening(db, form)
+  return [
+    ...(waiting ? [say`审批中的${waiting}张单据是在这张表单中提交的，恢复使用之前审批人不能打开它们`] : []),
+    ...(places.length ? [say`${places}仍会打开这张表单，点击的人会看到“该功能暂停使用”`] : []),
+  ]
+}
+
+function placesOpening(db: Db, form: string): Sentence[] {
+  const menus = linksIn(companyOf(db))
+    .filter(({ address }) => namedForm(pageOf(db, address))?.name === form)
+    .map(({ name }) => name)
+  const naming = db.all<{ id: string; title: string; design: string }>(
+    'select id, title, design from forms where id <> ?1 and suspended = 0 and instr(design, ?1) order by rowid',
+    form,
+  )
+  /** In scripts: "showDialog({ id: 'order' })", "#/show?formid=order". */
+  const opens = (design: string) =>
+    [...design.matchAll(/(?:\bid\s*:\s*\\?["'`]|\bformid=)([\w-]+)/g)].some(([, id]) => id === form)
+  return [
+    ...[...new Set(menus)].map((name) => say`菜单“${name}”`),
+    ...naming
+      .filter(({ design }) => opens(design) || openedForms(parseRecord(design)).includes(form))
+      .map(({ title }) => say`窗体“${title}”`),
+  ]
+}
