@@ -229,8 +229,7 @@ test('the browser prints a long remark in full', async () => {
   expect(hidden).toBe(0)
 })
 
-test('what is wider than the paper is printed smaller, or goes on below', async () => {
-  const page = await openAs('sunyue', '/show?formid=order_list')
+async function analyse(page: Page, choices: Record<string, string>): Promise<Page> {
   await page.getByText('多维分析').waitFor()
   const [analysis] = await Promise.all([
     page.context().waitForEvent('page'),
@@ -238,8 +237,28 @@ test('what is wider than the paper is printed smaller, or goes on below', async 
   ])
   await analysis.waitForURL(/own=/)
   const address = new URL(analysis.url())
-  address.searchParams.set('across', 'ccustomername')
+  for (const [name, field] of Object.entries(choices)) address.searchParams.set(name, field)
   await analysis.goto(address.href)
+  return analysis
+}
+
+test('an analysis is copied with its amounts, and with what sheets must know of its texts', async () => {
+  const page = await openAs('sunyue', '/show?formid=order_list')
+  const analysis = await analyse(page, { by: 'ccustomername', sum: 'itotal' })
+  await analysis.evaluate(`document.querySelector('tbody td').setAttribute('style', "mso-number-format:'@'")`)
+  await analysis.keyboard.press('Control+A')
+  const [text, table] = await analysis.evaluate<[string, string]>(`(() => {
+    const clipboardData = new DataTransfer()
+    dispatchEvent(new ClipboardEvent('copy', { clipboardData }))
+    return ['text/plain', 'text/html'].map((type) => clipboardData.getData(type))
+  })()`)
+  expect(text).toMatch(/^[^\t]+\r\n[^\t]+\t合计\r\n[^\t]+\t[\d,]+\.\d\d\r\n/)
+  expect(table).toMatch(/mso-number-format:'@'">[^<]+<.*align="right"[^>]*>[\d,]+\.\d\d</)
+})
+
+test('what is wider than the paper is printed smaller, or goes on below', async () => {
+  const page = await openAs('sunyue', '/show?formid=order_list')
+  const analysis = await analyse(page, { across: 'ccustomername' })
   const columns = await analysis.locator('thead th').allTextContents()
   // A sheet of A4 that lies on its side.
   const room = 1031

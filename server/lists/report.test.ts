@@ -43,6 +43,19 @@ it('analyses rows that a page has sent, for their sender alone', async () => {
   expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
 })
 
+it('names what is blank, and keeps sheets from reading codes and months as numbers and days', async () => {
+  const data = ['2026-10', '', '甲'].map((month, at) => ({ code: `00${at}`, month }))
+  const cols = { code: { title: '编码', dbtype: 'text' }, month: { title: '月份', dbtype: 'text' } }
+  const sent = { data: JSON.stringify(data), cols: JSON.stringify(cols), guid: 'k2' }
+  await server.ask('Sysrun_savemddata', sent, chief)
+  const { payload } = await open('/mdrep/index?flag=k2&vo=1&by=code&across=month')
+  const mark = ` style="mso-number-format:'\\@'"`
+  expect(payload).toContain(`<td${mark}>001</td>`)
+  expect(payload).toContain(
+    `<th class="number"><span data-text>（空）</span></th><th class="number"${mark}>2026-10</th><th class="number">甲</th>`,
+  )
+})
+
 it('puts lines of numbers in their order', async () => {
   server.db.run(
     'update vo_order set itotal = case rowid % 4 when 0 then -3 when 1 then -1200.5 when 2 then 999 else 1200 end',

@@ -1,4 +1,5 @@
 import { fixedText } from '../../common/rounding'
+import { asSheetText } from '../../common/sheet-text'
 import { isNumber, type ModelField } from '../company/model'
 import type { Row, SqlValue } from '../core/database'
 import {
@@ -51,7 +52,7 @@ export const reportOperations = [
     async ({ data, cols, guid }, { user, now, requestSize }) => {
       const sent = data.filter(Boolean)
       const rows = isRecordList(sent) ? (sent as Row[]) : refuse('参数 data 不是有效的列表')
-      const fields = await fieldsOf(cols as Record<string, { title?: unknown } | undefined>, rows)
+      const fields = await fieldsOf(cols as Described, rows)
       const subject = { title: '多维分析', fields, read: () => rows, until: now.getTime() + lifetime }
       sentRows.keep(user.code, guid, subject, requestSize)
     },
@@ -117,11 +118,10 @@ function findSubject(key: string, { db, user, now }: CallContext): Subject {
 
 const isText = (field: ModelField) => !!field.choices || !isNumber(field)
 
+type Described = Record<string, { title?: unknown; dbtype?: unknown } | undefined>
+
 /** The columns as the page described them, or the fields of its rows. */
-function fieldsOf(
-  described: Record<string, { title?: unknown } | undefined>,
-  rows: Row[],
-): Promise<ModelField[]> {
+function fieldsOf(described: Described, rows: Row[]): Promise<ModelField[]> {
   const names = Object.keys(described).length ? Object.keys(described) : Object.keys(rows[0] ?? {})
   if (names.length > mostFields || rows.length > mostRows) refuse(tooManyRows)
   if (names.some(({ length }) => length > longestName)) refuse('列名太长，不能分析')
@@ -129,7 +129,10 @@ function fieldsOf(
     names.filter((name) => !name.startsWith('sys_')),
     (name) => {
       const values = rows.map((row) => row[name] ?? '').filter((value) => value !== '')
-      const isNumeric = values.length > 0 && values.every((value) => !Number.isNaN(Number(value)))
+      // A column of texts may hold codes, such as "0012".
+      const isFigure = (value: unknown) =>
+        typeof value === 'number' || (described[name]?.dbtype !== 'text' && !Number.isNaN(Number(value)))
+      const isNumeric = values.length > 0 && values.every(isFigure)
       return {
         name,
         title: String(described[name]?.title || name).slice(0, longestName),
@@ -188,7 +191,8 @@ async function report(subject: Subject, chosen: Chosen, address: Record<string, 
     <h1 data-text>${markup(title)}</h1>
     ${filter && `<p class="filter">${markup(filter)}</p>`}
     ${meaning(chosen)}
-    ${typeof table === 'string' ? `<p class="filter" data-text>${tooMany[table]}</p>` : await tableMarkup(table, chosen)}`,
+    ${typeof table === 'string' ? `<p class="filter" data-text>${tooMany[table]}</p>` : await tableMarkup(table, chosen)}
+    ${copying}`,
     'any',
   )
 }
@@ -219,12 +223,14 @@ async function tableMarkup(
   const cells = (values: (number | undefined)[], all: number) =>
     (across ? values.map(number).join('') : '') + number(all)
   const heads = across
-    ? columns.map((name) => `<th class="number">${textsMarkup(name.split(between), across)}</th>`).join('')
+    ? columns
+        .map((name) => `<th class="number"${markOf(name, across)}>${headMarkup(name, across)}</th>`)
+        .join('')
     : ''
   const lines = await mapInPieces(
     rows,
     ({ name, values, total: all }) =>
-      `<tr><td>${textsMarkup(name.split(between), by)}</td>${cells(values, all)}</tr>`,
+      `<tr><td${markOf(name, by)}>${headMarkup(name, by)}</td>${cells(values, all)}</tr>`,
   )
   return `<div class="rows sheet"><table>
       <thead><tr><th data-text>${markup(by.title)}</th>${heads}<th class="number" data-text>合计</th></tr></thead>
@@ -232,6 +238,40 @@ async function tableMarkup(
       <tfoot><tr><th data-text>合计</th>${cells(totals, total)}</tr></tfoot>
     </table></div>`
 }
+
+const markOf = (name: string, field: ModelField) => (isText(field) ? asSheetText(name) : '')
+
+const headMarkup = (name: string, field: ModelField) =>
+  name ? textsMarkup(name.split(between), field) : '<span data-text>（空）</span>'
+
+/**
+ * Browsers copy a table without what sheets must know of its texts: they would make days of months, and lose the last
+ * digits of long codes.
+ */
+const copying = `<script>
+  addEventListener('copy', (event) => {
+    const marked = getSelection()
+    const within = (place, selector) =>
+      [...place.querySelectorAll(selector)].filter(
+        (one) => marked.containsNode(one, true) && one.getClientRects().length,
+      )
+    const rows = within(document, 'tr').map((row) => within(row, 'th, td'))
+    if (rows.flat().length < 2) return
+    const heads = within(document, 'h1, .filter')
+    const lines = rows.map((cells) => {
+      const parts = cells.map((cell) => {
+        const side = cell.className ? ' align="right"' : ''
+        return '<td' + side + ' style="' + (cell.getAttribute('style') ?? '') + '">' + cell.innerHTML + '</td>'
+      })
+      return '<tr>' + parts.join('') + '</tr>'
+    })
+    const table = '<table border="1" cellpadding="4" style="border-collapse: collapse">' + lines.join('') + '</table>'
+    const texts = [...heads.map((head) => [head]), ...rows].map((line) => line.map((one) => one.innerText).join('\\t'))
+    event.clipboardData.setData('text/html', heads.map((head) => '<p>' + head.innerHTML + '</p>').join('') + table)
+    event.clipboardData.setData('text/plain', texts.join('\\r\\n'))
+    event.preventDefault()
+  })
+</script>`
 
 /** Rows that a page sent may hold anything. */
 function valueOf(row: Row, { name }: ModelField): SqlValue {

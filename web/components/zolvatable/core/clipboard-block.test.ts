@@ -62,17 +62,25 @@ test.each([
   expect(copiedCells(clipboard)).toEqual(lines.map((line) => line.map((cell) => cell || null)))
 })
 
-test('a table for spreadsheets keeps lines within their cell, and texts as they are', () => {
+test('a table for sheets and letters keeps lines within their cell, texts as they are, and numbers as they are shown', () => {
   const clipboard = board()
-  putBlock(clipboard, [['0012', 12, 'a\n<b>', '=A', '3-5', '-3.5', '2026-12-05']])
+  const numbers = [
+    { value: 42310, shown: '42,310.00' },
+    { value: 12.345, shown: '12.35' },
+  ]
+  putBlock(clipboard, [['0012', ...numbers, 'a\n<b>', '=A', '3-5', '2026-10', '-3.5', '2026-12-05']])
   const cells = clipboard.getData('text/html').match(/<td.*?<\/td>/g)
+  const asText = `<td style="mso-number-format:'\\@'">`
   expect(cells).toEqual([
-    `<td style="mso-number-format:'\\@'">0012</td>`,
-    '<td>12</td>',
+    `${asText}0012</td>`,
+    '<td align="right">42,310.00</td>',
+    '<td align="right">12.345</td>',
     '<td>a<br style="mso-data-placement:same-cell">&lt;b></td>',
-    `<td style="mso-number-format:'\\@'">=A</td>`,
-    `<td style="mso-number-format:'\\@'">3-5</td>`,
+    `${asText}=A</td>`,
+    `${asText}3-5</td>`,
+    `${asText}2026-10</td>`,
     '<td>-3.5</td>',
     '<td>2026-12-05</td>',
   ])
+  expect(clipboard.getData('text/plain')).toMatch(/^0012\t42310\t12.345\t/)
 })

@@ -1,3 +1,4 @@
+import { asSheetText } from '@common/sheet-text'
 import { asMarkup } from '@/kit/escape'
 
 const cellPattern = /"([^"]*(?:""[^"]*)*)"(?=[\t\r\n]|$)|[^\t\r\n]*/y
@@ -28,7 +29,7 @@ const withoutEnd = (text: string) => text.replace(/[\r\n]+$/, '')
 /** What each cell of a block brings. Null empties: the cell was copied from a table of ours, and held nothing. */
 export type CopiedCells = readonly (string | null)[][]
 
-const ownTable = '<table data-cells>'
+const ownTable = '<table data-cells cellpadding="4">'
 
 /**
  * What was copied, when it is more than one value for one cell. Where long texts are written, their lines are a block
@@ -54,23 +55,33 @@ export const copiedCells = (copied: DataTransfer | null): CopiedCells =>
 /** A text is quoted where its own signs would end a cell, or be taken for quotes. */
 const quoted = (text: string) => (/^"|[\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
 
-/** What sheets would take for something else: "0012" for 12, "3-5" for a day, and "=A" or "-A" for a formula. */
-const isMisread = (text: string) =>
-  /^\d[\d.e]*$|^\d{1,2}[-/]\d{1,2}$/i.test(text) || (/^[=+@-]/.test(text) && Number.isNaN(Number(text)))
+/** A number as it is stored, and as its cell shows it. */
+export interface CopiedNumber {
+  value: number
+  shown: string
+}
 
-/** Sheets would begin a new row at a line end. */
-function tableCell(cell: string | number): string {
-  const isCode = typeof cell === 'string' && isMisread(cell)
+type CopiedCell = string | CopiedNumber
+
+const plain = (cell: CopiedCell) => (typeof cell === 'string' ? cell : String(cell.value))
+
+/** Letters show numbers as the page does, and sheets read them, unless the cell shows less than there is. */
+function tableCell(cell: CopiedCell): string {
+  if (typeof cell !== 'string') {
+    const isWhole = Number(cell.shown.replaceAll(',', '')) === cell.value
+    return `<td align="right">${isWhole && cell.shown ? cell.shown : cell.value}</td>`
+  }
+  // Sheets would begin a new row at a line end.
   const text = asMarkup(cell).replace(/\r\n|\r|\n/g, '<br style="mso-data-placement:same-cell">')
-  return `<td${isCode ? ` style="mso-number-format:'\\@'"` : ''}>${text}</td>`
+  return `<td${asSheetText(cell)}>${text}</td>`
 }
 
 /** A block of cells as spreadsheets copy it. A plain value needs no table. */
-export function putBlock(copied: DataTransfer, lines: readonly (string | number)[][]): void {
-  const texts = lines.map((line) => line.map((cell) => quoted(String(cell))).join('\t'))
+export function putBlock(copied: DataTransfer, lines: readonly CopiedCell[][]): void {
+  const texts = lines.map((line) => line.map((cell) => quoted(plain(cell))).join('\t'))
   const text = texts.length > 1 ? texts.map((line) => `${line}\r\n`).join('') : (texts[0] ?? '')
   copied.setData('text/plain', text)
-  if (text === String(lines[0]?.[0])) return
+  if (text === plain(lines[0]?.[0] ?? '')) return
   const rows = lines.map((line) => `<tr>${line.map(tableCell).join('')}</tr>`)
   copied.setData('text/html', `${ownTable}${rows.join('')}</table>`)
 }

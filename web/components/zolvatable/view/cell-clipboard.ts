@@ -10,7 +10,7 @@ import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { tickText } from '../core/captions'
 import { isNumberColumn } from '../core/cell-form'
-import { copiedCells, putBlock, type CopiedCells } from '../core/clipboard-block'
+import { copiedCells, putBlock, type CopiedCells, type CopiedNumber } from '../core/clipboard-block'
 import { countText } from '../core/count-text'
 import { shownDate } from '../edit/cell-value'
 import type { CellBlock } from '../features/cell-block'
@@ -20,12 +20,13 @@ import type { Grid } from '../grid'
 import type { CursorFocus } from './keys'
 
 /** What a copied cell says: all of its value, in words that cells of its kind take. */
-function copiedText(grid: Grid, row: Row, column: GridColumn): string | number {
+function copiedText(grid: Grid, row: Row, column: GridColumn): string | CopiedNumber {
   const { field = '' } = column
   if (columnKind(column).isComputed) return textOf(grid.cellValue(row, column))
   const value = editorOf(grid, row, field)?.typedText() ?? row[field]
   if (isBlank(value) || isFileColumn(column)) return ''
-  if (isNumberColumn(column) && Number.isFinite(Number(value))) return Number(value)
+  if (isNumberColumn(column) && Number.isFinite(Number(value)))
+    return { value: Number(value), shown: textOf(grid.readableValue(row, column, value)) }
   if (fieldOf(column).holds === 'tick') return tickText(column, value)
   const { dateForm: form } = fieldOf(column)
   if (form) return shownDate(value, form.pattern)
