@@ -112,7 +112,8 @@ function linesGrid(model: DataModel, { name, title, fields }: ModelBody): Contro
   const columns = columnsFor({ title, datasource: name, fields, model: model.code })
   return {
     ...grid(title, name, [selectionColumn, numberColumn, ...withTotals(columns, fields)]),
-    height: '300px',
+    // It is as high as its lines, up to this.
+    height: '600px',
     pagesize: 100,
     pagetype: 'inner',
     addrow: 1,

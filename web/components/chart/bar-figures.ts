@@ -42,7 +42,9 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
   const averages = isTurned ? 0 : widthOfAverages(series)
   const hasMarks = !isTiny(width)
   const isBeside = averages < width / 4
-  const grid = { ...(averages && isBeside && { right: averages }), ...given.grid }
+  const { right: margin = 0 } = given.grid
+  const isCut = isBeside && averages > (number(margin) ?? Infinity)
+  const grid = { ...given.grid, ...(isCut && { right: averages }) }
   const axes = valueAxes({ ...given, width })
   const sides = ['left', 'right'].map((side) => {
     const own = axes.filter(({ option }) => (option.position ?? 'left') === side)
@@ -54,8 +56,10 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
     grid,
     room,
     axes: axes.map(({ option }) => option),
-    series: (isStacked ? piled(series, isTurned) : series).map(
-      ({ markPoint, markLine, ...one }): Options => ({
+    series: (isStacked ? piled(series, isTurned) : series).map(({ markPoint, markLine, ...one }): Options => {
+      const marks = (hasMarks && (markPoint as Marks | undefined)?.data) || []
+      const pins = isInside(one) ? [] : marks.map((mark) => markedIn(one, mark).at)
+      return {
         ...one,
         ...(hasMarks &&
           Boolean(markPoint) && {
@@ -69,7 +73,9 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
             },
           }),
         labelLayout(label: BarLabel) {
-          if (isThin(one, isTurned ? label.rect.height : label.rect.width)) return { fontSize: 0 }
+          // The pin of a mark says the same.
+          if (pins.includes(label.dataIndex)) return hidden
+          if (isThin(one, isTurned ? label.rect.height : label.rect.width)) return hidden
           return {
             ...keptWhole(label, room, number((one.label as Settings).fontSize)),
             ...(!isTurned &&
@@ -79,8 +85,8 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
                 : isInside(one) && { dy: aboveLowBar(label) })),
           }
         },
-      }),
-    ),
+      }
+    }),
   }
 }
 
@@ -126,7 +132,10 @@ interface Mark {
   name: string
 }
 
+const hidden = { fontSize: 0 }
+
 interface BarLabel extends PlacedLabel {
+  dataIndex: number
   rect: { x: number; y: number; width: number; height: number }
   labelRect: PlacedLabel['labelRect'] & { y: number; height: number }
 }
@@ -202,19 +211,29 @@ function plotRoom(grid: Settings, { left, right }: { left: number; right: number
   return { from: pixels(grid.left, 8) + left, to: width - (right ? pixels(grid.right, 16) + right : 4) }
 }
 
+/** The value that a mark names, and where it stands in its series. */
+function markedIn({ data }: Options, { type }: Mark) {
+  const values = (data as unknown[]).map(number)
+  const known = values.filter((value) => value !== undefined)
+  const value = type === 'max' ? Math.max(...known) : Math.min(...known)
+  return { value, at: values.indexOf(value), count: values.length }
+}
+
+/** Long figures stand out of their pins, of which the library would give them the colour. */
+const pinText = { color: '#222b38', textBorderColor: '#fff', textBorderWidth: 2 }
+
 /** The marks of a series, with their figures moved into the room. */
 function markPointIn(room: Room, series: Options) {
-  const { data } = series.markPoint as { data: { type: string }[] }
-  const values = (series.data as unknown[]).map(number)
-  const known = values.filter((value) => value !== undefined)
+  const { data, ...marks } = series.markPoint as Marks
   return {
+    ...marks,
     data: data.map((mark) => {
-      const value = mark.type === 'max' ? Math.max(...known) : Math.min(...known)
-      const middle = room.from + ((values.indexOf(value) + 0.5) / values.length) * (room.to - room.from)
+      const { value, at, count } = markedIn(series, mark)
+      const middle = room.from + ((at + 0.5) / count) * (room.to - room.from)
       const width = textWidth(amountText(value), 12)
       const labelRect = { x: middle - width / 2, width }
       const { dx, fontSize } = keptWhole({ align: 'center', labelRect }, room)
-      return { ...mark, label: { offset: [Number.isFinite(dx) ? dx : 0, 0], fontSize } }
+      return { ...mark, label: { ...pinText, offset: [Number.isFinite(dx) ? dx : 0, 0], fontSize } }
     }),
   }
 }

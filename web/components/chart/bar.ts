@@ -245,6 +245,11 @@ const radius = ({ barborderradius }: Settings) => given({ borderRadius: number(b
 /** What both ways set for a series alike. */
 function look(settings: Settings, own: Settings): Series {
   const label = group(group(settings, 'series'), 'label')
+  const precision = digitsOf(own.digital)
+  // The average of rounded values has no more digits than they have.
+  const markLabel = {
+    formatter: ({ value }: { value: unknown }) => amountText(formatNumber(value, precision)),
+  }
   const marks = [
     isOn(own.showmax) && { type: 'max', name: getLang('最大值') },
     isOn(own.showmin) && { type: 'min', name: getLang('最小值') },
@@ -264,12 +269,10 @@ function look(settings: Settings, own: Settings): Series {
     }),
     markPoint: marks.length ? { data: marks, label: markLabel } : undefined,
     markLine: isOn(own.showavg)
-      ? { data: [{ type: 'average', name: getLang('平均值') }], label: markLabel }
+      ? { data: [{ type: 'average', name: getLang('平均值') }], label: markLabel, precision }
       : undefined,
   })
 }
-
-const markLabel = { formatter: ({ value }: { value: unknown }) => amountText(value) }
 
 /** In the library a bare number is a multiple of the bar's width; people mean percent. */
 function gap(value: unknown): number | string | undefined {
@@ -279,7 +282,7 @@ function gap(value: unknown): number | string | undefined {
 
 /** Rounds the fields that a chart draws. The rows belong to all who show their data set, so they stay as they are. */
 function rounding(fields: [field: string, digits: unknown][]) {
-  const places = new Map(fields.map(([field, digits]) => [field, clamped(number(digits) ?? 2)]))
+  const places = new Map(fields.map(([field, digits]) => [field, digitsOf(digits)]))
   function value(row: Row | undefined, field = ''): unknown {
     const found = row?.[field]
     return isSet(found) ? (formatNumber(measured(found), places.get(field)) ?? null) : (found ?? null)
@@ -293,7 +296,7 @@ function rounding(fields: [field: string, digits: unknown][]) {
   }
 }
 
-const clamped = (digits: number) => Math.min(20, Math.max(0, digits))
+const digitsOf = (digital: unknown) => Math.min(20, Math.max(0, number(digital) ?? 2))
 
 /** Invented figures, drawn as the design says. The series that it lists show them under their own names. */
 function example(settings: Settings): Content {

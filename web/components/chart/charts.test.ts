@@ -164,6 +164,38 @@ test.each([false, true])(
   },
 )
 
+test('marks have commas, room beside the plot, and no more digits than the values', () => {
+  const marks = { showmax: 1, showavg: 1, digital: 1, charttype: 'line' }
+  const rows = [1300, 2000.28].map((amount, month) => ({ month, amount }))
+  const settings = { xfield: 'month', gridright: 8, seriesvalue: [{ field: 'amount', ...marks }] }
+  const { option } = draw(drawBars, settings, rows)
+  const [{ markPoint, markLine, labelLayout } = {}] = option.series as {
+    markPoint?: { label: { formatter: (mark: object) => string } }
+    markLine?: { label: { formatter: (mark: object) => string } }
+    labelLayout?: (label: object) => { fontSize?: number }
+  }[]
+  expect(markPoint?.label.formatter({ value: 2000.3 })).toBe('2,000.3')
+  expect(markLine?.label.formatter({ value: 1650.15 })).toBe('1,650.2')
+  expect((option.grid as { right: number }).right).toBeGreaterThan(40)
+  const label = { rect: { width: 50 }, labelRect: { x: 50, width: 40 }, align: 'center' }
+  // Where the pin stands, the label would lie below it.
+  expect([0, 1].map((dataIndex) => labelLayout?.({ ...label, dataIndex }).fontSize)).toEqual([undefined, 0])
+})
+
+test('bubbles are as large as their values in pixels, or in relation to the largest', () => {
+  const sizesOf = (...sizes: number[]) => {
+    const rows = sizes.map((size, x) => ({ x, y: 1, size }))
+    const fields = { xfield: 'x', yfield: 'y', otherfield: 'size', sizefield: 'size' }
+    const [{ symbolSize, data } = {}] = draw(drawScatter, fields, rows).option.series as {
+      symbolSize?: (point: unknown) => number
+      data?: unknown[]
+    }[]
+    return data?.map((point) => symbolSize?.(point))
+  }
+  expect(sizesOf(12, 80)).toEqual([12, 80])
+  expect(sizesOf(10_000, 40_000, -5)).toEqual([30, 60, 0])
+})
+
 test('categories that are translated alike stay apart, and scripts know each by its own name', () => {
   keepTable({
     langset: [{ clangdef1: 'English' }],

@@ -1,7 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { gaugeParts } from '@/kit/chart/parts/gauge'
-import { plainText } from '@common/rounding'
-import { measured } from '@/lib/format/numbers'
+import { amountText, measured } from '@/lib/format/numbers'
 import { stringFormat, textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { chartView } from './chart-view'
@@ -42,7 +41,8 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
   const radius = Math.min(chartWidth ?? Infinity, heightOf(settings)) * 0.4
   const width = Math.min(numberNot0(settings.circlewidth) ?? 30, radius * 0.4)
   const ticks = tickText(Math.max(Math.abs(min), Math.abs(max)), radius * 0.3)
-  const figure = stringFormat(text(settings.formater) ?? '{value}', plainText(shown ?? 0))
+  const figureOf = (amount: number) => stringFormat(text(settings.formater) ?? '{value}', amountText(amount))
+  const figure = figureOf(shown ?? 0)
   // One without a colour is on its way.
   const bands = entries(settings, 'rangecolor')
     .filter(({ color }) => isSet(color))
@@ -99,7 +99,7 @@ export function drawGauge({ config, rows, bdev, isOnDark, width: chartWidth }: C
           }),
           valueAnimation: true,
           color: 'inherit',
-          formatter: text(settings.formater),
+          formatter: figureOf,
         }),
         data: shown === undefined ? [] : [{ value: shown, name }],
       },

@@ -1,6 +1,6 @@
 import type { ChartOption } from '@/kit/chart/option'
 import { scatterParts } from '@/kit/chart/parts/scatter'
-import { measured, shownFigure } from '@/lib/format/numbers'
+import { amountText, measured, shownFigure } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { bound, type Extent } from './bound'
 import { chartView } from './chart-view'
@@ -41,6 +41,10 @@ export function drawScatter({ config, rows, bdev, isOnDark = false, width }: Cha
   )
   const shown = positionOf(fields, settings.displayfield)
   const colours = entries(settings, 'rangecolor')
+  const sizes = sizesOf(
+    points.flatMap((group) => group.map(({ values }) => values)),
+    positionOf(fields, settings.sizefield),
+  )
   const series = bdev
     ? exampleSeries().map(({ size, ...one }, index) => ({
         ...template(settings, 3),
@@ -52,7 +56,7 @@ export function drawScatter({ config, rows, bdev, isOnDark = false, width }: Cha
         ...template(settings, shown),
         name,
         ...bubbles(colours[index]),
-        symbolSize: sizes(positionOf(fields, settings.sizefield)),
+        symbolSize: sizes,
         data: points[index]?.map(({ values }) => values),
       }))
   const labelLayout = (label: BubbleLabel) => {
@@ -187,10 +191,16 @@ function positionOf(fields: readonly string[], name: unknown): number | undefine
   return position < 0 ? undefined : position
 }
 
-function sizes(position: number | undefined) {
+/** Values that bubbles could have in pixels are their sizes; the areas of others stand in their relation. */
+function sizesOf(points: readonly (readonly unknown[])[], position: number | undefined) {
   if (position === undefined) return 20
-  return (values: readonly unknown[]) => Math.max(0, number(measured(values[position])) ?? 20)
+  const sizeOf = (values: readonly unknown[]) => Math.max(0, number(measured(values[position])) ?? 20)
+  const largest = points.reduce((most, values) => Math.max(most, sizeOf(values)), 0)
+  if (largest <= mostPixels) return sizeOf
+  return (values: readonly unknown[]) => Math.sqrt(sizeOf(values) / largest) * 60
 }
+
+const mostPixels = 100
 
 interface BubbleLabel extends PlacedLabel {
   seriesIndex: number
@@ -222,6 +232,7 @@ function template(settings: Settings, shown: number | undefined) {
       show: isOn(label.show),
       color: text(label.color) ?? '#ccc',
       position: labelPlace(label.position),
+      formatter: ({ data }: { data: unknown[] }) => amountText(data[1]),
       ...(!isSet(label.color) && outline),
     }),
     emphasis: {

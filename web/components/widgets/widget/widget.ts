@@ -1,5 +1,6 @@
 import { computed, markRaw, type ComputedRef, type InjectionKey } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
+import { shownFigure } from '@common/rounding'
 import type { EventScript } from '@/lib/scripts/events'
 import { linesIn } from '@/lib/lines'
 import { textOf } from '@/lib/format/text'
@@ -89,8 +90,10 @@ export const widgetRows = ({ rows }: Widget): Row[] => rowsIn(rows)
  * How people read the values of the rows that a widget draws, or of a second data set. Whatever a widget writes goes
  * through here; its scripts get the rows themselves.
  */
-export const widgetWords = (widget: Widget, code: unknown = codes.get(widget)?.()): RowWords =>
-  rowWords([widget.part, widget.form], code)
+export function widgetWords(widget: Widget, code: unknown = codes.get(widget)?.()): RowWords {
+  const words = rowWords([widget.part, widget.form], code)
+  return (field, value) => shownFigure(words(field, value))
+}
 
 /** The names of the data sets that widgets draw. */
 const codes = new WeakMap<Widget, () => unknown>()
