@@ -29,7 +29,7 @@ const withoutEnd = (text: string) => text.replace(/[\r\n]+$/, '')
 /** What each cell of a block brings. Null empties: the cell was copied from a table of ours, and held nothing. */
 export type CopiedCells = readonly (string | null)[][]
 
-const ownTable = '<table data-cells cellpadding="4">'
+const ownTable = '<table data-cells'
 
 /**
  * What was copied, when it is more than one value for one cell. Where long texts are written, their lines are a block
@@ -83,5 +83,5 @@ export function putBlock(copied: DataTransfer, lines: readonly CopiedCell[][]): 
   copied.setData('text/plain', text)
   if (text === plain(lines[0]?.[0] ?? '')) return
   const rows = lines.map((line) => `<tr>${line.map(tableCell).join('')}</tr>`)
-  copied.setData('text/html', `${ownTable}${rows.join('')}</table>`)
+  copied.setData('text/html', `${ownTable} cellpadding="4">${rows.join('')}</table>`)
 }
