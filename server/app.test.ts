@@ -95,7 +95,7 @@ test.each(['framework', 'core'] as const)(
   async (edition) => {
     const { reply, response, token } = await signOn('zhangwei', password, edition)
     expect(reply).toMatchObject({ bsuc: true, info: expect.any(String) as string })
-    expect(response.headers['set-cookie']).toMatch(/HttpOnly; SameSite=Strict/)
+    expect(response.headers['set-cookie']?.[0]).toMatch(/HttpOnly; SameSite=Strict/)
 
     const { result } = await call('sysrun_logininfo', {}, edition, token)
     expect(result).toMatchObject({

@@ -75,7 +75,7 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
     clock,
     log,
     cipher,
-    readUserInfo: (userinfo, ip) => namedUser(userinfo, { db, settings, cipher, now: clock(), ip }),
+    readUserInfo: (userinfo, visit) => namedUser(userinfo, { db, settings, cipher, now: clock(), ...visit }),
     operations: new Map(operations.map((operation) => [operation.name, operation])),
   })
   const handler = endsInOrder(app, answer)

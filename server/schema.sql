@@ -45,17 +45,18 @@ create table failed_sign_ins (
   person text, -- as typed: unknown names count like known ones
   failures integer not null,
   last text not null,
-  address text not null default '', -- from which somebody tried
+  address text not null default '', -- from which somebody tried, or the name of their browser
   primary key (person, address)
 );
 
 -- From where people have signed in: strangers elsewhere don't lock them out there.
 create table sign_in_places (
   person text not null,
-  address text not null,
+  address text not null, -- or the name of their browser
   last text not null,
   primary key (person, address)
 );
+create index sign_in_places_by_address on sign_in_places (address);
 
 -- People whose password was right, but who still have to confirm a code or to choose a new password.
 create table pending_sign_ins (

@@ -3,15 +3,16 @@ import { promisify } from 'node:util'
 import type { Db } from '../core/database'
 import { networkOf } from '../core/network'
 import type { CallContext } from '../core/operation'
+import { browserCookie, isBrowserName, placeOf, type Visit } from '../core/places'
 import { Refused, undecided } from '../core/refusal'
 import { createTurns } from '../core/turns'
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt)
 const length = 32
 
-type Attempt = Pick<CallContext, 'db' | 'now' | 'ip'>
+type Attempt = Visit & Pick<CallContext, 'db' | 'now'>
 
-/** How many failed attempts lock a name for the address that they come from, and for how long. */
+/** How many failed attempts lock a name for the place that they come from, and for how long. */
 export const mostFailures = 10
 /**
  * From all addresses together, which locks the name: one of them must not keep its owner out. Where its owner has signed in
@@ -19,8 +20,10 @@ export const mostFailures = 10
  */
 export const mostFailuresOfName = 100
 export const lockMinutes = 10
-/** How long an address is remembered, in days. */
+/** How long a place is remembered, in days. */
 const keptDays = 90
+/** Of one person: whoever has more can't keep others waiting from all of them. */
+const mostPlaces = 30
 
 const refuseMore = () => {
   throw undecided('登录的人太多，请稍后再试')
@@ -58,43 +61,45 @@ const nobodysHash = `${'00'.repeat(16)}:${'00'.repeat(length)}`
  * they count until the sign-in is complete: its later steps can fail too.
  */
 export function passwordFault(
-  { db, now, ip }: Attempt,
+  attempt: Attempt,
   person: string,
   password: string,
   wrong = '用户名或密码错误',
 ): Promise<string> {
-  const address = networkOf(ip)
+  const { db, now } = attempt
+  const place = placeOf(db, attempt, counted(person))
   const isKnown = db.one(
     'select 1 from sign_in_places where person = ? and address = ?',
     counted(person),
-    address,
+    place,
   )
-  return (isKnown ? turns : strangersTurns).during(address, async () => {
+  return (isKnown ? turns : strangersTurns).during(place, async () => {
     const earliest = new Date(now.getTime() - lockMinutes * 60_000).toISOString()
     db.run('delete from failed_sign_ins where last < ?', earliest)
     const failures = db.one<{ here: number; all: number }>(
       'select total(iif(address = ?, failures, 0)) as here, total(failures) as "all" from failed_sign_ins where person = ?',
-      ...[address, counted(person)],
+      ...[place, counted(person)],
     )
     if (failures && (failures.here >= mostFailures || (failures.all >= mostFailuresOfName && !isKnown)))
       return locked
     // Counted before the slow comparison, so that many attempts at once are counted too.
-    countFailure({ db, now, ip }, person)
+    countFailure(attempt, person)
     const found = db.one<{ password: string }>('select password from people where code = ?', person)
     if (!(await matches(password, found?.password ?? nobodysHash))) return wrong
     db.run(
       'update failed_sign_ins set failures = failures - 1 where person = ? and address = ?',
-      ...[counted(person), address],
+      ...[counted(person), place],
     )
     return ''
   })
 }
 
-export function countFailure({ db, now, ip }: Attempt, person: string): void {
+export function countFailure(attempt: Attempt, person: string): void {
+  const { db, now } = attempt
   db.run(
     `insert into failed_sign_ins (person, address, failures, last) values (?, ?, 1, ?)
      on conflict do update set failures = failures + 1, last = excluded.last`,
-    ...[counted(person), networkOf(ip), now.toISOString()],
+    ...[counted(person), placeOf(db, attempt, counted(person)), now.toISOString()],
   )
 }
 
@@ -103,16 +108,24 @@ export function forgetFailures(db: Db, person: string): void {
 }
 
 /** After a sign-in: it gives no new tries to those who guess elsewhere. */
-export function trustPlace({ db, now, ip }: Attempt, person: string): void {
-  const place = [counted(person), networkOf(ip)]
-  db.run('delete from failed_sign_ins where person = ? and address = ?', ...place)
-  db.run(
-    'insert or replace into sign_in_places (person, address, last) values (?, ?, ?)',
-    ...place,
-    now.toISOString(),
-  )
+export function trustPlace(context: Attempt & Pick<CallContext, 'setCookie'>, person: string): void {
+  const { db, now, ip, cookie, setCookie } = context
+  const name = counted(person)
+  db.run('delete from failed_sign_ins where person = ? and address = ?', name, placeOf(db, context, name))
+  const known = cookie(browserCookie)
+  const browser = isBrowserName(known) ? known : randomBytes(24).toString('hex')
+  setCookie(browserCookie, browser, keptDays)
+  for (const place of [networkOf(ip), browser]) {
+    const values = [name, place, now.toISOString()]
+    db.run('insert or replace into sign_in_places (person, address, last) values (?, ?, ?)', ...values)
+  }
   const oldest = new Date(now.getTime() - keptDays * 86_400_000)
   db.run('delete from sign_in_places where last < ?', oldest.toISOString())
+  db.run(
+    `delete from sign_in_places where person = ? and address not in
+       (select address from sign_in_places where person = ? order by last desc limit ?)`,
+    ...[name, name, mostPlaces],
+  )
 }
 
 function counted(person: string): string {

@@ -75,9 +75,13 @@ test('wrong passwords are answered attempts, which the client counts, and lock t
 })
 
 test('who guesses at a name from one address locks it there alone, from many addresses everywhere', async () => {
-  const at = (ip: string) => ({ db, now, ip })
-  const guess = (ip: string) => {
-    for (let tries = 0; tries < mostFailures; tries++) countFailure(at(ip), 'hejun')
+  const at = (ip: string, browser = '') => ({
+    ...{ db, now, ip },
+    cookie: () => browser,
+    setCookie: () => undefined,
+  })
+  const guess = (...place: [ip: string, browser?: string]) => {
+    for (let tries = 0; tries < mostFailures; tries++) countFailure(at(...place), 'hejun')
   }
   const isLocked = async (ip: string) => (await passwordFault(at(ip), 'hejun', password)) !== ''
   guess('10.0.0.1')
@@ -88,7 +92,32 @@ test('who guesses at a name from one address locks it there alone, from many add
   for (let last = 3; last <= mostFailuresOfName / mostFailures; last++) guess(`10.0.0.${last}`)
   expect(await isLocked('10.0.0.99')).toBe(true)
   trustPlace(at('10.0.0.50'), 'hejun')
+  // Who calls their browser by that address doesn't count for it.
+  guess('10.0.0.1', '10.0.0.50')
   expect([await isLocked('10.0.0.50'), await isLocked('10.0.0.99')]).toEqual([false, true])
+})
+
+test('strangers in the same building neither lock people out of their own browser nor keep them waiting there', async () => {
+  const own = new Browser()
+  await own.signIn('hejun')
+  const guess = (browser = new Browser()) =>
+    Promise.all(Array.from({ length: mostFailures }, () => browser.signIn('hejun', {}, 'wrong')))
+  await guess()
+  expect([(await new Browser().signIn('hejun')).result, (await own.signIn('hejun')).result]).toEqual([
+    '0',
+    '1',
+  ])
+
+  let answered = 0
+  const strangers = Array.from({ length: 30 }, async (_, at) => {
+    await new Browser().signIn(`nobody${at}`).finally(() => answered++)
+  })
+  await own.signIn('hejun')
+  expect(answered).toBeLessThan(10)
+  await Promise.all(strangers)
+
+  await guess(own)
+  expect((await own.signIn('hejun')).result).toBe('0')
 })
 
 test('a code sent to the registered number confirms the sign-in, and nothing goes around it', async () => {

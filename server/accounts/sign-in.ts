@@ -106,10 +106,11 @@ export const signInOperations = [
 /** Ends a sign-in whose steps are all done. Who is asked for no date keeps the one chosen today in this browser. */
 export function completeSignIn(context: Context, person: string, chosenDate?: ChosenDate): string {
   const { cookie, setCookie, signIn } = context
-  trustPlace(context, person)
   // What it stands for runs out by itself: the answer may get lost, and the browser ask again.
   if (cookie(pendingCookie)) setCookie(pendingCookie, '')
-  return signIn(person, chosenDate)
+  const info = signIn(person, chosenDate)
+  trustPlace(context, person)
+  return info
 }
 
 /** Has the WeChat user who opened the sign-in page signed in as this person from now on. */

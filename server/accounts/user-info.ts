@@ -4,7 +4,7 @@ import { refuse, type CallContext, type Right } from '../core/operation'
 import { isSignedOut } from '../core/sessions'
 import { faultRefusal, passwordFault } from './password-check'
 
-type Context = Pick<CallContext, 'db' | 'cipher' | 'settings' | 'now' | 'ip'>
+type Context = Pick<CallContext, 'db' | 'cipher' | 'settings' | 'now' | 'ip' | 'cookie'>
 
 interface UserInfo {
   code: string

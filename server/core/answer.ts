@@ -17,6 +17,7 @@ import { bodyOf, guest, RawReply, Refused, refuse, Reply } from './operation'
 import type { CallContext, Operation, User } from './operation'
 import { askOwn, isOwnAddress, isRelayed } from './own'
 import { page, paragraph } from './page'
+import { placeOf, type Visit } from './places'
 import { countStored, megabyte, refuseOnFullDisk } from './quota'
 import { dataInUse, undecided } from './refusal'
 import { workFor, yieldToOthers } from './pace'
@@ -34,7 +35,7 @@ export interface Platform {
   operations: ReadonlyMap<string, Operation>
   clock: () => Date
   log: (line: string) => void
-  readUserInfo: (userinfo: string, ip: string) => NamedUser
+  readUserInfo: (userinfo: string, visit: Visit) => NamedUser
 }
 
 /** Whom a request itself names. */
@@ -92,7 +93,7 @@ export function answerOperations(platform: Platform) {
       // Before the body: that of a refused caller is thrown away unread.
       const session = admit(platform, operation, caller, userinfo)
       const limit = session && right !== 'open' ? bodyLimit : Math.min(bodyLimit, smallBodyLimit)
-      const person = session?.user.code ?? networkOf(request.ip)
+      const person = session?.user.code ?? placeOf(platform.db, { ip: request.ip, cookie: caller.cookie })
       const { take, makeRoom } = (turns = turnsOf(person, request))
       const asker = { person, makeRoom }
       const size = request.body ? Math.min(sizeOf(request), limit) : 0
@@ -199,7 +200,7 @@ async function signOn(
 ): Promise<User | undefined> {
   const userinfo = declaration.userinfo && fields.get('userinfo')
   if (!userinfo) return undefined
-  const { code, verify } = readUserInfo(userinfo, request.ip)
+  const { code, verify } = readUserInfo(userinfo, { ip: request.ip, cookie: caller.cookie })
   if (findSession(db, caller.claim, clock(), settings.sessionHours)?.user.code === code) return undefined
   const user = await verify()
   if (!mayUse(user, declaration.right)) throw new Denied('没有使用这项功能的权限')

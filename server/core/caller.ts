@@ -33,10 +33,11 @@ export function readCaller(
   return {
     claim,
     cookie,
-    setCookie(name, value) {
+    setCookie(name, value, days) {
       const secure = request.protocol === 'https'
       const options = { path: '/', httpOnly: true, sameSite: 'strict', secure } as const
-      if (value) response.setCookie(atPort(name), value, options)
+      const lasting = days ? { maxAge: days * 86_400 } : {}
+      if (value) response.setCookie(atPort(name), value, { ...options, ...lasting })
       else response.clearCookie(atPort(name), options)
     },
   }

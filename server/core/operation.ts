@@ -62,8 +62,8 @@ export interface CallContext<Caller = User> {
   cipher: Cipher
   claim: SessionClaim
   cookie: (name: string) => string
-  /** An empty value takes the cookie away. */
-  setCookie: (name: string, value: string) => void
+  /** An empty value takes the cookie away. Without a number of days it goes when the browser closes. */
+  setCookie: (name: string, value: string, days?: number) => void
   /** Starts a session, gives the browser its cookie and returns the session flag. */
   signIn: (person: string, chosenDate?: ChosenDate) => string
   /** Whatever takes much memory or time waits here first, for a turn that ends with the answer. */

@@ -36,7 +36,7 @@ function smallCompany() {
 }
 
 const accepts = async (db: Db, person: string, password = '') =>
-  !(await passwordFault({ db, now: new Date(), ip: '' }, person, password))
+  !(await passwordFault({ db, now: new Date(), ip: '', cookie: () => '' }, person, password))
 
 const toChoose = (db: Db) =>
   db
