@@ -164,6 +164,20 @@ it('loses nothing when a mailbox is full', async () => {
   expect(await sunyue.list('mydraft')).toMatchObject([{ id: mail.id }])
 })
 
+it('leaves room for others in a mailbox that a colleague fills', async () => {
+  server.db.run(
+    `insert into mails (id, owner, folder, internal, sender, time) with recursive n (i) as
+       (select 1 union all select i + 1 from n where i < 5000)
+       select 'many' || i, 'zhangwei', 'inbox', 1, '[sunyue]孙悦', '' from n`,
+  )
+  const send = (user: typeof lina) => user.write('sendmail', user.mail({ mailto: '[zhangwei]张唯一' }))
+  expect(await send(sunyue)).toMatchObject({
+    ...refused,
+    msg: expect.stringContaining('您的邮件太多') as string,
+  })
+  expect(await send(lina)).toMatchObject({ bsuc: true })
+})
+
 it('refuses a mail to somebody who has left', async () => {
   server.db.run("update people set kind = 'gone' where code = 'wufang'")
   for (const more of [{ mailto: '[wufang]吴方' }, { mailto: '[lina]李娜娜', mailcc: '[wufang]吴方' }])

@@ -4,7 +4,7 @@ import { refuse, type CallContext } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { dailyAllowance, megabyte } from '../core/quota'
 import { addFiles, copyFiles, dropFiles } from './attachments'
-import { isFull, roomOf } from './quota'
+import { isFull, roomFor, roomOf } from './quota'
 import { usersIn } from './recipients'
 import { addMail, contentOf, type MailHead } from './store'
 
@@ -29,6 +29,8 @@ export async function deliverInside(mail: MailHead, context: CallContext): Promi
     refuse('正文中的图片太大，收件人太多，请把图片作为附件发送')
   await eachInPieces(people, ({ code, name }) => {
     if (isFull(roomOf(db, code))) refuse(say`邮件没有发送：${typed(name)} 的邮箱已满`)
+    if (isFull(roomFor(db, code, mail.sender)))
+      refuse(say`邮件没有发送：${typed(name)} 的邮箱中您的邮件太多，请其先彻底删除一些`)
   })
 
   countSent(context.user.code, now, Buffer.byteLength(content) * people.length, people.length)

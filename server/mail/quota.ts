@@ -12,16 +12,14 @@ export interface Room {
   bytes: number
 }
 
-/** What a person's mails take, with their attachments; or only those that an account of theirs has received. */
-function usedBy(db: Db, person: string, account?: string): Room {
+/** What a person's mails take, with their attachments; or only those of a kind. */
+function usedBy(db: Db, person: string, kind = 'true', ...values: string[]): Room {
   const { mails = 0, bytes = 0 } =
     db.one<Room>(
       `select count(*) as mails, total(octet_length(content) +
          (select total(size) from files where model = 'mail' and record_key = mails.id)) as bytes
-       from mails where owner = ? and (? is null or account = ? and folder in ('inbox', 'trash'))`,
-      person,
-      account ?? null,
-      account ?? null,
+       from mails where owner = ? and ${kind}`,
+      ...[person, ...values],
     ) ?? {}
   return { mails, bytes }
 }
@@ -30,6 +28,13 @@ function usedBy(db: Db, person: string, account?: string): Room {
 export function roomOf(db: Db, person: string): Room {
   const { mails, bytes } = usedBy(db, person)
   return { mails: mostMails - mails, bytes: mostMegabytes * megabyte - bytes }
+}
+
+/** What a colleague may still send them: as much as that one has sent already stays free for others. */
+export function roomFor(db: Db, person: string, sender: string): Room {
+  const free = roomOf(db, person)
+  const sent = usedBy(db, person, "internal = 1 and sender = ? and folder in ('inbox', 'trash')", sender)
+  return { mails: free.mails - sent.mails, bytes: free.bytes - sent.bytes }
 }
 
 /** Stays free for writing, however many mails arrive. */
@@ -43,7 +48,7 @@ export function roomForFetching(db: Db, { owner, email }: AccountRow, isFirst: b
   const room = roomOf(db, owner)
   const free = { mails: room.mails - forWriting.mails, bytes: room.bytes - forWriting.megabytes * megabyte }
   if (!isFirst) return free
-  const taken = usedBy(db, owner, email)
+  const taken = usedBy(db, owner, "account = ? and folder in ('inbox', 'trash')", email)
   const share = (name: keyof Room) => firstShare * (free[name] + taken[name]) - taken[name]
   return { mails: share('mails'), bytes: share('bytes') }
 }
