@@ -474,6 +474,17 @@ it('a button that somebody has to grant is closed to others, and so is its comma
   grantTo('01_2')
   expect(await rightOf(clerk)).toContainEqual({ cbtnid: 'b1', bauth: '0' })
   grantTo('0102')
+  // They trade names, and the one that was granted takes another one.
+  const named = (...names: string[]) => ({
+    list: names.map((name, key) => ({ type: 'button', key: `k${key}`, name })),
+    btnstatus: names.map((target) => ({ target, targetfun: 'del', btnauth: '1' })),
+  })
+  await save('notes', named('b1', 'b2'))
+  await save('notes', named('b2', 'b1'))
+  expect(await rightOf(clerk)).toContainEqual({ cbtnid: 'b2', bauth: '1' })
+  expect(await rightOf(clerk)).toContainEqual({ cbtnid: 'b1', bauth: '0' })
+  await save('notes', named('scrap', 'b1'))
+  expect(await rightOf(clerk)).toContainEqual({ cbtnid: 'scrap', bauth: '1' })
   const removal = { vo: 'gallery', key: 'gallery-1' }
   expect(await call('sysrun_deletevo', removal)).toMatchObject({ bsuc: false })
   expect(await call('sysrun_deletevo', removal, clerk)).toMatchObject({ bsuc: true })

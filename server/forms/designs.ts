@@ -24,7 +24,7 @@ import { personName } from '../core/person-name'
 import { oneAfterAnother } from '../core/said'
 import { saveShared, stamped, type SentSave } from '../core/stamps'
 import { stopsIn } from '../flows/obstacles'
-import { copyGrants } from '../rights/button-rights'
+import { copyGrants, followButtons } from '../rights/button-rights'
 import { findForm, type Caller } from '../rights/forms'
 import {
   addDataSet,
@@ -145,7 +145,10 @@ function storeDesign(
   return db.transaction(() => {
     const next = saveShared({ table: 'forms', key: { id } }, columns, sent, context)
     // A try that was held up on its way stores nothing.
-    if (stored && readStored(db, id)?.design === design) followGrids(db, id, stored.design, { list })
+    if (stored && readStored(db, id)?.design === design) {
+      followGrids(db, id, stored.design, { list })
+      followButtons(db, id, stored.design, { list })
+    }
     return next
   })
 }

@@ -1,3 +1,5 @@
+import { walkStored } from '../../common/design'
+import { parseRecord } from '../../common/record-text'
 import { departmentsWithin, openDepartments } from '../company/departments'
 import type { Db } from '../core/database'
 import type { User } from '../core/operation'
@@ -68,6 +70,34 @@ export function copyGrants(db: Db, form: string, copy: string): void {
     form,
   )
 }
+
+/** When a form gets another design: grants go by the names of buttons, and follow them to others. */
+export function followButtons(db: Db, form: string, former: string, design: { list: unknown }): void {
+  if (!former) return
+  const before = buttonNames(parseRecord<{ list?: unknown }>(former).list)
+  const after = buttonNames(design.list)
+  const kept = new Set([...after].flatMap(([key, name]) => (before.get(key) === name ? [name] : [])))
+  const renamed = [...before].flatMap(([key, name]) => {
+    const next = after.get(key)
+    return next && next !== name && !kept.has(name) ? [[name, next]] : []
+  })
+  if (!renamed.length) return
+  db.run(
+    `update vb_button_right_lines set cbutton = (select value from json_each(?1) where key = cbutton)
+     where cbutton in (select key from json_each(?1))
+       and headid in (select keyid from vo_button_right where cform = ?2)`,
+    JSON.stringify(Object.fromEntries(renamed)),
+    form,
+  )
+}
+
+/** By their keys, which a button keeps. */
+const buttonNames = (list: unknown): Map<unknown, string> =>
+  new Map(
+    [...walkStored(list)].flatMap(({ type = '', key, name }) =>
+      /^(button|dropdownbtn)$/.test(type) && key && name ? [[key, String(name)] as const] : [],
+    ),
+  )
 
 interface ButtonState {
   target?: unknown
