@@ -51,7 +51,7 @@ const downwardsInShell = importFloors({
   ]),
 })
 
-/** The folders of the server, lowest first, as in ARCHITECTURE.md. What puts it together stands in `server` itself. */
+/** The folders of the server, lowest first, as in server/README.md. What puts it together stands in `server` itself. */
 const downwardsInServer = importFloors({
   floors: [
     ['common', 'package.json'],

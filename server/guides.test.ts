@@ -30,3 +30,18 @@ test('guides name what stands on pages in English first, with the Chinese behind
   })
   expect(faults).toEqual([])
 })
+
+test('guides to the house name files that are there', () => {
+  const files = ['common', 'web', 'shell', 'server', 'e2e', 'scripts', 'docs'].flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) => `/${folder}/${name}`),
+  )
+  const isThere = (name: string) => files.some((file) => file.replace(/\.ts$/, '').endsWith(`/${name}`))
+  const houses = ['/ARCHITECTURE.md', ...files.filter((file) => file.endsWith('/README.md'))]
+  const lost = houses.flatMap((path) => {
+    const named = readFileSync(`.${path}`, 'utf8').matchAll(/`(\w[\w./-]*(?:\/|\.ts|\.vue)[\w./-]*)`/g)
+    // The control of the recipe.
+    const names = [...named].map(([, name = '']) => name).filter((name) => !name.includes('stars'))
+    return names.filter((name) => !isThere(name.replace(/\/$|\.ts$/g, ''))).map((name) => `${path}: ${name}`)
+  })
+  expect(lost).toEqual([])
+})
