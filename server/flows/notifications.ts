@@ -110,7 +110,8 @@ export function tellSubmitter(
     run.submitter,
     String(body),
   )
-  if (isNews) sendMessage(db, now, { person: run.submitter, title: '审批进度', body, address: addressOf(run) })
+  if (isNews)
+    sendMessage(db, now, { person: run.submitter, title: '审批进度', body, address: addressOf(run) })
 }
 
 const leavers = (db: Db): ReadonlySet<string> =>

@@ -62,7 +62,7 @@ export function recordSteps(
   return steps
 }
 
-const flowStates = ['提交', '审批中', '通过']
+export const flowStates = ['提交', '审批中', '通过']
 
 function flowSteps(state: unknown): ButtonStep[] {
   if (state === '审批中' || state === '提交')
