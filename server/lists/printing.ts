@@ -196,14 +196,19 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     (body) => stored.flatMap(({ head, bodies }) => (body ? (bodies[body] ?? []) : [head])),
     { form: form?.id },
   )
-  const designed = { ...named, fields: named.fields.map((field) => withPageWords(field, chosen.words)) }
+  const title = open?.title || model.title
+  const designed = {
+    ...named,
+    title,
+    fields: named.fields.map((field) => withPageWords(field, chosen.words)),
+  }
   const drawn = drawnValues({ db, user }, [model])
   const shownOf = withoutHidden(db, user.code)
   let content = ''
   for (const record of stored) {
     content += await recordSheet(shownOf(designed, String(record.head.keyid)), record, drawn)
   }
-  return { title: open?.title || model.title, content }
+  return { title, content }
 }
 
 /** The model with what a form shows of it, in its order and words; all of it where the form shows none of its fields. */

@@ -40,8 +40,8 @@ const query = (rows: string, city: string): DataSet => ({
   params: { city },
 })
 
-/** What the printed sheet of an order says for 送货地址, which was saved in this form. */
-async function printed(formid: string, caddress: string, more = {}) {
+/** The printed sheet of an order that was saved in this form. */
+async function sheet(formid: string, caddress: string, more = {}) {
   const { result } = await ask<{ result: { KeyID: string } }>('sysrun_savevodata', {
     vo: 'order',
     formid,
@@ -53,8 +53,13 @@ async function printed(formid: string, caddress: string, more = {}) {
   })
   await ask('sysrun_saveprintvoucherkey', { listkey: 'p', printkey: result.KeyID, formid })
   const url = '/plat/doprint?type=voucher&vo=order&listkey=p&cellid=portrait'
-  const { payload } = await server.app.inject({ url, headers })
-  return /送货地址<\/dt><dd[^>]*>(.*?)<\/dd>/.exec(payload)?.[1]?.replace(/<[^>]*>/g, '')
+  return (await server.app.inject({ url, headers })).payload
+}
+
+/** What the sheet says for 送货地址. */
+async function printed(...order: Parameters<typeof sheet>) {
+  const [, value] = /送货地址<\/dt><dd[^>]*>(.*?)<\/dd>/.exec(await sheet(...order)) ?? []
+  return value?.replace(/<[^>]*>/g, '')
 }
 
 interface Checked {
@@ -98,8 +103,9 @@ test('a choice that depends on another field is named by nobody who does not kno
   expect(remarks.unnamed).toEqual(['送货地址'])
 })
 
-test('a form calls the choices of its model as it likes', async () => {
+test('a form calls its records and the choices of their model as it likes', async () => {
   form('till', { options: [{ value: 'cash', label: '现款' }] }, { field: 'cpayment' })
+  expect(await sheet('till', '')).toMatch(/<h1[^>]*>till<\/h1>/)
   expect(await printed('till', '', { cpayment: 'cash' })).toBe('现款')
   expect(await printed('till', '', { cpayment: 'monthly' })).toBe('月结 30 天')
 })
