@@ -148,7 +148,7 @@ it('tells approvers what forms show, and nothing that only a form can', async ()
           options: { ...rows, datasource: 'people', valuename: 'ccode', labelname: 'cname' },
         },
         { type: 'cascader', field: 'caddress' },
-        { type: 'richtext', field: 'cmemo' },
+        { type: 'richtext', field: 'cmemo', title: '交货要求' },
         { type: 'upload', field: 'csalesname' },
       ],
     },
@@ -178,6 +178,7 @@ it('tells approvers what forms show, and nothing that only a form can', async ()
   const item = { cvoucherno: 'order', cvoucherid, cformid: 'delivery' }
   const user = { code: 'zhangwei', name: '', rights: ['user' as const], company: '' }
   const told = String((await recordDescriber({ db, user }, [item]))(item)?.summary)
+  expect(told).toContain('，交货要求：1 < 2')
   expect(told.split('，').map((part) => part.split('：')[1])).toEqual([
     '上门安装、旧物回收',
     '是',

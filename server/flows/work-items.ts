@@ -6,6 +6,7 @@ import { plainParts } from '../company/shown'
 import type { Db } from '../core/database'
 import type { Caller } from '../rights/forms'
 import { soon, withFormWords } from '../rights/shown-fields'
+import { formsOf } from '../rights/stored-forms'
 import { once } from './once'
 import { withoutHidden } from './record-task'
 
@@ -47,14 +48,14 @@ export async function recordDescriber(
     const place = placeOf(item)
     const model = companyOf(db).models.get(item.cvoucherno)
     if (!model || known.has(place)) continue
-    const fields = summaryFields(model)
+    const form = item.cformid
+    const fields = calledIn(db, form, summaryFields(model))
     const rowsOf = once(() =>
       db.all(
         `select ${beginningsOf(fields)} from ${tableOf(model)} where keyid in (select value from json_each(?))`,
         JSON.stringify(items.filter((each) => placeOf(each) === place).map(({ cvoucherid }) => cvoucherid)),
       ),
     )
-    const form = item.cformid
     known.set(place, await withFormWords(caller, { ...model, fields, bodies: [] }, rowsOf, { form, until }))
   }
   const shownOf = withoutHidden(db, user.code)
@@ -62,6 +63,15 @@ export async function recordDescriber(
     const model = known.get(placeOf(item))
     return model && describeRecord(db, shownOf(model, item.cvoucherid), item.cvoucherid)
   }
+}
+
+/** The fields with the titles that they have in a form. */
+function calledIn(db: Db, form = '', fields: ModelField[]): ModelField[] {
+  const shown = formsOf(db).get(form)?.uses.shown ?? []
+  return fields.map((field) => ({
+    ...field,
+    title: shown.find((other) => other.field === field.name)?.title || field.title,
+  }))
 }
 
 const beginningsOf = (fields: readonly ModelField[]) =>
