@@ -1,4 +1,4 @@
-import { isEmptyText } from '../../common/blank'
+import { isDash, isEmptyText } from '../../common/blank'
 import { dateOfCell, hasLostDigits, isCellError, noResult, type CellContent } from '../../common/cell-content'
 import { foldCase } from '../../common/fold-case'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
@@ -188,11 +188,10 @@ function cellFault({ title }: Pick<ImportField, 'title'>, value: unknown): Words
     : say`“${title}”的单元格是错误值[${typed(String(value))}]`
 }
 
-/** In columns of numbers and dates a dash says that there is none. */
 function withoutDashes(row: SheetRow, fields: readonly ImportField[]): SheetRow {
-  const isDash = ({ name, choices }: ImportField) =>
-    !choices && typeof row[name] === 'string' && /^\s*[-–—－]+\s*$/.test(row[name])
-  const dashes = fields.filter((field) => (isNumber(field) || isDay(field)) && isDash(field))
+  const dashes = fields.filter(
+    (field) => (isNumber(field) || isDay(field)) && !field.choices && isDash(row[field.name]),
+  )
   return dashes.length ? { ...row, ...Object.fromEntries(dashes.map(({ name }) => [name, ''])) } : row
 }
 

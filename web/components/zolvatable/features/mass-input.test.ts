@@ -120,6 +120,14 @@ test.each([
   expect(lines[0]?.[field]).toBe(stored)
 })
 
+test('a dash in a block of numbers or dates is none of them, and no slip', async () => {
+  const { grid, row, lines } = open(letters('1'))
+  await grid.pasteBlock(row(0), 'a', [['-', 'x', ' - ', '–']])
+  expect(lines).toMatchObject([{ a: '-', n: null }])
+  expect(lines[0]?.d ?? '').toBe('')
+  expect(toast.warning).not.toHaveBeenCalled()
+})
+
 test('the dates of a block tell together which number is the month', async () => {
   const { grid, row, lines } = open(letters('1', '2'))
   await grid.pasteBlock(row(0), 'd', [['1/12/2026'], ['1/13/2026']])

@@ -1,5 +1,5 @@
 import { nextTick, reactive, toRaw, watch } from 'vue'
-import { isBlank } from '@common/blank'
+import { isBlank, isDash } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { isTwoDates } from '@common/read-date'
@@ -145,9 +145,10 @@ export const writing: GridFeature<Writing> = (grid) => {
   ): { value: unknown } | undefined {
     const form = among ? among.formOf(column) : formOf(column, way)
     const isPicked = Array.isArray(entered)
+    const isNothing = among && isDash(entered) && form.kind !== 'text' && form.kind !== 'choice'
     const found = isPicked
       ? readPicked(entered, held, form)
-      : readValue(entered, form, way === 'typed' ? held : undefined)
+      : readValue(isNothing ? '' : entered, form, way === 'typed' ? held : undefined)
     const { fault } = found
     const { keepsKnown }: Manner = ways[way]
     const isTaken = !fault || fault === 'limited' || fault === 'rounded'
