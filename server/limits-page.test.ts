@@ -27,7 +27,7 @@ import { quota as layouts } from './forms/layouts'
 import { largestFile as largestWorkbook } from './imports'
 import { longestRow, mostColumns, mostRows as mostImported } from './imports/limits'
 import { mostColumns as mostAcross, mostLines as mostDown } from './lists/cross-table'
-import { limits as queries } from './rights/designer-sql'
+import { limits as queries, longestQuery } from './rights/designer-sql'
 import { mostRows as mostExported } from './lists/exports'
 import * as printing from './lists/printing'
 import { mostRows as mostAnalysed } from './lists/report'
@@ -124,6 +124,7 @@ const limits = {
   'An approval flow': graph(largestFlow),
   'Any other flow or map': graph(largestGraph),
   'A data process that is tried out': `${of(mostTried)} nodes`,
+  'A query of your own': `${of(longestQuery)} characters`,
   'Rows of a query of your own': of(queries.mostRows),
   'One row of it': `${of(queries.mostRowSize)} characters`,
 }

@@ -16,6 +16,7 @@ server.db.script(`
     values ('a', '007', 'numbered', 12.5), ('b', '7', 'numbered', 1), ('c', '100', 'numbered', 200)`)
 
 it.each([
+  [`select ${'{a}'.repeat(70_000)}`, '查询语句太长'],
   [`update people set rights = 'user,admin' returning code`, '一条 select'],
   [`with one as (select 1) delete from vo_customer returning ccode`, '一条 select'],
   [`vacuum into '${server.folder}/copy.db'`, '一条 select'],

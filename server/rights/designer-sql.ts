@@ -14,6 +14,8 @@ import { allowedFunctions, readableColumns, recordsAlone, type Readable } from '
 
 export const limits = { mostRows: 100_000, mostSize: 32_000_000, mostRowSize: 1_000_000 }
 export const longestProgram = 20_000
+/** In characters: everybody waits while one is taken apart. */
+export const longestQuery = 200_000
 export type Limits = typeof limits & Partial<QueryLimits>
 
 /** The query of a form's data set. */
@@ -103,6 +105,7 @@ const refuseStatement = () => refuse('查询语句只能是一条 select 语句'
 
 /** Before the database sees it: a pragma takes effect even when it is only explained. */
 function checkIsOneQuery(sql: string): void {
+  if (sql.length > longestQuery) refuse(say`查询语句太长，最多 ${longestQuery} 个字符`)
   const tokens = tokensOf(sql)
   if (!/^(select|with)$/i.test(tokens[0] ?? '') || tokens.slice(0, -1).includes(';')) refuseStatement()
 }
