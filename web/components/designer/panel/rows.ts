@@ -122,7 +122,7 @@ export interface ListEditor {
   fixed?: boolean
   /** Entries have no button that removes them. */
   keeps?: boolean
-  /** A line above the entries: these texts, and over each input its label. */
+  /** A line above the entries: these texts, and over each input its label, or else its placeholder. */
   head?: { handle?: string; link?: string }
   /** Entries move between the lists of one group that are shown together. */
   group?: string

@@ -36,6 +36,7 @@ export const remote: PanelRow = { label: '远程数据源', path: 'options.bremo
 const ownChoices: PanelRow = {
   path: 'options.options',
   editor: list({
+    head: {},
     inputs: [
       { path: 'value', editor: text(), placeholder: '值', heldAt: 'options.defaultValue' },
       { path: 'label', editor: text(), placeholder: '名称' },

@@ -13,9 +13,10 @@ const rows: readonly PanelRow[] = [
     label: '面板集合',
     path: 'cols',
     editor: list({
+      head: {},
       inputs: [
-        { path: 'text', editor: text() },
-        { path: 'name', editor: text(), heldAt: 'defaultValue' },
+        { label: '标题', path: 'text', editor: text() },
+        { label: '名称', path: 'name', editor: text(), heldAt: 'defaultValue' },
       ],
       add: { text: '添加新项', entry: newPane },
     }),

@@ -34,6 +34,7 @@ const rows: readonly PanelRow[] = [
     label: '下拉按钮',
     path: 'btns',
     editor: list({
+      head: {},
       inputs: [
         { path: 'cmd', editor: text(), placeholder: '编号' },
         { path: 'name', editor: text(), placeholder: '名称' },

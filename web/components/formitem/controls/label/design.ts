@@ -74,6 +74,7 @@ const shownText: readonly PanelRow[] = [
     label: '枚举格式定义',
     path: 'options.enumarr',
     editor: list({
+      head: {},
       inputs: [
         { path: 'code', editor: text(), placeholder: '值' },
         { path: 'name', editor: text(), placeholder: '名称' },

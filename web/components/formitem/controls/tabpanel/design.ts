@@ -47,9 +47,10 @@ const rows: readonly PanelRow[] = [
     label: '页签集合',
     path: 'cols',
     editor: list({
+      head: {},
       inputs: [
-        { path: 'label', editor: text() },
-        { path: 'name', editor: text(), heldAt: 'value' },
+        { label: '标题', path: 'label', editor: text() },
+        { label: '名称', path: 'name', editor: text(), heldAt: 'value' },
       ],
       add: { text: '添加新页', entry: newPane },
     }),

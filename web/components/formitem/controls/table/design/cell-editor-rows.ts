@@ -171,6 +171,7 @@ export const cellEditorRows: readonly PanelRow[] = [
   {
     path: setting('options'),
     editor: list({
+      head: {},
       inputs: [
         { path: 'value', editor: text(), placeholder: '值' },
         { path: 'label', editor: text(), placeholder: '名称' },

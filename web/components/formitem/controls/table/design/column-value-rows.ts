@@ -86,6 +86,7 @@ export const columnValueRows: readonly PanelRow[] = [
     label: '枚举显示:',
     path: 'enumarr',
     editor: list({
+      head: {},
       inputs: [
         { path: 'code', editor: text(), placeholder: '值' },
         { path: 'name', editor: text(), placeholder: '名称' },
