@@ -330,6 +330,22 @@ test('a copy is a new record whose rows are all shown and sent', async () => {
   expect(linesOf(host)).toEqual([{ id: '5', sys_zolvaflag: '1' }])
 })
 
+test('a copy names who copies in the fields that nobody fills in', async () => {
+  const maker = (field: string) => [field, head(field, '@@maker')] as const
+  const host = formOf({
+    headitems: Object.fromEntries(['cperson', 'hidden', 'csales', 'csalesname'].map(maker)),
+    headInputs: [
+      { type: 'text', field: 'cperson', options: { breadonly: true } },
+      { type: 'refer', field: 'csalesname', options: { retfield: 'csales,csalesname' } },
+    ],
+    transLateValue: (value) => (value === '@@maker' ? '吴芳菲' : value),
+  })
+  const copied = { cperson: '李娜', hidden: '李娜', csales: '李娜', csalesname: '李娜' }
+  answer({ data: { head: [copied] } })
+  await host.copyVoucher('7')
+  expect(host.data).toMatchObject({ ...copied, cperson: '吴芳菲', hidden: '吴芳菲' })
+})
+
 test('paging asks before it leaves unsaved data, and keeps it when there is no next record', async () => {
   const host = formOf()
   answer('8')

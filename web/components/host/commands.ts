@@ -17,7 +17,7 @@ import { recordLimitValues } from './limit-values'
 import { inputsOnPage } from './on-page'
 import { displayColumns } from './record/ask'
 import { beginRows } from './record/changes'
-import { firstToFill, startRows } from './record/defaults'
+import { closedUserFields, firstToFill, startRows } from './record/defaults'
 import { readRecord, type RecordData } from './record/read'
 import { awaitedFields } from './references'
 import { confirmLoss } from './unanswered'
@@ -152,7 +152,12 @@ export const commands: FormFeature<Commands> = (host) => {
       )
       if (!reply || host.record !== record) return
       const data = reply.result?.data
-      if (data?.head) Object.assign(host.data, readRecord(host, [], allChanged(data)))
+      if (data?.head) {
+        const copied = readRecord(host, [], allChanged(data))
+        // The copy is entered by its own user, who couldn't correct that.
+        for (const field of closedUserFields(host)) delete copied[field]
+        Object.assign(host.data, copied)
+      }
       void nextTick(() => startTyping())
       onCopied?.()
     },

@@ -1,4 +1,4 @@
-import { onScopeDispose, toRaw } from 'vue'
+import { onScopeDispose, toRaw, watch } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { isWriting } from '@/kit/fields/hands'
 import { isLine } from '@/lib/lines'
@@ -11,7 +11,7 @@ import type { FormFeature, FormHost, FormRecord, Row } from './host'
 import { onNewDay, renewDefaults } from './of-the-day'
 import { countUnchanged, isHeadChanged } from './record/changes'
 import { classUploads } from './record/checks'
-import { checkLateDefaults, keyOf, newHead } from './record/defaults'
+import { checkLateDefaults, keyOf, newHead, userFields, whoEnters } from './record/defaults'
 import { draftText } from './record/draft-text'
 import { noFileEdits, noUnanswered, openRecord, type OpenRecord, type Unanswered } from './record/open-record'
 import { mapItems, numbersRead } from './record/read'
@@ -94,18 +94,30 @@ export const edits: FormFeature<Edits> = (host) => {
     record.rowsbefore = Object.fromEntries(host.voucherinfo.bodys.map((body) => [body, [...linesOf(body)]]))
   }
 
-  /** A new record that nobody has touched is of the day on which somebody begins it. */
-  function followDay(head: Row): void {
+  /**
+   * A new record names its user as the server knows them, who may move or marry meanwhile. One that nobody has touched is
+   * also of the day on which somebody begins it.
+   */
+  function followDefaults(head: Row): void {
     const { record } = host
     let before = head
-    const renew = () => {
-      if (host.vostate !== 'add' || record.mytmpkeyid || host.hasEntries()) return
-      const now = newHead(host)
+    const renew = (now: Row) => {
       for (const field of renewDefaults(record.data, before, now))
         record.headbefore[field] = record.data[field]
-      before = now
+      before = { ...before, ...now }
     }
-    onNewDay(host, renew, record.scope)
+    const isUntouched = () => host.vostate === 'add' && !record.mytmpkeyid && !host.hasEntries()
+    onNewDay(host, () => isUntouched() && renew(newHead(host)), record.scope)
+    const renewUser = () => {
+      const now = newHead(host)
+      renew(Object.fromEntries(userFields(host).map((field) => [field, now[field]])))
+    }
+    record.scope.run(() =>
+      watch(
+        () => whoEnters(host),
+        () => host.vostate === 'add' && renewUser(),
+      ),
+    )
   }
 
   /** What is entered from here on becomes a record of its own. Gives the one that its user comes back to. */
@@ -124,7 +136,7 @@ export const edits: FormFeature<Edits> = (host) => {
     const isNew = { keyid: '', vofileid: '', zolva_timstamp: undefined }
     show({ ...head, ...Object.fromEntries(bodys.map((body) => [body, []])), ...isNew }, { oldkeyid })
     noteStart()
-    followDay(head)
+    followDefaults(head)
     const inputs = host.headInputs.filter(({ isfilter }) => !isOn(isfilter))
     checkLateDefaults(host, inputs, host.data, host.record.scope)
     for (const body of bodys) {

@@ -274,6 +274,25 @@ test.each([
   expect(host.hasEntries()).toBe(Boolean(name))
 })
 
+test('who moves while they enter a new record are named as they are now, but for what they have written', async () => {
+  const host: FormHost = formOf({
+    headitems: {
+      name: head('name'),
+      date: { ...head('date'), value: '@@curdate' },
+      maker: { ...head('maker'), value: '@@maker' },
+      seller: { ...head('seller'), value: '@@maker' },
+    },
+    transLateValue: (value) =>
+      String(value).replace('@@curdate', host.loginInfo.curDate).replace('@@maker', host.loginInfo.loginName),
+  })
+  Object.assign(host.loginInfo, { curDate: '2026/12/31', loginName: '唐莉' })
+  host.beginEdit('add')
+  Object.assign(host.data, { name: '甲', seller: '何俊' })
+  Object.assign(host.loginInfo, { curDate: '2027/01/01', loginName: '唐丽丽' })
+  await nextTick()
+  expect(host.data).toMatchObject({ date: '2026/12/31', maker: '唐丽丽', seller: '何俊' })
+})
+
 test('changes and deletions are sent, then the stored record is shown', async () => {
   const host = editing({ bodydeldata: { lines: [{ id: '9' }] } }, { zolva_timstamp: 't1' })
   host.data.lines = [{ goods: '' }, row({ qty: undefined })]

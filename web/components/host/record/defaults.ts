@@ -5,12 +5,13 @@ import { firstChoice, isOn, type ControlDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import type { InputKind } from '@common/fields/input-kinds'
 import { holdsNumbers } from '@common/fields/source-types'
+import { namesIn } from '@common/formula-fields'
 import { dateOfField } from '@common/read-date'
 import { readNumber } from '@common/read-number'
 import { textOf } from '@/lib/format/text'
 import { readValue, storedDate } from '@/lib/read-value'
 import type { BodyItem, FormHost, HeadItem, Host, Row, RowSource } from '../host'
-import { withParts } from '../parts'
+import { headInputsOf, withParts } from '../parts'
 import { asNumber, tickEndsOf } from './field-values'
 import { amongChoices, amongPaths, offeredBy, takesRows } from './offered'
 import { holdsList, listOf, mapItems } from './read'
@@ -130,6 +131,35 @@ export function newHead(host: FormHost): Row {
     if (item && !isNumber) item.value = value
   }
   return head
+}
+
+/** All that defaults may say of who enters a record. */
+const userMacros =
+  '@@maker,@@opercode,@@corpid,@@corpcode,@@corpname,@@depid,@@depcode,@@depname,@@poscode,@@posname'
+
+/** Changes with the name, department, company or position of the user. */
+export const whoEnters = (host: FormHost): string => host.transLateValue(userMacros)
+
+/** The fields of the head with which a new record says who enters it. */
+export function userFields(host: FormHost): string[] {
+  const inputs = host.headInputs.filter((control) => !isOn(control.isfilter) && hasDefault(control))
+  const defaults = new Map(inputs.map(({ field, options }) => [field, options?.defaultValue]))
+  const namesUser = (field: string) => {
+    const text = textOf(defaults.get(field) ?? host.headitems[field]?.value)
+    return userMacros.split(',').some((macro) => text.includes(macro))
+  }
+  return Object.keys(host.headitems).filter(namesUser)
+}
+
+/** Those among them that nobody fills in, also not by a reference. */
+export function closedUserFields(host: FormHost): string[] {
+  const open = headInputsOf(host).filter((control) => fieldOf(control).isOpen)
+  const filledBy = (control: ControlDescriptor) => {
+    const { field = '' } = control
+    return [field, ...fieldOf(control).filledFields, ...namesIn(host.headitems[field]?.retfield)]
+  }
+  const filled = new Set(open.flatMap(filledBy))
+  return userFields(host).filter((field) => !filled.has(field))
 }
 
 /** What the fields of a new row begin with. */
