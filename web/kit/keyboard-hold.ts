@@ -20,6 +20,10 @@ export const isLent = () => move === 'lent'
 /** Whether its user types on there when the mask has gone. */
 export const isLender = (box: EventTarget | null) => lenders.some((lender) => lender === box)
 
+/** Who has the keyboard, or gets it back when the mask has gone. */
+export const keyboardOwner = (): Element | null =>
+  (document.activeElement === document.body && lenders.at(-1)) || document.activeElement
+
 /**
  * Keeps keys, pastes and drops from all that lies under a mask; dialogs that open later lie above it. Without a mask the
  * page is free, and the keyboard goes back to where it was, unless the user has gone on elsewhere.

@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { nextTick, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
+import { holdKeyboard } from '@/kit/keyboard-hold'
 import * as messages from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -328,6 +329,19 @@ test('a copy is a new record whose rows are all shown and sent', async () => {
   expect(asked).toMatchObject({ bodyf: '{"lines":["goods$name"]}' })
   expect([host.data.keyid, host.vostate, host.data.name]).toEqual(['', 'add', '甲'])
   expect(linesOf(host)).toEqual([{ id: '5', sys_zolvaflag: '1' }])
+})
+
+test('a page that begins with a new record leaves the cursor where somebody has put it, also behind a mask', async () => {
+  document.body.innerHTML = '<div id="div_page"><textarea></textarea></div><div id="mask"></div>'
+  document.querySelector('textarea')?.focus()
+  holdKeyboard(document.getElementById('mask') ?? undefined)
+  expect(document.activeElement).toBe(document.body)
+  const host = formOf({ mainid: 'page' })
+  host.data.keyid = ''
+  await host.addVoucher()
+  await nextTick()
+  expect(host.headInputs.filter(({ iscurrent }) => iscurrent)).toEqual([])
+  holdKeyboard(undefined)
 })
 
 test('a copy names who copies in the fields that nobody fills in', async () => {

@@ -1,6 +1,7 @@
 import { onScopeDispose, toRaw } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
+import { keyboardOwner } from '@/kit/keyboard-hold'
 import type { Host, Row } from './host'
 import { headInputsOf } from './parts'
 
@@ -48,9 +49,9 @@ export function moveCursor(host: Pick<Host, 'headInputs'>, to?: ControlDescripto
   if (to) to.iscurrent = true
 }
 
-/** Whether the cursor stands in an open field of the host's page. */
+/** Whether the cursor stands in an open field of the host's page, or goes on there behind a mask. */
 export function isCursorIn({ mainid }: Pick<Host, 'mainid'>): boolean {
-  const field = document.activeElement
+  const field = keyboardOwner()
   const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
   return isField && !field.readOnly && Boolean(document.getElementById('div_' + mainid)?.contains(field))
 }
