@@ -10,8 +10,9 @@ export interface UserState {
 }
 
 /**
- * Lets an outermost page follow its user. Where they have switched to another company in another window, this one still shows
- * the former, until nothing is lost by loading it again. The first company told is the one that it shows.
+ * Lets an outermost page follow its user. Where they work for another company now, because they have switched in another
+ * window or were moved, this page still shows the former, until nothing is lost by loading it again. The first company told
+ * is the one that it shows.
  */
 export function userFollower(holdsUnsaved: () => boolean): (state?: UserState) => void {
   let shown = ''
@@ -21,7 +22,7 @@ export function userFollower(holdsUnsaved: () => boolean): (state?: UserState) =
     shown ||= company
     if (!company || company === shown) return
     if (!holdsUnsaved()) return location.reload()
-    if (company !== told) void alertBox('您在另一个窗口切换了组织，本窗口保存的内容也属于切换后的组织')
+    if (company !== told) void alertBox('您所在的组织已变更，本窗口新增的内容属于新的组织')
     told = company
   }
 
