@@ -22,6 +22,8 @@ export type AppEvent =
   | 'refreshdbbyvery'
   /** Something has come or gone that waits for the user: lists of it load again. */
   | 'waitingchanged'
+  /** The user has another name, place or company by now. */
+  | 'usermoved'
   | 'printinfoset'
   | 'appsetclose'
   | 'pwdok'

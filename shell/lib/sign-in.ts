@@ -6,6 +6,7 @@ import { events } from './events'
 import { sendRequest, succeeded, type Reply } from './request'
 import { forget, forgetPassing, store, stored, storeForNow } from './storage'
 import { clearTable } from './store'
+import { keepUserCard } from './user-card'
 
 export interface SignInReply extends Reply {
   code?: number | string
@@ -134,7 +135,10 @@ async function renew(): Promise<SignInReply | undefined> {
     // Another one has come meanwhile.
     if (!['', password].includes(stored('password'))) return renew()
     isRefused = mustChange(reply) || isRefusal(reply)
-    if (isAccepted(reply) && !isRefused && activeUser) tellBrowser()
+    if (isAccepted(reply) && !isRefused && activeUser) {
+      tellBrowser()
+      keepUserCard(reply.data)
+    }
   }
   if (needsSignIn()) events.emit('signinneeded')
   return reply

@@ -8,6 +8,7 @@ import { events } from '@shell/lib/events'
 import { beginSession, endSession, signInAgain } from '@shell/lib/sign-in'
 import { stored, store } from '@shell/lib/storage'
 import { toast } from '@shell/lib/toast'
+import { readUserCard } from '@shell/lib/user-card'
 import { followApp } from './lifecycle'
 import { pageTable, tabTable } from './page-table'
 
@@ -122,6 +123,19 @@ test.each([
   await new Promise(setImmediate)
   expect(topPage.value?.path).toBe(next)
   expect([askUser, toast.failure].map((shown) => vi.mocked(shown).mock.calls)).toEqual([[], []])
+})
+
+test('whoever stays signed in for weeks is who the server says, since the last renewal', async () => {
+  const hear = vi.fn()
+  const stop = events.on('usermoved', hear)
+  store('session', 's1')
+  beginSession('li', 'secret', true)
+  for (const depName of ['North', 'North', 'South']) {
+    answer({ bsuc: true, info: 's2', data: { depName } })
+    await signInAgain()
+  }
+  stop()
+  expect([readUserCard(), hear.mock.calls.length]).toEqual([{ depName: 'South' }, 2])
 })
 
 test('one browser has one user: a page ends when another one signs him out, or somebody else in', async () => {

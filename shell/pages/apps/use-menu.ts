@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { pagedList } from '@shell/kit/list'
 import { encode } from '@shell/lib/encoding'
+import { useEvent } from '@shell/lib/events'
 import { postasync, succeeded } from '@shell/lib/server'
 import { tellFailure } from '@shell/lib/toast'
 import { noteCompany } from '@shell/lib/user-card'
@@ -32,6 +33,8 @@ export function useMenu() {
     await loadFavourites()
     return { rows: menu.groups.filter(({ children }) => children?.length), isLast: true }
   })
+
+  useEvent('usermoved', () => void groups.reload())
 
   /** The newest first. Functions that have left the menu are kept until they return. */
   const favourites = computed(() => ids.value.flatMap((id) => getMenuItem(groups.rows, id) ?? []))

@@ -20,6 +20,7 @@ import {
 import { store, stored } from '@shell/lib/storage'
 import { getDataInfo, saveDataInfo, type Table } from '@shell/lib/store'
 import { showLoading, tellFailure, toast } from '@shell/lib/toast'
+import { keepUserCard } from '@shell/lib/user-card'
 import { checkVer } from './check-version'
 
 const settingsPage = 'pages/appset'
@@ -141,7 +142,7 @@ export function useSignIn() {
     await saveDataInfo('urlInfo', { remind: isRemembering.value ? '1' : '0' })
     store('islogin', '1')
     beginSession(user, encode(password), isRemembering.value)
-    store('logininfo', JSON.stringify(data ?? {}))
+    keepUserCard(data)
     switchTab('pages/index/index')
   }
 
