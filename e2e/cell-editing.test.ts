@@ -471,6 +471,18 @@ test('what is typed behind the last line replaces nothing', async () => {
   expect((await lines())[2]?.cmemo ?? '').toBe('')
 })
 
+test('arrows lead to no cell below the edge of the window', async () => {
+  const { page } = await openLines({ height: '500px' })
+  await page.setViewportSize({ width: 1366, height: 500 })
+  await page.evaluate("form.addRow('lines', 30)")
+  await cell(page, 0, 1).click()
+  await page.locator('.cell-editor :focus').waitFor()
+  for (const key of ['Escape', ...Array.from({ length: 20 }, () => 'ArrowDown')])
+    await page.keyboard.press(key)
+  const { y = 0, height = 0 } = (await page.locator('.scroller .here').boundingBox()) ?? {}
+  expect([y > 0, y + height <= 500]).toEqual([true, true])
+})
+
 test('an order is written and corrected as in a sheet', async () => {
   const byCode = product({ referfield: 'ccode,cname,iprice', retfield: 'cproduct,cproductname,iprice' })
   const cols = [

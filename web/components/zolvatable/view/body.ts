@@ -369,10 +369,12 @@ export function tableBody(
       for (let turn = 0; index >= 0 && turn < 3; turn++) {
         const lowest = heights.top(index + 1) - (scroller.clientHeight - frame)
         const wanted = Math.max(lowest, Math.min(scroller.scrollTop, heights.top(index)))
-        if (Math.abs(wanted - scroller.scrollTop) < 1) return
+        if (Math.abs(wanted - scroller.scrollTop) < 1) break
         scroller.scrollTop = wanted
         draw()
       }
+      // The table itself may reach beyond the window.
+      lineOf(row)?.element.scrollIntoView?.({ block: 'nearest' })
     },
     placeOf(element) {
       const cell = element.closest('td')
