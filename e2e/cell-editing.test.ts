@@ -460,7 +460,7 @@ test('what is typed behind the last line replaces nothing', async () => {
   const message = page.getByText('后面没有可填的行，没有录入')
   for (const [place, keys] of [
     [1, ['5', 'ArrowDown', '6', 'ArrowDown', '7', 'ArrowDown', '8', 'Escape']],
-    [3, ['Enter', 'P', 'ArrowLeft', 'ArrowLeft', '9', 'Enter']],
+    [3, ['Enter', 'P', 'Enter', '5', 'ArrowLeft', 'ArrowLeft', '9', 'Enter']],
   ] as const) {
     await cell(page, place === 1 ? 0 : 2, place).click()
     await page.locator('.cell-editor :focus').waitFor()

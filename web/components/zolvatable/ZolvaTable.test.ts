@@ -257,6 +257,24 @@ test('Delete beside all values empties none, and a value for marked cells keeps 
   expect(lines.map(({ g, a }) => `${g}${a}`)).toEqual(['x0', 'xnew', 'ynew', 'y3'])
 })
 
+test('keys correct sorted lines one after the other where they stand, until the keyboard leaves them', async () => {
+  const rows = [1, 2, 3, 4].map((b) => ({ a: `${b}`, b }))
+  const { grid, page, texts, lines } = await show({ cols: [text('a'), text('b')] }, rows)
+  const table = page.querySelector<HTMLElement>('.scroller')
+  grid.tableSortChange({ prop: 'b', order: 'descending' })
+  await nextTick()
+  table?.focus()
+  for (const key of ['ArrowDown', 'ArrowRight', 'Delete', 'ArrowDown', 'Delete', 'ArrowDown', 'ArrowDown'])
+    await press(document.activeElement as HTMLElement, key)
+  document.activeElement?.dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'd', ctrlKey: true, bubbles: true, cancelable: true }),
+  )
+  await vi.waitFor(() => expect(lines.map(({ b }) => b || 0)).toEqual([2, 2, 0, 0]))
+  expect(texts()).toEqual(['4|', '3|', '2|2', '1|2'])
+  ;(document.activeElement as HTMLElement).blur()
+  await vi.waitFor(() => expect(texts().slice(0, 2)).toEqual(['1|2', '2|2']))
+})
+
 test('the cell under the cursor is the active one for assistive technology, with its column and value', async () => {
   const tick = { edittype: 'checkbox' as const, options: { options: { truelabel: 1, falselabel: 0 } } }
   const cols: GridColumn[] = [

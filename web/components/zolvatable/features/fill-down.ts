@@ -5,7 +5,10 @@ import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { isEditable } from '../core/edit-walk'
+import { isFileColumn } from '../files/cell-file'
 import type { GridFeature } from '../grid'
+import { allCellRows } from './all-cell-rows'
+import { inWritingOrder } from './writing-order'
 
 /** The cell whose value fills the rows below it. */
 interface FillStart {
@@ -18,6 +21,8 @@ export interface FillDown {
   quickInfo: { start?: FillStart }
   /** Alt and the start key mark the cell under the cursor; Alt and the end key fill from there down to this one. */
   quickKey(event: KeyboardEvent): Promise<void>
+  /** The first of the marked rows fills the others; a single one takes what stands above it. */
+  fillMarked(): Promise<void>
 }
 
 export const fillDown: GridFeature<FillDown> = (grid) => {
@@ -56,6 +61,22 @@ export const fillDown: GridFeature<FillDown> = (grid) => {
         event.preventDefault()
         await fillTo(end, column)
       }
+    },
+    async fillMarked() {
+      grid.commitCell()
+      const { rows: marked, columns } = grid.cellsMeant() ?? { rows: [], columns: [] }
+      const all = allCellRows(grid)
+      const above = all[all.indexOf(toRaw(marked[0] ?? {})) - 1]
+      const [first, ...rows] = marked.length === 1 && above ? [above, ...marked] : marked
+      if (!first || !rows.length) return
+      const filled = inWritingOrder(columns.map((column) => ({ column }))).filter(
+        ({ column }) => isEditable(column) && !isFileColumn(column),
+      )
+      await grid.writeMany('filledDown', async (write) => {
+        for (const row of rows)
+          for (const { column } of filled)
+            if (grid.takesKeys(row, column)) await write(row, column, first[column.field ?? ''])
+      })
     },
   }
 }

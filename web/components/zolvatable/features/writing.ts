@@ -102,6 +102,8 @@ export interface Writing {
   tellChange(row: Row, field: string, value: unknown): Promise<void>
   /** Something was written into a row: it is sent with the next save, and sums and order follow. */
   rowWritten(row: Row): void
+  /** The keyboard leaves the table. */
+  placeWritten(): void
 }
 
 /** How long the page may be blocked, in milliseconds. */
@@ -110,7 +112,10 @@ const longestBlock = 200
 const patience = 500
 
 export const writing: GridFeature<Writing> = (grid) => {
-  /** Written rows wait until no cell is open before they are filtered and sorted again. */
+  /**
+   * Written rows wait until the keyboard has left the table before they are filtered and sorted again: whoever goes on with
+   * the next one finds it below.
+   */
   let hasWrittenRows = false
   let massWrites = 0
   /** When the page could draw last. */
@@ -122,7 +127,7 @@ export const writing: GridFeature<Writing> = (grid) => {
   )
 
   function placeRows(): void {
-    if (!hasWrittenRows || massWrites || grid.editedCell) return
+    if (!hasWrittenRows || massWrites || grid.editedCell || grid.rowsView?.hasKeyboard?.()) return
     hasWrittenRows = false
     const isMoved = grid.sortlist.length > 0 || grid.isFiltered || grid.isGrouped
     if (isMoved) grid.rowsVersion++
@@ -266,6 +271,9 @@ export const writing: GridFeature<Writing> = (grid) => {
       grid.sumsVersion++
       placeRows()
     },
+
+    // An editor that closes gives the keyboard back to its cell.
+    placeWritten: () => void setTimeout(() => afterClick(placeRows)),
 
     valuechanged(row, field, value) {
       grid.rowWritten(row)

@@ -1,4 +1,4 @@
-import { computed, nextTick, toRaw, type Ref } from 'vue'
+import { computed, nextTick, toRaw, watch, type Ref } from 'vue'
 import { isOn } from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
@@ -164,9 +164,18 @@ export function cellKeys(
     return !!row && !!isTyped && grid.canWriteCell(row, column.field ?? '')
   })
 
+  /** What was typed for a line that isn't there: all that follows it is meant for that line, too. */
+  let isRefused = false
+  watch(
+    () => grid.isPastEnd,
+    () => (isRefused = false),
+    { flush: 'sync' },
+  )
+
   /** What is written on a cell takes the place of its value. Without a word, the browser writes the key that is down. */
   function write(event: Event, word = ''): void {
     if (grid.isPastEnd) {
+      isRefused = true
       event.preventDefault()
       return toast.warning('后面没有可填的行，没有录入')
     }
@@ -205,6 +214,14 @@ export function cellKeys(
     if (!grid.editedCell) await focusCell()
   }
 
+  /** Browsers would keep the page in their favourites, and take the next keys for its name. */
+  function fillDown(event: KeyboardEvent): void {
+    event.preventDefault()
+    if (!grid.canedit) return
+    void grid.fillMarked()
+    void focusCell()
+  }
+
   function empty(): void {
     const block = grid.cellsMeant()
     if (block && grid.canedit) void grid.emptyCells(block)
@@ -241,12 +258,13 @@ export function cellKeys(
       const { key, ctrlKey, metaKey, altKey, shiftKey } = event
       const command = (ctrlKey || metaKey) && !altKey && !shiftKey ? shortcutKey(event) : ''
       if (command === 'z' && undo(event)) return event.preventDefault()
+      if (command === 'd') return fillDown(event)
       if (!cursorFocus.isAt(event.target) || isComposed(event)) return
       void grid.quickKey(event)
       if (turnGroup(key) || (key === 'ArrowLeft' && leaveToGroup())) return event.preventDefault()
       if (walk(event)) return event.preventDefault()
       if (key === 'Enter' && isOn(grid.config.isrefer)) take()
-      else if (key === 'Enter' || key === 'F2') open(event)
+      else if (key === 'F2' || (key === 'Enter' && !isRefused)) open(event)
       else if (key === ' ') tick()
       else if (key === 'Delete' || key === 'Backspace') empty()
       else return isLetter(event) ? write(event) : undefined
