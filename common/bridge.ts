@@ -95,7 +95,7 @@ export const appCalls = {
   approved: `$fun$(){
     app.$emit('refreshdbbyvery', {})
     app.navigateBack()
-    this.msg('审批处理完毕', '1')
+    this.msg(data || '审批处理完毕', '1')
   }`,
   reloadTasks: `$fun$(){ app.$emit('refreshdbbyvery', {}) }`,
   passwordChanged: `$fun$(){ app.$emit('pwdchanged', data) }`,

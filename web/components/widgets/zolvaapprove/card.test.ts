@@ -328,8 +328,12 @@ test('the end suits what is around the form', async () => {
   ])
 
   const post = vi.spyOn(bridge, 'post').mockReturnValue()
-  await cardOf(memos, { formpara: { urlquery: { app: '1' } } }).card.closeWindow()
-  expect(JSON.parse(String(post.mock.lastCall?.[0]))).toEqual({ type: 'very', call: appCalls.approved })
+  const inApp = cardOf(memos, { formpara: { urlquery: { app: '1' } } })
+  const told = { type: 'very', call: appCalls.approved }
+  await inApp.card.closeWindow()
+  expect(JSON.parse(String(post.mock.lastCall?.[0]))).toEqual(told)
+  await inApp.card.holdUp()
+  expect(JSON.parse(String(post.mock.lastCall?.[0]))).toEqual({ ...told, data: '挂起成功' })
 
   vi.mocked(environment.bMobile).mockReturnValue(true)
   const phone = cardOf()

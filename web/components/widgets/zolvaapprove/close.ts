@@ -5,11 +5,13 @@ import { bMobile } from '@/lib/environment'
 import { toast } from '@/lib/messages'
 import { finishInOlderFrame } from '@/lib/platforms/older-frame'
 import { openPlatform } from '@/lib/platforms'
+import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
 import { taskList } from '@/components/host/approval/batch'
 
-/** Why a task is left without a decision; the user has been told. */
-export type Undecided = 'hold' | 'handedOver'
+/** Why a task is left without a decision; the user has been told, but for those whose phone app closes the page. */
+const undecided = { hold: '挂起成功', handedOver: '已交给其他人处理' }
+export type Undecided = keyof typeof undecided
 
 /** Ends an approval as the surroundings of the form want it. `stay` is for a form that remains in view. */
 export async function closeCard(host: Host, stay: () => void, reason?: Undecided): Promise<void> {
@@ -17,7 +19,8 @@ export async function closeCard(host: Host, stay: () => void, reason?: Undecided
   if (urlquery.msgflag && urlquery.platform === 'dd') return (await openPlatform('dd')).close()
   if (finishInOlderFrame('审批完毕')) return
   if (isOn(urlquery.app)) {
-    return postAppMessage({ type: appMessageKinds.approved, call: appCalls.approved })
+    const data = reason && getLang(undecided[reason])
+    return postAppMessage({ type: appMessageKinds.approved, data, call: appCalls.approved })
   }
 
   const { parent: opener } = host
