@@ -4,28 +4,35 @@ import { startTestServer } from '../testing'
 import { operation } from './operation'
 import { createTurns } from './turns'
 
-test('whoever has least under way comes first, and nobody waits in an endless line', async () => {
-  const tooMany = new Error('too many')
-  const turns = createTurns({ atOnce: 2, forOne: 2, mostWaiting: 3 }, () => {
-    throw tooMany
-  })
-  const started: string[] = []
+test.each([
+  ['whoever has least under way comes first', 2, 'aaaaab', 'aabaaa'],
+  ['whoever has one request waits for one of each other person', 1, 'aaabbbc', 'aabcabb'],
+])('%s', async (_, atOnce, coming, expected) => {
+  const turns = createTurns({ atOnce, forOne: atOnce })
+  let started = ''
   const ends: (() => void)[] = []
   const begin = async (person: string) => {
     const end = await turns.begin(person)
-    started.push(person)
+    started += person
     ends.push(end)
   }
-  for (let count = 0; count < 5; count++) void begin('a')
-  await expect(turns.begin('a')).rejects.toBe(tooMany)
-  void begin('b')
-  for (let at = 0; at < 6; at++) {
+  for (const person of coming) void begin(person)
+  for (let at = 0; at < coming.length; at++) {
     await vi.waitFor(() => expect(ends[at]).toBeDefined())
     // A second end of the same work is none.
     ends[at]?.()
     ends[at]?.()
   }
-  expect(started).toEqual(['a', 'a', 'b', 'a', 'a', 'a'])
+  expect(started).toBe(expected)
+})
+
+test('nobody waits in an endless line', async () => {
+  const tooMany = new Error('too many')
+  const turns = createTurns({ atOnce: 1, forOne: 1, mostWaiting: 2 }, () => {
+    throw tooMany
+  })
+  for (let count = 0; count < 3; count++) void turns.begin('a')
+  await expect(turns.begin('a')).rejects.toBe(tooMany)
 })
 
 const state = { running: 0, most: 0 }

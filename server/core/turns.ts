@@ -14,7 +14,7 @@ export interface Turns {
 }
 
 interface Waiting {
-  /** When they came, as a number that grows. */
+  /** When they came to the front of their person's line, as a number that grows. */
   place: number
   start(): void
 }
@@ -32,7 +32,7 @@ export function createTurns(
   let total = 0
   const runningFor = (person: string) => running.get(person) ?? 0
 
-  /** Who has least under way comes first, then who has waited longest. */
+  /** Who has least under way comes first, then who has waited longest for their next: many at once don't hold up one. */
   function startNext(): void {
     if (total >= atOnce) return
     let next: { person: string; count: number; place: number } | undefined
@@ -44,7 +44,8 @@ export function createTurns(
     if (!next) return
     const line = lines.get(next.person)
     const first = line?.shift()
-    if (!line?.length) lines.delete(next.person)
+    if (line?.[0]) line[0].place = ++lastPlace
+    else lines.delete(next.person)
     count(next.person, 1)
     first?.start()
     startNext()
