@@ -19,6 +19,10 @@ const button = (name: string, btnfun: string) => ({ type: 'button', name, text: 
 const [add, save] = [button('a', 'add'), button('s', 'save')]
 const lines = { type: 'table', name: 'lines', datasource: 'Tools', cols: [] as ControlDescriptor[] }
 const input = (field: string, title: string, more: object = {}) => ({ type: 'text', field, title, ...more })
+const size = {
+  ...{ field: 'size', label: '尺寸', coltype: '', edittype: 'number', editable: true, allownull: true },
+  options: { options: { defaultValue: 0 } },
+}
 const closed = { options: { required: true, disabled: true } }
 const noLines = '单据必须有 工具，此窗体却没有，单据无法保存'
 const isStuck = (title: string) => `${title} 必填，却不能填写，也没有默认值，单据无法保存`
@@ -27,6 +31,8 @@ test.each<[string, ControlDescriptor[], string?, FormSettings?]>([
   ['a form', [add, save, lines, input('who', '借用人'), input('what', '用途')]],
   ['a form without the lines that its model demands', [add, save], noLines],
   ['one that only shows records', [add]],
+  ['one that has lost its button', [add, button('g', 'giveup')], '窗体没有“保存”按钮，单据无法保存'],
+  ['one that saves by a script', [{ ...button('g', 'giveup'), clickevent: 'this.form.saveVoucher()' }]],
   ['lines that a script brings', [save], '', { aftervoucherinit: 'this.data.tools = [{}]' }],
   ['lines of a part', [save, { type: 'portalpart' }]],
   ['a field that nobody can fill', [save, lines, input('who', '借用人', closed)], isStuck('借用人')],
@@ -36,6 +42,21 @@ test.each<[string, ControlDescriptor[], string?, FormSettings?]>([
     'a cell that nobody can fill',
     [save, { ...lines, cols: [{ field: 'size', label: '尺寸', coltype: '' }] }],
     isStuck('尺寸'),
+  ],
+  [
+    'a cell that nobody sees, with the default of its editor',
+    [save, { ...lines, cols: [{ ...size, allownull: false, visible: false }] }],
+    isStuck('尺寸'),
+  ],
+  [
+    'two columns for one field',
+    [save, { ...lines, cols: [size, { ...size, label: '重量' }] }],
+    '尺寸、重量 绑定同一字段，填写其中一个会覆盖其他',
+  ],
+  [
+    'limits that were confused',
+    [save, lines, { type: 'number', field: 'who', title: '重量', options: { min: '100', max: 10 } }],
+    '重量 的最小值大于最大值，填写的数字都会变成同一个',
   ],
   [
     'a copy that still writes the first field',

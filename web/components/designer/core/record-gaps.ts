@@ -27,7 +27,12 @@ export function recordGaps({
 }: Pick<DesignerMembers, 'controls' | 'datasource'> & Pick<ButtonStates, 'btnstatus' | 'buttons'>): string[] {
   const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
   const saving = buttons.filter(({ btnfun }) => btnfun === 'save')
-  if (!tables.length || !saving.length) return []
+  if (!tables.length) return []
+  if (!saving.length) {
+    const isEdited = buttons.some(({ btnfun }) => btnfun === 'giveup')
+    const isSaved = /\bsave\w*\(/i.test(JSON.stringify(controls))
+    return isEdited && !isSaved ? [getLang('窗体没有“保存”按钮，单据无法保存')] : []
+  }
   const closesSaving = (row: StateRow) =>
     ['add', 'edit'].includes(row.targetfun ?? '') && saving.every(({ name }) => row[name] === '1')
   return [
@@ -37,9 +42,12 @@ export function recordGaps({
     ),
     textAbout('单据必须有 {0}，此窗体却没有，单据无法保存', lostBodies(controls, tables)),
     textAbout('{0} 必填，却不能填写，也没有默认值，单据无法保存', closedFields(controls, tables)),
-    ...sharedFields(controls.list).map((names) =>
-      getLang('{0} 绑定同一字段，填写其中一个会覆盖其他').replace('{0}', () => listed(names)),
-    ),
+    textAbout('{0} 的最小值大于最大值，填写的数字都会变成同一个', crossedLimits(controls.list)),
+    ...[headInputs(controls.list), ...gridsIn(controls.list).map(({ cols = [] }) => cols)]
+      .flatMap(sharedFields)
+      .map((names) =>
+        getLang('{0} 绑定同一字段，填写其中一个会覆盖其他').replace('{0}', () => listed(names)),
+      ),
   ].filter(Boolean)
 }
 
@@ -62,8 +70,10 @@ function closedFields(design: FormDesign, tables: readonly DataModelTable[]): st
   )
   const columns = grids.flatMap(({ cols = [] }) => cols.filter(holdsData))
   const isClosed = (input: ControlDescriptor) => {
-    const { isRequired, isOpen, settings } = fieldOf(input)
-    return isRequired && !isOpen && isBlank(settings.defaultValue) && !isOff(input.visible)
+    const { isRequired, isOpen } = fieldOf(input)
+    if (!isRequired || !isBlank(input.options?.defaultValue)) return false
+    // Rows have to be complete, whatever their grid shows. Controls that nobody sees demand nothing.
+    return isColumn(input) ? !isOpen || isOff(input.visible) : !isOpen && !isOff(input.visible)
   }
   return [...headInputs(design.list), ...columns]
     .filter(({ field = '' }) => field && !given.has(field))
@@ -71,10 +81,28 @@ function closedFields(design: FormDesign, tables: readonly DataModelTable[]): st
     .map(titleOf)
 }
 
-/** The titles of inputs that write the same field, where these differ: a second place for one entry has its title, too. */
-function sharedFields(list: readonly ControlDescriptor[]): string[][] {
+const isColumn = ({ type }: ControlDescriptor) => type === undefined
+
+const gridsIn = (list: readonly ControlDescriptor[]) =>
+  [...controlsIn(list)].filter(({ type }) => type === 'table')
+
+/** The inputs and columns that turn every number into the same one. */
+const crossedLimits = (list: readonly ControlDescriptor[]): string[] =>
+  [...headInputs(list), ...gridsIn(list).flatMap(({ cols = [] }) => cols)]
+    .filter((input) => {
+      const { limits } = fieldOf(input)
+      const ends = limits?.kind === 'number' ? [limits.min, limits.max] : []
+      return ends.length > 0 && !ends.some(isBlank) && Number(ends[0]) > Number(ends[1])
+    })
+    .map(titleOf)
+
+/**
+ * The titles of inputs of a record, or of a row, that write the same field, where these differ: a second place for one
+ * entry has its title, too.
+ */
+function sharedFields(inputs: readonly ControlDescriptor[]): string[][] {
   const titles = new Map<string, Set<string>>()
-  for (const input of headInputs(list)) {
+  for (const input of inputs) {
     const { field = '', visible, visibleformula, mobilehidden } = input
     const isAlwaysThere = !isOff(visible) && !visibleformula && !isOn(mobilehidden)
     if (!field || !isAlwaysThere || !fieldOf(input).isOpen) continue
