@@ -1,5 +1,6 @@
 import type { AnyNode } from 'acorn'
-import { lastName, partsOf, type Script } from './script-writes'
+import { lastName, partsOf } from '../../common/script-nodes'
+import type { Script } from './script-writes'
 
 /** The script without what it does only when a field has changed that it names: the rest may follow any change. */
 export function withoutAsked({ program, text }: Script): string {

@@ -1,4 +1,5 @@
-import { parse, type AnyNode, type CallExpression, type Function as FunctionNode } from 'acorn'
+import type { AnyNode, CallExpression, Function as FunctionNode } from 'acorn'
+import { lastName, parseScript, partsOf } from '../../common/script-nodes'
 
 /** One that gives texts, or lists them: `['a', 'b']`, `{ a: 1 }`. */
 interface Expression {
@@ -35,8 +36,7 @@ export class Script {
   private readonly todo: { node: AnyNode; block: AnyNode }[] = []
 
   constructor(readonly text: string) {
-    const options = { allowReturnOutsideFunction: true, allowAwaitOutsideFunction: true }
-    this.program = parse(text, { ecmaVersion: 'latest', ...options })
+    this.program = parseScript(text)
     this.visit(this.program, this.program)
     // What is found on the way is visited too.
     for (const { node, block } of this.todo)
@@ -249,13 +249,3 @@ const kindOf = (source: Source) =>
 const asText = (source: Source = '*'): Source => (/Expression/.test(kindOf(source)) ? '*' : source)
 const isSpread = ({ type }: AnyNode) => type === 'SpreadElement'
 const isFunction = (node: AnyNode): node is AnyNode & FunctionNode => /Function/.test(node.type)
-const isNode = (value: unknown): value is AnyNode => value instanceof Object && 'start' in value
-export const partsOf = (node: AnyNode): AnyNode[] => Object.values(node).flat().filter(isNode)
-
-/** "data" of `this.form.data`. */
-export function lastName(node: AnyNode): string | undefined {
-  if (node.type === 'Identifier') return node.name
-  if (node.type === 'Literal') return String(node.value)
-  if (node.type !== 'MemberExpression') return undefined
-  return node.computed && node.property.type !== 'Literal' ? undefined : lastName(node.property)
-}

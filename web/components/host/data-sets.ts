@@ -52,7 +52,7 @@ export interface DataSets {
 }
 
 /** In this order, because texts may hold several and only the first occurrence of each is replaced. */
-const macros: readonly (readonly [string, keyof LoginInfo])[] = [
+export const macros: readonly (readonly [string, keyof LoginInfo])[] = [
   ['@@loginyear', 'loginYear'],
   ['@@loginmonth', 'loginMonth'],
   ['@@year', 'year'],

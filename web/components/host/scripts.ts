@@ -58,7 +58,8 @@ function addWatches(host: Host, watches: unknown): void {
     if (!script) continue
     // Scripts call a watch by its name; of several on one field the first has it.
     if (!(name in host)) Object.assign(host, { [name]: script })
-    const paths = field.split(',').flatMap((path) => path.trim() || [])
+    // Scripts say "this.form.data", and so do some who name what is watched.
+    const paths = field.split(',').flatMap((path) => path.trim().replace(/^this\./, '') || [])
     host.scope.run(() => {
       for (const path of paths) {
         watch(

@@ -88,12 +88,21 @@ function storedScript({ key, evenBlank, when }: EventScript, settings: object): 
   return when && !when(settings as Settings) ? undefined : body
 }
 
-/** Whether one of the stored scripts can't be read. */
-export const hasBrokenScript = (events: readonly EventScript[], settings: object): boolean =>
-  events.some((event) => {
+/** A stored text and the event that it answers. */
+export interface StoredScript {
+  event: EventScript
+  body: string
+}
+
+export const storedScripts = (events: readonly EventScript[], settings: object): StoredScript[] =>
+  events.flatMap((event) => {
     const body = storedScript(event, settings)
-    return body !== undefined && scriptFault(body, { ...event, async: event.async ?? false }) !== undefined
+    return body === undefined ? [] : [{ event, body }]
   })
+
+/** Whether it can't be read. */
+export const isBroken = ({ event, body }: StoredScript): boolean =>
+  scriptFault(body, { ...event, async: event.async ?? false }) !== undefined
 
 /** The script of one event; none where nothing is stored, or the text is no script. */
 export function compileEvent(

@@ -20,6 +20,7 @@ const choice = (title: string, ...values: string[]) => ({
   ...{ type: 'select', title, field: 'a' },
   options: { options: values.map((value) => ({ label: '普通', value })) },
 })
+const pairs = (referfield: string, retfield: string) => ({ referfield, retfield, referformid: 'f' })
 const broken = (column: string) => `表格列 ${column} 的公式无法计算，请检查括号、引号和字段名`
 
 test.each<[string, ControlDescriptor[], string[]]>([
@@ -59,6 +60,25 @@ test.each<[string, ControlDescriptor[], string[]]>([
       { ...choice('数据集', '', ''), options: { options: [{}, {}], bremote: '1' } },
     ],
     ['急用、同值 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存'],
+  ],
+  [
+    'references that fill nothing',
+    [
+      grid(
+        { ...price, label: '商品', edittype: 'refer', options: { options: pairs('a,b', 'price,prise') } },
+        { ...price, label: '单位', edittype: 'refer', options: { options: pairs('a,b', 'price,count') } },
+      ),
+      { type: 'refer', field: 'a', title: '客户', options: pairs('a,b', 'a') },
+    ],
+    ['客户、商品 的参照对应字段不存在或不成对，选取后不会填入'],
+  ],
+  [
+    'a default that is no system variable',
+    ['@@depnam', '@@depname'].map((defaultValue) => ({
+      ...{ type: 'text', field: 'a', title: defaultValue },
+      options: { defaultValue },
+    })),
+    ['@@depnam 的默认值中有不存在的系统变量，会原样保存'],
   ],
   ['no list', [search('')], ['查询: 快速查询按钮未设置关联表格']],
   [

@@ -4,15 +4,18 @@ import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
+import { macros } from '@/components/host/data-sets'
 import { valueFormulaFault, withFields } from '@/components/zolvatable/core/value-formula'
 import { textOf } from '@/lib/format/text'
 import { scriptFault } from '@/lib/scripts/compile'
+import { isBroken as isBrokenScript } from '@/lib/scripts/events'
 import { getLang } from '@/lib/translation'
-import { withBrokenScripts } from './broken-scripts'
 import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
+import { scriptsIn } from './design-scripts'
+import { slipsIn } from './script-slips'
 import { controlsIn, titleOf } from './tree'
-import { storedFields, textAbout } from './unstored-fields'
+import { storedFields, textAbout, withLostPairs } from './unstored-fields'
 
 /** What controls lack to work, as their designer reads it: much of it would only be told to whoever opens the page. */
 export function gapsIn(
@@ -30,6 +33,7 @@ export function gapsIn(
   const broken = controls.flatMap((control) =>
     control.type === 'table' ? brokenFormulas(control, dataSources) : [],
   )
+  const scripts = scriptsIn({ form, list }, find)
   const columns = controls.flatMap(({ type, cols = [] }) => (type === 'table' ? cols : []))
   const texts = [
     ...unset,
@@ -38,14 +42,26 @@ export function gapsIn(
     textAbout('表格列 {0} 的公式无法计算，请检查括号、引号和字段名', broken),
     textAbout(
       '{0} 的关联表达式或事件脚本无法执行，请检查括号和引号',
-      withBrokenScripts({ form, list }, find),
+      scripts.filter(isBrokenScript).map(({ owner }) => owner),
     ),
+    ...slipsIn(scripts, { form, list }, dataSources),
+    textAbout(
+      '{0} 的参照对应字段不存在或不成对，选取后不会填入',
+      withLostPairs(list, dataSources).map(titleOf),
+    ),
+    textAbout('{0} 的默认值中有不存在的系统变量，会原样保存', controls.filter(hasUnknownMacro).map(titleOf)),
     textAbout(
       '{0} 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存',
       [...controls, ...columns].filter(hasUnclearChoices).map(titleOf),
     ),
   ]
   return new Set(texts.flatMap((text) => text || []))
+}
+
+/** A misspelt one stands in every new record as it was typed. */
+function hasUnknownMacro({ options }: ControlDescriptor): boolean {
+  const text = textOf(options?.defaultValue)
+  return /@@\w/.test(macros.reduce((rest, [macro]) => rest.replaceAll(macro, ''), text))
 }
 
 /** Some can't be chosen, or become another one. An empty value asks a filter for everything. */

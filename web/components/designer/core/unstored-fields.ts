@@ -1,4 +1,11 @@
-import { childLists, isOn, repeatsRows, type ControlDescriptor } from '@common/design'
+import {
+  childLists,
+  isOn,
+  repeatsRows,
+  rowControls,
+  walkControls,
+  type ControlDescriptor,
+} from '@common/design'
 import { holdsData } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { splitFilterKey } from '@common/filter-key'
@@ -6,6 +13,7 @@ import { shortened } from '@common/shortened'
 import { shows } from '@/components/host/bodies'
 import { commonFields } from '@/components/host/record-names'
 import { getLang, listed } from '@/lib/translation'
+import { pairsOf } from '../panel/refer-pairs/pairs'
 import type { DataSource } from './data-source'
 
 /** The names that one place of a design can store; nothing where that is not known, or where no record is edited. */
@@ -40,6 +48,32 @@ export function findUnstored(
     }
   }
   return [...walk(controls, storedFields(dataSources.filter(({ type }) => type === 'vohead')))]
+}
+
+/** The inputs and columns whose reference has names without a partner, or would fill fields that there aren't. */
+export function withLostPairs(
+  controls: readonly ControlDescriptor[],
+  dataSources: readonly DataSource[],
+): ControlDescriptor[] {
+  const isLost = (inputs: readonly ControlDescriptor[], fields: Fields) => (input: ControlDescriptor) => {
+    const { holds, settings } = fieldOf(input)
+    if (holds !== 'reference' || isOn(input.isfilter)) return false
+    const others = inputs.map(({ field }) => field)
+    return pairsOf(settings).some(
+      ({ column, field }) => !column || !field || (lacks(fields, { field }) && !others.includes(field)),
+    )
+  }
+  const all = [...walkControls(controls)]
+  const rowInputs = rowControls(all)
+  const head = all.filter((control) => control.type && !rowInputs.has(control))
+  return [
+    ...head.filter(isLost(head, storedFields(dataSources.filter(({ type }) => type === 'vohead')))),
+    ...head.flatMap((grid) => {
+      const rows = dataSources.filter(({ type, sourcecode }) => type === 'vobody' && shows(grid, sourcecode))
+      const { cols = [] } = grid
+      return grid.type === 'table' && rows.length ? cols.filter(isLost(cols, storedFields(rows))) : []
+    }),
+  ]
 }
 
 /** What the designer reads about them, or "". */

@@ -2,12 +2,23 @@ import { textOf } from '@/lib/format/text'
 import type { DataSourceField } from '../../core/data-source'
 import { valueAt } from '../conditions'
 import type { Panel } from '../panel'
-import type { Target } from '../rows'
+import { text, type PanelRow, type Target } from '../rows'
 
 /** A column of a reference's list, and the field that takes its value. */
 export type Pair = { column: string; field: string }
 
 const listed = (text: unknown) => (textOf(text) ? textOf(text).split(',') : [])
+
+/** For names with commas between them. The keys for Chinese write others. */
+export const namesRow = (label: string, path: string): PanelRow => ({
+  label,
+  path,
+  editor: text(),
+  afterTyping(target, panel) {
+    const names = textOf(valueAt(target, path))
+    if (names.includes('，')) panel.edit(target, path, names.replaceAll('，', ','))
+  },
+})
 
 /** The two lists of a reference as pairs, also where one is longer. */
 export function pairsOf({ referfield, retfield }: Target): Pair[] {

@@ -14,6 +14,7 @@ import {
   type RowAction,
   type Target,
 } from '@/components/designer/panel/rows'
+import { namesRow } from '@/components/designer/panel/refer-pairs/pairs'
 import ReferPairs from '@/components/designer/panel/refer-pairs/ReferPairs.vue'
 import ReferPreview from './ReferPreview.vue'
 import { inputGroups, inputRows, password, statesWith, textLength } from '../../design/input-rows'
@@ -111,8 +112,8 @@ const lookedUp: readonly PanelRow[] = [
   { label: '参照对象', path: 'options.refertype', editor: readOnly() },
   { label: '参照检查字段', path: 'options.keyfield', editor: text() },
   { label: '对应字段', path: 'options', editor: own(ReferPairs) },
-  { label: '参照窗口字段', path: 'options.referfield', editor: text() },
-  { label: '参照回写字段', path: 'options.retfield', editor: text() },
+  namesRow('参照窗口字段', 'options.referfield'),
+  namesRow('参照回写字段', 'options.retfield'),
   { label: '参照窗口宽度', path: 'options.dialogwidth', editor: text(), placeholder: '如 60% 或 800px' },
 ]
 const dialogHeight: PanelRow = {

@@ -13,6 +13,7 @@ import {
   type RowCondition,
   type Target,
 } from '@/components/designer/panel/rows'
+import { namesRow } from '@/components/designer/panel/refer-pairs/pairs'
 import ReferPairs from '@/components/designer/panel/refer-pairs/ReferPairs.vue'
 import { server } from '@/lib/server'
 
@@ -123,8 +124,8 @@ export const cellEditorRows: readonly PanelRow[] = [
   { label: '参照类型:', path: setting('refertype'), editor: readOnly(), when: of('refer') },
   { label: '参照检查字段:', path: setting('keyfield'), editor: text(), when: of('refer') },
   { label: '对应字段:', path: 'options.options', editor: own(ReferPairs), when: of('refer') },
-  { label: '参照窗口字段:', path: setting('referfield'), editor: text(), when: of('refer') },
-  { label: '参照回写字段1:', path: setting('retfield'), editor: text(), when: of('refer') },
+  { ...namesRow('参照窗口字段:', setting('referfield')), when: of('refer') },
+  { ...namesRow('参照回写字段1:', setting('retfield')), when: of('refer') },
   { label: '窗体宽度:', path: setting('dialogwidth'), editor: text(), when: of('refer') },
   { label: '窗体高度:', path: setting('dialogheight'), editor: text(), when: of('refer') },
 

@@ -1,0 +1,48 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test } from 'vitest'
+import type { ControlDescriptor, FormSettings } from '@common/design'
+import { formRenderers } from '@/components/formitem/form-renderers'
+import type { DataSource } from './data-source'
+import { gapsIn } from './gaps'
+
+const head: DataSource = {
+  type: 'vohead',
+  sourcecode: 'bell',
+  dscode: 'bell',
+  title: '钟',
+  cols: [{ field: 'gold' }, { field: 'tone' }],
+}
+const shown = (visibleformula: string) => ({ type: 'text', field: 'tone', title: '音高', visibleformula })
+const writes = (owner: string) => `${owner} 的关联表达式或事件脚本用“=”作判断，会改写单据的数据，比较请写“==”`
+const strange = (name: string) => `关联表达式、事件脚本或监听中的字段 ${name} 不存在，始终为空`
+
+test.each<[string, ControlDescriptor, string?, FormSettings?]>([
+  ['a comparison', shown('return this.form.data.gold == "1"')],
+  ['one that writes', shown('return this.form.data.gold = "1"'), writes('音高')],
+  ['a name of its own', shown('let a; return (a = this.form.data.gold) && a.length')],
+  [
+    'an event that writes to ask',
+    shown(''),
+    writes('窗体'),
+    { headChange: 'if (this.data.gold = 1) this.x()' },
+  ],
+  ['an event that writes', shown(''), '', { headChange: 'if (field == "gold") this.data.tone = 1' }],
+  ['no answer', shown('this.form.data.gold == "1"'), '音高 的关联表达式没有 return，始终不会显示'],
+  [
+    'an answer of somebody else',
+    shown('[1].some(() => { return 1 })'),
+    '音高 的关联表达式没有 return，始终不会显示',
+  ],
+  ['a misspelt field', shown('return this.form.data.gild == 1'), strange('gild')],
+  [
+    'a field that a script brings',
+    shown('return this.form.data.gild'),
+    '',
+    { aftervoucherinit: 'this.data.gild = 1' },
+  ],
+  ['a misspelt watch', shown(''), strange('gild'), { watchs: [{ field: 'data.gild', code: 'this.x()' }] }],
+  ['rows and marks', shown('return this.form.data.Bell.length && this.form.data.keyid')],
+])('%s', (_what, control, expected = '', form = {}) => {
+  expect([...gapsIn({ form, list: [control] }, [head], formRenderers)].join()).toBe(expected)
+})
