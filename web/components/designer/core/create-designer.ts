@@ -113,6 +113,8 @@ const members =
         host.datasource = entries
       },
 
+      readDataSets: async () => false,
+
       // The data model panel folds and unfolds what stands in its entries, and controls may take columns from here.
       DataSource: computed(() => dataSourceNodes(copyObject(toRaw(host.datasource ?? [])))),
       gridControls: computed(

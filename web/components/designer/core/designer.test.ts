@@ -4,8 +4,9 @@ import '@/components/host/testing'
 import { nextTick } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ControlDescriptor, FormDesign } from '@common/design'
+import type { DataModelEntry } from '@common/wire/data-model'
 import type { FrameHost } from '@/lib/frame-host'
-import { confirmRisk, toast } from '@/lib/messages'
+import { confirmRisk, takeBack, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { holdsUnsaved } from '@/lib/unsaved'
@@ -137,6 +138,24 @@ test('a save names the buttons that are new among those with rights', async () =
   await designer.Jsonclick()
   await designer.Jsonclick()
   expect(toast.note).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('按钮 删除 只有'), 6000)
+  designer.scope.stop()
+})
+
+test('the designer reads what a data set leaves behind that another one has renamed meanwhile', async () => {
+  serve(JSON.stringify(designOf({ type: 'table', name: 'bells', title: '钟', datasource: 'sums' })))
+  const designer = await open()
+  const query = (modelcode: string): DataModelEntry => ({ modeltype: 'userdef', modelcode, list: [] })
+  designer.setDataList([query('sums')])
+  designer.readDataSets = async () => {
+    designer.setDataList([query('totals')])
+    return true
+  }
+  await designer.Jsonclick()
+  const lost = '钟 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加'
+  await vi.waitFor(() => expect(toast.warning).toHaveBeenCalledWith(lost, 6000))
+  // A message that is taken back can't be shown at once.
+  await designer.Jsonclick()
+  expect(takeBack).not.toBeCalled()
   designer.scope.stop()
 })
 

@@ -38,6 +38,8 @@ export interface DesignerMembers {
   /** The data sets as the data model panel has them, once they have come. */
   datasource: readonly DataModelEntry[] | undefined
   setDataList(entries: readonly DataModelEntry[]): void
+  /** Has the data model panel read them again, and gives whether another designer has changed them. */
+  readDataSets(): Promise<boolean>
   /** What controls can be bound to. */
   readonly DataSource: readonly DataSource[]
   /** The grids, and the cards with rows. */

@@ -136,14 +136,17 @@ export const designStore =
         if (tabNeedsName && title) frameAround()?.nameTab?.(window, title)
         toast.done('保存成功')
         tellGuarded()
-        host.tellGaps([
-          getLang(reply.stops ?? ''),
-          unstoredText(findUnstored(host.controls.list, host.DataSource)),
-          ...recordGaps(host),
-          ...lostSourcesText(host),
-          ...gapsIn(host.controls, host.DataSource, kind.renderers),
-          textAbout('窗体 {0} 不存在，点击后不能打开', reply.lostforms ?? []),
-        ])
+        const tell = () =>
+          host.tellGaps([
+            getLang(reply.stops ?? ''),
+            unstoredText(findUnstored(host.controls.list, host.DataSource)),
+            ...recordGaps(host),
+            ...lostSourcesText(host),
+            ...gapsIn(host.controls, host.DataSource, kind.renderers),
+            textAbout('窗体 {0} 不存在，点击后不能打开', reply.lostforms ?? []),
+          ])
+        tell()
+        void host.readDataSets().then((areNew) => areNew && tell(), console.warn)
         return true
       }
       host.isUnsaved ||= wasUnsaved
@@ -206,8 +209,10 @@ export const designStore =
       },
 
       tellGaps(texts) {
-        for (const text of told) takeBack(text)
+        const before = told
         told = texts.filter(Boolean).map(asMarkup)
+        // What was just taken back can't be shown at once.
+        for (const text of before) if (!told.includes(text)) takeBack(text)
         for (const text of told) toast.warning(text, 6000)
       },
 
