@@ -236,6 +236,9 @@ test('the code templates keep the total in the head right, whatever becomes of t
   grid.rowselection = [grid.pageData[0] ?? {}]
   await grid.copyRow()
   expect(await total()).toBe(40)
+  await grid.undoEntry()
+  expect(await total()).toBe(25)
+  await grid.copyRow()
   await grid.delRow()
   expect(await total()).toBe(25)
   grid.rowselection = [...grid.pageData]

@@ -45,6 +45,31 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     else grid.reveal(rows)
   })
 
+  /** Once the entries before have been forgotten. Ctrl+Z is about the table then. */
+  const noteUndo = (undo: () => void) =>
+    void nextTick(() => {
+      grid.noteRows(undo)
+      grid.rowsView?.takeKeyboard?.()
+    })
+
+  async function remove(
+    rows: Row[],
+    onRemoved?: (putBack?: () => void) => void,
+    after?: unknown,
+  ): Promise<void> {
+    if (refuses(await grid.beforedelrow1?.(rows, grid))) return
+    grid.commitCell()
+    // Called back only when the rows are gone.
+    grid.rowKeeper?.delRow?.(grid.config.name, rows, (putBack) => void afterwards(putBack))
+
+    async function afterwards(putBack?: () => void): Promise<void> {
+      // The host knows the top rows only.
+      grid.removeChildren(rows)
+      onRemoved?.(putBack)
+      if (!refuses(await grid.afterdelrow1?.(rows, grid))) asAfter(after)?.()
+    }
+  }
+
   return {
     rowKeeper: computed(() => grid.props.rowkeeper ?? grid.parent),
 
@@ -76,7 +101,13 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       if (!rowselection.length || !rowKeeper?.copyRow) return false
       grid.commitCell()
       grid.forgetEntries()
-      return rowKeeper.copyRow(config.name, [...rowselection])
+      const before = new Set(grid.boundRows)
+      const answer = rowKeeper.copyRow(config.name, [...rowselection])
+      void Promise.resolve(answer).then((isCopied) => {
+        const copies = grid.boundRows.filter((row) => !before.has(row))
+        if (isCopied && !grid.isTree) noteUndo(() => void remove(copies))
+      })
+      return answer
     },
 
     showAdded(rows) {
@@ -85,28 +116,19 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     },
 
     async delRow(after) {
-      const { config, rowselection } = grid
+      const { rowselection } = grid
       if (!grid.canChangeRows()) return
       if (!rowselection.length) return toast.warning('请选择需要删除的行')
       const rows = [...rowselection]
-      if (refuses(await grid.beforedelrow1?.(rows, grid))) return
-      grid.commitCell()
-      // Called back only when the rows are gone.
-      grid.rowKeeper?.delRow?.(config.name, rows, (putBack) => void afterwards(putBack))
-
-      async function afterwards(putBack?: () => void): Promise<void> {
-        // The host knows the top rows only.
-        grid.removeChildren(rows)
-        // Some may have been ticked on other pages.
-        if (rows.length > 1) toast.done(say`已删除 ${rows.length} 行`)
-        // Once the entries before have been forgotten. Ctrl+Z is about the table then.
-        if (putBack && !grid.isTree)
-          void nextTick(() => {
-            grid.noteRemoved(putBack)
-            grid.rowsView?.takeKeyboard?.()
-          })
-        if (!refuses(await grid.afterdelrow1?.(rows, grid))) asAfter(after)?.()
-      }
+      await remove(
+        rows,
+        (putBack) => {
+          // Some may have been ticked on other pages.
+          if (rows.length > 1) toast.done(say`已删除 ${rows.length} 行`)
+          if (putBack && !grid.isTree) noteUndo(putBack)
+        },
+        after,
+      )
     },
   }
 }

@@ -28,8 +28,8 @@ export interface Undoing {
   putBack(row: Row, before: Row): Promise<void>
   /** Whoever has copied or removed rows doesn't mean what was entered before. */
   forgetEntries(): void
-  /** Rows were removed by hand: after the entries since then, they are what is taken back. */
-  noteRemoved(putBack: () => void): void
+  /** Rows were removed or copied by hand: after the entries since then, that is what is taken back. */
+  noteRows(undo: () => void): void
 }
 
 interface Change {
@@ -71,7 +71,7 @@ const isGone = (moment: number) => moment === undone || takenBack.has(moment)
 export const undoing: GridFeature<Undoing> = (grid) => {
   const entries: Entry[] = []
   let histories = new WeakMap<Row, History>()
-  let putBackRemoved: (() => void) | undefined
+  let undoRows: (() => void) | undefined
 
   watch(
     () => grid.boundRows.length,
@@ -199,9 +199,9 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     forgetEntries() {
       entries.length = 0
       histories = new WeakMap()
-      putBackRemoved = undefined
+      undoRows = undefined
     },
-    noteRemoved: (putBack) => void (putBackRemoved = putBack),
+    noteRows: (undo) => void (undoRows = undo),
     noteRow(row, field) {
       const moment = momentsOf(row).get(field) ?? 0
       let entry = entries.find((known) => known.moment === moment)
@@ -251,8 +251,8 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     },
     async undoEntry(cell, asked) {
       const entry = entries.filter(({ moment }) => moment < (asked ?? Infinity)).at(-1)
-      if (!entries.length && !cell && putBackRemoved) {
-        putBackRemoved()
+      if (!entries.length && !cell && undoRows) {
+        undoRows()
         return grid.forgetEntries()
       }
       const [[first, field] = []] = entry?.rows ?? []
