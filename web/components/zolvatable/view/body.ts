@@ -93,6 +93,8 @@ export function tableBody(
   const identityOf = (row: Row) => row.sys_zolvaguid ?? row
   const lines: Line[] = []
   const waiting = new Set<Line>()
+  const unmeasured = new Set<Line>()
+  let measuring = 0
   /** Rows that are drawn beyond those in sight; with the first of them all columns are filled. */
   let spare = 0
   let idle = 0
@@ -144,6 +146,15 @@ export function tableBody(
     waiting.clear()
     for (const line of changed) if (line.raw) line.effect.run()
     options.arrange?.(lines)
+    for (const line of changed) unmeasured.add(line)
+    measuring ||= requestAnimationFrame(measureWaiting)
+  }
+
+  /** Once before the page is drawn: a paste changes lines one by one, and each look makes the browser lay the table out. */
+  function measureWaiting(): void {
+    measuring = 0
+    const changed = lines.filter((line) => unmeasured.has(line))
+    unmeasured.clear()
     measure(changed)
   }
 
@@ -390,6 +401,7 @@ export function tableBody(
     stop() {
       for (const { effect } of lines) effect.stop()
       waiting.clear()
+      cancelAnimationFrame(measuring)
       cancelIdle(idle)
     },
   }
