@@ -117,7 +117,7 @@ const limits = {
   Subscriptions: room(subscriptions),
 
   'Wrong passwords in a row': `${mostFailures} from one address, ${mostFailuresOfName} from all, then ${lockMinutes} minutes of waiting`,
-  'Going on by “重新连接”': `${reconnectMinutes} minutes after the session has ended`,
+  'Going on by "Reconnect" (重新连接)': `${reconnectMinutes} minutes after the session has ended`,
   'A check-in without a connection': `${longestWait / 86_400_000} days`,
 
   'Controls of a form': of(mostControls),
