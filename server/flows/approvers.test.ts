@@ -23,6 +23,11 @@ const head = { pertype: '4', depzg: 1 } as const
 const described = { pertype: '4', depzg: '-1', depzgcond: "cdepcode = 'D2'" } as const
 const search = (cond: string): NodeSettings => ({ pertype: '6', cond })
 
+function ask(key: string, person: string, data: NodeSettings): string[][] {
+  const values = valuesOf(db, { model: findModel(db, 'trip'), key, person, now: new Date() })
+  return approversOf(data, { db, person, values, meets: () => true })
+}
+
 it.each<[string, string, NodeSettings, string[][]]>([
   ['the head of two departments', 'ulf', described, [['ada']]],
   ['whoever is above that head', 'ada', described, [['bo']]],
@@ -40,6 +45,12 @@ it.each<[string, string, NodeSettings, string[][]]>([
   ['nobody by an empty value', 'dee', search("cposition = '{sort}'"), [[]]],
   ['a department by its whole name', 'bo', search("cdepcode like '%@@depname%'"), [['bo']]],
 ])('asks %s', (_, person, data, people) => {
-  const values = valuesOf(db, { model: findModel(db, 'trip'), key: 'trip-1', person, now: new Date() })
-  expect(approversOf(data, { db, person, values, meets: () => true })).toEqual(people)
+  expect(ask('trip-1', person, data)).toEqual(people)
+})
+
+it('asks the head of the department in which its maker has entered a record, until that closes', () => {
+  db.script("update vo_trip set zolva_maker = 'ulf', zolva_department = 'D1' where keyid = 'trip-10'")
+  expect([ask('trip-10', 'ulf', head), ask('trip-10', 'dee', head)]).toEqual([[['bo']], [[]]])
+  db.script("update departments set closed = 1 where code = 'D1'")
+  expect(ask('trip-10', 'ulf', head)).toEqual([['ada']])
 })

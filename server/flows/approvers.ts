@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import { colleagues, departmentOf } from '../company/colleagues'
+import { openDepartments } from '../company/departments'
 import { tableOf, type DataModel } from '../company/model'
 import type { SqlValue } from '../core/database'
 import { conditionOfRows } from '../../common/flow/conditions'
@@ -29,8 +30,9 @@ interface Asked {
  * is at the top and answers to nobody, and the node is passed over.
  */
 export function approversOf(data: NodeSettings, { db, person, values, meets }: Asked): string[][] {
+  const submitter = { person, department: String(values.get('@@depcode')) }
   const chosen = (entries: ApproverEntry[] = []) => entries.filter((entry) => meets(approverCondition(entry)))
-  const nobodyAbove = () => (isAtTop(db, person) ? [] : [[]])
+  const nobodyAbove = () => (isAtTop(db, submitter) ? [] : [[]])
 
   function isAbove(text = ''): (superior: Superior) => boolean {
     const condition = readFlowCondition(text)
@@ -39,7 +41,7 @@ export function approversOf(data: NodeSettings, { db, person, values, meets }: A
   }
 
   function superior(kind: SuperiorKind, level: unknown, text: string | undefined): string[][] {
-    const above = superiorsOf(db, person, kind)
+    const above = superiorsOf(db, submitter, kind)
     if (!above.length) return nobodyAbove()
     const people = peopleOf(above)
     // Above the top there is nobody but the highest.
@@ -64,7 +66,7 @@ export function approversOf(data: NodeSettings, { db, person, values, meets }: A
     case '7':
       return superior('leader', data.depfg, data.depfgcond)
     case '5': {
-      const above = superiorsOf(db, person, 'head')
+      const above = superiorsOf(db, submitter, 'head')
       const last = above.findIndex(isAbove(data.depdeepcond))
       const asked = peopleOf(above.slice(0, last < 0 ? undefined : last + 1))
       return asked.length ? asked.slice(0, Number(data.depdeep)).map((head) => [head]) : nobodyAbove()
@@ -156,6 +158,12 @@ const present = (column: string) =>
 
 type SuperiorKind = 'head' | 'leader'
 
+/** Who submits a record, and for which department. */
+interface Submitter {
+  person: string
+  department: string
+}
+
 /** Somebody above the submitter, with the departments that they answer for. */
 interface Superior {
   person: string
@@ -165,11 +173,11 @@ interface Superior {
 const peopleOf = (superiors: Superior[]): string[] => [...new Set(superiors.map(({ person }) => person))]
 
 /**
- * The heads, or the leaders in charge, of the departments above a person, up to the company's head. One may come several
+ * The heads, or the leaders in charge, of the departments above a submitter, up to the company's head. One may come several
  * times. Heads answer to those above them, who stand in for them in their own departments, and where nobody is entered.
  */
-export function superiorsOf(db: Lookups, person: string, kind: SuperiorKind): Superior[] {
-  return aboveIn(placesOver(db, departmentOf(db, person), kind), person)
+export function superiorsOf(db: Lookups, { person, department }: Submitter, kind: SuperiorKind): Superior[] {
+  return aboveIn(placesOver(db, department, kind), person)
 }
 
 function aboveIn(chain: readonly PlaceOver[], person: string): Superior[] {
@@ -186,15 +194,16 @@ function aboveIn(chain: readonly PlaceOver[], person: string): Superior[] {
 }
 
 /** Whoever is in charge of something, and has nobody above. */
-function isAtTop(db: Lookups, person: string): boolean {
+function isAtTop(db: Lookups, submitter: Submitter): boolean {
+  const { person, department } = submitter
   const kinds = ['head', 'leader'] as const
-  const isHighest = (department: string, kind: SuperiorKind) => {
-    const chain = placesOver(db, department, kind)
+  const isHighest = (code: string, kind: SuperiorKind) => {
+    const chain = placesOver(db, code, kind)
     return chain.some((place) => place.person === person) && !aboveIn(chain, person).length
   }
-  if (kinds.some((kind) => isHighest(departmentOf(db, person), kind))) return true
+  if (kinds.some((kind) => isHighest(department, kind))) return true
   // What they are in charge of need not be above their own department: there, somebody else may be above them.
-  if (kinds.some((kind) => superiorsOf(db, person, kind).length)) return false
+  if (kinds.some((kind) => superiorsOf(db, submitter, kind).length)) return false
   return kinds.some((kind) => departmentsUnder(db, person, kind).some((code) => isHighest(code, kind)))
 }
 
@@ -237,15 +246,27 @@ function placesOver(db: Lookups, department: string, kind: SuperiorKind): PlaceO
   return [...chain, { person: top?.head ?? '', department: '' }]
 }
 
+/**
+ * What somebody has entered belongs to the department in which they did, as long as there is one: who moves while it waits
+ * doesn't bring it before others.
+ */
+function departmentFor(db: Lookups, person: string, record: Record<string, SqlValue> = {}): string {
+  const { zolva_maker: maker, zolva_department: department = '' } = record
+  const isKept =
+    maker === person && db.one(`select 1 from ${openDepartments} where code = ?`, department) !== undefined
+  return isKept ? String(department) : departmentOf(db, person)
+}
+
 /** What conditions may name: fields of the record, and macros about its submitter and the day. */
 export function valuesOf(db: Lookups, { model, key, person, now }: Submission): FlowValues {
-  const record = db.one(`select * from ${tableOf(model)} where keyid = ?`, key)
+  const record = db.one<Record<string, SqlValue>>(`select * from ${tableOf(model)} where keyid = ?`, key)
   const submitter = db.one(
     `select p.code as "@@opercode", p.name as "@@maker", p.position as "@@poscode",
        p.position_name as "@@posname", d.code as "@@depid", d.code as "@@depcode", d.name as "@@depname",
        c.code as "@@corpid", c.code as "@@corpcode", c.name as "@@corpname"
-     from people p join departments d on d.code = p.department join companies c on c.code = d.company
+     from people p join departments d on d.code = ? join companies c on c.code = d.company
      where p.code = ?`,
+    departmentFor(db, person, record),
     person,
   )
   const today = dayjs(now)

@@ -2,6 +2,7 @@ import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { withdrawnState } from '../../common/flow/way'
 import { findModel } from '../company/company'
 import type { ServerAction } from '../company/company'
+import { departmentOf } from '../company/colleagues'
 import { countWritten, megabyte, writtenDaily } from '../core/quota'
 import { demoCompany } from '../demo'
 import { shownLog } from '../records/log'
@@ -495,7 +496,9 @@ it.each([
   ['zhangwei', ['chenhai']],
   ['chenhai', []],
 ])('%s answers to %j', (person, heads) => {
-  expect(superiorsOf(db, person, 'head').map((head) => head.person)).toEqual(heads)
+  expect(
+    superiorsOf(db, { person, department: departmentOf(db, person) }, 'head').map((head) => head.person),
+  ).toEqual(heads)
 })
 
 it('finds people by department, name and page', async () => {
