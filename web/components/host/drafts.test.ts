@@ -127,6 +127,21 @@ test('a draft brings its own lines alone, and those that nobody had entered are 
   expect(host.hasEntries()).toBe(true)
 })
 
+test('the draft of a new record names its user as they are now, in the fields that nobody fills in', async () => {
+  const maker = (field: string) => [field, { field, title: field, type: 'string', value: '@@maker' }] as const
+  const host = formOf({
+    headitems: Object.fromEntries(['cperson', 'cseller'].map(maker)),
+    controls: { form: {}, list: [{ type: 'text', field: 'cseller' }] },
+    transLateValue: (value) => (value === '@@maker' ? '唐丽丽' : value),
+  })
+  const stored = { cperson: '唐莉', cseller: '唐莉' }
+  await host.loadTempData1(draft('d', { keyid: '', ...stored }))
+  expect(host.data).toMatchObject({ cperson: '唐丽丽', cseller: '唐莉' })
+  expect(host.hasEntries()).toBe(false)
+  await host.loadTempData1(draft('d', { keyid: '7', ...stored }))
+  expect(host.data).toMatchObject(stored)
+})
+
 test('a copied line keeps its place in a draft', async () => {
   const items = { code: { field: 'code' }, l_sortno: { field: 'l_sortno' } }
   const host = fakeHost([edits, drafts, rows], {

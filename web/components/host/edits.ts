@@ -11,7 +11,7 @@ import type { FormFeature, FormHost, FormRecord, Row } from './host'
 import { onNewDay, renewDefaults } from './of-the-day'
 import { countUnchanged, isHeadChanged } from './record/changes'
 import { classUploads } from './record/checks'
-import { checkLateDefaults, keyOf, newHead, userFields, whoEnters } from './record/defaults'
+import { checkLateDefaults, closedUserFields, keyOf, newHead, userFields, whoEnters } from './record/defaults'
 import { draftText } from './record/draft-text'
 import { noFileEdits, noUnanswered, openRecord, type OpenRecord, type Unanswered } from './record/open-record'
 import { mapItems, numbersRead } from './record/read'
@@ -164,15 +164,22 @@ export const edits: FormFeature<Edits> = (host) => {
 
   function takeDraft({ draft, data, deleted, removedFiles, unanswered }: StoredEdit): void {
     let { oldkeyid } = host
+    let head: Row | undefined
     if (data.keyid) {
       host.vostate = 'edit'
       lockKey(true)
-    } else oldkeyid = openNew()
+    } else {
+      oldkeyid = openNew()
+      head = newHead(host)
+    }
+    // Its user may have moved or married since, and couldn't correct that.
+    const ofUser = head ? closedUserFields(host).map((field) => [field, head[field]]) : []
     // Numbers that were empty are missing in the draft, and bodies that are newer than it.
     const values = {
       ...mapItems(host.headitems, () => undefined),
       ...Object.fromEntries(host.voucherinfo.bodys.map((body) => [body, []])),
       ...numbersRead(host, withoutLists(host, data)),
+      ...Object.fromEntries(ofUser),
     }
     const fileedits = noFileEdits(removedFiles)
     // It may be old.
@@ -180,6 +187,7 @@ export const edits: FormFeature<Edits> = (host) => {
     show(values, { ...stored, oldkeyid, mytmpkeyid: draft, bodydeldata: deleted, fileedits, unanswered })
     openInputs()
     noteStart()
+    if (head) followDefaults(head)
     countUnchanged(host.voucherinfo.bodys.flatMap(linesOf))
     for (const control of recordDocuments(host)) {
       control.dockeyid = ''
