@@ -46,3 +46,10 @@ test.each<[string, ControlDescriptor, string?, FormSettings?]>([
 ])('%s', (_what, control, expected = '', form = {}) => {
   expect([...gapsIn({ form, list: [control] }, [head], formRenderers)].join()).toBe(expected)
 })
+
+test('columns that the lines lack', () => {
+  const lines: DataSource = { ...head, type: 'vobody', sourcecode: 'tones', cols: [{ field: 'price' }] }
+  const valuechanged = '//\nrow.sum = row.price * row.amount + row.extra\nrow.extra = 1'
+  const grid = { type: 'table', datasource: 'Tones', cols: [], valuechanged }
+  expect([...gapsIn({ form: {}, list: [grid] }, [head, lines], formRenderers)]).toEqual([strange('amount')])
+})

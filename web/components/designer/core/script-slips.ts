@@ -1,10 +1,12 @@
 import type { AnyNode } from 'acorn'
 import { parseScript, partsOf } from '@common/script-nodes'
 import type { FormDesign } from '@common/design'
+import { shows } from '@/components/host/bodies'
 import { isBroken } from '@/lib/scripts/events'
 import type { DataSource } from './data-source'
 import { isVisibility, type DesignScript } from './design-scripts'
 import { isFilledBy } from './lost-sources'
+import { controlsIn } from './tree'
 import { storedFields, textAbout } from './unstored-fields'
 
 /** Scripts that run, and don't do what their designer meant. */
@@ -30,7 +32,10 @@ export function slipsIn(
       '{0} 的关联表达式没有 return，始终不会显示',
       owners(read.filter(({ nodes, isAnswer }) => isAnswer && !nodes.some(isReturn))),
     ),
-    textAbout('关联表达式、事件脚本或监听中的字段 {0} 不存在，始终为空', strangeFields(design, dataSources)),
+    textAbout('关联表达式、事件脚本或监听中的字段 {0} 不存在，始终为空', [
+      ...strangeFields(design, dataSources),
+      ...strangeColumns(design, dataSources),
+    ]),
   ]
 }
 
@@ -71,7 +76,7 @@ function strangeFields(design: FormDesign, dataSources: readonly DataSource[]): 
   const sources = new Set(
     dataSources.flatMap(({ sourcecode, dscode }) => [sourcecode, dscode]).map((code) => code.toLowerCase()),
   )
-  const text = JSON.stringify(design)
+  const text = textIn(design)
   const named = (pattern: RegExp) => Array.from(text.matchAll(pattern), ([, name = '']) => name)
   const asked = named(/\bform\.data\.([\p{L}_$][\p{L}\p{N}_$]*)/gu)
   const watched = named(/"field":"(?:this\.)?(?:form\.)?data\.([\p{L}_$][\p{L}\p{N}_$]*)/gu)
@@ -79,11 +84,30 @@ function strangeFields(design: FormDesign, dataSources: readonly DataSource[]): 
     !fields.has(name) &&
     !sources.has(name.toLowerCase().replace(/_summary$/, '')) &&
     !name.startsWith('zolva_') &&
-    !isFilledBy(design, name) &&
-    // Whatever else names it may bring it.
-    !new RegExp(
-      String.raw`(?<!\bdata\.)(?<![\p{L}\p{N}_$])${name.replaceAll('$', String.raw`\$`)}(?![\p{L}\p{N}_$])`,
-      'u',
-    ).test(text)
+    !mayBeBrought(name, 'data', design)
   return [...new Set([...asked, ...watched])].filter(isStrange)
 }
+
+/** The same of the lines of a record, which the scripts of their grid know as `row`. */
+function strangeColumns(design: FormDesign, dataSources: readonly DataSource[]): string[] {
+  return [...controlsIn(design.list)].flatMap((grid) => {
+    const fields = storedFields(
+      dataSources.filter(({ type, sourcecode }) => type === 'vobody' && shows(grid, sourcecode)),
+    )
+    if (grid.type !== 'table' || !fields) return []
+    const asked = textIn(grid).matchAll(/\brow\.(\p{L}[\p{L}\p{N}_]*)(?![\p{L}\p{N}_$(])/gu)
+    return Array.from(asked, ([, name = '']) => name).filter(
+      (name) => !fields.has(name) && !name.includes('zolva') && !mayBeBrought(name, 'row', design),
+    )
+  })
+}
+
+/** A script fills it, or something names it otherwise than as a field of its owner. */
+function mayBeBrought(name: string, owner: string, design: FormDesign): boolean {
+  const written = name.replaceAll('$', String.raw`\$`)
+  const pattern = String.raw`(?<!\b${owner}\.)(?<![\p{L}\p{N}_$])${written}(?![\p{L}\p{N}_$])`
+  return isFilledBy(design, name) || new RegExp(pattern, 'u').test(textIn(design))
+}
+
+/** A script's line may begin with a name. */
+const textIn = (settings: object): string => JSON.stringify(settings).replace(/\\[nrt]/g, ' ')
