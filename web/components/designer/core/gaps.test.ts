@@ -62,6 +62,32 @@ test.each<[string, ControlDescriptor[], string[]]>([
     ['急用、同值 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存'],
   ],
   [
+    'a drop-down column without choices',
+    [
+      grid(
+        { ...price, label: '空', edittype: 'select', editable: true, enumarr: [{ code: '1', name: '是' }] },
+        {
+          ...price,
+          label: '自填',
+          edittype: 'select',
+          editable: true,
+          options: { options: { bcreate: '1' } },
+        },
+      ),
+    ],
+    ['空 没有可选的项目，无法填写（“枚举显示”只用于显示）'],
+  ],
+  [
+    'buttons without a function',
+    [
+      { type: 'button', text: '保存', btnfun: 'custom', clickevent: '' },
+      { type: 'button', text: '提交', btnfun: 'commit' },
+      { type: 'btngroup', cols: [{ type: 'button', text: '复诊' }] },
+      { type: 'button', text: '打印', clickevent: 'this.form.print()' },
+    ],
+    ['按钮 保存、复诊 没有选择“功能类型”，也没有“点击事件”，点击后没有反应'],
+  ],
+  [
     'references that fill nothing',
     [
       grid(
@@ -94,6 +120,55 @@ test.each<[string, ControlDescriptor[], string[]]>([
   expect([
     ...gapsIn({ form: {}, list: [{ type: 'layout', cols: [{ items: controls }] }] }, [lines], formRenderers),
   ]).toEqual(expected)
+})
+
+test('changes that nothing stores', () => {
+  const visits: DataSource = { ...lines, type: 'datalist', sourcecode: 'visits', dscode: 'list' }
+  const note = { field: 'note', label: '诊断', edittype: 'text' }
+  const list = (title: string, more: object = {}, editable = true) => ({
+    ...{ type: 'table', title, name: 'visits', datasource: 'visits', cols: [{ ...note, editable }], ...more },
+  })
+  const export_ = { type: 'button', text: '导出', clickevent: 'this.form.doExportList("visits")' }
+  const save = { type: 'button', text: '保存', clickevent: 'this.store(this.form.data.visits)' }
+  const told = (...controls: ControlDescriptor[]) =>
+    [...gapsIn({ form: {}, list: controls }, [lines, visits], formRenderers)].join()
+  const calendar = (title: string, eventdragevent = '') => ({
+    ...{ type: 'calendar', title, alloweventmove: true, eventdragevent },
+  })
+  const text = (titles: string) => `${titles} 中的改动没有事件脚本保存，重新打开后会恢复原样`
+
+  expect(
+    told(
+      export_,
+      list('就诊', { custombtnclick: 'this.rowdblclick(row)' }),
+      list('只读', {}, false),
+      list('自存', { valuechanged: 'x(row)' }),
+    ),
+  ).toBe(text('就诊'))
+  expect(told(save, list('就诊'))).toBe('')
+  expect(told(grid({ ...note, field: 'price', editable: true }))).toBe('')
+  expect(told(calendar('复诊'), calendar('排班', 'x(info)'))).toBe(text('复诊'))
+})
+
+test('choices that lists know by no name', () => {
+  const room = (...values: string[]) => ({ ...choice('科室', ...values), field: 'room' })
+  const model = (field: object): DataSource => ({
+    ...{
+      type: 'vohead',
+      sourcecode: 'visit',
+      dscode: 'visit',
+      title: '',
+      cols: [{ field: 'room', ...field }],
+    },
+  })
+  const told = (input: ControlDescriptor, field: object) =>
+    [...gapsIn({ form: {}, list: [input] }, [model(field)], formRenderers)].join()
+  const text = '科室 的部分选择项目不在数据模型中，列表里显示的是值，而不是名称'
+
+  expect(told(room('1', '2'), room('1', '2'))).toBe('')
+  expect(told(room('1', '3'), room('1', '2'))).toBe(text)
+  expect(told(room('普通'), { type: 'text' })).toBe('')
+  expect(told(room('1'), { type: 'switch' })).toBe('')
 })
 
 test('a chart of no data set never comes', () => {

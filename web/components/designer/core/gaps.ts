@@ -1,6 +1,5 @@
-import { isOn, type ControlDescriptor, type FormDesign, type GridColumn } from '@common/design'
+import type { ControlDescriptor, FormDesign, GridColumn } from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
-import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
@@ -10,11 +9,13 @@ import { textOf } from '@/lib/format/text'
 import { scriptFault } from '@/lib/scripts/compile'
 import { isBroken as isBrokenScript } from '@/lib/scripts/events'
 import { getLang } from '@/lib/translation'
+import { choiceGaps } from './choice-gaps'
 import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
 import { scriptsIn } from './design-scripts'
 import { slipsIn } from './script-slips'
 import { controlsIn, titleOf } from './tree'
+import { withUnkeptChanges } from './unkept-changes'
 import { storedFields, textAbout, withLostPairs } from './unstored-fields'
 
 /** What controls lack to work, as their designer reads it: much of it would only be told to whoever opens the page. */
@@ -49,11 +50,16 @@ export function gapsIn(
       '{0} 的参照对应字段不存在或不成对，选取后不会填入',
       withLostPairs(list, dataSources).map(titleOf),
     ),
-    textAbout('{0} 的默认值中有不存在的系统变量，会原样保存', controls.filter(hasUnknownMacro).map(titleOf)),
     textAbout(
-      '{0} 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存',
-      [...controls, ...columns].filter(hasUnclearChoices).map(titleOf),
+      '{0} 中的改动没有事件脚本保存，重新打开后会恢复原样',
+      withUnkeptChanges(controls, dataSources, scripts).map(titleOf),
     ),
+    textAbout(
+      '按钮 {0} 没有选择“功能类型”，也没有“点击事件”，点击后没有反应',
+      controls.filter(isIdle).map(({ text, ...button }) => textOf(text) || titleOf(button)),
+    ),
+    textAbout('{0} 的默认值中有不存在的系统变量，会原样保存', controls.filter(hasUnknownMacro).map(titleOf)),
+    ...choiceGaps([...controls, ...columns], { form, list }, dataSources),
   ]
   return new Set(texts.flatMap((text) => text || []))
 }
@@ -64,13 +70,10 @@ function hasUnknownMacro({ options }: ControlDescriptor): boolean {
   return /@@\w/.test(macros.reduce((rest, [macro]) => rest.replaceAll(macro, ''), text))
 }
 
-/** Some can't be chosen, or become another one. An empty value asks a filter for everything. */
-function hasUnclearChoices(input: ControlDescriptor): boolean {
-  const { choicesFrom, settings } = fieldOf(input)
-  const { options } = settings
-  if (choicesFrom !== 'design' || !Array.isArray(options)) return false
-  const values = options.map(({ value }) => textOf(value))
-  return new Set(values).size < values.length || (values.includes('') && !isOn(input.isfilter))
+/** People click in vain. The functions of a record need no script. */
+function isIdle({ type, btnfun, clickevent, filterpanel }: ControlDescriptor): boolean {
+  const isOwn = !btnfun || btnfun === 'custom'
+  return type === 'button' && isOwn && !textOf(clickevent).trim() && !filterpanel
 }
 
 /** The columns of a grid whose cells would stay empty. */
