@@ -6,7 +6,7 @@ import type { TextForm } from '../../common/text-forms'
 import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import { closedChoices, inputsOf, renamed, sourcesIn, writtenChoices } from '../rights/field-inputs'
+import { asOffered, closedChoices, inputsOf, sourcesIn, writtenChoices } from '../rights/field-inputs'
 import { speakingForms, type Caller } from '../rights/forms'
 import { choicesOrFault, hasDependentChoices } from '../rights/queried-choices'
 import type { Form } from '../rights/stored-forms'
@@ -116,7 +116,7 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
       const isRequired = (forms.length > 0 && isDemanded) || (name === model.key && !model.numbering)
       const inSection = (title: string) => (taken.includes(title) ? `${section}.${title}` : title)
       const title = inSection(titles.get(fieldPath(body ?? '', field.name)) ?? field.title)
-      const choices = field.choices && renamed(field.choices, own)
+      const choices = field.choices && asOffered(field.choices, own)
       return {
         ...field,
         choices: choices ?? (field.type === 'text' ? closedChoices(own) : undefined),

@@ -80,13 +80,18 @@ export function namedOnce(found: readonly Choice[]): Choice[] {
   return Array.from(names, ([code, name]) => ({ code, name })).filter(({ code }) => !shared.has(code))
 }
 
-/** The choices of a data model by the names that forms give them, where these agree. */
-export function renamed(
+/** The choices of a data model as its forms offer them, where these agree: by their names, and with those that they add. */
+export function asOffered(
   choices: NonNullable<ModelField['choices']>,
   inputs: readonly DesignInput[],
 ): NonNullable<ModelField['choices']> {
-  const names = new Map(namedOnce(writtenChoices(inputs)).map(({ code, name }) => [code, name]))
-  return choices.map((choice) => ({ ...choice, name: names.get(choice.code) || choice.name }))
+  const offered = namedOnce(writtenChoices(inputs)).filter(({ code }) => code)
+  const names = new Map(offered.map(({ code, name }) => [code, name]))
+  const own = new Set(choices.map(({ code }) => code))
+  return [
+    ...choices.map((choice) => ({ ...choice, name: names.get(choice.code) || choice.name })),
+    ...offered.filter(({ code }) => !own.has(code)),
+  ]
 }
 
 interface Reference {

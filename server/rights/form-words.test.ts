@@ -68,13 +68,14 @@ interface Checked {
 }
 
 /** What an import makes of orders with these addresses. */
-function checked(addresses: string[], formid = '') {
+function checked(addresses: string[], formid = '', more = {}) {
   const line = { 'order_lines.cproduct': 'P0101', 'order_lines.iquantity': 1 }
   const rows = addresses.map((caddress, at) => ({
     link_id: String(at),
     ccustomer: 'C0001',
     caddress,
     ...line,
+    ...more,
   }))
   return ask<Checked>('uploadimportdatacheck', { vo: 'order', formid, data: JSON.stringify(rows) })
 }
@@ -108,6 +109,13 @@ test('a form calls its records and the choices of their model as it likes', asyn
   expect(await sheet('till', '')).toMatch(/<h1[^>]*>till<\/h1>/)
   expect(await printed('till', '', { cpayment: 'cash' })).toBe('现款')
   expect(await printed('till', '', { cpayment: 'monthly' })).toBe('月结 30 天')
+})
+
+test('a form adds choices to those of the model, for its sheets and imports too', async () => {
+  form('till', { options: [{ value: 'card', label: '刷卡' }] }, { field: 'cpayment' })
+  expect(await printed('till', '', { cpayment: 'card' })).toBe('刷卡')
+  const { result } = await checked([''], 'till', { cpayment: '刷卡' })
+  expect(result).toMatchObject([{ cpayment: 'card', cerror_msg: '' }])
 })
 
 test('a list names what all forms in use call alike, and leaves the codes of those that look names up', async () => {

@@ -3,7 +3,7 @@ import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { NamedCodes } from '../../common/wire/form'
 import type { Db, Row } from '../core/database'
-import { inputsOf, namedOnce, renamed, severalIn, writtenChoices, type FieldInput } from './field-inputs'
+import { asOffered, inputsOf, namedOnce, severalIn, writtenChoices, type FieldInput } from './field-inputs'
 import { formsWithModel, type Caller } from './forms'
 import { foundChoices, listedChoices } from './queried-choices'
 
@@ -63,7 +63,7 @@ function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
   )
   const shown = (field: ModelField, body = ''): ModelField => {
     const own = inputs.get(fieldPath(body, field.name)) ?? []
-    const choices = field.choices ? renamed(field.choices, own) : writtenNames(own)
+    const choices = field.choices ? asOffered(field.choices, own) : writtenNames(own)
     const { datePattern, precision } = own[0] ?? {}
     const isPeriod =
       ['date', 'text'].includes(field.type) && own.every((input) => input.datePattern === datePattern)
