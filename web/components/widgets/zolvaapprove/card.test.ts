@@ -129,6 +129,18 @@ test('an opinion goes with the task that it was written for', async () => {
   expect(cardOf().card.approvememo).toBe('P')
 })
 
+test('a refusal that was begun stays one when its record is submitted again meanwhile, and reaches no other record', () => {
+  const begunOn = (next: Record<string, string>) => {
+    const { card, host } = cardOf()
+    card.statechange('0')
+    card.approvememo = '太贵'
+    host.data = { ...host.data, ...next }
+    return createApprovalCard(host, { approveset: memos }, vi.fn())
+  }
+  expect(begunOn({ cversion: 'v2' })).toMatchObject({ approvetype: '0', approvememo: '太贵' })
+  expect(begunOn({ cversion: 'v3', keyid: '8' })).toMatchObject({ approvetype: '1', approvememo: 'P' })
+})
+
 test('a suggested opinion that was left as it was goes out untranslated', async () => {
   keepTable({ langinfo: [{ cdes: '驳回', clang1: 'Rejected' }] })
   store.set('zolva_lang', 'clang1')

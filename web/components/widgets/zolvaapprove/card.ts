@@ -100,8 +100,10 @@ export function createApprovalCard(
     }
   }
   const version = () => String(host.data.cversion ?? '')
-  const memoKey = `${version()}&${host.nodeid}`
-  const decisionKey = `${memoKey}&decision`
+  const { nodeid } = host
+  const { keyid } = host.data
+  let memoKey = `${version()}&${nodeid}`
+  const decisionKey = () => `${memoKey}&decision`
   /** The user has done with the task what they wanted, and leaves it. */
   const isDone = ref(false)
 
@@ -109,7 +111,7 @@ export function createApprovalCard(
   function begun(): Pick<ApprovalCard, 'approvetype' | 'approvememo'> {
     const stored = given.bdev ? '' : store.get(memoKey)
     const approvememo = firstMemo(settings(), stored)
-    const decision = store.get(decisionKey) as Decision
+    const decision = store.get(decisionKey()) as Decision
     const isOwn = approvememo === stored && approvememo !== (settings().passmemo ?? '')
     const isOffered = offeredDecisions(settings(), String(host.approvetype)).includes(decision)
     return { approvememo, approvetype: isOwn && isOffered ? decision : '1' }
@@ -117,7 +119,7 @@ export function createApprovalCard(
 
   function keep(memo: string, decision = ''): void {
     store.set(memoKey, memo)
-    store.set(decisionKey, decision)
+    store.set(decisionKey(), decision)
   }
 
   const task = () => ({ version: version(), nodeid: host.nodeid ?? '', vo: host.voucherinfo.voucherno })
@@ -339,6 +341,16 @@ export function createApprovalCard(
   watch(
     () => [card.approvememo, card.approvetype] as const,
     ([memo, decision]) => keep(memo, decision),
+    { flush: 'sync' },
+  )
+  // Taken back and submitted again, the record has another task here, and what was begun goes on there.
+  watch(
+    version,
+    (next) => {
+      if (!next || host.data.keyid !== keyid || isDone.value) return
+      memoKey = `${next}&${nodeid}`
+      keep(card.approvememo, card.approvetype)
+    },
     { flush: 'sync' },
   )
   // Those who sign side by side have no order.
