@@ -466,6 +466,9 @@ it('says whose word a note is, and who has changed a record, taken it back or su
   expect(asked).toMatchObject({ dcompdate: '' })
   await commit('huangbo', '1')
   expect(told('dengtao')).toMatch(/已由黄柏重新提交$/)
+  await commit('huangbo', '0')
+  await call('admin', 'sysrun_deletevo', { vo: 'request', key })
+  for (const person of ['dengtao', 'huangbo']) expect(told(person)).toMatch(/已由周明远删除$/)
 })
 
 it('decides on several records together or on none', async () => {

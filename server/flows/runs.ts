@@ -202,6 +202,16 @@ export function noteChange(db: Db, model: DataModel, key: string, { person, now 
   tellSubmitter(db, run, { person, now }, (title, by) => say`${by}在审批中修改了${title}`)
 }
 
+/** Whoever has submitted a record may be about to correct it, and hears that somebody else has deleted it. */
+export function tellDeletion(db: Db, model: DataModel, key: string, actor: Actor): void {
+  const runs = db.all<Run>(
+    'select *, max(id) from flow_runs where model = ? and record_key = ? group by submitter',
+    model.code,
+    key,
+  )
+  for (const run of runs) tellSubmitter(db, run, actor, (title, by) => say`${title}已由${by}删除`)
+}
+
 /** Why the task that a page was opened with waits no more; nothing while it does. */
 export function endOfTask(db: Db, task: string, person: string): Words | undefined {
   const over = db.one<{ run: number; node: string }>(

@@ -20,8 +20,7 @@ import {
 import { mayUse } from '../core/rights'
 import { claimFiles, dropFileKeys, letGoOfRecord, noteNames, removeFiles } from '../files/record-files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
-import { endOfTask, noteChange } from '../flows/runs'
-import { isHeld } from '../flows/runs'
+import { endOfTask, isHeld, noteChange, tellDeletion } from '../flows/runs'
 import { removeRecordData } from '../record-data/removal'
 import { lastAction, noteAction, noteView } from '../records/log'
 import { saveOnce } from '../records/repeats'
@@ -247,6 +246,7 @@ export const recordOperations = [
         letGoOfRecord(db, model, key)
         deleteRecord(db, model, key)
         removeRecordData(db, key)
+        tellDeletion(db, model, key, { person: user.code, now })
         noteAction(db, { model: vo, key, kind: 'edit', text: '删除', person: user.code, now })
       })
     },
