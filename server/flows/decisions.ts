@@ -249,7 +249,8 @@ export function urge(
   if (hasLeft(db, approver)) refuse(say`${typed(personName(db, approver))}已离职，不能催办，请转审给其他人`)
   countWritten(person, now, Buffer.byteLength(memo))
   keepReadable(db, run, () => {
-    db.run('update flow_tasks set urged = ?, urge_memo = ? where id = ?', level, memo, task.id ?? 0)
+    const words = signed(db, memo, { person, now })
+    db.run('update flow_tasks set urged = ?, urge_memo = ? where id = ?', level, words, task.id ?? 0)
   })
   log(
     db,

@@ -378,7 +378,7 @@ it('is handed over, held up, and urged', async () => {
       cstate: '挂起',
       bready: '1',
       curgtype: '特急',
-      curgmemo: '客户在等',
+      curgmemo: '邓涛：客户在等',
       ccheckmemo: '黄柏：出差',
     },
     { copercode: 'chenhai', cstate: '' },

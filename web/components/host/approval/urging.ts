@@ -39,6 +39,7 @@ export const urging: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
         send: () => callOperation('saveflowmsg', request),
         done() {
           Object.assign(record, { curgtype: urgencyLevels[urgtype], curgmemo: memo })
+          void host.getApproveData?.()
           toast.done('催办成功')
           host.urgingshow = false
         },
