@@ -9,10 +9,13 @@ const grouped = /^[+-]?[1-9]\d{0,2}(,\d{3})+(\.\d+)?(e-\d)?$/
 /** A number of more digits before the point has lost some on its way. */
 export const mostDigits = 15
 
-/** What multiplies the number, is one itself, or makes it a date or a time. "两" is a weight, too. */
+/**
+ * What multiplies the number, is one itself, or makes it a date or a time, and the side of an account on which it stands.
+ * "两" is a weight, too.
+ */
 const noUnit = {
-  han: '〇零一二三四五六七八九十壹贰貳叁參肆伍陆陸柒捌玖拾廿卅百佰千仟万萬亿億兆半成折角年月日号號时時点點分秒刻',
-  latin: '[kKwM]|[mb]n|[mb]io|mrd|tsd|hundred|thousand|[mb]illion|dozen|lakh|crore|[ap]m|AM|PM',
+  han: '〇零一二三四五六七八九十壹贰貳叁參肆伍陆陸柒捌玖拾廿卅百佰千仟万萬亿億兆半成折角年月日号號时時点點分秒刻借贷貸',
+  latin: '[kKwM]|[mb]n|[mb]io|mrd|tsd|hundred|thousand|[mb]illion|dozen|lakh|crore|[ap]m|AM|PM|[CcDd][Rr]',
 }
 /** "12元", "12 kg". Latin letters stand apart: "12o" is a slip. */
 const unit = new RegExp(
