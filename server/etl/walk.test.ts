@@ -44,6 +44,7 @@ const cells: Record<Type, [written: Value, meant: Value][]> = {
     ['.5', 0.5],
     [' 7 ', 7],
     ['\t', null],
+    ['-', null],
     [' ', null],
     ['', null],
     [null, null],
@@ -150,7 +151,9 @@ function input(random: Random, tablename: string): Step {
   const insert = trade.prepare(`insert into ${tablename} values (?, ?, ?, ?)`)
   for (const row of rows) insert.run(row.map(([written]) => written))
   const told = columns.flatMap(({ name, type }, at) => {
-    const lost = rows.filter((row) => type === 'date' && row[at]?.[0] && row[at][1] === null)
+    const lost = rows.filter(
+      (row) => type === 'date' && row[at]?.[0] && row[at][0] !== '-' && row[at][1] === null,
+    )
     return lost.length ? `字段[${name}]中有 ${lost.length} 个值不是日期` : []
   })
   for (const [at, column] of columns.entries())

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { isBlank } from '../../common/blank'
+import { isBlank, isDash } from '../../common/blank'
 import { dateOfCell } from '../../common/cell-content'
 import type { WashField, WashRule } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
@@ -165,7 +165,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
       const value = row[place] ?? null
       const text = textOf(value)
       const number = readNumber(value)
-      if (number === undefined && text.trim())
+      if (number === undefined && text.trim() && !isDash(text))
         refuse(say`字段[${fieldname}]中的“${quoted(shortened(text))}”不是数字`)
       row[place] = number === undefined ? null : storedNumber(number)
     }
@@ -273,7 +273,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
         // Among texts it can be found, among dates it would count as one.
         row[place] = text ?? (isText || countsSeconds(value) ? value : null)
         const target = text === undefined ? lost?.[Number(isTwoDates(textOf(value)))] : undefined
-        if (target !== undefined && textOf(value).trim()) row[target] = textOf(value)
+        if (target !== undefined && textOf(value).trim() && !isDash(value)) row[target] = textOf(value)
       }
     })
     return (row, isFirstLook) => changes.forEach((change) => change(row, isFirstLook))
