@@ -81,6 +81,19 @@ const cases: [string, Partial<WashRule>, SqlValue[], SqlValue[]][] = [
     ['5', '6', 5, '否'],
   ],
   [
+    'colcompare',
+    { fieldname: 'a', fieldname1: 'b', newfieldname: 'x' },
+    ['2026-12-01 00:00:00', '2026-12-01', 5],
+    ['2026-12-01 00:00:00', '2026-12-01', 5, '1'],
+  ],
+  [
+    'colcompare',
+    { fieldname: 'a', fieldname1: 'n', newfieldname: 'x' },
+    ['1,005.50', '', 1005.5],
+    ['1,005.50', '', 1005.5, '1'],
+  ],
+  ['colcompare', { fieldname: 'a', fieldname1: 'n', newfieldname: 'x' }, ['', '', 0], ['', '', 0, '0']],
+  [
     'padding',
     { paddingfields: ['a', 'n'], paddingstr: '0', locklen: '1', maxlen: 3 },
     ['12345', null, 7],

@@ -64,6 +64,14 @@ const textOf = (value: SqlValue | undefined): string =>
     ? String(Number.isInteger(value) ? value : Number(value.toPrecision(15)))
     : (value ?? '')
 
+/** As joins have it: a day is its midnight, and a number any text that people write for it. */
+function isSame(...values: [SqlValue, SqlValue]): boolean {
+  const [one, other] = values.map((value) => textOf(value).replace(/ 00:00:00$/, ''))
+  if (one === other || !values.some((value) => typeof value === 'number')) return one === other
+  const [number, beside] = values.map((value) => readNumber(value))
+  return number !== undefined && number === beside
+}
+
 /** Changes the texts in some fields, and the numbers as they are read. What is missing, or not changed, stays. */
 function changeText(
   columns: WashedColumns,
@@ -201,7 +209,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     const [one, other] = [columns.placeOf(fieldname), columns.placeOf(fieldname1)]
     const target = columns.target(needed(newfieldname, '匹配结果字段'))
     return (row) => {
-      row[target] = String(textOf(row[one]) === textOf(row[other]) ? trueval : falseval)
+      row[target] = String(isSame(row[one] ?? null, row[other] ?? null) ? trueval : falseval)
     }
   },
   padding(columns, { paddingfields, paddingstr, paddingway, locklen, maxlen }) {
