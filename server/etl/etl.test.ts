@@ -640,6 +640,19 @@ it.each(refusals)('refuses: %s', async (message, nodes) => {
   expect(await faultsOf(nodes)).toContain(message)
 })
 
+it.each(['cast(i as text)', 'i + 0'])('joins many rows in a moment: the others have %s', async (number) => {
+  const many = (value: string) =>
+    query(`with recursive counted(i) as (select 1 union all select i + 1 from counted where i < 50000)
+      select ${value} as n from counted`)
+  const nodes = {
+    a: many('cast(i as integer)'),
+    b: many(number),
+    j: ['link1', 'a b', join('a', { b: 'n=n' })] satisfies Node,
+    s: ['sum1', 'j', { fields: [field('b_n>found', { sumtype: 'count' })] }] satisfies Node,
+  }
+  expect(await rowsOf(nodes)).toEqual([{ found: 50_000 }])
+})
+
 it('runs all but the nodes that it can’t, and those behind them', async () => {
   const { msg, DcProcessMeta: trial } = await tryOut({
     t: customers,

@@ -98,7 +98,7 @@ export async function inputQuery(
   const warning = say`过滤条件比较的是数据库中的原文，而字段${converted.map(({ name }) => name)}读取时有转换，结果可能不符，请改用“内存过滤”`
 
   const open = made.filter(({ isOpen }) => isOpen)
-  const isComputed = made.some(({ isMade, digits }) => isMade || digits)
+  const isComputed = meta.name === 'sqlin' || made.some(({ isMade, digits }) => isMade || digits)
   const base = { isComputed, note, warnings: converted.length ? [warning] : [] }
   if (!open.length) return { ...base, ...selectQuery(made, rest, values), connection, inputs: [] }
 

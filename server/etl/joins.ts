@@ -3,12 +3,13 @@ import { inOrder } from '../../common/etl/sources'
 import { say, typed } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
+import { quoteName } from '../core/quote-name'
 import { refuse } from '../core/refusal'
 import { columnOf, findColumn, identifier, type Column } from './columns'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
 import { plain, selectQuery, type NodeQuery, type Selected } from './select'
-import { comparedWith, exactSql } from './values'
+import { comparedWith, exactSql, numberIn } from './values'
 
 const referTo = ({ name }: DataSet, column: Column): string => `${name}.${identifier(column.name)}`
 
@@ -40,14 +41,23 @@ function joinOf(
   // Joins in memory have no choice: every row of the main table stays.
   const joint = joints.get(linktype) ?? (isChosen ? refuse(say`表[${tablename}]未选择关联方式`) : 'left join')
   if (!linkfield?.length) refuse(say`表[${tablename}]未设置关联条件`)
+  const numbers: string[] = []
   const conditions = linkfield.map(({ leftfield, rightfield }, at) => {
     if (!leftfield || !rightfield) refuse(say`表[${tablename}]关联条件第${at + 1}行设置不完整`)
     const left = columnOf(main, leftfield, '主表')
     const right = columnOf(input, rightfield, say`表[${tablename}]`)
-    // The other side stays a plain column, which can have an index.
-    return `${comparedWith(referTo(main, left), left.type, right.type)} = ${referTo(input, right)}`
+    const side = comparedWith(referTo(main, left), left.type, right.type)
+    if (left.type !== 'number' || right.type !== 'text') return `${side} = ${referTo(input, right)}`
+    // No field has quotes in its name.
+    const number = quoteName(`"${right.name}"`)
+    numbers.push(`, ${numberIn(identifier(right.name))} as ${number}`)
+    return `${side} = ${input.name}.${number}`
   })
-  return `${joint} ${input.name} on ${conditions.join(' and ')}`
+  // With a limit the database makes these rows once, and an index for their numbers.
+  const rows = numbers.length
+    ? `(\nselect *${[...new Set(numbers)].join('')}\nfrom ${input.name}\nlimit -1\n) as ${input.name}`
+    : input.name
+  return `${joint} ${rows} on ${conditions.join(' and ')}`
 }
 
 function inputNamed(inputs: Inputs, alias: string): DataSet {

@@ -110,11 +110,16 @@ export function valueAs(expression: string, from: Type, to: Type): string {
   return from === 'number' && to === 'text' ? numberText(expression) : expression
 }
 
-/** One side of a join, as the other side has such a value. What is missing on both sides has nothing in common. */
+/** The number that a text has been written for. */
+export const numberIn = (text: string): string =>
+  `iif(${text} = cast(${text} as numeric), cast(${text} as numeric), null)`
+
+/**
+ * One side of a join, as the other side has such a value. What is missing on both sides has nothing in common. Being
+ * computed, it leaves open how the database compares: the other side's column decides that, and can have an index.
+ */
 export function comparedWith(side: string, type: Type, other: Type): string {
   if (type === 'datetime' && other === 'date') return `replace(${side}, ' 00:00:00', '')`
-  const number = `cast(${side} as numeric)`
-  if (type === 'text')
-    return other === 'number' ? `iif(${side} = ${number}, ${number}, null)` : `nullif(${side}, '')`
-  return type === 'number' && other === 'text' ? number : valueAs(side, type, other)
+  if (type === 'text') return other === 'number' ? numberIn(side) : `nullif(${side}, '')`
+  return type === 'date' && other === 'datetime' ? valueAs(side, type, other) : `+${side}`
 }
