@@ -628,6 +628,7 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       w: ['wash', 'v', washing(days('d'))],
     },
   ],
+  ['节点[n]：节点“序号”覆盖了已有的字段：序号', { v: values('7 as 序号'), n: ['no', 'v'] }],
   ['节点[t]：设置[where]的格式无效', { t: table('customers', { where: {} as string }) }],
   ['节点[t]：设置[fields]的格式无效', { t: table('customers', { fields: [null] as never }) }],
 ]

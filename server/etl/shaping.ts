@@ -153,7 +153,10 @@ const numberColumn = '序号'
 export function numberQuery(_: EtlMeta, input: DataSet): NodeQuery {
   const others = input.columns.filter(({ name }) => name !== numberColumn)
   const number = { name: numberColumn, type: 'number' as const, expression: 'row_number() over ()' }
-  return selectQuery([...others.map(plain), number], `from ${input.name}`)
+  return {
+    ...selectQuery([...others.map(plain), number], `from ${input.name}`),
+    warnings: others.length < input.columns.length ? [say`节点“序号”覆盖了已有的字段：${numberColumn}`] : [],
+  }
 }
 
 /** The rows that enter, and what becomes of them. */
