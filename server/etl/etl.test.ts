@@ -629,6 +629,28 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     },
   ],
   ['节点[n]：节点“序号”覆盖了已有的字段：序号', { v: values('7 as 序号'), n: ['no', 'v'] }],
+  [
+    '节点[f]：字段[n]按文字比较：“1,234.50”小于“1000”。',
+    {
+      v: values("'1,234.50' as n", "'-'", "'5.00'"),
+      f: ['filter', 'v', { filterlist: [condition('|n|>=|1000||')] }],
+    },
+  ],
+  [
+    '节点[s]：字段[d]按文字比较：“2026/12/1”小于“2026/3/4”。',
+    {
+      v: values("'2026/3/4' as d", "'2026/12/1'"),
+      s: ['sort1', 'v', { sortfields: [field('d', { sorttype: 'asc' })] }],
+    },
+  ],
+  [
+    '节点[j]：字段[d]按文字比较：“20261201”不等于“2026-12-01”。',
+    {
+      a: values("'20261201' as d"),
+      b: values("'2026-12-01' as day"),
+      j: ['link1', 'a b', join('a', { b: 'd=day' })],
+    },
+  ],
   ['节点[t]：设置[where]的格式无效', { t: table('customers', { where: {} as string }) }],
   ['节点[t]：设置[fields]的格式无效', { t: table('customers', { fields: [null] as never }) }],
 ]
@@ -652,6 +674,17 @@ it.each(['cast(i as text)', 'i + 0'])('joins many rows in a moment: the others h
     s: ['sum1', 'j', { fields: [field('b_n>found', { sumtype: 'count' })] }] satisfies Node,
   }
   expect(await rowsOf(nodes)).toEqual([{ found: 50_000 }])
+})
+
+it('says nothing of texts that are codes', async () => {
+  const codes = values("'1001' as code", "'100201'", "'007'", "'7'", "'1999'")
+  const found = await faultsOf({
+    a: codes,
+    f: ['filter', 'a', { filterlist: [condition('|code|<=|1999||')] }],
+    b: codes,
+    j: ['link1', 'f b', join('f', { b: 'code=code' })],
+  })
+  expect(found).toBe('节点[a]：\n节点[f]：\n节点[b]：\n节点[j]：')
 })
 
 it('runs all but the nodes that it can’t, and those behind them', async () => {

@@ -6,6 +6,7 @@ import type { Sql } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import { refuse } from '../core/refusal'
 import { columnOf, findColumn, identifier, type Column } from './columns'
+import type { Comparison } from './compared-texts'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
 import { plain, selectQuery, type NodeQuery, type Selected } from './select'
@@ -27,7 +28,11 @@ export function joinQuery(meta: EtlMeta, inputs: Inputs): NodeQuery {
     (alias) => inputs.get(alias) !== main && !entries.some(({ tablename }) => tablename === alias),
   )
   if (missing) refuse(say`表[${missing}]未设置关联，请在关联设置中刷新字段`)
-  return selectQuery(selectJoined(meta, inputs, referTo), `from ${main.name}\n${joined.join('\n')}`)
+  const from = [main.name, ...joined.map(({ text }) => text)].join('\n')
+  return {
+    ...selectQuery(selectJoined(meta, inputs, referTo), `from ${from}`),
+    comparisons: joined.flatMap(({ comparisons }) => comparisons),
+  }
 }
 
 function joinOf(
@@ -35,17 +40,19 @@ function joinOf(
   main: DataSet,
   inputs: Inputs,
   isChosen: boolean,
-): string {
+): { text: string; comparisons: Comparison[] } {
   const input = inputNamed(inputs, tablename)
   if (input === main) refuse(say`表[${tablename}]是主表，不能再次关联`)
   // Joins in memory have no choice: every row of the main table stays.
   const joint = joints.get(linktype) ?? (isChosen ? refuse(say`表[${tablename}]未选择关联方式`) : 'left join')
   if (!linkfield?.length) refuse(say`表[${tablename}]未设置关联条件`)
+  const comparisons: Comparison[] = []
   const numbers: string[] = []
   const conditions = linkfield.map(({ leftfield, rightfield }, at) => {
     if (!leftfield || !rightfield) refuse(say`表[${tablename}]关联条件第${at + 1}行设置不完整`)
     const left = columnOf(main, leftfield, '主表')
     const right = columnOf(input, rightfield, say`表[${tablename}]`)
+    comparisons.push({ column: [main, left], beside: [input, right] })
     const side = comparedWith(referTo(main, left), left.type, right.type)
     if (left.type !== 'number' || right.type !== 'text') return `${side} = ${referTo(input, right)}`
     // No field has quotes in its name.
@@ -57,7 +64,7 @@ function joinOf(
   const rows = numbers.length
     ? `(\nselect *${[...new Set(numbers)].join('')}\nfrom ${input.name}\nlimit -1\n) as ${input.name}`
     : input.name
-  return `${joint} ${rows} on ${conditions.join(' and ')}`
+  return { text: `${joint} ${rows} on ${conditions.join(' and ')}`, comparisons }
 }
 
 function inputNamed(inputs: Inputs, alias: string): DataSet {

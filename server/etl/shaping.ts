@@ -1,4 +1,5 @@
 import { printComparison, printField } from '../../common/condition/print'
+import { constantsOf, testsOf } from '../../common/condition/tests'
 import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
@@ -7,7 +8,8 @@ import { say } from '../../common/sentence'
 import { readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
 import { filled, quotedParameters } from '../rights/limits'
-import { columnOf, identifier } from './columns'
+import { columnOf, findColumn, identifier } from './columns'
+import type { Comparison } from './compared-texts'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import { checkNames, plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
@@ -31,9 +33,17 @@ export function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: Para
   const fields = new Map(
     input.columns.map((column) => [foldCase(column.name), { ...column, title: column.name }]),
   )
-  const where = whereOf([condition && isFree ? filled(condition, fill) : condition], fields)
+  const wanted = condition && isFree ? filled(condition, fill) : condition
+  const where = whereOf([wanted], fields)
   const { columns, sql } = all(input, `where ${where.text}`)
-  return { columns, sql: { ...sql, values: where.values } }
+  const comparisons = (wanted ? testsOf(wanted) : []).flatMap((test): Comparison[] => {
+    const column = findColumn(input, test.field)
+    const comparison = test.kind === 'compare' ? test.comparison : ''
+    if (!column || comparison === 'like') return []
+    const isOrder = test.kind === 'between' || /[<>]/.test(comparison)
+    return [{ column: [input, column], isOrder, constants: constantsOf(test) }]
+  })
+  return { columns, sql: { ...sql, values: where.values }, comparisons }
 }
 
 const templates: Record<string, string> = {
@@ -58,10 +68,14 @@ function conditionText(
 }
 
 export function sortQuery({ sortfields }: EtlMeta, input: DataSet): NodeQuery {
-  const order = inOrder(sortfields)
+  const sorted = inOrder(sortfields)
     .filter(({ sorttype }) => sorttype === 'asc' || sorttype === 'desc')
-    .map(({ fieldname, sorttype }) => `${identifier(columnOf(input, fieldname, theInput).name)} ${sorttype}`)
-  return all(input, order.length ? `order by ${order.join(', ')}` : '')
+    .map(({ fieldname, sorttype }) => ({ column: columnOf(input, fieldname, theInput), sorttype }))
+  const order = sorted.map(({ column, sorttype }) => `${identifier(column.name)} ${sorttype}`)
+  return {
+    ...all(input, order.length ? `order by ${order.join(', ')}` : ''),
+    comparisons: sorted.map(({ column }) => ({ column: [input, column], isOrder: true })),
+  }
 }
 
 const sums = new Set(['sum', 'min', 'max', 'avg', 'count'])
@@ -69,6 +83,7 @@ const sums = new Set(['sum', 'min', 'max', 'avg', 'count'])
 export function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
   if (!fields?.length) refuse('聚合字段列表为空')
   const groups: string[] = []
+  const comparisons: Comparison[] = []
   const selected = inOrder(fields).map((field): Selected => {
     const column = columnOf(input, field.orifieldname || field.fieldname, theInput)
     const name = field.fieldname || column.name
@@ -77,13 +92,15 @@ export function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
       groups.push(expression)
       return { name, type: column.type, expression }
     }
+    if (/^(min|max)$/.test(String(field.sumtype)))
+      comparisons.push({ column: [input, column], isOrder: true })
     const sum = `${field.sumtype}(${expression})`
     // As many places as the sums of lists have: accounts that balance give 0.
     const rounded = { sum: `round(${sum}, 6)`, avg: roundedSql(sum, 6) }[String(field.sumtype)]
     return { name, type: typeOfSum(field, column.type), expression: rounded ?? sum }
   })
   const grouping = groups.length ? `\ngroup by ${groups.join(', ')}` : ''
-  return selectQuery(selected, `from ${input.name}${grouping}`)
+  return { ...selectQuery(selected, `from ${input.name}${grouping}`), comparisons }
 }
 
 function typeOfSum({ fieldname, sumtype = '' }: FieldRecord, type: Selected['type']): Selected['type'] {

@@ -7,6 +7,7 @@ import type { Connection } from '../company/company'
 import { allConnections } from '../company/connections'
 import type { Row } from '../core/database'
 import { Refused, refuse, type CallContext } from '../core/operation'
+import { textFaults } from './compared-texts'
 import { connectionsOf, printedQuery, runnableQuery, waysTo, wholeQuery, type DataSet } from './data-set'
 import { parametersOf, type ProcessingFlow } from './flows'
 import { dataSets, isSilent, nameOf, passesOn, type NodeSet } from './nodes'
@@ -92,7 +93,11 @@ export async function runTrial(
     const query = runnableQuery(set, reader.fileOf)
     const text = `select * from (\n${query.text}\n) limit ${mostShown + 1}`
     const found = await reader.read({ ...query, text, hasLongNumbers: true }, { mostSize: room })
-    const warnings = [...(set.warnings ?? []), ...(await unreadDates(set, reader))].filter(Boolean)
+    const warnings = [
+      ...(set.warnings ?? []),
+      ...textFaults(set.comparisons ?? [], ({ node }) => runs.get(node)?.result.rows ?? []),
+      ...(await unreadDates(set, reader)),
+    ].filter(Boolean)
     const produced = {
       query: queryText(set, found.length, connections),
       rows: found.slice(0, mostShown),

@@ -456,9 +456,11 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed))(
       const { table, told = [] } = nodes[node.id] as Step
       const context = `${node.id} ${JSON.stringify(nodes[node.id]?.meta)}\n${String(query)}`
       expect(sorted(rows.map((row) => Object.values(row))), context).toEqual(sorted(shownRows(table)))
-      expect(String(fault).split('\n').filter(Boolean), context).toEqual(
-        told.map((text) => expect.stringContaining(text)),
-      )
+      // Another test has what is said of texts that stand for numbers and dates.
+      const faults = String(fault)
+        .split('\n')
+        .filter((text) => text && !text.includes('按文字比较'))
+      expect(faults, context).toEqual(told.map((text) => expect.stringContaining(text)))
     }
   },
 )
