@@ -16,6 +16,7 @@ import { confirm, toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { server } from '@/lib/server'
+import { tellLists } from '@/lib/stored-records'
 import { getLang } from '@/lib/translation'
 import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
@@ -194,6 +195,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     })
     if (!reply) return
     drop(asked)
+    tellLists(asked.request.vo)
     host.earlierImport = undefined
     const rows = host.batchimportdata
     const failed = readRows(reply.result)
