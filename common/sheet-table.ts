@@ -81,6 +81,9 @@ const asides =
 /** Who has made and checked a sheet signs below it. */
 const roles =
   /^(?:(?:制[表单]|填[表报]|编制|审[核批]|复核|核准|批准|会计|出纳|财务|记账|经办|主管|负责|验收|签[字章名])[^:]{0,4}|(?:prepared|made|checked|reviewed|approved) by):/i
+/** What stands alone in its row above a group of records or below all of them: "一、轴承", "【油封】", "以上价格含税". */
+const groups =
+  /^(?:[一二三四五六七八九十]+|\([一二三四五六七八九十]+\))[、,.]|^【.*】$|^(?:以上|以下|联系(?:人|电话|方式))/
 /** More of the same tell nothing new. */
 const mostNamed = 50
 
@@ -124,7 +127,10 @@ function textBeside({ cells, spread }: ReadRow, titles: readonly string[]): stri
   const covered = [word, ...spread.filter((place) => cells[place] === cells[word])]
   const isMerged = new Set(covered.map((place) => titles[place]).filter(Boolean)).size > 1
   const plain = halfWidth(text.replace(/\s/g, ''))
-  return isMerged || totals.test(plain) || asides.test(plain) ? text : undefined
+  const isAlone = filled.length === 1 && titles.filter(Boolean).length > 2
+  return isMerged || totals.test(plain) || asides.test(plain) || (isAlone && groups.test(plain))
+    ? text
+    : undefined
 }
 
 const isFigure = (cell: unknown) =>

@@ -24,8 +24,8 @@ export const headingOf = ({ title }: Column): string => title.split('>')[0] ?? '
 const isImportField = (field: ImportField | typeof linkField): field is ImportField => field !== linkField
 
 /**
- * What each column of a file stands for: the field that its user once said, else the one with its title. Columns
- * that mean nothing to the model keep a place of their own, and users can point them at a field.
+ * What each column of a file stands for: the field that its user once said, unless another column has its title, else the
+ * one with its title. Columns that mean nothing to the model keep a place of their own, and users can point them at a field.
  */
 export function columnsOf(
   fields: readonly ImportField[],
@@ -36,7 +36,9 @@ export function columnsOf(
   const pointed = new Map<number, ImportField>()
   for (const [place, title] of titles.entries()) {
     const field = fields.find(({ name }) => name === mappings.get(title))
-    if (field && ![...pointed.values()].includes(field)) pointed.set(place, field)
+    if (!field || [...pointed.values()].includes(field)) continue
+    const own = titlesOf(field)
+    if (own.includes(title) || !titles.some((other) => own.includes(other))) pointed.set(place, field)
   }
   const taken = new Set(pointed.values())
   const found = meantBy(

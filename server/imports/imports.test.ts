@@ -463,6 +463,7 @@ it('leaves out what stands in a sheet beside its records, and names it', async (
       ['其中：零售', '', '', 5],
       ['合计（大写）：贰拾陆元整', '', '', ''],
       ['制表人：孙悦', '', '审核：', '何俊'],
+      ['二、零售客户', '', '', ''],
     ],
     { merged: ['A7:C7', 'A8:D8'], hidden: [5] },
   )
@@ -482,8 +483,27 @@ it('leaves out what stands in a sheet beside its records, and names it', async (
       { row: 11, text: '其中：零售' },
       { row: 12, text: '合计（大写）：贰拾陆元整' },
       { row: 13, text: '制表人：孙悦' },
+      { row: 14, text: '二、零售客户' },
     ],
   })
+})
+
+it('takes none of the titles that stand below several headings, and says below which', async () => {
+  const { result1 } = await upload(
+    'customer',
+    [
+      ['客户编码', '客户名称', '调整前', '', '调整后', ''],
+      ['', '', '信用额度', '城市', '信用额度', '电话'],
+      ['NEW1', '甲', 5, '云砚市', 9, '138'],
+    ],
+    { merged: ['A1:A2', 'B1:B2', 'C1:D1', 'E1:F1'] },
+  )
+  expect(result1.slice(2, 6).map(({ field, title }) => [field, title])).toEqual([
+    ['column_3', '调整前 信用额度'],
+    ['ccity', '城市'],
+    ['column_5', '调整后 信用额度'],
+    ['cphone', '电话'],
+  ])
 })
 
 it('knows titles by what they say, unless several are alike', async () => {
@@ -1033,6 +1053,12 @@ it('remembers which field a column was pointed at', async () => {
   const { result, result1 } = await upload('customer', file, { importClass: 'a' })
   expect(result1[2]).toMatchObject({ field: 'cphone', title: '手机, 座机>电话' })
   expect(result[0]).toMatchObject({ cphone: '138', ccity: '云砚市' })
+  // Another file has a column of that name.
+  const other = [...(file[0] ?? []), '城市']
+  const { result1: others } = await upload('customer', [other, ['NEW1', '甲', '138', '旧', '新']], {
+    importClass: 'a',
+  })
+  expect(others.slice(2, 5).map(({ field }) => field)).toEqual(['cphone', 'column_4', 'ccity'])
 
   const mappings = () => ask<{ id: number }[]>('sysrun_getbatchcolalias', { vo: 'customer', flag: 'a' })
   const { result: known } = await mappings()

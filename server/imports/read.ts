@@ -74,7 +74,19 @@ const headReader =
       { length: Math.max(lower.length, upper.length) },
       (_, place) => lower[place] || (known.has(place) ? (upper[place] ?? '') : ''),
     )
-    const columns = columnsOf(titles)
-    const places = placesOf(titles)
-    return { titles, columns, places, known: columns.filter(isMeant).length }
+    const columns = columnsOf(toldApart(titles, upper))
+    // Those that are told apart may name no field any more, and are titles all the same.
+    return { titles, columns, places: placesOf(titles), known: columnsOf(titles).filter(isMeant).length }
   }
+
+/** Titles that stand below several headings say below which: 借方 of 期初余额 and of 期末余额, or a price before and after. */
+function toldApart(titles: readonly string[], upper: readonly string[]): string[] {
+  let last = ''
+  const headings = titles.map((_title, place) => (last = upper[place] || last))
+  const byTitle = new Map<string, Set<string>>()
+  for (const [place, title] of titles.entries())
+    byTitle.set(title, (byTitle.get(title) ?? new Set()).add(headings[place] ?? ''))
+  return titles.map((title, place) =>
+    title && (byTitle.get(title)?.size ?? 0) > 1 ? `${headings[place] ?? ''} ${title}`.trim() : title,
+  )
+}
