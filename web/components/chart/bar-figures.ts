@@ -76,6 +76,7 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
           // The pin of a mark says the same.
           if (pins.includes(label.dataIndex)) return hidden
           if (isThin(one, isTurned ? label.rect.height : label.rect.width)) return hidden
+          if (isStacked && one.type === 'bar' && !hasRoom(label, isTurned)) return hidden
           return {
             ...keptWhole(label, room, number((one.label as Settings).fontSize)),
             ...(!isTurned &&
@@ -156,6 +157,12 @@ const isThin = ({ type, barWidth }: Options, thickness: number) =>
 
 /** It would lie on the next bars, and nobody could tell whose it is. */
 const isWide = (label: BarLabel) => label.rect.width > 0 && lengthOf(label) > label.rect.width + 8
+
+/** In a pile a figure that leaves its part lies on another one. */
+const hasRoom = (label: BarLabel, isTurned: boolean) =>
+  isTurned
+    ? label.rect.width > lengthOf(label)
+    : label.rect.height > (isWide(label) ? lengthOf(label) + 8 : 14)
 
 /** Along its bar, or on top of one that is too low. */
 function upright(label: BarLabel, position: unknown) {

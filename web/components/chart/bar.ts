@@ -130,8 +130,9 @@ function turned({ position, ...axis }: Axis): Axis {
 /** One series for each value of a field. */
 function automatic(settings: Settings, rows: Row[], stored: ChartSource['stored']): Content {
   const own = group(settings, 'series')
-  // Codes are in an order that their names don't have.
-  const order = (name: string) => (stored ? textOf(stored(name)) : name)
+  // Codes are in an order that their names don't have. "10月" stands behind "9月".
+  const order = (name: string) =>
+    (stored ? textOf(stored(name)) : name).replace(/(?<![\d.])\d+/g, (digits) => digits.padStart(15, '0'))
   const names = distinct(rows, settings.xfield).sort((a, b) =>
     order(a) < order(b) ? -1 : Number(order(a) > order(b)),
   )

@@ -52,12 +52,12 @@ const automatic = { auto: true, seriesfield: 'region', valuefield: 'amount' }
 test('a series for each value has a point in every category, and the rows stay as they are', () => {
   const before = structuredClone(sales)
   const { option, pointAt } = draw(drawBars, { xfield: 'month', series: automatic }, sales)
-  expect(option.xAxis.data).toEqual(['10', '2'])
+  expect(option.xAxis.data).toEqual(['2', '10'])
   expect(option.series.map(({ name, data }) => [name, data])).toEqual([
-    ['A', [2.35, 1]],
+    ['A', [1, 2.35]],
     ['B', [null, null]],
   ])
-  expect(pointAt?.(0, 0)).toEqual({ value: 2.35, row: { month: '10', region: 'A', amount: 2.35 } })
+  expect(pointAt?.(0, 1)).toEqual({ value: 2.35, row: { month: '10', region: 'A', amount: 2.35 } })
   expect(sales).toEqual(before)
 })
 
@@ -180,6 +180,23 @@ test('marks have commas, room beside the plot, and no more digits than the value
   const label = { rect: { width: 50 }, labelRect: { x: 50, width: 40 }, align: 'center' }
   // Where the pin stands, the label would lie below it.
   expect([0, 1].map((dataIndex) => labelLayout?.({ ...label, dataIndex }).fontSize)).toEqual([undefined, 0])
+})
+
+test('in a pile a figure stays in its part or is left out', () => {
+  const settings = { xfield: 'month', stack: true, seriesvalue: [{ field: 'amount', charttype: 'bar' }] }
+  const { option } = draw(drawBars, settings, [{ month: '1', amount: 1 }])
+  const { labelLayout } = option.series[0] as { labelLayout: (label: object) => { fontSize?: number } }
+  const sizes = [
+    [80, 20],
+    [80, 10],
+    [20, 90],
+    [20, 50],
+  ].map(([width, height]) => {
+    const rect = { x: 50, y: 50, width, height }
+    const labelRect = { x: 50, y: 50, width: 60, height: 12 }
+    return labelLayout({ rect, labelRect, align: 'center', dataIndex: 0 }).fontSize
+  })
+  expect(sizes).toEqual([undefined, 0, undefined, 0])
 })
 
 test('bubbles are as large as their values in pixels, or in relation to the largest', () => {
