@@ -7,6 +7,7 @@ import { conditionTest, type Comparison } from './batch'
 import { filteredRows } from './filter'
 import { designedOrder, sortedRows } from './order'
 import { rowHeights } from './row-heights'
+import { sumOf } from './sums'
 import { compileFormula } from './target-formula'
 
 const names = (columns: readonly GridColumn[]) =>
@@ -118,6 +119,16 @@ test('rows sort by several headers, numbers as numbers', () => {
     columnsByField(columns),
   )
   expect(sorted.map(({ n, t }) => `${n}${t}`)).toEqual(['b', '2b', '2a', '10a'])
+})
+
+test('months are in their order, and amounts with commas count in sums', () => {
+  const rows = ['10月 1,200.50', '9月 -85', '1月 12%'].map((text) => {
+    const [month, amount] = text.split(' ')
+    return { month, amount }
+  })
+  const sorted = sortedRows(rows, [{ property: 'month', direction: 'asc' }], {})
+  expect(sorted.map(({ month }) => month)).toEqual(['1月', '9月', '10月'])
+  expect(sumOf(rows, 'amount')).toBe(1115.5)
 })
 
 test('in the order of the designer empty values stand last while rows are edited', () => {

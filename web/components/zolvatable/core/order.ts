@@ -19,7 +19,8 @@ interface SortStep {
 
 type Compare = (a: number, b: number) => number
 
-const chinese = new Intl.Collator('zh-CN')
+/** October stands behind September: "9月", "10月". */
+const chinese = new Intl.Collator('zh-CN', { numeric: true })
 
 function dateNumber(value: unknown): number {
   if (isBlank(value)) return 0

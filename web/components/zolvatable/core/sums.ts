@@ -1,6 +1,6 @@
 import { isOn, type GridColumn } from '@common/design'
 import { Sum } from '@common/sum'
-import { formatMoney, formatNumber } from '@/lib/format/numbers'
+import { formatMoney, formatNumber, readMeasure } from '@/lib/format/numbers'
 import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
 import { patternDigits } from './settings'
@@ -16,13 +16,21 @@ export function sumsOf(rows: readonly Row[], fields: readonly string[]): Map<str
     const row = rows[index] as Row
     for (let place = 0; place < fields.length; place++) {
       const value = row[fields[place] as string]
-      const number = typeof value === 'number' ? value : Number(value ?? 0)
+      const number = typeof value === 'number' ? value : amountOf(value)
       if (Number.isNaN(number)) continue
       hasNumber[place] = 1
       if (number && isLine(row)) sums[place]?.add(number)
     }
   }
   return new Map(fields.map((field, place) => [field, hasNumber[place] ? sums[place]?.total : undefined]))
+}
+
+/** Web services and queries write amounts as texts, with commas. A share is none. */
+function amountOf(value: unknown): number {
+  const number = Number(value ?? 0)
+  return Number.isNaN(number) && typeof value === 'string' && !value.includes('%')
+    ? (readMeasure(value) ?? NaN)
+    : number
 }
 
 export const sumOf = (rows: readonly Row[], field: string) => sumsOf(rows, [field]).get(field)
