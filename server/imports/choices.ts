@@ -27,17 +27,23 @@ export function codeFinder(
 ): FindCode {
   const codes = new Map(choices.map(({ code }) => [code, code]))
   const named = new Map<string, string | undefined>()
+  /** Sheets of one's own say "yes" for "Yes". */
+  const inSmallLetters = new Map<string, string | undefined>()
+  const note = (names: typeof named, name: string, code: string) =>
+    names.set(name, !names.has(name) || names.get(name) === code ? code : undefined)
   for (const choice of choices) {
     for (const text of namesOf(choice)) {
       const name = text.trim()
-      named.set(name, !named.has(name) || named.get(name) === choice.code ? choice.code : undefined)
+      note(named, name, choice.code)
+      note(inSmallLetters, name.toLowerCase(), choice.code)
     }
   }
   const [first, second] = isNameFirst ? [named, codes] : [codes, named]
   return (text) => {
     const wanted = text.trim()
     const [name = '', code = ''] = ticks.get(wanted.toLowerCase()) ?? []
-    return first.get(wanted) ?? second.get(wanted) ?? named.get(name) ?? codes.get(code)
+    const written = first.get(wanted) ?? second.get(wanted)
+    return written ?? named.get(name) ?? codes.get(code) ?? inSmallLetters.get(wanted.toLowerCase())
   }
 }
 
