@@ -13,7 +13,7 @@ import { beginningRow, isHeadChanged } from './record/changes'
 import { defaultOf, hasDefault } from './record/defaults'
 import { isNews } from './record/ready-lines'
 import { headKeep } from './record/field-values'
-import { beginEntry, newMoment } from './record/written'
+import { beginEntry, momentsOf, newMoment } from './record/written'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
 import { complete, type Completed, type Completion } from './refer/complete'
 import { pickedNow } from './refer/picked'
@@ -177,8 +177,9 @@ async function fillRows(opener: Host, request: ReferRequest, rows: Row[]): Promi
   for (const [place, target] of targets.entries()) {
     const before = { ...target }
     const entry = beginEntry(target, { moment })
+    const date = momentsOf(target).get(fieldname)
     entry.wrote([fieldname])
-    const endEntry = callerOf(request)?.noteRow?.(target, fieldname)
+    const endEntry = callerOf(request)?.noteRow?.(target, fieldname, date)
     const { keep } = callerOf(request) ?? {}
     const filling = { field: fieldname, pairs, keyfield, keep, isForTyped: !!inputval }
     const written = fillPicked(target, chosen[place] ?? {}, filling)

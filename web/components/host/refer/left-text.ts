@@ -1,4 +1,4 @@
-import { beginEntry, type RecordEntry } from '../record/written'
+import { beginEntry, momentsOf, type RecordEntry } from '../record/written'
 import type { EnteredValue } from './check'
 
 /** A text whose user has gone on before its choices had come. */
@@ -13,7 +13,8 @@ export interface LeftText<Choice> extends EnteredValue {
   meant(): readonly (Choice | undefined)[] | undefined
   /** Whether any text may stand there. */
   isFree(): boolean
-  begun?(entry: RecordEntry): void
+  /** `date`: the moment of what the field held before. */
+  begun?(entry: RecordEntry, date: number | undefined): void
   take(choice: Choice | undefined, entry: RecordEntry): unknown
   refuse(entry: RecordEntry): unknown
   /** Only the user can tell which of several is meant. */
@@ -27,8 +28,9 @@ export async function takeLeft<Choice extends { value: unknown; disabled?: boole
 ): Promise<void> {
   const { target, field, finishedValue, isOpen, answer } = text
   const entry = text.since ?? beginEntry(target, { valueIn: finishedValue })
+  const date = momentsOf(target).get(field)
   if (!text.since && !text.isAdded) entry.wrote([field])
-  text.begun?.(entry)
+  text.begun?.(entry, date)
   const mine = answer()
   await mine
   if (answer() !== mine || !isOpen() || !entry.mayWrite(field)) return

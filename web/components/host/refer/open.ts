@@ -12,8 +12,8 @@ export interface ReferCaller {
   canWriteCell?(row: Row, field: string): boolean
   /** What the fields of a row keep of the values that they get. */
   readonly keep?: Keep
-  /** A row will be filled, which can be taken back. Gives what ends that. */
-  noteRow?(row: Row, field: string): () => void
+  /** A row will be filled, which can be taken back. Gives what ends that. `date` is the moment of what the field held. */
+  noteRow?(row: Row, field: string, date: number | undefined): () => void
   /** A row was filled; `before` is a copy of it as it was. */
   referWritten?(row: Row, before: Row, written: readonly string[]): void
   afterRefer?(reftype?: string, row?: Row, field?: string, fromtmp?: string): unknown

@@ -432,6 +432,17 @@ test.each<[string, (opened: Opened) => unknown, unknown[], string?]>([
     ['P1', 6, 2, 12],
   ],
   [
+    'another price, after lines were removed',
+    async ({ enter, grid }) => {
+      await enter('product', 'P2')
+      await enter('price', 6)
+      grid.forgetEntries()
+      await enter('price', 60)
+      await grid.undoEntry()
+    },
+    ['P2', 6, 2, 12],
+  ],
+  [
     'a correction, with a price below the unknown code that stays for the next one',
     async ({ enter, grid }) => {
       // A free text would have a price of its own.

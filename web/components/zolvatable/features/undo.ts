@@ -9,8 +9,11 @@ import type { GridFeature } from '../grid'
 import { editorOf, type EditedCell } from './editing'
 
 export interface Undoing {
-  /** Something is being entered into a row, alone or as a part of something larger. Gives what is called when it is there. */
-  noteRow(row: Row, field: string): () => void
+  /**
+   * Something is being entered into a row, alone or as a part of something larger. Gives what is called when it is there.
+   * `date`: the moment of the entry that the field has held until now.
+   */
+  noteRow(row: Row, field: string, date: number | undefined): () => void
   /** For work that follows from what stands in a field: what it writes into these rows, also late, is taken back with that. */
   following(rows: readonly Row[], field: string): <Answer>(work: () => Answer) => Answer
   /** A new line that was emptied by an entry into this field is none any more. */
@@ -68,6 +71,11 @@ const mostRows = 10_000
 const undone = -1
 const isGone = (moment: number) => moment === undone || takenBack.has(moment)
 
+function setDate(dates: Map<string, number>, field: string, date: number | undefined): void {
+  if (date === undefined) dates.delete(field)
+  else dates.set(field, date)
+}
+
 export const undoing: GridFeature<Undoing> = (grid) => {
   const entries: Entry[] = []
   let histories = new WeakMap<Row, History>()
@@ -83,7 +91,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     const { editedCell, openEditor } = grid
     const history = histories.get(raw) ?? {
       seen: { ...raw },
-      dates: new Map<string, number>(),
+      dates: new Map(momentsOf(raw)),
       changes: [],
       open: new Set<string>(),
       turns: [],
@@ -100,9 +108,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     if (value === undefined) Reflect.deleteProperty(reactive(row), field)
     else reactive(row)[field] = value
     seen[field] = value
-    for (const known of [dates, momentsOf(row)])
-      if (date === undefined) known.delete(field)
-      else known.set(field, date)
+    for (const known of [dates, momentsOf(row)]) setDate(known, field, date)
     if (date === 0) startWith(row, [field])
   }
 
@@ -202,7 +208,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       undoRows = undefined
     },
     noteRows: (undo) => void (undoRows = undo),
-    noteRow(row, field) {
+    noteRow(row, field, date) {
       const moment = momentsOf(row).get(field) ?? 0
       let entry = entries.find((known) => known.moment === moment)
       if (!entry) {
@@ -215,7 +221,8 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       entry.isOver ||= rows.size > mostRows
       if (entry.isOver) rows.clear()
       else if (!rows.has(toRaw(row))) rows.set(toRaw(row), field)
-      const reopen = entry.isOver ? undefined : historyOf(row).reopen
+      const { reopen, dates } = entry.isOver ? {} : historyOf(row)
+      if (dates?.get(field) === moment) setDate(dates, field, date)
       if (!reopen?.has(moment)) reopen?.set(moment, holdCodes(row))
       note(row, undefined, field)
       noteTurn(row, moment)

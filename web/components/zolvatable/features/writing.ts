@@ -203,11 +203,12 @@ export const writing: GridFeature<Writing> = (grid) => {
       const decision = !answer || !isOpen() ? 'leave' : isKept ? 'keep' : 'write'
       if (decision === 'leave') return
       // What a default code brings may still be on its way, and is as old as that.
-      const isDefault = isReference && isKnown && momentsOf(row).get(field) === 0
+      const date = momentsOf(row).get(field)
+      const isDefault = isReference && isKnown && date === 0
       if (!isDefault) since.wrote([field])
       if (decision === 'keep') return among?.settle(row, column, 'kept')
       if (twin) among?.faults.replaced.push(lineText(row, found.value))
-      const endEntry = grid.noteRow(row, field)
+      const endEntry = grid.noteRow(row, field, date)
       if (isReference) enterCode(row, field, found.value)
       const written = putCell(grid, row, field, found.value)
       endEntry()
