@@ -21,6 +21,8 @@ export interface CellBlock {
 
 /** The cursor of a table and the cells that are marked from it on, as rows and columns: both outlive what is drawn. */
 export interface CellBlocks {
+  /** The columns of cells, from left to right: boxes and numbers of rows are none, wherever they stand. */
+  readonly cellColumns: readonly GridColumn[]
   /** What the cursor walks through: records, and groups where there are some. */
   readonly walkedRows: readonly Row[]
   /** A group is no record, so scripts know of no current row while the cursor is on one. */
@@ -49,12 +51,15 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
   const markedNow = () =>
     marked.value && !grid.editedCell && isCursor(marked.value.cursor) ? marked.value : undefined
 
-  /** From left to right. */
-  const columns = computed(() => placeColumns(grid.visibleColumns, 0).filter(showsValues))
+  const columns = computed(() =>
+    placeColumns(grid.visibleColumns, 0)
+      .filter(showsValues)
+      .map(({ column }) => column),
+  )
   const placeOf = (wanted: GridColumn | undefined) =>
     Math.max(
       0,
-      columns.value.findIndex(({ column }) => isSameColumn(column, wanted)),
+      columns.value.findIndex((column) => isSameColumn(column, wanted)),
     )
 
   function between<Item>(items: readonly Item[], one: number, other: number): readonly Item[] {
@@ -68,10 +73,11 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
     const [first, last] = [start, end].map(({ row }) => all.indexOf(toRaw(grid.rowNow(row))))
     const rows = between(all, first ?? -1, last ?? -1)
     const covered = between(columns.value, placeOf(start.column), placeOf(end.column))
-    return rows.length ? { rows, columns: covered.map(({ column }) => column) } : undefined
+    return rows.length ? { rows, columns: covered } : undefined
   }
 
   return {
+    cellColumns: columns,
     walkedRows: computed(() =>
       grid.isGrouped ? grid.visibleRows.filter((row) => !grid.detailOwner(row)) : grid.cellRows,
     ),
@@ -98,7 +104,7 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
     markAllCells() {
       const rows = allRows().filter(isLine)
       const [first, last] = [rows[0], rows.at(-1)]
-      const [left, right] = [columns.value[0]?.column, columns.value.at(-1)?.column]
+      const [left, right] = [columns.value[0], columns.value.at(-1)]
       if (!first || !last) return
       if (!grid.cursorRow) grid.enterCell({ row: first, column: left })
       grid.markCells({ row: first, column: left }, { row: last, column: right })
@@ -114,7 +120,7 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
     },
     tickedCells() {
       const rows = allCellRows(grid).filter(grid.isSelected)
-      return rows.length ? { rows, columns: columns.value.map(({ column }) => column) } : undefined
+      return rows.length ? { rows, columns: columns.value } : undefined
     },
   }
 }

@@ -57,8 +57,12 @@ function open(stored: Row[], design: Partial<TableDescriptor> = {}, members: obj
 
 const letters = (...texts: string[]): Row[] => texts.map((a) => ({ a, n: 1, fixed: 'x' }))
 
-test('a block goes down and right from its cell, into new rows at the end', async () => {
-  const { grid, row, lines } = open(letters('1', '2'))
+test('a block goes down and right from its cell, past boxes and numbers of rows, into new rows at the end', async () => {
+  const [first, ...others] = cols
+  const marks = [{ coltype: 'selection' }, { coltype: 'index' }]
+  const { grid, row, lines } = open(letters('1', '2'), {
+    cols: [...marks, { ...first, fixed: 'left' }, ...others],
+  })
   await grid.pasteBlock(row(1), 'a', [
     ['p', 'no', '1,234.5', '2024-5-1', 'beyond'],
     ['', '', '', ''],

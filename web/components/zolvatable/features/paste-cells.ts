@@ -9,7 +9,6 @@ import { beginningRow, beginRows, startOf } from '@/components/host/record/chang
 import type { CopiedCells } from '../core/clipboard-block'
 import { isSameColumn } from '../core/columns'
 import { isEditable } from '../core/edit-walk'
-import { placeColumns } from '../core/header'
 import { refuses } from '../core/settings'
 import { isFileColumn } from '../files/cell-file'
 import type { Grid, GridFeature } from '../grid'
@@ -96,7 +95,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
 
   return {
     async pasteBlock(row, field, lines, column = grid.columnsByField[field]) {
-      const shown = placeColumns(grid.visibleColumns, 0).map((placed) => placed.column)
+      const shown = grid.cellColumns
       const first = shown.findIndex((one) => isSameColumn(one, column))
       const covered = shown.slice(Math.max(0, first)).slice(0, Math.max(...lines.map((line) => line.length)))
       const columns = inWritingOrder(covered.map((column, at) => ({ column, at }))).filter(takesText)
