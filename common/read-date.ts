@@ -234,10 +234,14 @@ function readingsOf(numbers: readonly string[], { isDotted, now }: Written): Rea
   })
 }
 
+function likelyOf(readings: readonly Reading[]): readonly Reading[] {
+  const likely = readings.filter(({ isLikely }) => isLikely)
+  return likely.length ? likely : readings
+}
+
 /** Nothing where two dates are as likely. */
 function onlyOrder(readings: readonly Reading[]): Order | undefined {
-  const likely = readings.filter(({ isLikely }) => isLikely)
-  const [first, ...others] = likely.length ? likely : readings
+  const [first, ...others] = likelyOf(readings)
   return others.every(({ time }) => time === first?.time) ? first?.order : undefined
 }
 
@@ -254,6 +258,15 @@ function readingsIn(text: string, now: Date): Reading[] {
 export function isTwoDates(text: string, now = new Date()): boolean {
   const readings = readingsIn(text, now)
   return readings.length > 0 && !onlyOrder(readings)
+}
+
+/**
+ * The same for readers who write the year first, also with two digits: "26/12/30" is one date for them. Nothing where that
+ * one is far from now and others are near, as with "5/1/27".
+ */
+export function readYearFirst(text: string, now = new Date()): Date | undefined {
+  const readings = likelyOf(readingsIn(text, now))
+  return readings.some(({ order }) => order === 'yMd') ? readDate(text, orders.yMd, now) : undefined
 }
 
 const halfYear = 183 * 24 * 60 * 60 * 1000

@@ -46,8 +46,10 @@ test('a choice keeps its comma and the blank behind it, picked or pasted among o
 
 test('a short date begins with its year in Chinese, and may be two dates elsewhere', () => {
   onTestFinished(() => store.set('zolva_lang', ''))
-  const read = () => readValue('26-12-30', { kind: 'date' }).value
+  const read = (text = '26-12-30') => readValue(text, { kind: 'date' }).value
   expect(read()).toBe('2026/12/30')
+  // Nobody orders for 2005.
+  expect(['5/1/27', '05/01/27'].map(read)).toEqual(['', ''])
   store.set('zolva_lang', 'clang1')
   expect(read()).toBe('')
 })

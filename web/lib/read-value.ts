@@ -8,6 +8,7 @@ import {
   orderFinder,
   readDate,
   readTime,
+  readYearFirst,
   type DateKind,
 } from '@common/read-date'
 import type { TextForm } from '@common/text-forms'
@@ -224,8 +225,7 @@ export function readTyped(
   const date = readDate(text, pattern, (isTimeAlone(text) || !shows(/y/i) ? before : undefined) ?? now)
   if (date && before && !shows(/[Hhms]/) && !namesTime(text))
     date.setHours(before.getHours(), before.getMinutes(), before.getSeconds())
-  // In Chinese the year comes first, also with two digits.
-  return date ?? (isTwoDates(text) && isChinese() ? readDate(text, 'yy/MM/dd') : undefined)
+  return date ?? (isTwoDates(text) && isChinese() ? readYearFirst(text) : undefined)
 }
 
 /** The date that a field shows while `typed` is being written into it: the one that it holds, until another can be read. */
