@@ -29,6 +29,21 @@ export function frameId(code: string): string {
   return 'frame_' + code
 }
 
+/** Where the keyboard was last in each page. Browsers forget it as soon as the keyboard leaves an inline frame. */
+const places = new WeakMap<Document, HTMLElement>()
+
+export function keepPlace(page: Document): void {
+  page.addEventListener('focusout', ({ target }) => places.set(page, target as HTMLElement))
+}
+
+/** Gives the keyboard to a tab's page, where it was when its user has left it. */
+export function enterPage(code: string): void {
+  const frame = document.getElementById(frameId(code))
+  frame?.focus()
+  const page = frame instanceof HTMLIFrameElement ? frame.contentDocument : null
+  if (page && page.activeElement === page.body) places.get(page)?.focus({ preventScroll: true })
+}
+
 export function tabs(frame: Frame): TabOperations {
   const { options } = frame
   const whenLoaded = new WeakMap<Tab, () => void>()
