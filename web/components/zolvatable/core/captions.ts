@@ -14,7 +14,7 @@ const ticks = { true: '是', false: '否' }
 export function tickText(column: GridColumn, value: unknown): string {
   const { trueview, falseview } = fieldOf(column).settings
   const [view, plain] = isTicked(column, value) ? [trueview, ticks.true] : [falseview, ticks.false]
-  return isBlank(value) ? '' : wordsOf(textOf(view)) || getLang(plain)
+  return isBlank(value) ? '' : getLang(wordsOf(textOf(view)) || plain)
 }
 
 /** The values that a column's cells can hold, by the texts that they may be told by; nothing where they show themselves. */

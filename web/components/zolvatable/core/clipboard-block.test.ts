@@ -68,7 +68,9 @@ test('a table for sheets and letters keeps lines within their cell, texts as the
     { value: 42310, shown: '42,310.00' },
     { value: 12.345, shown: '12.35' },
   ]
-  putBlock(clipboard, [['0012', ...numbers, 'a\n<b>', '=A', '3-5', '2026-10', '-3.5', '2026-12-05']])
+  putBlock(clipboard, [
+    ['0012', ...numbers, 'a\n<b>', '=A', '3-5', '2026-10', '01-02-03', 'SEP-12', '+49', '-3.5', '2026-12-05'],
+  ])
   const cells = clipboard.getData('text/html').match(/<td.*?<\/td>/g)
   const asText = `<td style="mso-number-format:'\\@'">`
   expect(cells).toEqual([
@@ -79,6 +81,9 @@ test('a table for sheets and letters keeps lines within their cell, texts as the
     `${asText}=A</td>`,
     `${asText}3-5</td>`,
     `${asText}2026-10</td>`,
+    `${asText}01-02-03</td>`,
+    `${asText}SEP-12</td>`,
+    `${asText}+49</td>`,
     '<td>-3.5</td>',
     '<td>2026-12-05</td>',
   ])
