@@ -16,3 +16,13 @@ export function insertText(view: editor.ICodeEditor, text: string): void {
   view.pushUndoStop()
   view.focus()
 }
+
+/** Writes whole statements over the selection, apart from what stands before and behind it. */
+export function insertLines(view: editor.ICodeEditor, text: string): void {
+  const range = view.getSelection()
+  const lineOf = (line: number) => view.getModel()?.getLineContent(line) ?? ''
+  if (!range) return
+  const before = lineOf(range.startLineNumber).slice(0, range.startColumn - 1)
+  const behind = lineOf(range.endLineNumber).slice(range.endColumn - 1)
+  insertText(view, `${before.trim() ? '\n' : ''}${text}${behind.trim() ? '\n' : ''}`)
+}
