@@ -7,9 +7,6 @@ import { typedParser } from './scripts/typed-sources.mjs'
 
 const parser = typedParser(ts.parser, ['common', 'web', 'shell', 'server', 'scripts', 'e2e'])
 
-/** The designing half of a wing that also shows what was designed. */
-const designingPortals = ['designer', 'palette', 'panel'].map((folder) => `portaldesign/${folder}`)
-
 /** The wings of web/components, lowest first. A wing imports from its own floor and those below. */
 const wings = [
   ['shared', 'TaskPlansCron'],
@@ -19,9 +16,9 @@ const wings = [
   ['zolvatable', 'chart', 'screencontrol', 'comment', 'wps', 'office'],
   ['listfilter', 'login'],
   ['formitem'],
-  ['formshow', 'portaldesign', 'screenshow', 'frame'],
+  ['formshow', 'portaldesign/show', 'screenshow', 'frame'],
   ['designer'],
-  ['controls', 'controlset', ...designingPortals, 'screendesign', 'flow', 'mail'],
+  ['controls', 'controlset', 'portaldesign', 'screendesign', 'flow', 'mail'],
 ]
 
 const downwards = importFloors({
@@ -57,8 +54,10 @@ const downwardsInServer = importFloors({
     ['common', 'package.json'],
     ['server/core', 'server/screen-pictures'],
     ['server/company'],
-    ['server/rights', 'server/outside'],
-    ['server/records', 'server/accounts'],
+    ['server/design-reading', 'server/outside'],
+    ['server/rights'],
+    ['server/form-words', 'server/accounts'],
+    ['server/records'],
     ['server/flows'],
     ['server/files', 'server/record-data', 'server/flow-maps'],
     ['server/lists', 'server/documents', 'server/mail', 'server/frame'],

@@ -1,7 +1,7 @@
 import type { Sql } from '../core/database'
 import { isNumber, type ModelField } from './model'
 import { caseless, fitting, hasOtherLetters, holding } from './patterns'
-import { choicesOf } from './shown'
+import { choicesOf } from './value-words'
 import {
   codesOf,
   columnOf,

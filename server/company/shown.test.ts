@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ModelField } from './model'
-import { shownParts } from './shown'
+import { shownParts } from './value-words'
 
 const region = { choices: [{ code: '1', name: '华东' }] }
 

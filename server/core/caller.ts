@@ -4,7 +4,7 @@ import type { Cipher } from '../../common/encoding'
 import { inAppHeader } from '../../common/in-app'
 import { requestHeader } from '../../common/request-names'
 import type { CallContext, Declaration, Fields, SessionClaim } from './operation'
-import { isOwnAddress } from './own'
+import { isOwnAddress } from './own-requests'
 import { sessionCookie } from './sessions'
 import type { ServerSettings } from './settings'
 

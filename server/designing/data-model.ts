@@ -10,7 +10,7 @@ import { operation, text } from '../core/operation'
 import { checkDesignReader } from '../forms/designs'
 import { columnsOf, storedQuery } from '../rights/designer-sql'
 import type { Caller } from '../rights/forms'
-import { sourceAsShown } from '../rights/shown-fields'
+import { sourceAsShown } from '../form-words/shown-fields'
 import { dataSetsInUse, formsOf } from '../rights/stored-forms'
 import { gridFor, inputFor, inputsFor, shownByReference } from './field-controls'
 

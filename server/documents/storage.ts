@@ -6,7 +6,7 @@ import { readUpload } from '../files/form'
 import { checkReader, checkReplacer, documentClass, type FileRow } from '../files/owners'
 import { checkDocumentReader, checkDocumentWriter, rememberMaker } from './access'
 import { documentPath, findDocument, placeDocument } from './places'
-import { checkSeen, inFolder, noteSaved, noteSeen, type Editor, type StoredDocument } from './seen'
+import { checkSeen, inFolder, noteSaved, noteSeen, type Editor, type StoredDocument } from './seen-versions'
 
 interface RecordField {
   key: string

@@ -8,7 +8,7 @@ import { checkOpen, readHead } from '../records/store'
 import { allowedModel, mayUseModel, readableRecords, type Caller } from '../rights/forms'
 import { hasTask, taskRecords } from '../rights/task-access'
 import { holdersOf, isMadeUp, isStored, namingOf, notedOf, type NamedFile } from './holders'
-import { isShown } from './shown'
+import { isShown } from './shown-on-pages'
 
 /** What a file is filed under. */
 export interface FileOwner {

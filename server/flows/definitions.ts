@@ -9,7 +9,7 @@ import { bare, operation, rawText, refuse, reply, required, text } from '../core
 import { mayUse } from '../core/rights'
 import { oneAfterAnother } from '../core/said'
 import { checkSeen, saveShared, stamped, stampOf, type SharedRow } from '../core/stamps'
-import { inputsOf } from '../rights/field-inputs'
+import { inputsOf } from '../form-words/field-inputs'
 import { allowedModel, allowedRecord, formsWithModel, namedModel, type Caller } from '../rights/forms'
 import { colleagues } from '../company/colleagues'
 import { tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'

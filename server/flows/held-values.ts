@@ -8,10 +8,10 @@ import { bindParameters } from '../company/parameters'
 import type { Source } from '../company/source'
 import { columnOf, findField, holdsText } from '../company/where'
 import type { Sql } from '../core/database'
-import type { Choice } from '../rights/design-uses'
-import { closedChoices, inputsOf, sourcesIn, type FieldInput } from '../rights/field-inputs'
+import type { Choice } from '../design-reading/design-uses'
+import { closedChoices, inputsOf, sourcesIn, type FieldInput } from '../form-words/field-inputs'
 import type { Caller } from '../rights/forms'
-import { offeredSource } from '../rights/queried-choices'
+import { offeredSource } from '../form-words/queried-choices'
 
 export type HeldColumn = 'code' | 'name' | 'other'
 

@@ -13,7 +13,7 @@ import type { ApproverEntry, FlowNode } from './flow'
 import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
 import type { Lookups } from './lookups'
 import { faultIn, bodyFields, holdsPlaceholder, isPart } from './matching'
-import { once } from './once'
+import { once } from './read-once'
 import { holdsPart, holdsValue } from './stored-constant'
 
 type StaffKind = 'person' | 'position' | 'role' | 'department' | 'company'

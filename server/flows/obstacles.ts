@@ -6,11 +6,11 @@ import { say, type Sentence, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
-import { inputsOf } from '../rights/field-inputs'
+import { inputsOf } from '../form-words/field-inputs'
 import { speakingForms } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
 import { nodeName, type FieldRight, type Flow, type NodeSettings } from './flow'
-import { once } from './once'
+import { once } from './read-once'
 import { flowsInUse } from './outdated'
 
 export const pathOf = (right: FieldRight): string => fieldPath(bodyOf(right), right.FieldName)

@@ -4,9 +4,9 @@ import type { DataModel } from '../company/model'
 import { bare, flag, operation, refuse, required, text, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { valuesOfModel } from '../flows/held-values'
-import { queriedChoices } from '../rights/queried-choices'
-import type { Choice } from '../rights/design-uses'
-import { inputsOf } from '../rights/field-inputs'
+import { queriedChoices } from '../form-words/queried-choices'
+import type { Choice } from '../design-reading/design-uses'
+import { inputsOf } from '../form-words/field-inputs'
 
 const mostValues = 1000
 

@@ -2,7 +2,7 @@ import { sourceTypes } from '../../common/fields/source-types'
 import type { ReadRow } from '../../common/sheet-table'
 import { meantBy } from '../../common/titles'
 import { columnTypeOf, isNumber } from '../company/model'
-import { choicesOf } from '../company/shown'
+import { choicesOf } from '../company/value-words'
 import { linkField, type ImportField } from './fields'
 import type { Words } from './words'
 

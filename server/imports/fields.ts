@@ -6,9 +6,9 @@ import type { TextForm } from '../../common/text-forms'
 import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import { asOffered, closedChoices, inputsOf, sourcesIn, writtenChoices } from '../rights/field-inputs'
+import { asOffered, closedChoices, inputsOf, sourcesIn, writtenChoices } from '../form-words/field-inputs'
 import { speakingForms, type Caller } from '../rights/forms'
-import { choicesOrFault, hasDependentChoices } from '../rights/queried-choices'
+import { choicesOrFault, hasDependentChoices } from '../form-words/queried-choices'
 import type { Form } from '../rights/stored-forms'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */

@@ -1,6 +1,6 @@
 import { pixelsOfCharacter, writeSheet } from '../../common/sheet'
 import type { DataModel } from '../company/model'
-import { choicesOf } from '../company/shown'
+import { choicesOf } from '../company/value-words'
 import { linkField, type ImportField } from './fields'
 
 /** As text, codes keep their leading zeros. */

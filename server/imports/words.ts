@@ -1,4 +1,4 @@
-import { choicesOf } from '../company/shown'
+import { choicesOf } from '../company/value-words'
 import type { Db } from '../core/database'
 import { eachInPieces } from '../core/pace'
 import { translationsOf } from '../core/translations'

@@ -1,6 +1,6 @@
 import { longestCellText } from '../../common/cell-content'
 import type { ModelField } from '../company/model'
-import { choicesOf } from '../company/shown'
+import { choicesOf } from '../company/value-words'
 import { decodeField, rowsRequestLimit } from '../core/fields'
 import { longText, operation, RawReply, refuse, required, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'

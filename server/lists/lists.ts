@@ -5,7 +5,7 @@ import { dayOf } from '../core/dates'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
 import { takeSaid } from '../core/said'
-import { withEntries } from '../rights/field-inputs'
+import { withEntries } from '../form-words/field-inputs'
 import { allowedList, refuseFormerNames } from '../rights/forms'
 import { guestFields } from '../rights/guest-fields'
 import {

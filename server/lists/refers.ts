@@ -10,7 +10,7 @@ import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from 
 import { bare, longText, operation, rawText, refuseUnknown, required, text } from '../core/operation'
 import { quoteName } from '../core/quote-name'
 import type { Row } from '../core/database'
-import { withEntries } from '../rights/field-inputs'
+import { withEntries } from '../form-words/field-inputs'
 import type { Caller } from '../rights/forms'
 import { columnWords, withWords } from './column-words'
 import { pageAsText } from './page-as-text'

@@ -3,7 +3,7 @@ import { codesIn, knownCodes } from '../../common/values-in'
 import { companyOf } from '../company/company'
 import { flagChoices, type ModelField } from '../company/model'
 import type { SqlValue } from '../core/database'
-import { withEntries } from '../rights/field-inputs'
+import { withEntries } from '../form-words/field-inputs'
 import { startOddServer } from '../testing'
 
 const server = startOddServer()

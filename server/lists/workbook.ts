@@ -2,7 +2,7 @@ import { Readable } from 'node:stream'
 import { dayNumberOf } from '../../common/cell-content'
 import { pixelsOfCharacter, writeSheet, type SheetHead, type SheetValue } from '../../common/sheet'
 import type { ModelField } from '../company/model'
-import { shownParts } from '../company/shown'
+import { shownParts } from '../company/value-words'
 import type { Row, SqlValue } from '../core/database'
 import { yieldToOthers } from '../core/pace'
 

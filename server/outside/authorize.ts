@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { FastifyInstance } from 'fastify'
 import type { Db } from '../core/database'
-import { isOwnAddress } from '../core/own'
+import { isOwnAddress } from '../core/own-requests'
 import type { ServerSettings } from '../core/settings'
 import { issueTicket, visitorCookie } from './wechat-users'
 

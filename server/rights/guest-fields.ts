@@ -5,7 +5,7 @@ import type { Fields } from '../company/where'
 import type { Db } from '../core/database'
 import { guest } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { withFunctions, wordsOf } from './named-words'
+import { withFunctions, wordsOf } from '../design-reading/named-words'
 import { designOf, formsOf, type Form } from './stored-forms'
 
 /**

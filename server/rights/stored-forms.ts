@@ -7,7 +7,7 @@ import { companyOf } from '../company/company'
 import { dataSetEntry } from '../company/data-sets'
 import type { Db } from '../core/database'
 import { guardedButtonsOf } from './button-rights'
-import { usesOf, type DesignUses } from './design-uses'
+import { usesOf, type DesignUses } from '../design-reading/design-uses'
 import { limitingParameters, pageLimits, type Limits } from './limits'
 
 /** A stored form with what the server has to know of it at every turn. Its design stays in the database. */

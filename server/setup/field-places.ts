@@ -5,7 +5,7 @@ import { splitFilterKey } from '../../common/filter-key'
 import { apart, listName } from '../../common/source-names'
 import type { Company } from '../company/company'
 import { approvalStates, type ModelField } from '../company/model'
-import type { Choice } from '../rights/design-uses'
+import type { Choice } from '../design-reading/design-uses'
 import type { Form } from '../rights/stored-forms'
 
 export interface FieldWords {

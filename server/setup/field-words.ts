@@ -4,7 +4,7 @@ import { companyFiles } from '../../common/wire/stamp'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
-import type { Choice } from '../rights/design-uses'
+import type { Choice } from '../design-reading/design-uses'
 import { designOf, formsOf, rereadForm, type Form } from '../rights/stored-forms'
 import { fieldPlaces, fieldsIn, type FieldWords } from './field-places'
 

@@ -5,7 +5,7 @@ import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import { sharingOf } from '../company/where'
 import type { Db, Sql } from '../core/database'
 import { quoteName } from '../core/quote-name'
-import type { Choice } from '../rights/design-uses'
+import type { Choice } from '../design-reading/design-uses'
 import { goneChoices } from './field-words'
 
 /** Each in a line, with the way back. */

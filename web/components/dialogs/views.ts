@@ -4,12 +4,12 @@ import { lazyView } from '@/lib/lazy-view'
 /** What dialogs show. Views take `name`, `formpara`, `dialogid` and the host around as `parentwin`. */
 export const formView: Component = lazyView(() => import('@/components/formshow/FormShow.vue'))
 export const portalView: Component = lazyView(
-  () => import('@/components/portaldesign/zolvaportalshow/ZolvaPortal.vue'),
+  () => import('@/components/portaldesign/show/zolvaportalshow/ZolvaPortal.vue'),
 )
 export const screenView: Component = lazyView(() => import('@/components/screenshow/ZolvaScreen.vue'))
 
 /** A portal part, which forms, pages and designers place. */
-export const loadPartView = () => import('@/components/portaldesign/zolvapartview/PartView.vue')
+export const loadPartView = () => import('@/components/portaldesign/show/zolvapartview/PartView.vue')
 
 /**
  * The business flow map `flowcode` of `formpara`, with what belongs to a record (`formid`, `voucherno`, `keyid`) at each

@@ -25,7 +25,7 @@ import { awaitedLater, LoadStop, refuse, whileActive, takeFailure, type LoadStat
 import { initVoucher, isAsOpened, type Beginning } from './load/voucher'
 import { drawWatermark } from './load/watermark'
 import { addLaterScripts, addScripts } from './scripts'
-import { isShown } from './shown'
+import { isShown } from './visibility'
 
 /** How a form comes to stand, and the scripts of its design that are there afterwards. */
 export interface FormLoad extends LoadState {

@@ -1,6 +1,6 @@
 import { guardDraft } from '@/lib/unsaved-work'
 import type { Host } from './host'
-import { isShown } from './shown'
+import { isShown } from './visibility'
 
 /**
  * For the setup of what people write beside a record, such as a comment. While it is unsaved, whatever leaves the page,

@@ -1,7 +1,7 @@
 import { onScopeDispose, shallowRef, watch } from 'vue'
 import type { FormHost, Row } from './host'
 import { checkForNewer, isOther, stateFields } from './newer-record'
-import { isShown } from './shown'
+import { isShown } from './visibility'
 
 /** A state of a record that a page has read. */
 interface ReadState {

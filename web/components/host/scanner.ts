@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import type { Script } from '@/lib/scripts/compile'
 import type { Host } from './host'
-import { isShown } from './shown'
+import { isShown } from './visibility'
 
 declare global {
   interface Window {

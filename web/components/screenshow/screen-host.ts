@@ -26,7 +26,7 @@ import {
   type PortalWalks,
   type AutoRefresh,
 } from '@/components/host/portal'
-import { pageMembers } from '@/components/portaldesign/zolvaportalshow/page-members'
+import { pageMembers } from '@/components/portaldesign/show/zolvaportalshow/page-members'
 import { screenLook } from './screen-look'
 import { screenWalks } from './screen-walks'
 

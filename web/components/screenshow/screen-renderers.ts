@@ -7,7 +7,7 @@ import { screenLabel } from '@/components/formitem/controls/label/screen'
 import { screenMarquee } from '@/components/formitem/controls/marquee/screen'
 import * as screenWidgets from '@/components/formitem/controls/screen-widgets'
 import { screenTable, screenTableView } from '@/components/formitem/controls/tableview/screen'
-import { pageRenderers } from '@/components/portaldesign/page-renderers'
+import { pageRenderers } from '@/components/portaldesign/show/page-renderers'
 import { screenInputMembers, screenInputs } from './inputs'
 import { screenItemMembers, screenItems } from './screen-items'
 

@@ -5,7 +5,7 @@ import { createApp } from 'vue'
 import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
 import PortalPage from './PortalPage.vue'
 
-vi.mock('@/components/portaldesign/zolvaportalshow/ZolvaPortal.vue', async () => {
+vi.mock('@/components/portaldesign/show/zolvaportalshow/ZolvaPortal.vue', async () => {
   const { h } = await import('vue')
   const { useRoute } = await import('vue-router')
   const setup = () => {

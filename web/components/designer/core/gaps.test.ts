@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import { formRenderers } from '@/components/formitem/form-renderers'
-import { pageRenderers } from '@/components/portaldesign/page-renderers'
+import { pageRenderers } from '@/components/portaldesign/show/page-renderers'
 import type { DataSource } from './data-source'
 import { gapsIn } from './gaps'
 

@@ -1,7 +1,7 @@
 import { onBeforeUnmount, type Ref } from 'vue'
 import type { NodeEntry } from '@common/etl/palette'
 import { keepFromClick } from '@/kit/follow-drag'
-import { hold } from '../kit/held'
+import { hold } from '../kit/pointer-drag'
 
 interface Drop {
   entry: NodeEntry

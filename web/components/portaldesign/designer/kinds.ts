@@ -6,8 +6,8 @@ import {
   type DesignerKind,
   type DesignStorage,
 } from '@/components/designer/core/kind'
-import { pageRenderers } from '@/components/portaldesign/page-renderers'
-import { partRenderers } from '@/components/portaldesign/part-renderers'
+import { pageRenderers } from '@/components/portaldesign/show/page-renderers'
+import { partRenderers } from '@/components/portaldesign/show/part-renderers'
 import { pageDropRules, partDropRules } from './drop'
 
 const newForm = () => ({

@@ -6,7 +6,7 @@ import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { Row } from '@/components/host'
 import { formHost, show, showNext } from '@/components/host/testing'
-import { UserComponent } from '@/components/widgets/usertmp'
+import { UserComponent } from '@/components/widgets/usercomponent'
 import { UserTemplate } from '.'
 
 vi.mock('@/lib/messages')

@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { placeholder } from '@/components/designer/controlitem/placeholder'
+import { placeholder } from '@/components/designer/canvas/placeholder'
 import { nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import { colour, text, type PanelRow } from '@/components/designer/panel/rows'
 

@@ -1,4 +1,4 @@
-import { preloadUserComponent } from '@/components/widgets/usertmp'
+import { preloadUserComponent } from '@/components/widgets/usercomponent'
 import { defineControl } from '../../control'
 import UserComponentItem from './UserComponentItem.vue'
 

@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { placeholder } from '@/components/designer/controlitem/placeholder'
+import { placeholder } from '@/components/designer/canvas/placeholder'
 import { eventsAt, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import { onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 

@@ -5,7 +5,7 @@ import { guest } from '../core/operation'
 import { storeFormFile, type DataSet, type FormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 import { namesFromForms } from './shown-fields'
-import { rereadForm } from './stored-forms'
+import { rereadForm } from '../rights/stored-forms'
 
 const server = startTestServer()
 afterAll(server.stop)

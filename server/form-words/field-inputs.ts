@@ -3,9 +3,9 @@ import { foldCase } from '../../common/fold-case'
 import type { DataModel, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { Db } from '../core/database'
-import type { Choice, DesignInput } from './design-uses'
-import { formsWithModel, speakingForms } from './forms'
-import type { Form } from './stored-forms'
+import type { Choice, DesignInput } from '../design-reading/design-uses'
+import { formsWithModel, speakingForms } from '../rights/forms'
+import type { Form } from '../rights/stored-forms'
 
 export interface FieldInput extends DesignInput {
   form: Form

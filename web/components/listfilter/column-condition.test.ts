@@ -6,7 +6,7 @@ import { parseCondition } from '@common/condition/parse'
 import { store } from '@/lib/store'
 import { keepTable } from '@/lib/translation'
 import type { RowSource } from '@/components/host'
-import { askedText, faultOf, type Question } from './asked'
+import { askedText, faultOf, type Question } from './column-condition'
 import { filterColumns } from './columns'
 
 const named = (names: string) =>

@@ -4,7 +4,7 @@ import type { Source } from '../company/source'
 import type { NamedCodes } from '../../common/wire/form'
 import type { Db, Row } from '../core/database'
 import { asOffered, inputsOf, namedOnce, severalIn, writtenChoices, type FieldInput } from './field-inputs'
-import { formsWithModel, type Caller } from './forms'
+import { formsWithModel, type Caller } from '../rights/forms'
 import { foundChoices, listedChoices } from './queried-choices'
 
 /** By body, which is empty for the head: the rows of which something will be shown. */
@@ -25,7 +25,7 @@ const wordsOf = (db: Db, model: DataModel, form?: string): Map<string, FieldInpu
 
 /**
  * The model as people know it from its forms: with the choices that only these have, and with what they make of texts.
- * Whoever shows records outside of a form takes the fields from here, and the words of values from `company/shown.ts`.
+ * Whoever shows records outside of a form takes the fields from here, and the words of values from `company/value-words.ts`.
  */
 export async function withFormWords(
   caller: Caller,

@@ -9,12 +9,12 @@ import type { Source } from '../company/source'
 import { columnOf, findField, whereOf } from '../company/where'
 import { refuse, Refused } from '../core/operation'
 import { NotAsked, QueryFault } from '../core/query-pool'
-import { mayUseSource } from './access'
-import type { Choice } from './design-uses'
-import { limits, runDesignerSql, storedQuery, type Limits } from './designer-sql'
+import { mayUseSource } from '../rights/access'
+import type { Choice } from '../design-reading/design-uses'
+import { limits, runDesignerSql, storedQuery, type Limits } from '../rights/designer-sql'
 import { namedOnce, writtenChoices, type FieldInput } from './field-inputs'
-import { listedRows, mayOpen, type Caller } from './forms'
-import type { Form } from './stored-forms'
+import { listedRows, mayOpen, type Caller } from '../rights/forms'
+import type { Form } from '../rights/stored-forms'
 
 /** Undefined where the form has no such choices. */
 type Way = () => Promise<Choice[] | undefined>

@@ -7,7 +7,7 @@ import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { captionsOf, pickedChoices } from '@/components/zolvatable/core/captions'
 import { cellText } from '@/components/zolvatable/core/cell-text'
-import type { Answer, Question } from './asked'
+import type { Answer, Question } from './column-condition'
 import { enumChoices, type Choice } from './columns'
 
 /** What a text asks of a column whose cells may show names in place of what is stored. */

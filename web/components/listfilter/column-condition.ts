@@ -10,7 +10,7 @@ import type { Row } from '@/components/host'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
 import { dateTextOf, endsOf, isClockUnit, shownUnit } from '@/components/zolvatable/core/dates'
 import { datePattern } from '@/components/zolvatable/core/settings'
-import { choiceAnswer, conditionAnswer, pickedValues } from './asked-choices'
+import { choiceAnswer, conditionAnswer, pickedValues } from './choice-condition'
 import type { FilterColumn } from './columns'
 
 /** What somebody asks of a column. */
