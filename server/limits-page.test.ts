@@ -25,12 +25,12 @@ import { allDrafts, largestDraft, quota as drafts } from './forms/drafts'
 import { allSets, allSolutions, quota as solutions } from './forms/filters'
 import { quota as layouts } from './forms/layouts'
 import { largestFile as largestWorkbook } from './imports'
-import { longestRow, mostColumns, mostRows as mostImported } from './imports/limits'
+import { longestRow, mostColumns, mostImportedRows as mostImported } from './imports/limits'
 import { mostColumns as mostAcross, mostLines as mostDown } from './lists/cross-table'
 import { limits as queries, longestQuery } from './rights/designer-sql'
-import { mostRows as mostExported } from './lists/exports'
+import { mostExportedRows as mostExported } from './lists/exports'
 import * as printing from './lists/printing'
-import { mostRows as mostAnalysed } from './lists/report'
+import { mostAnalysedRows as mostAnalysed } from './lists/report'
 import { mostAccounts } from './mail/account-operations'
 import { mostParts, mostSent } from './mail/composer'
 import { sentDaily } from './mail/internal'
@@ -45,7 +45,7 @@ import { quota as subscriptions } from './record-data/reminders'
 import { quota as tags } from './record-data/tags'
 import { operations } from './operations'
 import { shownLog } from './records/log'
-import { mostRows } from './records/store'
+import { mostRecordLines } from './records/store'
 
 const of = (number: number) => number.toLocaleString('en')
 const size = (bytes: number) => `${of(bytes / megabyte)} MB`
@@ -54,7 +54,7 @@ const room = ({ most, megabytes }: { most: number; megabytes: number }) =>
 const graph = ({ nodes, links }: typeof largestGraph) => `${of(nodes)} nodes, ${of(links)} links`
 
 const limits = {
-  'Lines of a record': of(mostRows),
+  'Lines of a record': of(mostRecordLines),
   'A name, number or code': `${of(longestName)} characters`,
   'Any other text': `${of(longestText)} characters`,
   'A number': `${mostDigits} digits before the point`,
@@ -69,7 +69,7 @@ const limits = {
   'Time of a query': `${defaultLimits.mostTime / 1000} seconds`,
   'Comparisons in a filter': of(mostComparisons),
   'Rows of an export': of(mostExported),
-  'Rows of a printed list': of(printing.mostRows),
+  'Rows of a printed list': of(printing.mostPrintedRows),
   'Records printed at once': `${of(printing.mostRecords)}, together ${of(printing.mostBodyRows)} lines`,
   'A printout': `${of(printing.mostCharacters)} characters`,
   'Pictures in it': size(printing.mostOfPictures),

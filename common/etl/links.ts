@@ -17,9 +17,9 @@ export const outputIntercept = ({ meta }: EtlNode): boolean => meta.prop !== 'de
 
 type Rule = (ends: { start: EtlNode; end: EtlNode; inputs: EtlNode[]; graph: NodesAndLinks }) => boolean
 
-const kindOf = ({ meta }: EtlNode) => meta.name
+const nodeTypeOf = ({ meta }: EtlNode) => meta.name
 const connectionOf = ({ meta }: EtlNode) => String(meta.conncode ?? '')
-const joinsTables = (node: EtlNode) => kindOf(node) === 'link' || kindOf(node) === 'union'
+const joinsTables = (node: EtlNode) => nodeTypeOf(node) === 'link' || nodeTypeOf(node) === 'union'
 
 /** The first that holds refuses the link. */
 const rules: readonly [holds: Rule, text: string | ((start: EtlNode) => Words), tone?: FaultTone][] = [
@@ -28,26 +28,26 @@ const rules: readonly [holds: Rule, text: string | ((start: EtlNode) => Words), 
     ({ meta }) => say`节点${meta.desc}只能有一条连出线`,
     'warning',
   ],
-  [({ start }) => kindOf(start) === 'dataout', '结果集输出节点不允许添加后续节点', 'warning'],
+  [({ start }) => nodeTypeOf(start) === 'dataout', '结果集输出节点不允许添加后续节点', 'warning'],
   [
-    ({ end, inputs }) => kindOf(end) === 'dataout' && inputs.length > 0,
+    ({ end, inputs }) => nodeTypeOf(end) === 'dataout' && inputs.length > 0,
     '结果集输出节点只能有一个前置节点',
     'warning',
   ],
   [
-    ({ start, end }) => kindOf(end) === 'union' && !databaseKinds.has(kindOf(start)),
+    ({ start, end }) => nodeTypeOf(end) === 'union' && !databaseKinds.has(nodeTypeOf(start)),
     '数据库聚合节点前置只能是:数据库表关联 表/视图输入 SQL输入 聚合 合并 之一',
     'failure',
   ],
   [
-    ({ start, end }) => kindOf(end) === 'sum' && !databaseKinds.has(kindOf(start)),
+    ({ start, end }) => nodeTypeOf(end) === 'sum' && !databaseKinds.has(nodeTypeOf(start)),
     '数据库聚合节点前置只能是:数据库表关联 表/视图输入 SQL输入 数据库表关联 数据库表合并 之一',
     'failure',
   ],
-  [({ start, end }) => kindOf(start) === kindOf(end) && start.meta.prop === 'in', ''],
-  [({ end, inputs }) => kindOf(end) === 'link1' && inputs.length >= 2, '只允许2张表关联', 'warning'],
+  [({ start, end }) => nodeTypeOf(start) === nodeTypeOf(end) && start.meta.prop === 'in', ''],
+  [({ end, inputs }) => nodeTypeOf(end) === 'link1' && inputs.length >= 2, '只允许2张表关联', 'warning'],
   [
-    ({ start, end }) => joinsTables(end) && kindOf(start) !== 'tablein' && kindOf(start) !== 'sqlin',
+    ({ start, end }) => joinsTables(end) && nodeTypeOf(start) !== 'tablein' && nodeTypeOf(start) !== 'sqlin',
     '不允许关联或合并',
     'failure',
   ],

@@ -4,7 +4,7 @@ import type { Source } from './source'
 
 /** A list as a form's data set: its rows are found under the list's name. */
 export function listEntry({ name, identity, fields }: Source) {
-  const kinds = byName(fields, kindOf)
+  const kinds = byName(fields, filterChoices)
   return {
     TargetCode: name,
     Items: kinds,
@@ -26,7 +26,7 @@ export function referEntry({ name, identity, fields }: Source, code: string) {
     name: code.toLowerCase(),
     identity,
     item: byName(fields, itemOf),
-    fields: byName(fields, kindOf),
+    fields: byName(fields, filterChoices),
   }
   return { ReferType: name, bodyitems: [rows] }
 }
@@ -47,7 +47,7 @@ function itemOf(field: ModelField) {
 }
 
 /** What filters offer for a field: its choices, a reference list, or nothing but an input. */
-function kindOf(field: ModelField): string {
+function filterChoices(field: ModelField): string {
   const { name, title, choices, refer } = field
   if (choices) return `枚举$${choices.map((choice) => JSON.stringify(choice)).join(',')}`
   const column = columnFor(field, name)

@@ -46,7 +46,7 @@ export interface NamedUser {
 }
 
 /** A request on its way to the handler. */
-interface Asked {
+interface PreparedRequest {
   request: FastifyRequest
   fields: Map<string, string>
   caller: Caller
@@ -196,7 +196,7 @@ function admit(
 async function signOn(
   { db, settings, clock, readUserInfo }: Platform,
   { declaration }: Operation,
-  { request, fields, caller }: Asked,
+  { request, fields, caller }: PreparedRequest,
 ): Promise<User | undefined> {
   const userinfo = declaration.userinfo && fields.get('userinfo')
   if (!userinfo) return undefined
@@ -233,7 +233,7 @@ async function readValues({ declaration }: Operation, fields: Map<string, string
 async function run(
   platform: Platform,
   operation: Operation,
-  asked: Asked,
+  asked: PreparedRequest,
   answers: ReturnType<typeof createKeptAnswers>,
 ): Promise<unknown> {
   const { request, fields, caller, takeTurn, hangUp } = asked

@@ -70,7 +70,7 @@ export const saveShared = (
   { stamp, ...tries }: SentSave,
   context: Saver,
 ): string =>
-  saveOnce(row, tries, context, (former) => storeSeen(row, columns, [stamp, former?.stamp], context))
+  saveSharedOnce(row, tries, context, (former) => storeSeen(row, columns, [stamp, former?.stamp], context))
 
 /** Stores something new under a key that nobody has taken. */
 export const addShared = (
@@ -79,13 +79,13 @@ export const addShared = (
   tries: ValuesOf<typeof making>,
   context: Saver,
 ): string =>
-  saveOnce(row, tries, context, (former) => {
+  saveSharedOnce(row, tries, context, (former) => {
     if (!former && findRow(context.db, row)) refuse('该编号已被使用，请换一个编号')
     return storeSeen(row, columns, [former?.stamp], context)
   })
 
 /** A page that got no answer doesn't know its own save: the next try hears of the former one. */
-function saveOnce(
+function saveSharedOnce(
   row: SharedRow,
   tries: ValuesOf<typeof making>,
   context: Saver,

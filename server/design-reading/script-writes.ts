@@ -208,7 +208,7 @@ export function readScript(script: Script, library: ReadonlyMap<string, readonly
   const isOwn = (target: AnyNode, script: Script) =>
     target.type === 'Identifier' &&
     !isShared(target.name) &&
-    script.find(target).every((source) => /^(Array|Object)/.test(kindOf(source)))
+    script.find(target).every((source) => /^(Array|Object)/.test(nodeTypeOf(source)))
 
   const writes = new Map<string, { owner: string | undefined; field: string }>()
   for (const { owner, target, field, script } of scripts.flatMap((each) => each.writes)) {
@@ -243,9 +243,9 @@ function textsIn({ node, script }: Expression, isOpen: (name: string) => boolean
   }
 }
 
-const kindOf = (source: Source) =>
+const nodeTypeOf = (source: Source) =>
   typeof source === 'object' && 'node' in source && !source.isListed ? source.node.type : ''
 /** Others may have changed the list that it is. */
-const asText = (source: Source = '*'): Source => (/Expression/.test(kindOf(source)) ? '*' : source)
+const asText = (source: Source = '*'): Source => (/Expression/.test(nodeTypeOf(source)) ? '*' : source)
 const isSpread = ({ type }: AnyNode) => type === 'SpreadElement'
 const isFunction = (node: AnyNode): node is AnyNode & FunctionNode => /Function/.test(node.type)

@@ -15,7 +15,7 @@ import { checkDocumentPlace, checkDocumentReader, mayWriteDocument } from './acc
 import { documentPath, findDocument, placeDocument } from './places'
 import { builtFolder, builtName } from './templates'
 
-const kinds: Record<string, string> = {
+const editorTypes: Record<string, string> = {
   xls: 'Spreadsheet',
   xlsx: 'Spreadsheet',
   ppt: 'Presentation',
@@ -27,7 +27,7 @@ const kinds: Record<string, string> = {
 function known(path: string) {
   const basepath = path.slice(0, path.lastIndexOf('/') + 1)
   const filename = path.slice(basepath.length)
-  const doctype = kinds[filename.toLowerCase().split('.').at(-1) ?? ''] ?? 'Writer'
+  const doctype = editorTypes[filename.toLowerCase().split('.').at(-1) ?? ''] ?? 'Writer'
   return { appid: 'demo', docid: path, basepath, filename, doctype }
 }
 

@@ -6,7 +6,7 @@ import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import type { Db, Row } from '../core/database'
 import type { User } from '../core/operation'
 import { quoteName } from '../core/quote-name'
-import { mostRows, readHead } from '../records/store'
+import { mostRecordLines, readHead } from '../records/store'
 import { formsWithModel } from '../rights/forms'
 import {
   classField,
@@ -74,7 +74,7 @@ export function dropFileKeys(db: Db, { code }: DataModel, rows: readonly Row[]):
 }
 
 /** Rows have a picture or two. */
-const mostNamed = 2 * mostRows
+const mostNamed = 2 * mostRecordLines
 
 /** What may name a file, and the field where it stands. */
 interface Named {

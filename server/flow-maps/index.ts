@@ -23,12 +23,12 @@ interface StoredFlow {
   stamp: number
 }
 
-const kinds = { map: '业务流程图', rules: '业务规则流程' }
+const mapTitles = { map: '业务流程图', rules: '业务规则流程' }
 
 function findFlow(db: Db, code: string, kind?: StoredFlow['kind']): StoredFlow {
   const found = db.one<StoredFlow>('select * from flow_maps where code = ?', code)
   if (found && (!kind || found.kind === kind)) return found
-  return refuse(say`${kinds[kind ?? 'map']}[${code.slice(0, 100)}]不存在`)
+  return refuse(say`${mapTitles[kind ?? 'map']}[${code.slice(0, 100)}]不存在`)
 }
 
 /** A map with 300 nodes names the fields of their models too. */

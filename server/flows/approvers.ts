@@ -17,7 +17,7 @@ export interface Submission {
   now: Date
 }
 
-interface Asked {
+interface ApproverQuestion {
   db: Lookups
   /** Who submits the record. */
   person: string
@@ -29,7 +29,7 @@ interface Asked {
  * Who decides at a node: people of one list decide together, the lists follow one another. Without any list the submitter
  * is at the top and answers to nobody, and the node is passed over.
  */
-export function approversOf(data: NodeSettings, { db, person, values, meets }: Asked): string[][] {
+export function approversOf(data: NodeSettings, { db, person, values, meets }: ApproverQuestion): string[][] {
   const submitter = { person, department: String(values.get('@@depcode')) }
   const chosen = (entries: ApproverEntry[] = []) => entries.filter((entry) => meets(approverCondition(entry)))
   const nobodyAbove = () => (isAtTop(db, submitter) ? [] : [[]])

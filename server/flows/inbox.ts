@@ -17,13 +17,13 @@ import type { Task } from './task'
 import { recordDescriber, taskColumns, tasks, type Described, type WorkItem } from './work-items'
 
 /** What the inbox calls the kinds of tasks. */
-const kinds = new Map<string, Task['kind']>([
+const kindsByCode = new Map<string, Task['kind']>([
   ['sp', 'approval'],
   ['hb', 'work'],
   ['tz', 'notice'],
 ])
 
-const taskKind: Field<Task['kind']> = (value) => kinds.get(value) ?? refuse('参数 verytype 无效')
+const taskKind: Field<Task['kind']> = (value) => kindsByCode.get(value) ?? refuse('参数 verytype 无效')
 
 /** What a record is about, as markup, with the pieces of its name and of this. */
 function summaryOf(item: WorkItem, title = '', record?: Described): { summary: string; said: string } {

@@ -85,7 +85,7 @@ export function offeredSource(
   return ctype === 'datalist' ? lists.get(clistcode.toLowerCase()) : refers.get(crefertype.toLowerCase())
 }
 
-interface Asked {
+interface ChoiceQuestion {
   within: Limits
   codes?: ReadonlySet<string> | undefined
   /** Only rows of lists that the caller may see. */
@@ -96,7 +96,7 @@ interface Asked {
 async function listedBy(
   caller: Caller,
   input: FieldInput,
-  { within, codes, isSeen }: Asked,
+  { within, codes, isSeen }: ChoiceQuestion,
 ): Promise<Choice[] | undefined> {
   const source = offeredSource(caller, input)
   const [code, name] = ['code', 'name'].map((column) =>
@@ -124,7 +124,11 @@ async function listedBy(
 }
 
 /** The same where it may also take them from a query. */
-async function offeredBy(caller: Caller, input: FieldInput, asked: Asked): Promise<Choice[] | undefined> {
+async function offeredBy(
+  caller: Caller,
+  input: FieldInput,
+  asked: ChoiceQuestion,
+): Promise<Choice[] | undefined> {
   if (!queryOf(input)) return listedBy(caller, input, asked)
   const queried = await queriedBy(caller, input, asked.within)
   return queried?.length ? queried.filter(({ code }) => asked.codes?.has(code) ?? true) : undefined

@@ -23,7 +23,7 @@ import { approverShare, taskOnRecord } from '../flows/record-task'
 import { endOfTask, isHeld, noteChange, tellDeletion } from '../flows/runs'
 import { removeRecordData } from '../record-data/removal'
 import { lastAction, noteAction, noteView } from '../records/log'
-import { saveOnce } from '../records/repeats'
+import { saveRecordOnce } from '../records/repeats'
 import {
   checkRowCount,
   checkShown,
@@ -224,7 +224,7 @@ export const recordOperations = [
       }
       const edit = { editkey, attempt: Number(attempt) || 0, unanswered, removed: filedel }
       return db.transaction(() => {
-        const key = saveOnce(db, model, received, { ...saver, ...edit }, save)
+        const key = saveRecordOnce(db, model, received, { ...saver, ...edit }, save)
         endDraft(values.tempkeyid, { newid: values.tempnewid, attempt: values.tempattempt }, context)
         return { KeyID: key }
       })

@@ -17,7 +17,7 @@ import { timeOf } from '../core/dates'
 import { refuse, Refused } from '../core/operation'
 import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
-import { findSource, readPage, selectionOf, type Asked } from '../lists/selection'
+import { findSource, readPage, selectionOf, type ListQuestion } from '../lists/selection'
 import { valueToClient, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
 import { chosenIn, codeFinder, offeredIn, type FindCode } from './choices'
@@ -331,7 +331,7 @@ async function offeredRows(
     const source = findSource('refers', filled.type, caller)
     const columns = taking.map((target) => [target.name, knownField(source.fields, target.from)] as const)
     const key = knownField(source.fields, filled.from)
-    const read = (asked: Pick<Asked, 'conditions' | 'named'>) =>
+    const read = (asked: Pick<ListQuestion, 'conditions' | 'named'>) =>
       readPage(caller, selectionOf(source, caller.user, asked), {
         fields: [...new Set(columns.map(([, column]) => column))],
         limit: Infinity,

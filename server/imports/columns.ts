@@ -4,7 +4,7 @@ import { meantBy } from '../../common/titles'
 import { columnTypeOf, isNumber } from '../company/model'
 import { choicesOf } from '../company/value-words'
 import { linkField, type ImportField } from './fields'
-import type { Words } from './words'
+import type { ImportWords } from './words'
 
 export interface Column {
   field: string
@@ -31,7 +31,7 @@ export function columnsOf(
   fields: readonly ImportField[],
   titles: readonly string[],
   mappings: ReadonlyMap<string, string>,
-  { titlesOf }: Pick<Words, 'titlesOf'>,
+  { titlesOf }: Pick<ImportWords, 'titlesOf'>,
 ): Column[] {
   const pointed = new Map<number, ImportField>()
   for (const [place, title] of titles.entries()) {
@@ -57,7 +57,7 @@ export function columnsOf(
   })
 }
 
-interface Known extends Pick<Words, 'titlesOf'> {
+interface Known extends Pick<ImportWords, 'titlesOf'> {
   fields: readonly ImportField[]
   pointed: ReadonlyMap<number, ImportField>
 }
@@ -89,7 +89,7 @@ export function columnOf(field: ImportField): Column {
     field: name,
     title,
     bnull: required ? '0' : '1',
-    ...kindOf(field),
+    ...columnSettings(field),
     ...(filled && {
       refflag: filled.by,
       referfield: filled.from,
@@ -100,7 +100,7 @@ export function columnOf(field: ImportField): Column {
   }
 }
 
-function kindOf(field: ImportField): { type: string; [setting: string]: unknown } {
+function columnSettings(field: ImportField): { type: string; [setting: string]: unknown } {
   const { name, type, precision, filled, textEditor } = field
   const choices = choicesOf(field)
   // Where forms differ, the check knows which values one of them takes.

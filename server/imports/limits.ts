@@ -1,7 +1,7 @@
 import { refuse } from '../core/refusal'
 
 // An import is held in memory whole, and each of its rows is worked on in one go.
-export const mostRows = 200_000
+export const mostImportedRows = 200_000
 const mostValues = 8_000_000
 const mostCharacters = 160_000_000
 export const mostColumns = 1000
@@ -38,7 +38,7 @@ export function rowCounter(): (row: SheetRow) => SheetRow {
     length = 0
     measure(row)
     total.characters += length
-    return ++total.rows > mostRows || total.characters > mostCharacters ? tooMuch() : row
+    return ++total.rows > mostImportedRows || total.characters > mostCharacters ? tooMuch() : row
   }
 }
 

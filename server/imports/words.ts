@@ -7,7 +7,7 @@ import { linkField, type ImportField } from './fields'
 import type { SheetRow } from './limits'
 
 /** What import files call fields and choices: they may come from people who read other languages. */
-export interface Words {
+export interface ImportWords {
   translate(text: string, lang: string): string
   /** What a field is called in each language. */
   titlesOf(field: Pick<ImportField, 'title' | 'former'>): readonly string[]
@@ -18,7 +18,7 @@ export interface Words {
 /** What else a template says. */
 const notes = ['必填', '可填：{0}', '、', '序号相同的行是同一张单据', '导入模板']
 
-export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly string[] = []): Words {
+export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly string[] = []): ImportWords {
   const texts = [linkField, ...fields, ...fields.flatMap(({ former }) => former ?? [])].flatMap(
     ({ title }) => [title, ...title.split('.')],
   )

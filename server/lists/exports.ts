@@ -11,7 +11,7 @@ import { storedRows } from './selection'
 import { between, writeWorkbook } from './workbook'
 
 /** Grids offer no export of more rows either. */
-export const mostRows = 300_000
+export const mostExportedRows = 300_000
 
 /** Exports open in a window of their own, after the list was loaded for them. */
 export const exportOperations = [
@@ -55,8 +55,8 @@ async function workbookOf(context: CallContext, seen: SeenList, lang = ''): Prom
   const fields = shownFields(seen)
   // No cell takes a longer text, and the sheet marks those that go on.
   const longest = longestCellText + 1
-  const rows = await storedRows(context, selection, { fields, limit: mostRows + 1, longest })
-  if (rows.length > mostRows) refuse('数据量过大，不能导出')
+  const rows = await storedRows(context, selection, { fields, limit: mostExportedRows + 1, longest })
+  if (rows.length > mostExportedRows) refuse('数据量过大，不能导出')
   const plain = { title: selection.source.title, heading: '筛选条件', fields, between }
   const { heading, ...named } = lang ? inLanguage(lang, plain, context) : plain
   const notes = seen.filter ? { name: heading, lines: seen.filter.split('  ') } : undefined

@@ -58,7 +58,7 @@ interface Chosen {
   shown: ShownField[]
 }
 
-export const mostRows = 10_000
+export const mostPrintedRows = 10_000
 export const mostRecords = 200
 /** Of all records together; the last one may go beyond it. */
 export const mostBodyRows = 20_000
@@ -149,7 +149,11 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
   const seen = seenLists.find(context.user.code, listkey) ?? refuse('列表已过期，请重新查询后再打印')
   const { selection, filter } = seen
   const fields = shownFields(seen).map((field) => ({ ...field, isSummed: seen.summed.includes(field) }))
-  const rows = await storedRows(context, selection, { fields, limit: mostRows, longest: longestCell + 1 })
+  const rows = await storedRows(context, selection, {
+    fields,
+    limit: mostPrintedRows,
+    longest: longestCell + 1,
+  })
   const checkLength = lengthCheck()
   await eachInPieces(rows, (row) => {
     for (const { name } of fields) {
@@ -160,7 +164,7 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
     }
     checkLength(row)
   })
-  const total = rows.length < mostRows ? rows.length : await countRows(context, selection)
+  const total = rows.length < mostPrintedRows ? rows.length : await countRows(context, selection)
   const part = fields.some(({ isSummed }) => isSummed)
     ? say`共 ${total} 行，只打印前 ${rows.length} 行，合计也只包括这些行`
     : say`共 ${total} 行，只打印前 ${rows.length} 行`

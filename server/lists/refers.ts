@@ -23,7 +23,7 @@ import {
   selectionOf,
   rowToClient,
   searchedFields,
-  type Asked,
+  type ListQuestion,
 } from './selection'
 
 /** No field is filled from more rows than this; the first counts. */
@@ -125,7 +125,7 @@ export const referOperations = [
         comparison: '=',
         value,
       })
-      const rowsWith = (test?: Condition, named?: Asked['named']) =>
+      const rowsWith = (test?: Condition, named?: ListQuestion['named']) =>
         readPage(context, selectionOf(source, user, { conditions: [test, readCondition(con)], named }), {
           fields: namedFields(source, '*'),
           limit: mostMatches,

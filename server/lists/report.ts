@@ -36,7 +36,7 @@ interface Subject {
 
 const sentRows = createMemory<Subject & { until: number }>(160_000_000)
 const lifetime = 60 * 60 * 1000
-export const mostRows = 300_000
+export const mostAnalysedRows = 300_000
 const tooManyRows = '数据量过大，不能分析'
 const mostFields = 1000
 const longestName = 200
@@ -109,9 +109,9 @@ function findSubject(key: string, { db, user, now }: CallContext): Subject {
     own,
     fields: shownFields(seen),
     async read(fields) {
-      const rows = await storedRows({ db, user }, seen.selection, { fields, limit: mostRows + 1 })
+      const rows = await storedRows({ db, user }, seen.selection, { fields, limit: mostAnalysedRows + 1 })
       // Sums of a part would pass for those of all.
-      return rows.length > mostRows ? refuse(tooManyRows) : rows
+      return rows.length > mostAnalysedRows ? refuse(tooManyRows) : rows
     },
   }
 }
@@ -123,7 +123,7 @@ type Described = Record<string, { title?: unknown; dbtype?: unknown } | undefine
 /** The columns as the page described them, or the fields of its rows. */
 function fieldsOf(described: Described, rows: Row[]): Promise<ModelField[]> {
   const names = Object.keys(described).length ? Object.keys(described) : Object.keys(rows[0] ?? {})
-  if (names.length > mostFields || rows.length > mostRows) refuse(tooManyRows)
+  if (names.length > mostFields || rows.length > mostAnalysedRows) refuse(tooManyRows)
   if (names.some(({ length }) => length > longestName)) refuse('列名太长，不能分析')
   return mapInPieces(
     names.filter((name) => !name.startsWith('sys_')),

@@ -22,7 +22,7 @@ import type { Caller } from '../rights/forms'
 import { fillLongTexts, longColumns, longTextsIn, pageColumn, type LongTexts } from './long-texts'
 import { inReadingOrder, sortSteps, type SortStep } from './page-order'
 
-export interface Asked {
+export interface ListQuestion {
   /** The source with those fields alone that the caller may ask about; without it, all of them. */
   readable?: Source
   conditions?: (Condition | undefined)[]
@@ -53,15 +53,15 @@ export interface Page {
   start?: number
 }
 
-const mostRows = 1_000_000
+const mostPageRows = 1_000_000
 
 /** For a picture as large as a record may hold, and not for a page of them. */
 const usualRoom = 8_000_000
 
-const kinds = { lists: '列表', refers: '参照类型' }
+const sourceTitles = { lists: '列表', refers: '参照类型' }
 
-export function findSource(kind: keyof typeof kinds, name: string, caller: Caller): Source {
-  const source = companyOf(caller.db)[kind].get(name.toLowerCase()) ?? refuseUnknown(kinds[kind], name)
+export function findSource(kind: keyof typeof sourceTitles, name: string, caller: Caller): Source {
+  const source = companyOf(caller.db)[kind].get(name.toLowerCase()) ?? refuseUnknown(sourceTitles[kind], name)
   return mayUseSource(source, caller) ? source : refuse('没有使用这项功能的权限')
 }
 
@@ -77,7 +77,7 @@ export function selectionOf(
     sort = [],
     filters = {},
     visible,
-  }: Asked,
+  }: ListQuestion,
 ): Selection {
   const given = Object.entries(filters).map(([name, { value }]) => [name, value])
   const rows = bindParameters(source, user, Object.fromEntries(given) as Record<string, string>)
@@ -99,7 +99,7 @@ export function selectionOf(
   }
 }
 
-const inAnyCase = ({ field, texts }: NonNullable<Asked['named']>): Sql => ({
+const inAnyCase = ({ field, texts }: NonNullable<ListQuestion['named']>): Sql => ({
   text: `${columnOf(field)} collate nocase in (select value from json_each(?))`,
   values: [JSON.stringify(texts)],
 })
@@ -231,7 +231,7 @@ export async function readPage(
 ): Promise<Row[]> {
   const { identity } = selection.source
   const fields = [...new Set([...page.fields, knownField(selection.source.fields, identity)])]
-  const limit = Math.min(page.limit, mostRows)
+  const limit = Math.min(page.limit, mostPageRows)
   const rows = await readColumns(caller, selection, fields.map(pageColumn), { ...page, limit })
   const texts = longTextsIn(rows, fields, room)
   if (texts.whole.length || texts.begun.length) {

@@ -31,7 +31,7 @@ const keptDays = 30
  * Saves so that a form which never got its answer may send its record again, changed or not: the repeat takes the
  * place of what the earlier attempt stored. Gives the record's key.
  */
-export function saveOnce(
+export function saveRecordOnce(
   db: Db,
   model: DataModel,
   received: RecordFromClient,

@@ -33,10 +33,10 @@ export interface StoredRecord {
 }
 
 /** A record is saved and read in one go, while everybody else waits. */
-export const mostRows = 10_000
+export const mostRecordLines = 10_000
 
 export function checkRowCount(count: number): void {
-  if (count > mostRows) refuse(say`一张单据最多 ${mostRows} 行明细，请分成几张单据`)
+  if (count > mostRecordLines) refuse(say`一张单据最多 ${mostRecordLines} 行明细，请分成几张单据`)
 }
 
 export function readRecord(db: Db, model: DataModel, key: string): StoredRecord | undefined {

@@ -23,7 +23,7 @@ const factsOf = (data: object): DataFacts => (toRaw(data) as { [facts]?: DataFac
 /** For the empty lists and records that stand for data sets until those have answered. */
 export const untilAnswered = <Data extends object>(data: Data): Data => withFacts(data, { isAwaited: true })
 
-export function isUnanswered(data: unknown): boolean {
+export function isPlaceholder(data: unknown): boolean {
   return data === undefined || (typeof data === 'object' && data !== null && !!factsOf(data).isAwaited)
 }
 

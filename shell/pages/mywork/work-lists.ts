@@ -39,7 +39,7 @@ export interface WorkFilter {
 
 export type WorkKind = 'db' | 'tz' | 'yb' | 'sq'
 
-const kinds: { kind: WorkKind; title: string; operation: string; empty: string }[] = [
+const listsByKind: { kind: WorkKind; title: string; operation: string; empty: string }[] = [
   { kind: 'db', title: '待办', operation: 'sysrun_mywork', empty: '暂无待办信息' },
   { kind: 'tz', title: '知会', operation: 'sysrun_mynotice', empty: '暂无知会信息' },
   { kind: 'yb', title: '已办', operation: 'sysrun_myapproved', empty: '暂无已办信息' },
@@ -59,9 +59,9 @@ export interface WorkList {
   items: PagedList<WorkItem>
 }
 
-export const workLists = (): WorkList[] => kinds.map(workList)
+export const workLists = (): WorkList[] => listsByKind.map(workList)
 
-function workList({ kind, title, operation, empty }: (typeof kinds)[number]): WorkList {
+function workList({ kind, title, operation, empty }: (typeof listsByKind)[number]): WorkList {
   let asked = ''
   const items = pagedList<WorkItem>(async (page, before) => {
     // Later pages go on with the first one's filter, whatever has been typed since.

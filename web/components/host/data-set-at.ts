@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { isUnanswered } from '@/lib/data-facts'
+import { isPlaceholder } from '@/lib/data-facts'
 import { textOf } from '@/lib/format/text'
 import type { Host, Row } from './host'
 
@@ -14,7 +14,7 @@ function findDataSet(records: readonly (Row | null | undefined)[], code: unknown
   const found = records
     .map((record) => dataSetAt(record, code))
     .filter((data) => typeof data === 'object' && data !== null)
-  return found.find((data) => !isUnanswered(data)) ?? found[0]
+  return found.find((data) => !isPlaceholder(data)) ?? found[0]
 }
 
 type DataHost = Pick<Host, 'data' | 'remotedata'> & Partial<Pick<Host, 'headitems'>>

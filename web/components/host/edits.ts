@@ -20,7 +20,7 @@ import { callOffFailed } from './record/uploads'
 import { followParts, headInputsOf } from './parts'
 import type { Reading } from './record'
 import { withoutLists } from './record-names'
-import { confirmLoss, isUnanswered, withSave, type SentSave } from './unanswered'
+import { confirmLoss, hasUnansweredSave, withSave, type SentSave } from './unanswered'
 
 /**
  * Where one record ends on the page and the next begins. The form's `vostate` and `formlock` change here too; without a
@@ -219,7 +219,7 @@ export const edits: FormFeature<Edits> = (host) => {
       const { headitems, data, headbefore, vostate } = host
       const isOpen =
         (isAppAsking && isWriting()) ||
-        isUnanswered(host) ||
+        hasUnansweredSave(host) ||
         // What was typed may still be looked up.
         host.pending.isOpen([data, ...host.voucherinfo.bodys.flatMap(linesOf)]) ||
         // They don't tell what was typed into them.

@@ -164,7 +164,7 @@ interface List extends Pick<ListLoad, 'control' | 'dataSource' | 'source'> {
   kind: ListKind
 }
 
-const kinds: Partial<Record<RowSource['type'], ListKind>> = {
+const listKinds: Partial<Record<RowSource['type'], ListKind>> = {
   datalist: {
     operation: listOperation,
     query: listQuery,
@@ -259,7 +259,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     const dataSource = sourceOf(control)
     const source = host.bodyitems[dataSource]
     if (!source) console.error(`表格${control.name ?? ''}未找到指定数据源`)
-    const kind = source && kinds[source.type]
+    const kind = source && listKinds[source.type]
     if (kind) return { control, dataSource, source, kind }
     control.loading = '0'
     return undefined

@@ -28,7 +28,7 @@ const loadList: Load = (host, list) => {
 }
 
 /** Loads a data set that did not come. Its name is the one in the host's `faults`. */
-export function loadAgain(host: Host, name: string): void {
+export function reloadDataSet(host: Host, name: string): void {
   const definition = definitionsOf(host).find(({ DsCode }) => DsCode === name)
   const load = loads[definition?.DataType ?? ''] ?? loadList
   load(host, name)
@@ -45,7 +45,7 @@ export function reloadOf(hosts: readonly (Host | null)[], source: unknown): (() 
     const codes = [...faults].filter((code) => names.includes(nameOf?.(code) ?? code))
     return host ? codes.map((code) => ({ host, code })) : []
   })
-  return failed.length ? () => failed.forEach(({ host, code }) => loadAgain(host, code)) : undefined
+  return failed.length ? () => failed.forEach(({ host, code }) => reloadDataSet(host, code)) : undefined
 }
 
 /** From when the data are that a failed load has left where they are drawn. */

@@ -67,7 +67,7 @@ export const load: FormFeature<FormLoad> = (host) => {
 
     async load() {
       window.activehost = host
-      guardUnsaved(host)
+      guardRecord(host)
       await host.loadAgain()
     },
 
@@ -215,7 +215,7 @@ async function show(host: FormHost, settings: FormSettings, scriptRequests: Requ
  * While a record is being edited, the browser asks before it closes or reloads the page over what was entered, and so does
  * whatever else leaves the page, also when another window there is the newest.
  */
-function guardUnsaved(host: FormHost): void {
+function guardRecord(host: FormHost): void {
   let release: (() => void) | undefined
   host.scope.run(() => {
     onScopeDispose(standInside(() => (isShown(host) ? host : undefined)))

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
-import { isRefused } from './approval/change-state'
+import { isRefusal } from './approval/change-state'
 import { leaveFor } from './edits'
 import type { FormHost, Row } from './host'
 import { askForRecord, noRecord, type RecordReply } from './record/ask'
@@ -59,7 +59,7 @@ export async function checkForNewer(host: FormHost): Promise<void> {
   if (!keyid || !stamp) return
   // Without an answer the save will tell.
   const reply = await askForRecord(host, keyid).catch((error: unknown) =>
-    isRefused(error) ? noRecord : undefined,
+    isRefusal(error) ? noRecord : undefined,
   )
   const isFree = await host.pending.freed()
   // What a save has sent meanwhile may be what the answer shows.

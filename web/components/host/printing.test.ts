@@ -151,7 +151,7 @@ test('whoever hides rows by filters in headers is told that the server copies al
     return vi.mocked(messages.toast.warning).mock.calls.flat()
   }
   expect(await copy()).toEqual([])
-  host.tbrefs.grid = { hiddenCount: 1, colVisible: () => true } as unknown as FormHost['tbrefs'][string]
+  host.tbrefs.grid = { hiddenCount: 1, isInRowForm: () => true } as unknown as FormHost['tbrefs'][string]
   expect(await copy()).toEqual(['导出全部 1,349 条，未按表头筛选', '打印全部 1,349 条，未按表头筛选'])
 })
 

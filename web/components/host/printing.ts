@@ -88,7 +88,7 @@ export const printing: FormFeature<Printing> = (host) => {
 
   /** Has the server hold what is to be printed; false when there is nothing to show. */
   async function handOver(): Promise<boolean> {
-    if (host.printtype === 'list') return Boolean((await loadAgain(host, host.gridname))?.bsuc)
+    if (host.printtype === 'list') return Boolean((await loadForPrint(host, host.gridname))?.bsuc)
     const printkey = host.batchkey || host.data.keyid
     const isOwn = printkey === host.data.keyid && host.printvoucherno === host.voucherinfo.voucherno
     const words = isOwn ? heldWords(host) : {}
@@ -180,7 +180,7 @@ export const printing: FormFeature<Printing> = (host) => {
       if (kind === 'vo' && !(await mayPrintStored(host, key))) return
       await withBusy('正在准备打印...', async () => {
         if (kind === 'vo') return program.DoPrint('voprint', templateId, host.voucherinfo.voucherno, key, pdf)
-        const loaded = await loadAgain(host, gridName)
+        const loaded = await loadForPrint(host, gridName)
         const guid = host.findControl(gridName)?.guid ?? ''
         if (loaded?.bsuc) await program.DoPrint('listprint', templateId, '', guid, pdf)
       })
@@ -205,7 +205,7 @@ async function mayPrintStored(host: FormHost, keys: string): Promise<boolean> {
 }
 
 /** The server prints the list that it saw last under the grid's key, with the columns that the grid shows. */
-async function loadAgain(host: FormHost, gridName: string): Promise<ListResult> {
+async function loadForPrint(host: FormHost, gridName: string): Promise<ListResult> {
   const grid = host.gridControls.find(({ name }) => name === gridName)
   const columns = grid ? exportedFields(host, grid) : []
   const options = { start: 1, bsearch: 1, analyse: 1, hidecols: columns.join(',') }

@@ -10,10 +10,10 @@ import { keyOf } from './record/defaults'
 export function recordKey(host: Host | null, field: string, value: unknown): string {
   const key = textOf(value)
   if (['', awaitsNumber].includes(key.trim())) return ''
-  return host && field === keyOf(host) && isUnsaved(host) && host.data[field] === value ? '' : key
+  return host && field === keyOf(host) && isNewRecord(host) && host.data[field] === value ? '' : key
 }
 
 export const isForm = (host: Host): host is FormHost => host.editVoucher !== undefined
 
-const isUnsaved = ({ voucherinfo, vostate, data }: Host) =>
+const isNewRecord = ({ voucherinfo, vostate, data }: Host) =>
   Boolean(voucherinfo.voucherno) && vostate === 'add' && !data.keyid

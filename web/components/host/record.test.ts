@@ -576,7 +576,7 @@ test('a column that its user has hidden comes back where it has to be filled', a
   const column: GridColumn = { ...grid.cols[0], visible: false }
   const handle = {
     showAgain: () => (column.visible = true),
-    colVisible: ({ visible }: GridColumn) => visible,
+    isInRowForm: ({ visible }: GridColumn) => visible,
     leadTo: vi.fn(),
     commitCell: vi.fn(),
   }

@@ -4,7 +4,7 @@ import type { BodyFieldRules, FieldRules } from '@common/wire/approval'
 import { withBusy } from '@/lib/busy'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
-import { isRefused } from './approval/change-state'
+import { isRefusal } from './approval/change-state'
 import { recordDocuments } from './bodies'
 import { runCallback } from './callbacks'
 import { confirmLeaving } from './edits'
@@ -95,7 +95,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
     host.clearValidate()
     const ask = () =>
       askForRecord(host, key).catch((error: unknown) =>
-        reading && isRefused(error) ? noRecord : explain(error),
+        reading && isRefusal(error) ? noRecord : explain(error),
       )
     const answer = () => newest(ask()).catch((error: unknown) => takeOpeningFault(key, error))
     let reply: RecordReply | undefined

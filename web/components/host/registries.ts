@@ -10,7 +10,7 @@ export interface GridHandle {
   /** Fields that the host has hidden. */
   userhiddencols: string[]
   /** Whether the form of a row has a column. */
-  colVisible(column: GridColumn): boolean
+  isInRowForm(column: GridColumn): boolean
   /** Whether people see a column; and those of the design that they see, from left to right. */
   isColumnShown(column: GridColumn): boolean
   readonly shownColumns: GridColumn[]

@@ -18,7 +18,7 @@ import type { OnKey } from './record'
 import { classUploads, saveProblems } from './record/checks'
 import { bodiesToSave, contentNow, saveRequest } from './record/request'
 import { onBehalfOf, runNow, type Run } from './run'
-import { forgetLeft, isUnanswered, noteLeft, withSave } from './unanswered'
+import { forgetLeft, hasUnansweredSave, noteLeft, withSave } from './unanswered'
 
 /** How the record is saved. */
 export interface Save {
@@ -209,7 +209,7 @@ function saveFailure(host: FormHost, error: unknown): string {
   // A refusal may quote what was typed; only its line breaks are markup.
   const text = asMarkup(failureText(error)).replace(/&lt;br\s*\/?>/gi, '<br/>')
   if (!(error instanceof TransportError)) return text
-  const mayRepeat = host.savesonce && isUnanswered(host)
+  const mayRepeat = host.savesonce && hasUnansweredSave(host)
   const advice = mayRepeat ? '填写的内容还在，请再次保存，不会重复' : '数据可能已经保存，请核对后再操作'
   return `${text}<br/>${getLang(advice)}`
 }

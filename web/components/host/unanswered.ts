@@ -10,7 +10,7 @@ import type { SavedBody } from './record/request'
 type Saved = Pick<OpenRecord, 'unanswered' | 'editkey'>
 
 /** Whether this edit has sent such a save. What its draft knew of earlier ones is still in the draft. */
-export const isUnanswered = ({ unanswered, editkey }: Saved): boolean => editkey in unanswered.edits
+export const hasUnansweredSave = ({ unanswered, editkey }: Saved): boolean => editkey in unanswered.edits
 
 /** For a draft. It names at least one edit, so that a second window doesn't make another record of it. */
 export function unansweredInDraft({ unanswered, editkey }: Saved): Unanswered {
@@ -50,17 +50,17 @@ export function withSave(
 /** Asks before a record goes that isn't stored, or may be. */
 export const confirmLoss = (host: Saved, question: string, act: string): Promise<boolean> =>
   confirm(
-    isUnanswered(host)
+    hasUnansweredSave(host)
       ? '上次保存没有收到答复，数据可能已经保存。离开后请先核对，不要重复填写。确认离开吗？'
       : question,
-    isUnanswered(host) ? '离开' : act,
+    hasUnansweredSave(host) ? '离开' : act,
   )
 
 const noteKey = ({ formid }: FormHost) => `unanswered_${formid}`
 
 /** The page goes: whoever opens the form again in this tab reads that the record may be stored. */
 export function noteLeft(host: FormHost): void {
-  if (host.vostate !== 'browse' && (host.saving || isUnanswered(host)))
+  if (host.vostate !== 'browse' && (host.saving || hasUnansweredSave(host)))
     sessionStorage.setItem(noteKey(host), '1')
 }
 

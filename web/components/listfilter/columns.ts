@@ -50,7 +50,7 @@ export function filterColumns(
   return columns.flatMap((column) => {
     const field = dataField(column)
     if (!field || (needsLabel && !column.label)) return []
-    const kind = kindOf(known?.[field], column, dataSets)
+    const kind = filterSettings(known?.[field], column, dataSets)
     const found = source?.names?.[field]
     const hasTimes = shownAs(column) === 'time' && holdsText(source?.items[field])
     return {
@@ -74,7 +74,7 @@ const roundedTo = (column: GridColumn, item?: BodyItem) =>
 /** Whatever its column looks like, a text takes the choices of any drop-down. */
 const holdsText = (item?: BodyItem) => holdsTexts(item) && item?.type !== 'flag'
 
-function kindOf(text: unknown, column: GridColumn, dataSets?: Row): Partial<FilterColumn> {
+function filterSettings(text: unknown, column: GridColumn, dataSets?: Row): Partial<FilterColumn> {
   const [kind, first = '', second = ''] = String(text ?? '').split('$')
   if (kind === '参照') return { dbtype: 'refer', f_reftype: first, f_retfield: second }
   // Designs may give names of their own, and some to fields that have none.

@@ -22,9 +22,9 @@ export interface Conditions {
   /** Made of the rows when they were applied; every later search sends it again, unlike a solution's fields. */
   filterstr1: string
   /** What of it the list was loaded with: a script may stop a search when the rows have been applied. */
-  rowstr: string
+  appliedRows: string
   /** The same of a solution's fields, which go with no later search. */
-  fieldstr: string
+  appliedFields: string
   dialogVisible: boolean
   /** Whether the list is filtered by what stands in the dialog. */
   readonly isApplied: boolean
@@ -53,7 +53,7 @@ export const conditions: FilterFeature<Conditions> = (filter) => {
   const fieldsText = () => commonText(filter.myfilterfields, filter.conditionFields())
 
   /** How values for a field are entered. */
-  function kindOf(field: string): Partial<ConditionRow> {
+  function inputFor(field: string): Partial<ConditionRow> {
     const column = filter.gridcols.find((candidate) => candidate.field === field)
     if (!column) return {}
     const { dbtype, hasTimes, f_reftype: reftype, f_retfield: retfield, f_enumstr } = column
@@ -67,14 +67,16 @@ export const conditions: FilterFeature<Conditions> = (filter) => {
   return {
     filteritems: [freshRow(contains)],
     filterstr1: '',
-    rowstr: '',
-    fieldstr: '',
+    appliedRows: '',
+    appliedFields: '',
     dialogVisible: false,
     isApplied: computed(() => {
-      const [rows, fields] = filter.isInForce ? [filter.rowstr, filter.fieldstr] : ['', '']
+      const [rows, fields] = filter.isInForce ? [filter.appliedRows, filter.appliedFields] : ['', '']
       return rowsText() === rows && fieldsText() === fields
     }),
-    isNarrowed: computed(() => filter.isInForce && Boolean(filter.rowstr.trim() || filter.fieldstr.trim())),
+    isNarrowed: computed(
+      () => filter.isInForce && Boolean(filter.appliedRows.trim() || filter.appliedFields.trim()),
+    ),
     conditionCounts: computed(() => {
       const fields = filter.conditionFields()
       const asks = (row: ConditionRow) => advancedText([{ ...row, left: '', right: '' }], fields)
@@ -92,7 +94,7 @@ export const conditions: FilterFeature<Conditions> = (filter) => {
     },
 
     setDBType(field, row) {
-      Object.assign(row, { value: '', picked: undefined, ...kindOf(field) })
+      Object.assign(row, { value: '', picked: undefined, ...inputFor(field) })
     },
 
     conditionFields: () => ({
@@ -109,7 +111,7 @@ export const conditions: FilterFeature<Conditions> = (filter) => {
         !field || filter.gridcols.some((column) => column.field === field)
       const rows = Array.isArray(kept) ? (kept as Partial<ConditionRow>[]).filter(isKnown) : []
       if (rows.length)
-        filter.filteritems = rows.map((row) => ({ ...freshRow(''), ...row, ...kindOf(row.field ?? '') }))
+        filter.filteritems = rows.map((row) => ({ ...freshRow(''), ...row, ...inputFor(row.field ?? '') }))
     },
 
     applyConditions() {

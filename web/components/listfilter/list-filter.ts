@@ -73,7 +73,7 @@ interface Searching {
   /** Whether the list is filtered by what this control has asked for, and not by what others have. */
   readonly isInForce: boolean
   /** Loads the list from its first page. Only an apply sends the fields of a solution, too. */
-  load(options: ListOptions, onLoaded?: () => void, fieldstr?: string): void
+  load(options: ListOptions, onLoaded?: () => void, appliedFields?: string): void
   /** The same, unless the script stops it. */
   search(options: ListOptions): void
   /** For a list that may not have been asked for yet: its first load is filtered already. */
@@ -135,23 +135,24 @@ export function createListFilter(form: Host, props: FilterProps, variant: Filter
 
 const searching: FilterFeature<Searching> = (filter) => {
   const source = () => (filter.gridinfo ? sourceOf(filter.gridinfo) : '')
-  const held = computed(() => {
+  const conditionInForce = computed(() => {
     const { form } = filter
     // Big screens keep the bare condition.
     return decode(keptFilter(form, source()).where ?? form.remotefilter[`${source()}_where`] ?? '').trim()
   })
-  const asked = ref('')
+  const conditionSent = ref('')
   let searches = 0
 
   /** Keeps what a load asks for. */
-  function ask({ where = '' }: ListOptions, fieldstr = ''): void {
-    asked.value = where.trim()
-    Object.assign(filter, { rowstr: filter.filterstr1, fieldstr })
+  function ask({ where = '' }: ListOptions, appliedFields = ''): void {
+    conditionSent.value = where.trim()
+    Object.assign(filter, { appliedRows: filter.filterstr1, appliedFields })
   }
 
   // What others have taken out of force doesn't go on standing in the box.
-  watch(held, (now) => {
-    if (now !== asked.value && filter.filterstr) Object.assign(filter, { filterText: '', filterstr: '' })
+  watch(conditionInForce, (now) => {
+    if (now !== conditionSent.value && filter.filterstr)
+      Object.assign(filter, { filterText: '', filterstr: '' })
   })
 
   return {
@@ -165,12 +166,12 @@ const searching: FilterFeature<Searching> = (filter) => {
 
     isStopped: (filterinfo) => refuses(filter.userdef_click?.(filterinfo)),
 
-    isInForce: computed(() => held.value === asked.value),
+    isInForce: computed(() => conditionInForce.value === conditionSent.value),
 
-    load(options, onLoaded, fieldstr) {
+    load(options, onLoaded, appliedFields) {
       const { form, gridinfo: { name = '' } = {} } = filter
       const goOn = () => {
-        ask(options, fieldstr)
+        ask(options, appliedFields)
         form.loadListData(name, options, onLoaded)
       }
       leaveRows(form, name, goOn, onLoaded)

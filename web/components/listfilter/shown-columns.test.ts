@@ -70,7 +70,7 @@ const offered = (host: FormHost, config: object) =>
 
 test.each<[string, string | string[], (opened: Opened) => unknown, config?: object, width?: number]>([
   ['table', 'bca', ({ page }) => texts(page, 'th')],
-  ['workbook of the grid', 'bca', ({ grid }) => fields(grid.visibleColumns.map((leaf) => leaf.column))],
+  ['workbook of the grid', 'bca', ({ grid }) => fields(grid.drawnColumns.map((leaf) => leaf.column))],
   ['workbook or print of the server', 'bca', ({ host, table }) => exportedFields(host, table)],
   ['change of many rows', 'abc', ({ grid }) => fields(grid.batchColumns)],
   ['cards on a desktop', 'cab', ({ page }) => texts(page, 'dt'), { cardview: 1 }],

@@ -1,7 +1,7 @@
 import { onMounted, watch } from 'vue'
 import { isEmptyText } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
-import { isUnanswered } from '@/lib/data-facts'
+import { isPlaceholder } from '@/lib/data-facts'
 import type { Row } from '@/components/host'
 import type { Widget, WidgetEntry } from '@/components/widgets/widget'
 import { uuid } from '@/lib/format/keys'
@@ -34,7 +34,7 @@ export const hasNoSource = ({ isbindparent, datasource }: ControlDescriptor) =>
 /** What a widget draws: the rows of its data set, or the row of the card around it. Nothing before the data has come. */
 export function dataOf({ config, rows, remotedata }: Widget): unknown {
   if (isOn(config.isbindparent)) return remotedata
-  return isUnanswered(rows) ? undefined : rows
+  return isPlaceholder(rows) ? undefined : rows
 }
 
 /** Of data that may be a list, its first row. */

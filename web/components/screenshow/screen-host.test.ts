@@ -7,7 +7,7 @@ import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { HostOptions } from '@/components/host'
-import { loadAgain } from '@/components/host/load-again'
+import { reloadDataSet } from '@/components/host/load-again'
 // What the entry page gives every host.
 import '@/components/host/testing'
 import { createScreenHost, type ScreenHost } from './screen-host'
@@ -172,7 +172,7 @@ test('what a script has filtered a list by holds for refreshes and headers, and 
   expect(await load({ city: 'b' })).toEqual([])
   await load({ sort: [{ property: 'city', direction: 'desc' }], start: 1 })
   isAway = false
-  loadAgain(host, 'orders')
+  reloadDataSet(host, 'orders')
   await vi.advanceTimersByTimeAsync(0)
   expect(host.remotedata.orders).toEqual([{ city: 'b' }])
   expect(asked('sysrun_getvolistdata').at(-1)?.sort).toContain('asc')

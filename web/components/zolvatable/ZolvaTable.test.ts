@@ -327,7 +327,7 @@ test('an approver reads in the heads what the step requires, and changes rows wh
   expect([before, stars()]).toEqual([0, 1])
   async function changeRows(): Promise<number> {
     change.mockClear()
-    grid.rowselection = [...lines]
+    grid.reportedRows = [...lines]
     await grid.addRow()
     await grid.copyRow()
     await grid.delRow()
@@ -483,7 +483,7 @@ test('a single-select grid keeps the row selected last; rows that go leave the s
   expect(grid.selection).toEqual([lines[1]])
   host.data.lines = lines.slice(0, 1)
   await nextTick()
-  expect(grid.rowselection).toEqual([])
+  expect(grid.reportedRows).toEqual([])
   app?.unmount()
 
   // A field that takes several rows opens the same reference list.
@@ -751,12 +751,12 @@ test('a tablet is turned: ticks, the page and what is being typed stay', async (
   await turn(820)
   await vi.waitFor(() => expect(page.querySelectorAll('.cards > li')).toHaveLength(2))
   expect(lines[2]?.a).toBe('new')
-  expect([grid.mobileSelection, grid.selection]).toEqual([[second], []])
+  expect([grid.tickedCards, grid.selection]).toEqual([[second], []])
   // The frame around the page shows another tab.
   await turn(0)
   await turn(1366)
   expect(page.querySelector('.cards')).toBeNull()
-  expect([grid.mobileSelection, grid.rowselection, grid.currentPage]).toEqual([[], [second], 2])
+  expect([grid.tickedCards, grid.reportedRows, grid.currentPage]).toEqual([[], [second], 2])
 })
 
 test('pages and filtered rows begin with the first one, and other changes leave the rows in their place', async () => {

@@ -81,7 +81,7 @@ test('groups stand for their rows: they open, sum up and select them, and are no
 
   lines()[0]?.querySelector('input')?.click()
   await nextTick()
-  expect(grid.rowselection).toEqual([rows[0], rows[2]])
+  expect(grid.reportedRows).toEqual([rows[0], rows[2]])
 
   Object.assign(rows[2] ?? {}, { n: 10 })
   grid.rowWritten(rows[2] ?? {})
@@ -228,7 +228,7 @@ test('a tree follows children that come and go', async () => {
   await nextTick()
   top.kids.pop()
   await nextTick()
-  expect([texts(), grid.rowselection]).toEqual([['top', 'one'], top.kids])
+  expect([texts(), grid.reportedRows]).toEqual([['top', 'one'], top.kids])
 })
 
 test('export and sum have the decimals of the cells, and closed children stand below their parents', async () => {

@@ -2,7 +2,7 @@
 import '../test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { isUnanswered } from '../data-facts'
+import { isPlaceholder } from '../data-facts'
 import { alertBox, toast } from '../messages'
 import { transport } from '../request/transport'
 import { loadAjaxData1, loadUserDefDataAnsyc } from './data-sets'
@@ -83,7 +83,7 @@ test('after a failed load only what answers the same question stays, whoever has
   expect(host.remotedata.orders).toEqual([{ city: 'all' }])
   await ask({ city: 'one' })
   // Figures over them stay blank, and are no 0.
-  expect(isUnanswered(host.remotedata.orders)).toBe(true)
+  expect(isPlaceholder(host.remotedata.orders)).toBe(true)
 })
 
 test('an answer to an older question reaches its caller but not the screen', async () => {

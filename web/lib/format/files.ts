@@ -1,4 +1,4 @@
-const kinds = {
+const extensionsByKind = {
   image: 'png jpg jpeg bmp gif image svg webp',
   txt: 'txt',
   excel: 'xls xlsx',
@@ -10,10 +10,10 @@ const kinds = {
   radio: 'mp3 wav wmv',
 }
 
-export type FileKind = keyof typeof kinds | 'other'
+export type FileKind = keyof typeof extensionsByKind | 'other'
 
-const kindOf = new Map(
-  Object.entries(kinds).flatMap(([kind, extensions]) =>
+const kindByExtension = new Map(
+  Object.entries(extensionsByKind).flatMap(([kind, extensions]) =>
     extensions.split(' ').map((extension) => [extension, kind as FileKind] as const),
   ),
 )
@@ -21,5 +21,5 @@ const kindOf = new Map(
 /** What kind of file a name stands for, by its extension; false without a name. */
 export function getFileType(name?: string | null): FileKind | false {
   if (!name) return false
-  return kindOf.get(name.slice(name.lastIndexOf('.') + 1).toLowerCase()) ?? 'other'
+  return kindByExtension.get(name.slice(name.lastIndexOf('.') + 1).toLowerCase()) ?? 'other'
 }

@@ -11,8 +11,8 @@ import { getSaid } from '@/lib/translation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
 import { carryOut, type Act } from '@/components/host/acts'
-import { isRefused } from '@/components/host/approval/change-state'
-import { getSummary, kindOf, workKey, workKinds, type WorkGroup, type WorkItem } from './work'
+import { isRefusal } from '@/components/host/approval/change-state'
+import { getSummary, workCodeOf, workKey, workKinds, type WorkGroup, type WorkItem } from './work'
 
 /** The tasks that wait for the user, on three pages, and which of them are ticked. */
 export interface WorkLists {
@@ -74,7 +74,7 @@ const typingPause = 300
 const searchText = (typed: string) => typed.replaceAll(',', '').trim()
 
 export const workLists: HostFeature<WorkLists> = (host) => {
-  const sptype = kindOf(host.options.query)
+  const sptype = workCodeOf(host.options.query)
   const loads = latest()
   const searches = latest()
   /** What the lists answer. Servers that don't search give no totals: their lists are whole. */
@@ -209,7 +209,7 @@ export const workLists: HostFeature<WorkLists> = (host) => {
         try {
           return await carryOut(host, tasks, { ...act, done: () => undefined })
         } catch (error) {
-          if (error instanceof TransportError || isRefused(error)) void load(true).catch(console.warn)
+          if (error instanceof TransportError || isRefusal(error)) void load(true).catch(console.warn)
           throw error
         }
       })

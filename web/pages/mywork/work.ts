@@ -62,7 +62,7 @@ export const workKinds: Record<string, { title: string; type: string }> = {
   hb: { title: '会办事项', type: '2' },
 }
 
-export function kindOf({ type, sptype }: Record<string, unknown>): string {
+export function workCodeOf({ type, sptype }: Record<string, unknown>): string {
   return String(sptype || type || 'sp')
 }
 

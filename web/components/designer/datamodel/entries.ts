@@ -28,7 +28,7 @@ interface EntryKind {
 
 const single = ({ modelcode }: DataModelEntry): TableRow[] => [{ label: modelcode, icon: grid }]
 
-const kinds: Record<DataModelEntry['modeltype'], EntryKind> = {
+const entryKinds: Record<DataModelEntry['modeltype'], EntryKind> = {
   datamodel: {
     caption: '数据模型',
     tables: ({ list }) =>
@@ -76,8 +76,8 @@ const kinds: Record<DataModelEntry['modeltype'], EntryKind> = {
 /** Data sets of a kind that designers don't know are left out. */
 export function entryBlocks(entries: readonly DataModelEntry[]): EntryBlock[] {
   return entries.flatMap((entry) => {
-    if (!Object.hasOwn(kinds, entry.modeltype)) return []
-    const { caption, tables } = kinds[entry.modeltype]
+    if (!Object.hasOwn(entryKinds, entry.modeltype)) return []
+    const { caption, tables } = entryKinds[entry.modeltype]
     return { caption: `${getLang(caption)}[${entry.modelcode}]`, tables: tables(entry) }
   })
 }

@@ -153,7 +153,7 @@ export function createMapViewer({ flowcode, ...paradata }: MapPara, form: Host |
           width: '60%',
           height: '500px',
           src: '',
-          formpara: { key, fromflow: true, ...parametersOf(extra) },
+          formpara: { key, fromflow: true, ...namedParts(extra) },
           beforeClose: () => true,
         })
       } else if (['', 'modal', 'win'].includes(type)) {
@@ -168,7 +168,7 @@ export function createMapViewer({ flowcode, ...paradata }: MapPara, form: Host |
 }
 
 /** Parts that aren't a name and a value are left out. */
-function parametersOf(text: string): Record<string, string> {
+function namedParts(text: string): Record<string, string> {
   const pairs = text.split('&').map((part) => part.trim().split('='))
   return Object.fromEntries(pairs.filter(({ length }) => length === 2))
 }

@@ -36,7 +36,7 @@ const bracket = (path: 'left' | 'right', sign: string): PanelRow => ({
 })
 const removable = { fixed: true } satisfies ListEditor
 
-const kinds: readonly { prop: RuleKind; label: string; data(): RuleNodeData }[] = [
+const ruleNodes: readonly { prop: RuleKind; label: string; data(): RuleNodeData }[] = [
   {
     prop: 'vovalidate',
     label: '模型自校验',
@@ -256,7 +256,7 @@ export function createRuleKind(): FlowKind<RuleMeta> {
     read: 'sysrun_getruleflow',
     write: 'sysrun_saveruleflow',
     drawerWidth: 600,
-    nodes: kinds.map(({ prop, label, data }) => ({
+    nodes: ruleNodes.map(({ prop, label, data }) => ({
       label,
       meta: () => ({ prop, name: label, desc: '', data: data() }),
     })),

@@ -5,7 +5,7 @@ import type { Row } from '@/components/host'
 import { choicesIn } from '@/components/host/column-names'
 import { dataSetNear, rowsIn } from '@/components/host/data-set-at'
 import { reloadOf } from '@/components/host/load-again'
-import { isUnanswered } from '@/lib/data-facts'
+import { isPlaceholder } from '@/lib/data-facts'
 import { isBlank, methodOf, optionsOf, textOf, type Choice, type FormItem, type ItemLists } from './item'
 
 const isTrue = (flag: unknown) => ['1', 'true'].includes(textOf(flag).toLowerCase())
@@ -55,7 +55,7 @@ export const lists: ItemLists & ThisType<FormItem> = {
 
   get reload() {
     const code = textOf(optionsOf(this.config).datasource) || this.config.datasource
-    return isUnanswered(dataSetNear(this, code)) ? reloadOf([this.part, this.form], code) : undefined
+    return isPlaceholder(dataSetNear(this, code)) ? reloadOf([this.part, this.form], code) : undefined
   },
 
   /** An older question's answer is dropped. */

@@ -11,7 +11,7 @@ import { getLang, listed } from '@/lib/translation'
 import { carryOut } from '../acts'
 import type { ApprovalState } from '../approval'
 import type { FormFeature, Row } from '../host'
-import { isRefused } from './change-state'
+import { isRefusal } from './change-state'
 
 /** An opinion that was offered gives way to the one for the next decision. What somebody has written stays. */
 export const nextOpinion = (memo: string, next: string, offered: readonly string[]): string =>
@@ -98,7 +98,7 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
       }
       const send = () =>
         carryOut(host, tasksText(tasks), { ...act, done }).catch((error: unknown) => {
-          if (isRefused(error)) host.refreshList(taskList)
+          if (isRefusal(error)) host.refreshList(taskList)
           throw error
         })
       const finish = await sending(() => withBusy('审批处理中...', send))

@@ -6,7 +6,7 @@ import { busyOrAlert } from '../busy-or-alert'
 import type { Host } from '../host'
 
 /** The server has looked at what is there now: mostly that is further than the page shows. */
-export const isRefused = (error: unknown): boolean => error instanceof Refusal && !error.reply.nosession
+export const isRefusal = (error: unknown): boolean => error instanceof Refusal && !error.reply.nosession
 
 /**
  * Has the server submit, decide on, audit or delete the shown record. A refusal reads it again, and so does an answer
@@ -18,7 +18,7 @@ export async function changeState(host: Host, text: string, act: Act): Promise<v
     try {
       return await carryOut(host, keyid, { ...act, seen: host.record })
     } catch (error) {
-      if (isRefused(error) || (error instanceof Unknown && !error.request)) void host.readAgain?.()
+      if (isRefusal(error) || (error instanceof Unknown && !error.request)) void host.readAgain?.()
       throw error
     }
   })

@@ -100,7 +100,7 @@ export const builders = {
 
   ajax(host, definition) {
     const { DsCode: name } = definition
-    const params = parametersOf(host, definition)
+    const params = storedParameters(host, definition)
     host.ajaxinfo[name] = ajaxDataSet(definition, params)
     addQuery(host, definition)
     return () => host.loadAjaxData(name, params)
@@ -116,7 +116,7 @@ export const builders = {
     const { DsCode: code } = definition
     addScripts(host, [dataSetEvent], definition)
     addQuery(host, definition)
-    return () => host.loadScriptData(code, { ...parametersOf(host, definition) })
+    return () => host.loadScriptData(code, { ...storedParameters(host, definition) })
   },
 
   userdef(host, definition) {
@@ -225,7 +225,7 @@ function addQuery(host: Host, definition: Definition): void {
 
 export const emptyData = ({ ReturnType }: Definition) => untilAnswered(ReturnType === 'object' ? {} : [])
 
-function parametersOf(host: Host, { DsCode, AjaxPara }: Definition): Row {
+function storedParameters(host: Host, { DsCode, AjaxPara }: Definition): Row {
   return readStored<Row>(say`数据集[${DsCode}]参数`, AjaxPara, host.datapara)
 }
 

@@ -34,7 +34,7 @@ export function portalBuilders({ emptyRows }: PortalDataSets): Partial<Record<st
 
     ajax(host, definition) {
       const { DsCode: code } = definition
-      const dataSet = ajaxDataSet(definition, parametersOf(host, definition))
+      const dataSet = ajaxDataSet(definition, computedParameters(host, definition))
       host.ajaxinfo[code] = dataSet
       host.remotedata[code] = emptyData(definition)
       return () => host.loadAjaxData(code, dataSet.params)
@@ -45,7 +45,7 @@ export function portalBuilders({ emptyRows }: PortalDataSets): Partial<Record<st
       // Those who load it read its data at once.
       addScripts(host, [{ ...dataSetEvent, async: false }], definition)
       host.remotedata[code] = emptyData(definition)
-      return () => host.loadScriptData(code, parametersOf(host, definition))
+      return () => host.loadScriptData(code, computedParameters(host, definition))
     },
 
     userdef: builders.userdef,
@@ -60,7 +60,7 @@ export function portalBuilders({ emptyRows }: PortalDataSets): Partial<Record<st
 }
 
 /** The parameters of an ajax or script data set: what its expression gives, else those of the page. */
-export function parametersOf(host: Host, { DsCode, AjaxPara }: Definition): unknown {
+export function computedParameters(host: Host, { DsCode, AjaxPara }: Definition): unknown {
   const expression = typeof AjaxPara === 'string' ? AjaxPara.trim().replace(/;$/, '') : ''
   if (!expression) return host.datapara
   const fail = (error: unknown) => {

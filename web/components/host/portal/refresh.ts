@@ -3,7 +3,7 @@ import { isOn, type ControlDescriptor } from '@common/design'
 import { gridsOf, sourceOf } from '../bodies'
 import type { Host, Row } from '../host'
 import { definitionsOf, type Definition } from '../load/data-sets'
-import { parametersOf } from './data-sets'
+import { computedParameters } from './data-sets'
 import { isInSight } from '../in-sight'
 import { enteredRows } from '../list-entries'
 import { keptPage } from '../list-page'
@@ -151,7 +151,7 @@ const refreshes: Partial<
 
 /** Those of its data set, which go on with the day, until a script asks with others, as when its user sets a filter. */
 function parametersNow(host: Host, name: string, definition: Definition): () => unknown {
-  const own = host.filterpara[name] ?? parametersOf(host, definition)
+  const own = host.filterpara[name] ?? computedParameters(host, definition)
   return () => {
     const last = host.filterpara[name] ?? own
     const isOther = typeof last === 'object' && last !== null && toRaw(last) !== toRaw(own)

@@ -7,7 +7,7 @@ import { bodyReferences } from '../refer/reference-list'
 /** The fields that a reference or a formula fills another one from; undefined for one that the user can type into. */
 export function cellSources(host: FormHost, grid: TableDescriptor, field: string): string[] | undefined {
   const handle = shownGrid(host, grid)
-  const isShown = (column: GridColumn) => handle?.colVisible(column) ?? !isOff(column.visible)
+  const isShown = (column: GridColumn) => handle?.isInRowForm(column) ?? !isOff(column.visible)
   const takesText = (column: GridColumn) => fieldOf(column).isOpen && isShown(column)
   if (grid.cols.some((column) => column.field === field && takesText(column))) return undefined
 

@@ -4,7 +4,7 @@ import { fieldOf } from '@common/fields/field'
 import { joinedValues, knownCodes, valuesIn } from '@common/values-in'
 import { textOf } from '@/lib/format/text'
 import { readValue, type Choice, type ValueForm } from '@/lib/read-value'
-import { isUnanswered } from '@/lib/data-facts'
+import { isPlaceholder } from '@/lib/data-facts'
 import { dataSetOn } from '../data-set-at'
 import type { Host, Row } from '../host'
 
@@ -23,7 +23,7 @@ export function offeredBy(
   if (choicesFrom === 'design') return Array.isArray(options.options) ? options.options : undefined
   if (choicesFrom !== 'data set') return undefined
   const rows = dataSetOn(host, options.datasource)
-  if (!Array.isArray(rows) || isUnanswered(rows)) return undefined
+  if (!Array.isArray(rows) || isPlaceholder(rows)) return undefined
   if (holds === 'path') return rows as unknown[]
   const [value, label] = [textOf(options.valuename), textOf(options.labelname)]
   return (rows as Row[]).map((row): Choice => ({ value: row[value], label: row[label] }))

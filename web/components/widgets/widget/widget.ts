@@ -7,7 +7,7 @@ import { textOf } from '@/lib/format/text'
 import { alertBox } from '@/lib/messages'
 import { scriptScope, type Library } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
-import { isUnanswered } from '@/lib/data-facts'
+import { isPlaceholder } from '@/lib/data-facts'
 import { dataSetNear, rowsIn } from '@/components/host/data-set-at'
 import { rowWords, type RowWords } from '@/components/host/row-words'
 import { scriptsOn } from '@/components/host/scripts'
@@ -111,7 +111,7 @@ export function awaitsRows({ rows }: WidgetEntry, widget: Widget): boolean {
   const { config, bdev } = widget
   // What a container hands down is there with its row.
   const isOwn = !isOn(config.containerbind)
-  return !bdev && isOwn && isUnanswered(widget.rows) && Boolean(settingAt(config, rows?.code))
+  return !bdev && isOwn && isPlaceholder(widget.rows) && Boolean(settingAt(config, rows?.code))
 }
 
 /** The fields that a widget is to draw and its rows don't have, as when a query has changed. */

@@ -3,7 +3,7 @@ import { getFileType } from '@/lib/format/files'
 import { getLang } from '@/lib/translation'
 import type { UploadSettings } from './settings'
 
-const kinds = {
+const extensions = {
   video: ['.mov', '.mp4', '.mkv', '.m2v'],
   image: ['.png', '.jpg', '.jpeg', '.bmp', '.gif', '.image', '.svg', '.webp'],
 }
@@ -30,8 +30,8 @@ function accepts(accept: string, name: string): boolean {
     .toLowerCase()
     .split(',')
     .map((entry) => entry.trim())
-  const named = (kind: keyof typeof kinds) =>
-    entries.some((entry) => entry.includes(kind)) ? kinds[kind] : []
+  const named = (kind: keyof typeof extensions) =>
+    entries.some((entry) => entry.includes(kind)) ? extensions[kind] : []
   const extension = name.slice(name.lastIndexOf('.')).toLowerCase()
   return name.includes('.') && [...entries, ...named('video'), ...named('image')].includes(extension)
 }

@@ -11,7 +11,7 @@ import { patternDigits } from './settings'
 type Kind = ValueForm['kind']
 
 /** What a column is edited as counts before what it is shown as, but a box for texts takes whatever that is. */
-const kinds: Partial<Record<string, Kind>> = {
+const valueKinds: Partial<Record<string, Kind>> = {
   choice: 'choice',
   tick: 'choice',
   reference: 'text',
@@ -32,15 +32,16 @@ const shownKinds: Record<ValueKindName, Kind> = {
   time: 'datetime',
 }
 
-const kindOf = (column: GridColumn) => kinds[fieldOf(column).holds ?? ''] ?? shownKinds[shownAs(column)]
+const valueKindOf = (column: GridColumn) =>
+  valueKinds[fieldOf(column).holds ?? ''] ?? shownKinds[shownAs(column)]
 
-export const isNumberColumn = (column?: GridColumn) => !!column && kindOf(column) === 'number'
+export const isNumberColumn = (column?: GridColumn) => !!column && valueKindOf(column) === 'number'
 
 /** What the cells of a column take. `precision` is what its design or its data model says of its decimals. */
 export function cellForm(column: GridColumn, precision?: number, dataSets?: Row): ValueForm {
   const { viewformatter, textlength } = column
   const { dateForm, isSeveral, settings, limits } = fieldOf(column)
-  const kind = kindOf(column)
+  const kind = valueKindOf(column)
   if (kind === 'number') {
     const digits = precision ?? (isBlank(viewformatter) ? undefined : patternDigits(viewformatter))
     const { min, max }: InputSettings = { ...settings, ...limits }

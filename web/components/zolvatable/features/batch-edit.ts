@@ -41,7 +41,7 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
     grid.batchColumns.filter((column) => isEditable(column) && grid.canWriteCell({}, column.field ?? '')),
   ),
   batchRows: () =>
-    grid.rowselection.length ? grid.rowselection : grid.withChildren(grid.keptRows).filter(isLine),
+    grid.reportedRows.length ? grid.reportedRows : grid.withChildren(grid.keptRows).filter(isLine),
   openBatch() {
     if (isRecordLocked(grid)) return
     grid.commitCell()

@@ -52,7 +52,7 @@ export const cellBlocks: GridFeature<CellBlocks> = (grid) => {
     marked.value && !grid.editedCell && isCursor(marked.value.cursor) ? marked.value : undefined
 
   const columns = computed(() =>
-    placeColumns(grid.visibleColumns, 0)
+    placeColumns(grid.drawnColumns, 0)
       .filter(showsValues)
       .map(({ column }) => column),
   )

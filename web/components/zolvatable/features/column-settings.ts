@@ -31,7 +31,7 @@ export interface ColumnSettings {
   setFieldVisible(): void
   setUserDefFields(): void
   /** Whether the dialog offers a column. */
-  isColumnOffered(column: GridColumn): boolean
+  isHideable(column: GridColumn): boolean
   saveDefCols(): Promise<void>
   addCol(): void
   editCol(entry: GridColumn): void
@@ -77,7 +77,7 @@ export const columnSettings: GridFeature<ColumnSettings> = (grid) => {
         (column) => !grid.delcols.some((deleted) => isSame(deleted, column)),
       )
     },
-    isColumnOffered: (column) => isFree(column) && !isOn(column.options?.required),
+    isHideable: (column) => isFree(column) && !isOn(column.options?.required),
     async saveDefCols() {
       const { colstoset = [] } = grid
       if (!colstoset.some((column) => isFree(column) && !isOff(column.visible))) {

@@ -17,7 +17,7 @@ export interface Columns {
   /** `allColumns` in their order, without the hidden ones; those with the same upper header are one entry. */
   readonly columnTree: ColumnOrGroup[]
   /** The columns that have cells now, from left to right. The table gives them widths and places: `placeColumns`. */
-  readonly visibleColumns: LeafColumn[]
+  readonly drawnColumns: LeafColumn[]
   /** For whoever knows nothing but a field: several columns may show one. */
   readonly columnsByField: Record<string, GridColumn>
   /** Some column that is shown can be edited: only then are there editors and live check boxes. */
@@ -32,7 +32,7 @@ export interface Columns {
   /** Whether people see a column, in the table and wherever else its data is listed: it is switched on and no formula hides it. */
   isColumnShown(column: GridColumn): boolean
   /** Whether the form of a row has a column: there a formula also shows what its design has switched off. */
-  colVisible(column: GridColumn): boolean
+  isInRowForm(column: GridColumn): boolean
   /**
    * What a formula or a step of an approval keeps from this user: no dialog or analysis offers it. Columns that are only
    * switched off are there for them.
@@ -87,7 +87,7 @@ export const columns: GridFeature<Columns> = (grid) => {
   return {
     userhiddencols: [],
     columnTree: computed(() => columnTree(grid.allColumns)),
-    visibleColumns: computed(() =>
+    drawnColumns: computed(() =>
       leafColumns(fromLeft(grid.columnTree)).filter(
         ({ column, group }) => (!group || isReadable(column)) && grid.isColumnShown(column),
       ),
@@ -100,7 +100,7 @@ export const columns: GridFeature<Columns> = (grid) => {
     columnsByField: computed(() =>
       columnsByField(
         grid.isPivoted ? [...grid.config.cols, ...grid.allColumns] : grid.config.cols,
-        (column) => grid.colVisible(column),
+        (column) => grid.isInRowForm(column),
       ),
     ),
     canedit: computed(() =>
@@ -114,8 +114,8 @@ export const columns: GridFeature<Columns> = (grid) => {
         isOn(selectionColumn.value?.singlesel) &&
         !(isOn(grid.config.isrefer) && isOn(grid.parent?.formpara?.multisel)),
     ),
-    isColumnShown: (column) => !isOff(column.visible) && grid.colVisible(column),
-    colVisible(column) {
+    isColumnShown: (column) => !isOff(column.visible) && grid.isInRowForm(column),
+    isInRowForm(column) {
       if (isColumnGroup(column)) return column.cols.some(({ visible }) => !isOff(visible))
       if (column.withheld && isOff(column.visible)) return false
       const formula = formulaOf(column)
@@ -128,9 +128,9 @@ export const columns: GridFeature<Columns> = (grid) => {
     },
     withheldFields: computed(() => {
       const { cols } = grid.config
-      const open = new Set(fieldsIn(cols.filter(grid.colVisible)))
+      const open = new Set(fieldsIn(cols.filter(grid.isInRowForm)))
       const withheld = cols.filter(
-        (column) => !grid.colVisible(column) && (column.withheld || !isBlank(column.visibleformula)),
+        (column) => !grid.isInRowForm(column) && (column.withheld || !isBlank(column.visibleformula)),
       )
       return new Set(fieldsIn(withheld).filter((field) => !open.has(field)))
     }),

@@ -100,7 +100,7 @@ export function editorOf({ editedCell, openEditor }: Grid, row: Row, field: stri
 export const editing: GridFeature<Editing> = (grid) => {
   // What was entered before may hide the very column that the keyboard has gone on to.
   watch(
-    () => grid.editedCell && !grid.colVisible(grid.editedCell.column) && grid.editedCell,
+    () => grid.editedCell && !grid.isInRowForm(grid.editedCell.column) && grid.editedCell,
     (hidden) => {
       if (!hidden) return
       if (grid.openEditor?.hasFocus()) grid.keyEnter()
@@ -116,7 +116,7 @@ export const editing: GridFeature<Editing> = (grid) => {
   /** Whether the keyboard stops at a cell. A row's form draws as texts the fields that a script keeps closed. */
   function isStop(row: Row, column: GridColumn): boolean {
     const { field = '' } = column
-    if (!grid.colVisible(column)) return false
+    if (!grid.isInRowForm(column)) return false
     return isRowForm() ? !grid.rowIputReadOly(field, row, column) : grid.canWriteCell(row, field)
   }
 
@@ -214,7 +214,7 @@ export const editing: GridFeature<Editing> = (grid) => {
         return
       grid.openEditor?.commit()
       // Rows are written through their reactive form, so that the table follows.
-      const isOpen = column && isEditable(column) && grid.colVisible(column) && grid.canWriteCell(row, field)
+      const isOpen = column && isEditable(column) && grid.isInRowForm(column) && grid.canWriteCell(row, field)
       grid.editedCell = isOpen ? { row: reactive(row), field, column, since: newMoment() } : undefined
       lastCell = grid.editedCell ?? lastCell
     },

@@ -21,17 +21,17 @@ export interface Exporting {
   doExportCmd(command: string): Promise<void>
 }
 
-const mostRows = 300_000
+const mostExportedRows = 300_000
 
 /** Tells the user, too. */
 function isTooLong(count: number): boolean {
-  if (count > mostRows) toast.warning('数据量过大，不能导出')
-  return count > mostRows
+  if (count > mostExportedRows) toast.warning('数据量过大，不能导出')
+  return count > mostExportedRows
 }
 
 /** In the order in which they were selected; but in a tree children stand below their parents. */
-function selectedRows({ rowselection, isTree, selectableRows }: Grid): Row[] {
-  const selected = new Set(rawRows(rowselection))
+function selectedRows({ reportedRows, isTree, selectableRows }: Grid): Row[] {
+  const selected = new Set(rawRows(reportedRows))
   return isTree ? selectableRows.filter((row) => selected.has(row)) : [...selected]
 }
 
@@ -58,7 +58,7 @@ async function sheetOf(grid: Grid, rows: readonly Row[]): Promise<Blob> {
     if (grid.canedit && isFileColumn(column)) return [value, fileOf(grid, column, value)?.extension]
     return [value, grid.cellText(row, column)]
   }
-  const exported = grid.visibleColumns.filter(({ column }) => column.field || columnKind(column).isComputed)
+  const exported = grid.drawnColumns.filter(({ column }) => column.field || columnKind(column).isComputed)
   const columns = exported.map((leaf) => {
     const write = cellWriter(leaf.column)
     const cellOf = (row: Row) => write(...shownOf(row, leaf.column))
@@ -72,7 +72,7 @@ async function sheetOf(grid: Grid, rows: readonly Row[]): Promise<Blob> {
 export const exporting: GridFeature<Exporting> = (grid) => ({
   async doExport(all = true) {
     grid.commitCell()
-    if (!all && !grid.rowselection.length) return
+    if (!all && !grid.reportedRows.length) return
     if (isTooLong(all ? Math.max(grid.totalCount, grid.keptRows.length) : grid.keptRows.length)) return
     const file = await withBusy('数据处理中', async () => {
       const rows = all ? await allRows(grid) : selectedRows(grid)

@@ -233,7 +233,7 @@ test('the code templates keep the total in the head right, whatever becomes of t
   }
   await enter('qty', '3')
   expect(await total()).toBe(25)
-  grid.rowselection = [grid.pageData[0] ?? {}]
+  grid.reportedRows = [grid.pageData[0] ?? {}]
   await grid.copyRow()
   expect(await total()).toBe(40)
   await grid.undoEntry()
@@ -241,7 +241,7 @@ test('the code templates keep the total in the head right, whatever becomes of t
   await grid.copyRow()
   await grid.delRow()
   expect(await total()).toBe(25)
-  grid.rowselection = [...grid.pageData]
+  grid.reportedRows = [...grid.pageData]
   await grid.delRow()
   expect(await total()).toBe(0)
   await host.addRow('grid', 1, -1, ([line]) => Object.assign(line ?? {}, { product: 'P2', qty: 2 }))

@@ -133,7 +133,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
 
   /** Filters, sorts and groups go with their column: nothing would show them, and nobody could reset them. */
   function dropHidden(): void {
-    const shownFields = new Set(grid.visibleColumns.map(({ column }) => column.field))
+    const shownFields = new Set(grid.drawnColumns.map(({ column }) => column.field))
     for (const [type, filter] of Object.entries(grid.headerFilters)) {
       if (filter && !shownFields.has(type)) grid.resetChange({ type })
     }

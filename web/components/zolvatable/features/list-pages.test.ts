@@ -248,7 +248,7 @@ test('a changed row of a query stays chosen where it can be told for certain', a
   const cols = [{ field: 'n' }, { field: 'state' }]
   const { host, grids } = await open({ cols }, 'userdef')
   const [grid] = grids
-  const chosen = () => [(host.currentrow as Row).state, grid.rowselection.map(({ state }) => state)]
+  const chosen = () => [(host.currentrow as Row).state, grid.reportedRows.map(({ state }) => state)]
   const change = async (place: number, row: Row) => {
     host.remotedata.orders = grid.boundRows.map(({ n, state }, at) => (at === place ? row : { n, state }))
     await nextTick()

@@ -460,10 +460,10 @@ test('the children of a tree are changed, deleted and copied with the other rows
   )
   Object.assign(grid.batcheditinfo, { field: 'n', value: 7 })
   await grid.batchEdit()
-  grid.rowselection = grid.childrenOf(row(0)).slice(0, 1)
+  grid.reportedRows = grid.childrenOf(row(0)).slice(0, 1)
   await grid.delRow()
   expect(lines).toMatchObject([{ n: 7, kids: [{ a: 'two', n: 7 }] }])
-  grid.rowselection = [row(0)]
+  grid.reportedRows = [row(0)]
   await grid.copyRow()
   expect(new Set(grid.selectableRows.map(({ sys_zolvaguid }) => sys_zolvaguid)).size).toBe(4)
 })

@@ -95,14 +95,14 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     },
 
     copyRow() {
-      const { config, rowselection, rowKeeper } = grid
+      const { config, reportedRows, rowKeeper } = grid
       if (!grid.canChangeRows()) return false
-      if (!rowselection.length) toast.warning('请选择需要拷贝的行')
-      if (!rowselection.length || !rowKeeper?.copyRow) return false
+      if (!reportedRows.length) toast.warning('请选择需要拷贝的行')
+      if (!reportedRows.length || !rowKeeper?.copyRow) return false
       grid.commitCell()
       grid.forgetEntries()
       const before = new Set(grid.boundRows)
-      const answer = rowKeeper.copyRow(config.name, [...rowselection])
+      const answer = rowKeeper.copyRow(config.name, [...reportedRows])
       void Promise.resolve(answer).then((isCopied) => {
         const copies = grid.boundRows.filter((row) => !before.has(row))
         if (isCopied && !grid.isTree) noteUndo(() => void remove(copies))
@@ -116,10 +116,10 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     },
 
     async delRow(after) {
-      const { rowselection } = grid
+      const { reportedRows } = grid
       if (!grid.canChangeRows()) return
-      if (!rowselection.length) return toast.warning('请选择需要删除的行')
-      const rows = [...rowselection]
+      if (!reportedRows.length) return toast.warning('请选择需要删除的行')
+      const rows = [...reportedRows]
       await remove(
         rows,
         (putBack) => {

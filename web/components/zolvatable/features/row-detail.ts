@@ -66,7 +66,7 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
       () =>
         grid.isRowFullscreen &&
         grid.config.cols.every(
-          (column) => !grid.colVisible(column) || grid.rowIputReadOly(column.field ?? '', undefined, column),
+          (column) => !grid.isInRowForm(column) || grid.rowIputReadOly(column.field ?? '', undefined, column),
         ),
     ),
     rules: computed(() => {
@@ -111,7 +111,7 @@ export const rowDetail: GridFeature<RowDetail> = (grid) => {
     missingIn(row) {
       const missing = Object.entries(grid.rules).filter(([field]) => {
         const column = grid.columnsByField[field]
-        return column && grid.colVisible(column) && isBlank(row[field]) && !grid.isAwaited(row, field)
+        return column && grid.isInRowForm(column) && isBlank(row[field]) && !grid.isAwaited(row, field)
       })
       return Object.fromEntries(missing.map(([field, [rule]]) => [field, rule?.message ?? '']))
     },

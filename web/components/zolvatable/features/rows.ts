@@ -37,7 +37,7 @@ import type { GridFeature } from '../grid'
  * All stages hold raw rows: what is watched is the list, not its hundred thousand rows. Writing into a row moves nothing
  * until `rowsVersion` goes up.
  *
- * The columns go beside them: `config.cols` → `allColumns` (pivot.ts) → `columnTree` → `visibleColumns` (columns.ts), which
+ * The columns go beside them: `config.cols` → `allColumns` (pivot.ts) → `columnTree` → `drawnColumns` (columns.ts), which
  * get their widths and places in the table.
  */
 

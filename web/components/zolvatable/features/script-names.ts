@@ -44,6 +44,7 @@ const propNames = [
 
 /** Members that the grid's own code knows by a plainer name. Scripts may write them too. */
 const otherNames = {
+  colVisible: 'isInRowForm',
   colobj: 'columnsByField',
   deffilterflag: 'scriptFilterKey',
   deffilterflag1: 'headerFilterKey',
@@ -54,8 +55,10 @@ const otherNames = {
   headerShow: 'hasToolbar',
   isdbmodel: 'isRecordBody',
   ismobile: 'isPhoneList',
+  mobileSelection: 'tickedCards',
   multiselect: 'isSelectable',
   page: 'localPage',
+  rowselection: 'reportedRows',
   showGroup: 'isGrouped',
   tablepage: 'formerPageSize',
 } as const satisfies Record<string, keyof GridMembers>
@@ -207,7 +210,7 @@ export const scriptNames: GridFeature<ScriptNames> = (grid) => ({
   autosumconfig: computed(() => flagsByField(grid.config.cols, 'autosum')),
   mergecols: computed(() => flagsByField(grid.config.cols, 'automerge')),
   autoRowMerge: computed(() => Object.values(grid.mergecols).includes(true)),
-  parentShow: (group) => grid.colVisible(group),
+  parentShow: (group) => grid.isInRowForm(group),
   fieldEditable: (field) => !grid.userhiddencols.includes(field),
   setGroupedCols: () => void (grid.groupableColumns = groupableColumns(grid)),
   hiddenItems: {},

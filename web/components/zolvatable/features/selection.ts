@@ -15,13 +15,13 @@ export interface Selecting {
   /** The rows selected in the table. */
   selection: Row[]
   /** The same as the table last reported them: what scripts and row operations work with. */
-  rowselection: Row[]
+  reportedRows: Row[]
   /** Rows ticked on a phone's cards. */
-  mobileSelection: Row[]
+  tickedCards: Row[]
   /** In a reference window that takes several rows, they stay picked while others are in the list. */
   readonly keepsPicks: boolean
   /** What is ticked, in that order, where some of it may be on other pages or the table has sums; else nothing. */
-  readonly picked: readonly Row[]
+  readonly pickedRows: readonly Row[]
   unpick(row: Row): void
   /** What is taken with a double click on a row: what was picked on other pages comes along. */
   takenWith(row: Row): Row[]
@@ -132,7 +132,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
       change(now)
       if (now.length < before.length || grid.keepsPicks) return report()
       // The same rows have been sent again: to the user nothing has happened.
-      grid.rowselection = grid.selection
+      grid.reportedRows = grid.selection
       handOver(grid.selection)
     },
   )
@@ -170,15 +170,15 @@ export const selection: GridFeature<Selecting> = (grid) => {
   )
 
   function setTicks(rows: readonly Row[]): void {
-    for (const row of grid.mobileSelection) reactive(row).bzolva_check = false
+    for (const row of grid.tickedCards) reactive(row).bzolva_check = false
     for (const row of rows) reactive(row).bzolva_check = true
-    grid.mobileSelection = [...rows]
-    handOver(grid.mobileSelection)
+    grid.tickedCards = [...rows]
+    handOver(grid.tickedCards)
   }
 
   watch([() => grid.boundRows, () => grid.keepsPicks], ([rows]) => {
-    if (!grid.mobileSelection.length) return
-    const before = grid.mobileSelection.map(toRaw)
+    if (!grid.tickedCards.length) return
+    const before = grid.tickedCards.map(toRaw)
     const now = remaining(before, rows)
     if (now !== before) setTicks(now)
   })
@@ -194,24 +194,24 @@ export const selection: GridFeature<Selecting> = (grid) => {
   watch(
     () => grid.isPhoneList,
     (areCards) => {
-      const rows = (areCards ? grid.selection : grid.mobileSelection).map((row) => reactive(row))
+      const rows = (areCards ? grid.selection : grid.tickedCards).map((row) => reactive(row))
       setTicks(areCards ? rows : [])
       change(areCards ? [] : rows)
-      grid.rowselection = grid.selection
+      grid.reportedRows = grid.selection
       handOver(rows)
     },
   )
 
   return {
     selection: [],
-    rowselection: [],
-    mobileSelection: [],
+    reportedRows: [],
+    tickedCards: [],
     keepsPicks: computed(() => {
       const { config, singlesel, parent } = grid
       return isOn(config.isrefer) && !singlesel && !!parent && takesSeveral(parent.formpara as ReferRequest)
     }),
-    picked: computed(() => {
-      if (grid.isPhoneList) return grid.keepsPicks ? grid.mobileSelection : []
+    pickedRows: computed(() => {
+      if (grid.isPhoneList) return grid.keepsPicks ? grid.tickedCards : []
       const isCounted = grid.keepsPicks || (isLocal() && grid.pageCount > 1) || grid.showSummary
       return isCounted && !grid.singlesel ? grid.selection : []
     }),
@@ -223,7 +223,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
     takenWith(row) {
       if (!grid.keepsPicks) return [row]
       const here = new Set(grid.selectableRows)
-      const others = grid.picked.filter((pick) => toRaw(pick) !== toRaw(row))
+      const others = grid.pickedRows.filter((pick) => toRaw(pick) !== toRaw(row))
       return others.every((pick) => here.has(toRaw(pick))) ? [row] : [...others, row]
     },
     highlightedRow: undefined,
@@ -245,7 +245,7 @@ export const selection: GridFeature<Selecting> = (grid) => {
       report()
     },
     clearSelection() {
-      if (isOn(grid.config.isrefer) && grid.mobileSelection.length) setTicks([])
+      if (isOn(grid.config.isrefer) && grid.tickedCards.length) setTicks([])
       if (!selected.value.size) return
       change([])
       report()
@@ -283,12 +283,12 @@ export const selection: GridFeature<Selecting> = (grid) => {
         change(rows.slice(0, 1))
       }
       const answer = grid.selectvalidate1?.(rows)
-      const refused = answer === failedLock ? rows.filter((row) => !grid.rowselection.includes(row)) : answer
+      const refused = answer === failedLock ? rows.filter((row) => !grid.reportedRows.includes(row)) : answer
       if (Array.isArray(refused) && refused.length) {
         for (const row of refused as Row[]) grid.toggleRowSelection(row, false)
         return
       }
-      grid.rowselection = rows
+      grid.reportedRows = rows
       handOver(rows)
       await grid.selectionchange1?.(rows, grid.config.name)
       await grid.props.selectionchangeevt?.(rows, grid.config.name)
@@ -301,11 +301,11 @@ export const selection: GridFeature<Selecting> = (grid) => {
       grid.currentchange1?.(current, previous, grid.config.name)
     },
     async mobileSelect(row) {
-      const others = grid.mobileSelection.filter(({ sys_zolvaguid }) => sys_zolvaguid !== row.sys_zolvaguid)
-      grid.mobileSelection = row.bzolva_check ? [...others, row] : others
-      handOver(grid.mobileSelection)
+      const others = grid.tickedCards.filter(({ sys_zolvaguid }) => sys_zolvaguid !== row.sys_zolvaguid)
+      grid.tickedCards = row.bzolva_check ? [...others, row] : others
+      handOver(grid.tickedCards)
       const tell = grid.selectionchange1 ?? grid.props.selectionchangeevt
-      await tell?.(grid.mobileSelection, grid.config.name)
+      await tell?.(grid.tickedCards, grid.config.name)
     },
   }
 }

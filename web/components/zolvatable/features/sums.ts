@@ -96,7 +96,7 @@ export const sums: GridFeature<Sums> = (grid) => {
       () => !grid.props.nosums && grid.config.cols.some((column) => isSummed(column) && showsNumbers(column)),
     ),
     sumsVersion: 0,
-    pickedSums: computed(() => (grid.showSummary ? namedSums(grid.picked).join(' ') : '')),
+    pickedSums: computed(() => (grid.showSummary ? namedSums(grid.pickedRows).join(' ') : '')),
     getSummaries({ columns }) {
       if (grid.isPhoneList) return [cardSums()]
       const texts = columns.map((event) => {

@@ -66,7 +66,7 @@ interface Entry {
 }
 
 const mostEntries = 100
-const mostRows = 10_000
+const mostKeptRows = 10_000
 /** Stands for an entry that is being taken back: scripts hear of it, and may write elsewhere. */
 const undone = -1
 const isGone = (moment: number) => moment === undone || takenBack.has(moment)
@@ -218,7 +218,7 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       }
       if (entries.length > mostEntries) entries.shift()
       const { rows } = entry
-      entry.isOver ||= rows.size > mostRows
+      entry.isOver ||= rows.size > mostKeptRows
       if (entry.isOver) rows.clear()
       else if (!rows.has(toRaw(row))) rows.set(toRaw(row), field)
       const { reopen, dates } = entry.isOver ? {} : historyOf(row)

@@ -5,7 +5,7 @@ import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { sourceOf } from '@/components/host/bodies'
-import { isUnanswered } from '@/lib/data-facts'
+import { isPlaceholder } from '@/lib/data-facts'
 import { isBeingLoaded, reloadOf } from '@/components/host/load-again'
 import { waitingLists } from '@/components/host/load/data-sets'
 import { countText } from '../core/count-text'
@@ -70,7 +70,7 @@ export const view: GridFeature<View> = (grid) => ({
     if (grid.isFiltered && grid.boundRows.length) return getLang('无匹配数据')
     if (grid.reload) return getLang('加载失败')
     const { griddata = grid.props.innerdata } = grid.props
-    if (!griddata || !isUnanswered(griddata)) return getLang('暂无数据')
+    if (!griddata || !isPlaceholder(griddata)) return getLang('暂无数据')
     // Nobody knows yet whether there are rows. Some lists wait until somebody asks for them.
     return waits(grid) ? getLang('尚未查询') : ''
   }),

@@ -198,9 +198,9 @@ test('rows that are sent again are still selected and under the cursor, others a
   grid.setCurrentRow(second)
   heard.mockClear()
   await send(numbered(0, 2).map((row) => ({ ...row, n: Number(row.n) + 10 })))
-  expect([seen(grid.rowselection), grid.highlightedRow?.n, heard.mock.calls]).toEqual([[11], 11, []])
+  expect([seen(grid.reportedRows), grid.highlightedRow?.n, heard.mock.calls]).toEqual([[11], 11, []])
   await send(numbered(2, 4))
-  expect([grid.rowselection, grid.pageData.some(grid.isHighlighted)]).toEqual([[], false])
+  expect([grid.reportedRows, grid.pageData.some(grid.isHighlighted)]).toEqual([[], false])
 })
 
 test.each([

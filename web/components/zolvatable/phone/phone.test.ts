@@ -280,7 +280,7 @@ test('a template on a card selects its row, and has a picture for every file', a
   const { grid, page, rows } = await show({ cols }, { formlock: true }, { formlock: true })
   await vi.waitFor(() => expect(page.querySelector('img')?.getAttribute('src')).toBe('img/file.png'))
   page.querySelector('input')?.click()
-  expect(grid.mobileSelection).toEqual([rows[0]])
+  expect(grid.tickedCards).toEqual([rows[0]])
 })
 
 test('rows ticked in a reference window stay ticked when they come again, until they are taken', async () => {

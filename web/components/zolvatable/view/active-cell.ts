@@ -87,7 +87,7 @@ export function activeCell(grid: Grid, find: () => Cursor | undefined) {
 
 /** What a group's rows have in common, and their sums, each with the name of its column. */
 function groupValues(grid: Grid, row: Row): string {
-  const values = grid.visibleColumns.flatMap(({ column }) => {
+  const values = grid.drawnColumns.flatMap(({ column }) => {
     const { field = '', label, isgroupcheck, autosum } = column
     if (!holdsData(column) || !(isOn(isgroupcheck) || isOn(autosum))) return []
     return `${getLang(textOf(label))} ${textOf(grid.readableValue(row, column, row[field]))}`

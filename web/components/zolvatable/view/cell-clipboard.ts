@@ -133,7 +133,7 @@ export function cellClipboard(
     const copied = copiedCells(event.clipboardData)
     const isOne = copied.length === 1 && copied[0]?.length === 1
     // The others of a block may be open where the first one is not.
-    const asked = isOne ? columns : grid.visibleColumns.map((shown) => shown.column)
+    const asked = isOne ? columns : grid.drawnColumns.map((shown) => shown.column)
     if (!row || !column || !asked.some((one) => grid.takesKeys(row, one))) return
     event.preventDefault()
     const lines = repeated(copied, rows.length, columns.length)

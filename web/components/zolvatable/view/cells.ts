@@ -51,8 +51,8 @@ export function cellMaker(grid: Grid, { column }: LeafColumn): MakeCell {
 }
 
 /** Trees branch in the first column that shows something of the row itself, also where others are fixed before it. */
-function treeColumn({ columnTree, visibleColumns }: Grid): GridColumn | undefined {
-  const drawn = new Set(visibleColumns.map(({ column }) => column))
+function treeColumn({ columnTree, drawnColumns }: Grid): GridColumn | undefined {
+  const drawn = new Set(drawnColumns.map(({ column }) => column))
   return leafColumns(columnTree).find((leaf) => drawn.has(leaf.column) && showsValues(leaf))?.column
 }
 

@@ -59,7 +59,7 @@ const sizeClass = ({ size = 'small' }: CustomElement) => `size-${sizeWord(size)}
 const linkClass = ({ csstype }: CustomElement) => `link ${textOf(csstype) || 'default'}`
 const openLink = (grid: Grid, row: Row, part: CustomElement) => grid.linkClick(row, part)
 
-const kinds: Record<PartKindName, Kind> = {
+const elementKinds: Record<PartKindName, Kind> = {
   tag: {
     look(grid, row, part, variant) {
       const text = plainText(grid, row, part, variant)
@@ -168,7 +168,7 @@ const kinds: Record<PartKindName, Kind> = {
   },
 }
 
-const kindOf = ({ type }: CustomElement) => (partKind(type) ? kinds[type as PartKindName] : undefined)
+const kindOf = ({ type }: CustomElement) => (partKind(type) ? elementKinds[type as PartKindName] : undefined)
 
 function drawButton({ text, type, name, style }: Drawing, act: () => void): HTMLElement {
   const button = element('button', { type: 'button', className: String(type), onclick: act })

@@ -11,7 +11,7 @@ import type { Grid } from '../grid'
 import { headWidth } from './head-filter'
 
 /** The first rows tell how long the figures of a column are. One that is longer gets smaller. */
-const mostRows = 50
+const mostMeasuredRows = 50
 
 /** Longer names of choices go on in a second line; in units of the font size. */
 const longestName = 10
@@ -31,10 +31,10 @@ export function figureWidths(grid: Grid): ComputedRef<ReadonlyMap<GridColumn, nu
   }
 
   return computed<ReadonlyMap<GridColumn, number>>((before = new Map<GridColumn, number>()) => {
-    const { visibleColumns, isGrouped, groupedRows, pageRows, showSummary } = grid
-    const groups = isGrouped ? groupedRows.slice(0, mostRows) : []
-    const rows = pageRows.slice(0, mostRows)
-    const columns = visibleColumns.map(({ column }) => column)
+    const { drawnColumns, isGrouped, groupedRows, pageRows, showSummary } = grid
+    const groups = isGrouped ? groupedRows.slice(0, mostMeasuredRows) : []
+    const rows = pageRows.slice(0, mostMeasuredRows)
+    const columns = drawnColumns.map(({ column }) => column)
     const sums = showSummary ? grid.getSummaries({ columns: columns.map((one) => eventColumn(one)) }) : []
     const widths = columns.map((column, place) => {
       const shown = (row: Row) => textOf(grid.cellText(row, column))

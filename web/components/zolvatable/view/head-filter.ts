@@ -11,7 +11,7 @@ import type { Grid } from '../grid'
 /** The column whose values a header sorts and filters: for a link that is the hidden one of its field, if there is one. */
 function valuesUnder(grid: Grid, column: GridColumn): GridColumn {
   const values = columnKind(column).isLink ? grid.columnsByField[column.field ?? ''] : undefined
-  return values && !grid.colVisible(values) ? values : column
+  return values && !grid.isInRowForm(values) ? values : column
 }
 
 export function isSortable(grid: Grid, column: GridColumn): boolean {

@@ -18,7 +18,10 @@ export function openDetail(item: FormItem): void {
   const keyvalue = isBlank(reflinkfield) ? undefined : form.data[textOf(reflinkfield)]
   if (!isBlank(reflinkfield) && isBlank(keyvalue)) return
   try {
-    const formpara = { ...parametersOf(item, textOf(linkpara)), ...(!isBlank(reflinkfield) && { keyvalue }) }
+    const formpara = {
+      ...openingParameters(item, textOf(linkpara)),
+      ...(!isBlank(reflinkfield) && { keyvalue }),
+    }
     form.showDialog({
       id: 'refer_view',
       name: textOf(referviewformid),
@@ -37,7 +40,7 @@ export function openDetail(item: FormItem): void {
 }
 
 /** The design's expression of a record. */
-function parametersOf(item: FormItem, expression: string): OpeningParameters {
+function openingParameters(item: FormItem, expression: string): OpeningParameters {
   if (!expression) return {}
   const rethrow = (error: unknown) => {
     throw error

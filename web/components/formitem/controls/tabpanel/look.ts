@@ -3,7 +3,7 @@ import { withUnit } from '@/kit/design-values'
 import { textOf } from '@/lib/format/text'
 
 /** Any other `tabtype` is a plain bar with a line below the open tab. */
-const kinds: Record<string, string> = { card: 'as-cards', 'border-card': 'framed' }
+const barClasses: Record<string, string> = { card: 'as-cards', 'border-card': 'framed' }
 
 /** The tabs that the design doesn't hide. */
 export function shownTabs({ cols = [] }: ControlDescriptor): ControlDescriptor[] {
@@ -11,7 +11,7 @@ export function shownTabs({ cols = [] }: ControlDescriptor): ControlDescriptor[]
 }
 
 export function tabClasses({ tabPosition, tabtype, stretch }: ControlDescriptor): unknown[] {
-  return [`at-${textOf(tabPosition) || 'top'}`, kinds[textOf(tabtype)], { stretch }]
+  return [`at-${textOf(tabPosition) || 'top'}`, barClasses[textOf(tabtype)], { stretch }]
 }
 
 export function captionStyle({ titlefontweight, titlefontsize, titlecolor }: ControlDescriptor) {
