@@ -81,7 +81,8 @@ test('a form is drawn on an empty canvas, a clerk works in it, and both outlast 
     .locator('tbody tr:not(.gap)')
     .first()
     .locator('td')
-  await cells.first().click()
+  // Behind the box to tick.
+  await cells.nth(1).click()
   await clerk.keyboard.type('P0101')
   await clerk.keyboard.press('Enter')
   await button(clerk, '存单').click()
