@@ -145,6 +145,7 @@ async function openAnew(page: Page, address: string): Promise<void> {
     } catch (error) {
       // A page that was about to go by itself comes in between.
       if (tries === 5) throw error
+      await page.waitForTimeout(500)
     }
   }
 }
