@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { findOperation } from '../common/operations'
 import { operations } from '../server/operations'
 import { clientCalls } from './client-calls'
 
@@ -31,16 +32,20 @@ test('the server declares every operation that its clients call, with the fields
     return takesRest || field in fields || field === 'sys_auto' || (userinfo && field === 'userinfo')
   }
   const undeclared: string[] = []
+  const unaddressed = new Set<string>()
   const unread: Record<string, string[]> = {}
   for (const { place, names, fields } of clientCalls()) {
     if (!names.length) undeclared.push(place)
     for (const name of names) {
       if (!declarations.has(name)) undeclared.push(`${name}, ${place}`)
+      if (place.startsWith('web/') && !findOperation(name)) unaddressed.add(name)
       // Where a call has several names, a field may belong to one of them.
       const others = fields.filter((field) => !names.some(isRead(field)))
       if (others.length) unread[name] = [...new Set([...(unread[name] ?? []), ...others])].sort()
     }
   }
   expect(undeclared).toEqual([])
+  // It is posted without a name.
+  expect([...unaddressed]).toEqual(['SendWxMessage'])
   expect(unread).toEqual(sentForOthers)
 }, 120_000)

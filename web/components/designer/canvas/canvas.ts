@@ -102,8 +102,6 @@ function select(designer: Designer, control: ControlDescriptor): void {
 /** Completes and selects a control that has just come into a list of the design. False: it is not allowed there. */
 export function takeIn(designer: Designer, control: ControlDescriptor, rule: DropRule): boolean {
   const isFresh = !control.key
-  // Lines of a record are deleted by ticking them.
-  if (isFresh && isOn(control.addrow)) control.cols = [{ ...selectionColumn }, ...(control.cols ?? [])]
   const follow = designer.followName(control)
   const { isRefused, warning } = receive(control, rule, {
     newKey: keysFor(designer.controls.list),
@@ -111,18 +109,19 @@ export function takeIn(designer: Designer, control: ControlDescriptor, rule: Dro
   })
   if (warning) toast.warning(asMarkup(warning))
   if (isRefused) return false
-  if (isFresh) keepApart(control, designer.controls.list)
+  if (isFresh) begin(control, designer.controls.list)
   else follow(control.name)
   designer.touch()
   select(designer, control)
   return true
 }
 
-/** Gives a fresh control a name of its own, and files of its own. */
-function keepApart(control: ControlDescriptor, design: readonly ControlDescriptor[]): void {
+/** Gives a fresh control a name of its own, and files of its own; and boxes to lines, which people tick to delete them. */
+function begin(control: ControlDescriptor, design: readonly ControlDescriptor[]): void {
   const others = [...walkControls(design)].filter((other) => toRaw(other) !== toRaw(control))
   const { name, options } = control
   if (name) control.name = freeName(name, new Set(others.map((other) => other.name)))
+  if (isOn(control.addrow)) control.cols = [{ ...selectionColumn }, ...(control.cols ?? [])]
   if (options?.classcode)
     options.classcode = freeClass(
       String(options.classcode),
