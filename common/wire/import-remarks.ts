@@ -6,6 +6,8 @@ export interface ImportRemarks {
   completed?: ImportRemarks['rounded']
   /** The titles of fields that the form works out by scripts, which the server doesn't run. */
   left: string[]
+  /** The titles of fields that are empty in some records, and that the form demands in some, which may be the same ones. */
+  unasked?: string[]
   /** The titles of fields with texts that may be names of choices, of which nobody knows the codes. */
   unnamed?: string[]
   /** Other sheets of the file, which nobody has read. */

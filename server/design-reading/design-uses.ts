@@ -1,6 +1,7 @@
 import { isBlank } from '../../common/blank'
 import { columnTitles } from '../../common/column-titles'
 import {
+  childLists,
   isOff,
   isOn,
   recordsIn,
@@ -67,8 +68,8 @@ export interface GridFormula {
 export interface DesignInput {
   datasource: string
   field: string
-  /** Somebody has to fill it: it begins empty. */
-  isRequired: boolean
+  /** Somebody has to fill it, which begins empty: in each record, or in those where a condition shows it. */
+  demanded?: 'always' | 'sometimes' | undefined
   /** Users may write there. */
   isOpen: boolean
   /** Approvers may, where their step opens the field. */
@@ -90,6 +91,8 @@ export interface DesignInput {
   /** Rows of a data set that can be chosen. */
   choiceRows?: ChoiceRows | undefined
 }
+
+type Shown = NonNullable<DesignInput['demanded']>
 
 /** A value as it is stored and as it is shown. */
 export interface Choice {
@@ -120,6 +123,7 @@ export function usesOf(
 ): DesignUses {
   const controls = [...walkStored(list)]
   const rowInputs = rowControls(controls)
+  const shownIn = new Map(shownControls(list))
   const columns = controls.flatMap(({ type, datasource = '', cols }) =>
     type === 'table' ? recordsIn<GridColumn>(cols).map((column) => ({ datasource, column })) : [],
   )
@@ -134,14 +138,15 @@ export function usesOf(
         titlesOf: columnTitles,
       }),
     ],
-    inputs: headInputs.flatMap((input) => inputOf(input)),
+    inputs: headInputs.flatMap((input) => inputOf(input, shownIn.get(input))),
     columns: [
       ...columns.flatMap(({ datasource, column }) =>
-        datasource && holdsData(column) ? inputOf(column, datasource) : [],
+        // A grid demands hidden columns, too.
+        datasource && holdsData(column) ? inputOf(column, 'always', datasource) : [],
       ),
       ...inputs.flatMap((input) => {
         const datasource = rowInputs.get(input)
-        return datasource ? inputOf(input, datasource) : []
+        return datasource ? inputOf(input, shownIn.get(input), datasource) : []
       }),
     ],
     drawnFields: headInputs.flatMap(drawnField),
@@ -223,7 +228,27 @@ function decimalsShown({ viewformatter }: GridColumn): number | 'model' {
   return point > 0 ? pattern.length - point - 1 : 0
 }
 
-function inputOf(design: ControlDescriptor, datasource = design.datasource ?? ''): DesignInput[] {
+/** The controls that people get to see, each with whether that depends on a condition. */
+function* shownControls(
+  list: unknown,
+  around: Shown = 'always',
+): Generator<[control: ControlDescriptor, shown: Shown]> {
+  for (const control of recordsIn<ControlDescriptor>(list)) {
+    const isConditional = !isBlank(control.visibleformula)
+    const isHidden = (visible: unknown) => !isBlank(visible) && isOff(visible)
+    // The condition decides in place of the switch.
+    if ((!isConditional && isHidden(control.visible)) || isHidden(control.options?.visible)) continue
+    const shown = isConditional ? 'sometimes' : around
+    yield [control, shown]
+    for (const children of childLists(control)) yield* shownControls(children, shown)
+  }
+}
+
+function inputOf(
+  design: ControlDescriptor,
+  shown: Shown | undefined,
+  datasource = design.datasource ?? '',
+): DesignInput[] {
   if (!design.field) return []
   const field = fieldOf(design)
   const { kind, pattern } = field.dateForm ?? {}
@@ -233,7 +258,10 @@ function inputOf(design: ControlDescriptor, datasource = design.datasource ?? ''
       datasource,
       field: design.field,
       // Files don't come by imports.
-      isRequired: field.isRequired && field.holds !== 'file' && isBlank(design.options?.defaultValue),
+      demanded:
+        field.isRequired && field.holds !== 'file' && isBlank(design.options?.defaultValue)
+          ? shown
+          : undefined,
       isOpen: field.isOpen,
       isOpenToApprovers: field.isOpenToApprovers,
       limits: field.limits,

@@ -136,8 +136,11 @@ export async function checkRows(
   }
   await checkTwins(db, model, heads.values())
   const left = leftEmpty(caller, model, fields, { filled, empty }).map(({ title }) => title)
+  const unasked = fields.flatMap(({ name, title, isAskedSometimes }) =>
+    isAskedSometimes && empty.has(name) && !left.includes(title) ? title : [],
+  )
   await eachInPieces(rows.entries(), ([place, row]) => noteFilled(row, given[place] ?? {}, fields))
-  return { rows, remarks: { rounded, completed, left, unnamed: [...unnamed] } }
+  return { rows, remarks: { rounded, completed, left, unasked, unnamed: [...unnamed] } }
 }
 
 const isDay = ({ type }: ImportField) => type === 'date' || type === 'datetime'

@@ -20,6 +20,8 @@ export interface ImportField extends ModelField {
   /** What its model calls it and its choices, where the form has words of its own: older files and lists say so. */
   former?: { title: string; choices: NonNullable<ModelField['choices']> }
   required: boolean
+  /** A form demands it in some records, and nobody knows here in which. */
+  isAskedSometimes: boolean
   /** How its dates are written, where a form asks for years or months. */
   datePattern?: string | undefined
   /** When one of its texts was written, if they tell that this was last year. */
@@ -72,8 +74,9 @@ const agreed = <Value>(said: readonly (Value | undefined)[]): Value | undefined 
 export type Importer<Context = Caller> = Context & { formid?: string }
 
 /**
- * What people read at the fields of a record, by their paths: the titles of the form that speaks for it. Where two fields
- * of the head or a body have one title there, the model tells them apart.
+ * What people read at the fields of a record, by their paths: the titles of the form that speaks for it. Where it gives two
+ * fields of the head or a body one title, the model tells them apart. One that the form leaves out gives way to those that
+ * it shows, and has its code behind its title.
  */
 function titlesIn(forms: readonly Form[], model: DataModel): ReadonlyMap<string, string> {
   const [form, ...others] = forms
@@ -84,13 +87,14 @@ function titlesIn(forms: readonly Form[], model: DataModel): ReadonlyMap<string,
   const sections = [{ name: '', fields: model.fields }, ...(model.bodies ?? [])]
   return new Map(
     sections.flatMap(({ name: body, fields }) => {
-      const called = fields.map(({ name, title }) => ({
-        path: fieldPath(body, name),
-        own: title,
-        title: shown.get(fieldPath(body, name)) || title,
-      }))
-      const isShared = (title: string) => called.filter((other) => other.title === title).length > 1
-      return called.map(({ path, own, title }) => [path, isShared(title) ? own : title] as const)
+      const given = fields.flatMap(({ name }) => shown.get(fieldPath(body, name)) || [])
+      const isAlone = (title: string) => given.filter((other) => other === title).length === 1
+      return fields.map(({ name, title: own }) => {
+        const path = fieldPath(body, name)
+        const title = shown.get(path) || ''
+        if (isAlone(title)) return [path, title] as const
+        return [path, isAlone(own) ? `${own} ${name}` : own] as const
+      })
     }),
   )
 }
@@ -112,8 +116,11 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
       const from = source && columnFor(source, field.name)
       const codeColumn = source && columnFor(source, source.name)
       const nameColumn = source?.refer.from.split(',').find((column) => column !== codeColumn)
-      const isDemanded = forms.every((form) => own.some((input) => input.form === form && input.isRequired))
+      const isDemanded = forms.every((form) =>
+        own.some((input) => input.form === form && input.demanded === 'always'),
+      )
       const isRequired = (forms.length > 0 && isDemanded) || (name === model.key && !model.numbering)
+      const required = field.value === undefined && isRequired
       const inSection = (title: string) => (taken.includes(title) ? `${section}.${title}` : title)
       const title = inSection(titles.get(fieldPath(body ?? '', field.name)) ?? field.title)
       const choices = field.choices && asOffered(field.choices, own)
@@ -126,7 +133,8 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
         name,
         own: field.name,
         title,
-        required: field.value === undefined && isRequired,
+        required,
+        isAskedSometimes: field.value === undefined && !required && own.some(({ demanded }) => demanded),
         limits: own.map(({ limits }) => limits),
         ...(field.type === 'text' && {
           textForm: common(own.map(({ limits }) => (limits?.kind === 'text' ? limits.textForm : undefined))),

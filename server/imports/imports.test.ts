@@ -647,6 +647,42 @@ it('a file may say what its form says, and what the model says', async () => {
   expect(result[0]?.cerror_msg).toContain('买主')
 })
 
+it('demands what each record shows, and gives a title to the field that the form shows', async () => {
+  const control = (field: string, more: object) => ({
+    type: 'text',
+    key: field,
+    field,
+    title: field,
+    ...more,
+  })
+  const options = { required: 1 }
+  const list = [
+    control('ccustomer', { title: '客户编码', options }),
+    control('cpayment', { title: '付款方式', options, visible: 0 }),
+    // What the model calls a field that the form hides.
+    control('cmemo', { title: '付款方式' }),
+    {
+      type: 'card',
+      key: 'card',
+      visibleformula: "return this.form.data.cmemo === '展会'",
+      cols: [control('caddress', { title: '展位号', options })],
+    },
+  ]
+  const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
+  storeFormFile(server.db, 'fair', {
+    title: '展会',
+    datasets,
+    design: { form: {}, list },
+  } as unknown as FormFile)
+  onTestFinished(() => void forms.delete('fair'))
+  const titles = ['客户编码', '付款方式', '商品编码', '数量']
+  const { result, remarks } = await upload('order', [titles, ['C0001', '婚礼', 'P0101', 1]], {
+    formid: 'fair',
+  })
+  expect(result).toMatchObject([{ cmemo: '婚礼', cerror_msg: '' }])
+  expect(remarks.unasked).toEqual(['展位号'])
+})
+
 it('names what stays empty in some records only', async () => {
   const { remarks } = await upload('order', [
     ['单据序号', '客户编码', '商品编码', '数量', '订单金额'],

@@ -49,6 +49,7 @@ function noteOf(field: ImportField, word: (text: string) => string): string {
   const names = choicesOf(field)?.map(({ name }) => word(name))
   return [
     field.required && word('必填'),
+    field.isAskedSometimes && word('有时必填'),
     names && word('可填：{0}').replace('{0}', () => names.join(word('、'))),
   ]
     .filter(Boolean)

@@ -16,7 +16,7 @@ export interface ImportWords {
 }
 
 /** What else a template says. */
-const notes = ['必填', '可填：{0}', '、', '序号相同的行是同一张单据', '导入模板']
+const notes = ['必填', '有时必填', '可填：{0}', '、', '序号相同的行是同一张单据', '导入模板']
 
 export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly string[] = []): ImportWords {
   const texts = [linkField, ...fields, ...fields.flatMap(({ former }) => former ?? [])].flatMap(
