@@ -25,7 +25,7 @@ async function openMessage(page: Page, text: string): Promise<void> {
     .getByRole('row')
     .filter({ hasText: text, has: tabOf(page).getByText('未读') })
   await message.getByRole('button').click()
-  await page.getByRole('tab', { name: /SO\d+/, selected: true }).waitFor()
+  await page.getByRole('tab', { name: /销售订单 SO\d+/, selected: true }).waitFor()
 }
 
 async function saveAndSubmit(order: FrameLocator): Promise<void> {

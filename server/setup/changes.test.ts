@@ -242,6 +242,25 @@ const designs: Change[] = [
     },
   },
   {
+    name: 'a form got another title in a version whose scripts went on with the first one',
+    meanwhile(db) {
+      saveDesign(db, 'place')
+      const call = JSON.stringify(`this.nameRecord("Places", 'ccode'); this.nameRecord('Own')`)
+      db.run(
+        "update forms set title = 'Site', design = json_set(design, '$.form.aftervoucherload', json(?)) where id = 'place'",
+        call,
+      )
+      db.run("delete from taken_files where path = 'records named by forms'")
+    },
+    files() {},
+    says: [],
+    then(db) {
+      expect(designOf(db, 'place')?.form?.aftervoucherload).toBe(
+        "this.nameRecord('', 'ccode'); this.nameRecord('Own')",
+      )
+    },
+  },
+  {
     name: 'a model is closed to some after its pages were designed',
     meanwhile(db) {
       for (const id of ['place', 'place_list', 'form_refer_place']) saveDesign(db, id)

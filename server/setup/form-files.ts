@@ -240,3 +240,16 @@ function parameterOf(formid: string, { cparaname, ...settings }: FormParameter):
     ballownull: String(settings.ballownull ?? 'False'),
   }
 }
+
+/** In former versions the scripts of forms held the title under which these were made, and went on with it. */
+export function nameRecordsByForms(db: Db): void {
+  const made = new Set([...companyOf(db).models.values()].map(({ title }) => title))
+  const forms = "select id, title, design from forms where instr(design, 'this.nameRecord(')"
+  for (const { id, title, design } of db.all<{ id: string; title: string; design: string }>(forms)) {
+    const renewed = design.replace(
+      /(this\.nameRecord\()(\\"|')(.*?)\2/g,
+      (call, start: string, _, name: string) => (made.has(name) || name === title ? `${start}''` : call),
+    )
+    if (renewed !== design) db.run('update forms set design = ?, stamp = stamp + 1 where id = ?', renewed, id)
+  }
+}

@@ -4,7 +4,7 @@ import { splitTitles } from '../flows/runs'
 import { assignToForms } from '../forms/kept-for-grids'
 import { renewWords } from './field-words'
 import { makeFirstPages } from './first-pages'
-import { noteDataSetSavers } from './form-files'
+import { nameRecordsByForms, noteDataSetSavers } from './form-files'
 import { givePasswords, type FirstPasswords } from './first-passwords'
 import { renewMenu, renewStaff, renewTranslations } from './renew'
 import { noteCompanies, noteDepartments } from './record-places'
@@ -21,6 +21,8 @@ interface Taken {
 export function takeCompany(db: Db, now: Date, count?: number): Taken {
   return db.transaction(() => {
     takeTypes(db)
+    // Before forms are read.
+    if (isNewFile(db, 'records named by forms')) nameRecordsByForms(db)
     const isNew = !db.one('select 1 from people limit 1')
     // Before people move.
     const models = [...companyOf(db).models.values()]

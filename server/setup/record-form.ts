@@ -8,7 +8,7 @@ import { button, card, grid, keyed, numberColumn, toolbar } from './form-parts'
 /** Enters and shows one record. */
 export function recordForm(model: DataModel): FormFile {
   const { code, title, key, flow, bodies = [] } = model
-  const nameRecord = `this.nameRecord(${JSON.stringify(title)}, '${key}')`
+  const nameRecord = `this.nameRecord('', '${key}')`
   const buttons = recordButtons(model)
   return {
     title,
