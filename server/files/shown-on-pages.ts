@@ -7,7 +7,7 @@ import { modelsIn, type Source } from '../company/source'
 import type { Db, Sql } from '../core/database'
 import { mayUse } from '../core/rights'
 import { mayUseSource } from '../rights/access'
-import { mayOpen, type Caller } from '../rights/forms'
+import { isServed, mayOpen, type Caller } from '../rights/forms'
 import { limitSql, type Limit } from '../rights/limits'
 import { wordsOf } from '../design-reading/named-words'
 import { showsOneOf } from '../rights/seen-records'
@@ -36,7 +36,7 @@ export function isShown(caller: Caller, model: DataModel, records: Sql): boolean
   const queries = queriesOver(db, model)
   return [...formsOf(db).values()].some(
     (form) =>
-      !form.isSuspended &&
+      isServed(form, caller) &&
       isTheirs(form) &&
       [...shownBy(db, form), ...askedBy(db, form, queries)].some(
         ({ source, columns, limit }) =>

@@ -9,7 +9,6 @@ import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { countWritten } from '../core/quota'
 import { checkShown, readHead } from '../records/store'
-import { formsOf } from '../rights/stored-forms'
 import * as engine from './engine'
 import { opinionOf, type SignerPlace, type SignerRule } from './engine'
 import { nodeOf, type FieldRight } from './flow'
@@ -120,7 +119,7 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
     const isFormer = changes && Number(changes) !== run.changes
     if (stored) checkShown(db, stored, isFormer ? changes : stamp)
     if (isOn(nodeOf(instance.flow, task.node)?.meta.data?.bsign) && !decision.signature) {
-      refuse(inRecord(db, run, say`${titleOf(run)}的这一步需要签名`))
+      refuse(inRecord(say`${titleOf(run)}的这一步需要签名`))
     }
     if (action !== 'agree') checkUnasked(run)
     else checkRequired(db, run, nodeOf(instance.flow, task.node)?.meta.data?.editinfo, unasked)
@@ -151,18 +150,12 @@ function checkRequired(db: Db, run: Run, rights: FieldRight[] = [], unasked: str
   const missing = missingField(db, model, run.record_key, required)
   if (!missing) return
   const field = say`${titleOf(run)}的[${missing.FieldTitle ?? ''}]`
-  const obstacle = isClosed(db, run) ? undefined : obstaclesIn(db, model, run.form)(missing, rights)
-  refuse(obstacle ? obstacleAdvice(field, obstacle) : inRecord(db, run, say`${field}没有填写`))
+  const obstacle = obstaclesIn(db, model, run.form)(missing, rights)
+  refuse(obstacle ? obstacleAdvice(field, obstacle) : inRecord(say`${field}没有填写`))
 }
 
-/** In a suspended form nobody opens records. */
-const isClosed = (db: Db, { form }: Run): boolean => formsOf(db).get(form)?.isSuspended ?? false
-
 /** With the way on for what the inbox can't take. */
-const inRecord = (db: Db, run: Run, fault: Words): Words =>
-  isClosed(db, run)
-    ? say`${fault}，表单暂停使用，请等恢复使用后再打开单据审批`
-    : say`${fault}，请打开单据审批`
+const inRecord = (fault: Words): Words => say`${fault}，请打开单据审批`
 
 /** Gives a task to others: the actor's own, or that of an approver who has left. */
 export function handOver(

@@ -230,6 +230,25 @@ it('a suspended form opens no records, and what waits there is still decided in 
   expect(await decide('huangbo', 'head', '1')).toMatchObject({ success: true })
 })
 
+it('what was submitted in a suspended form is decided and corrected there, and nothing new begins', async () => {
+  await commit('dengtao', '1')
+  const own = [...forms.values()].filter(({ models }) => models.includes('request'))
+  withForms(Object.fromEntries(own.map((form) => [form.id, { ...form, isSuspended: true }])))
+  const opened = async (person: string) => {
+    const design = (await call(person, 'vue_getdesignmodel', { formid: 'request' })) as { goeson?: boolean }
+    const { bsuc } = await call(person, 'sysrun_formdata', { formid: 'request' })
+    return [Boolean(design.goeson), bsuc, (await load(person)).bsuc]
+  }
+  expect(await opened('huangbo')).toEqual([true, true, true])
+  expect((await load('lina')).msg).toBe('该功能暂停使用')
+  await decide('huangbo', 'head', '2')
+  expect(await opened('dengtao')).toEqual([true, true, true])
+  const save = (keyid: string) =>
+    call('dengtao', 'sysrun_savevodata', { vo: 'request', head: { keyid, cmemo: '改' } })
+  expect([(await save(key)).bsuc, (await save('')).msg]).toEqual([true, '该功能暂停使用'])
+  expect(await commit('dengtao', '1')).toMatchObject({ bsuc: true })
+})
+
 const ownRecords = { records: new Map([['request', { makers: 'self' as const }]]), lists: new Map() }
 
 // "Talk" is what people say under a name of the designer's own, kept by the record's number.

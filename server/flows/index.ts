@@ -172,7 +172,7 @@ export const flowOperations = [
       }
       const model = allowedModel(vo, { db, user }, 'button_commit', key)
       // Messages open the record in this form.
-      const form = ownForm(formid, { db, user })
+      const form = ownForm(formid, { db, user }, key)
       if (!form.models.includes(model.code)) refuse(say`这张表单不能提交${model.title}`)
       const submission = { key, form: form.id, urgent, stamp }
       return withOutside(context, (submitter) => submit(db, model, submission, submitter))

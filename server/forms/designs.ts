@@ -25,7 +25,7 @@ import { oneAfterAnother } from '../core/said'
 import { saveShared, stamped, type SentSave } from '../core/stamps'
 import { stopsIn } from '../flows/obstacles'
 import { copyGrants, followButtons } from '../rights/button-rights'
-import { findForm, type Caller } from '../rights/forms'
+import { findForm, goesOn, type Caller } from '../rights/forms'
 import {
   addDataSet,
   addParameter,
@@ -209,6 +209,7 @@ export const designOperations = [
         result,
         ...forDesigners(formid, stored, { db, user }),
         result1: parametersOf(db, formid),
+        ...(form && goesOn(form, { db, user }) && { goeson: true }),
       })
     },
   ),

@@ -17,7 +17,7 @@ import {
 import { checkQuota, type Quota } from '../core/quota'
 import { mayUse } from '../core/rights'
 import { mayPress } from '../rights/button-rights'
-import { allowedForm, checkInUse, opensRecords, type Caller } from '../rights/forms'
+import { allowedForm, checkServed, goesOn, opensRecords, type Caller } from '../rights/forms'
 import { guestFields } from '../rights/guest-fields'
 import { withEntries } from '../form-words/field-inputs'
 import { namesFromForms } from '../form-words/shown-fields'
@@ -32,10 +32,12 @@ import { portalPartOperations } from './portal-parts'
 import { recordOperations } from './records'
 import { userComponentOperations } from './user-components'
 
-/** Buttons that lead beyond the record of a task, or take it out of its approval. */
-const modelButtons = 'add copy import del commit uncommit very unvery first prev next last'
-  .split(' ')
-  .map((name) => `button_${name}`)
+const buttonsNamed = (names: string) => names.split(' ').map((name) => `button_${name}`)
+
+/** Buttons that lead beyond the record that is open. */
+const leadingOn = buttonsNamed('add copy import first prev next last')
+/** Those that begin its approval, or take it out of that. */
+const ofApproval = buttonsNamed('del commit uncommit very unvery')
 
 export const mostHidden = 1000
 
@@ -52,7 +54,9 @@ function buttonsOf(form: Form, { db, user }: Caller<User | undefined>): { cbtnid
   const restricted = new Set([...Object.keys(form.buttonRights), ...form.guardedButtons.keys()])
   const allowed = new Map([...restricted].map((name) => [name, mayPress(form, name, db, user)]))
   if (user && !opensRecords(form, { db, user })) {
-    for (const name of modelButtons) allowed.set(name, false)
+    const closed =
+      mayUse(user, form.rights) && goesOn(form, { db, user }) ? leadingOn : [...leadingOn, ...ofApproval]
+    for (const name of closed) allowed.set(name, false)
   }
   return [...allowed].map(([cbtnid, isAllowed]) => ({ cbtnid, bauth: isAllowed ? '1' : '0' }))
 }
@@ -100,7 +104,7 @@ export const formOperations = [
     { fields: { formid: required, gkeys: commaList, srvtype: text }, right: 'open' },
     async ({ formid }, { db, user }) => {
       const form = allowedForm(formid, { db, user })
-      checkInUse(form)
+      checkServed(form, { db, user })
       const model = companyOf(db).models.get(form.models[0] ?? '')
       const dataSets = form.dataSets.map((entry) =>
         model && entry.DataType === 'datamodel'

@@ -13,7 +13,7 @@ export function lostWith(db: Db, form: string): Sentence[] {
   )?.count
   const places = placesOpening(db, form)
   return [
-    ...(waiting ? [say`审批中的${waiting}张单据是在这张表单中提交的，恢复使用之前审批人不能打开它们`] : []),
+    ...(waiting ? [say`审批中的${waiting}张单据是在这张表单中提交的，审批人和提交人仍可以打开它们`] : []),
     ...(places.length ? [say`${places}仍会打开这张表单，点击的人会看到“该功能暂停使用”`] : []),
   ]
 }

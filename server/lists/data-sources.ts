@@ -6,7 +6,7 @@ import { count, sortEntries } from '../core/fields'
 import { bare, operation, record, refuseUnknown, required } from '../core/operation'
 import { checkAccess } from '../rights/access'
 import { readParameters, storedQuery } from '../rights/designer-sql'
-import { allowedForm, checkInUse, type Caller } from '../rights/forms'
+import { allowedForm, checkServed, type Caller } from '../rights/forms'
 import { windowedRows } from './row-window'
 
 interface StoredDefinition {
@@ -70,7 +70,7 @@ export const dataSourceOperations = [
     },
     async ({ formid, dscode, params, ...window }, context) => {
       const form = allowedForm(formid, context)
-      checkInUse(form)
+      checkServed(form, context)
       return windowedRows(context, queryOf(form.definitions, dscode), params, window)
     },
   ),

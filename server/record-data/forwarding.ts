@@ -24,6 +24,7 @@ import {
   allowedRecord,
   checkInUse,
   formsWithModel,
+  isServed,
   mayOpen,
   mayRead,
   modelCodeOf,
@@ -84,7 +85,7 @@ function sendOnce(
 /** The form in which a reader of the message sees the record: the sender's, or else another one. */
 function formFor(reader: Caller, sent: Form, model: DataModel, key: string): Form | undefined {
   const opens = (form: Form) =>
-    !form.isSuspended &&
+    isServed(form, reader) &&
     mayOpen(form, reader) &&
     // Pages without a data model read the record by scripts of their own.
     mayRead(model.code, key, reader, form.models.length ? { form, given: {} } : undefined)

@@ -10,7 +10,7 @@ import { mayUse } from '../core/rights'
 import { isRestricted, mayPress } from './button-rights'
 import { limitSql, type Limit } from './limits'
 import { formsOf, type Form } from './stored-forms'
-import { hasTask, taskRecords } from './task-access'
+import { hasSubmitted, hasTask, taskRecords } from './task-access'
 
 /** Who asks, with the database that knows their tasks. */
 export type Caller<Person = User> = Pick<CallContext<Person>, 'db' | 'user'>
@@ -29,9 +29,26 @@ export function findForm(id: string, caller: Caller<User | undefined>): Form | '
 
 export const refuseStranger = () => refuse('没有登录或登录已失效，请重新登录', { nosession: true })
 
-/** For what serves the data sets of a form. A suspended form is there for its designers alone. */
+/** In a suspended form nobody begins anything. */
 export function checkInUse({ isSuspended }: Form): void {
   if (isSuspended) refuse('该功能暂停使用')
+}
+
+/**
+ * What was submitted in a suspended form goes on there, for those who decide about it and for those who submitted it. The
+ * tasks of people who have left are their administrators'.
+ */
+export const goesOn = ({ id, isSuspended }: Form, { db, user }: Caller<User | undefined>): boolean =>
+  isSuspended &&
+  user !== undefined &&
+  (hasTask(db, user, { form: id }) || hasSubmitted(db, user, id) || mayUse(user, 'admin'))
+
+/** Whether somebody gets the data of the form, as far as it is theirs. */
+export const isServed = (form: Form, caller: Caller<User | undefined>): boolean =>
+  !form.isSuspended || goesOn(form, caller)
+
+export function checkServed(form: Form, caller: Caller<User | undefined>): void {
+  if (!isServed(form, caller)) checkInUse(form)
 }
 
 /** The form's design and data sets. Its records are another right: see `allowedModel` and `allowedRecord`. */
@@ -53,7 +70,7 @@ export function formsWithModel(db: Db, code: string): Form[] {
 /*
  * Which forms count for somebody's rights to the records of a model:
  * - To open, save, delete or submit records, those in use that are theirs by right. A task opens its own record, too,
- *   and that of somebody who has left does so for administrators.
+ *   and that of somebody who has left does so for administrators. A suspended form goes on with what was submitted in it.
  * - For what belongs to a record, such as prints, log, course of approval and withdrawing, the same ones. Where all of
  *   theirs are suspended these count, with their limits, so that lists in use lose nothing.
  * - Buttons that some form restricts are for those to whom such a form gives them, and for the records that it shows.
@@ -86,22 +103,26 @@ export function speakingForms(db: Db, code: string, asking = ''): Form[] {
   return own.length ? own : inUseFirst(forms)
 }
 
-const openingForms = (code: string, caller: Caller): Form[] => ownForms(code, caller).filter(isInUse)
+const openingForms = (code: string, caller: Caller, key = ''): Form[] =>
+  ownForms(code, caller).filter(
+    (form) => isInUse(form) || (key !== '' && hasSubmitted(caller.db, caller.user, form.id, key)),
+  )
 /** Those in which somebody reads records of a model. */
 export const readingForms = (code: string, caller: Caller): Form[] => inUseFirst(ownForms(code, caller))
 
 /** Whether somebody may read what belongs to records of a model, of some at least. */
 export const mayUseModel = (code: string, caller: Caller): boolean => readingForms(code, caller).length > 0
 
-/** Whether the form opens its records to somebody, and not just those on which they have a task. */
-export const opensRecords = (form: Form, caller: Caller): boolean =>
-  form.models.every((code) => openingForms(code, caller).includes(form))
+/** Whether the form opens its records to somebody, or this one, and not just those on which they have a task. */
+export const opensRecords = (form: Form, caller: Caller, key?: string): boolean =>
+  form.models.every((code) => openingForms(code, caller, key).includes(form))
 
-/** The form in which somebody submits records, or goes from one to the next. */
-export function ownForm(id: string, caller: Caller): Form {
+/** The form in which somebody submits a record, or goes from one to the next. */
+export function ownForm(id: string, caller: Caller, key?: string): Form {
   const form = allowedForm(id, caller)
+  if (opensRecords(form, caller, key)) return form
   checkInUse(form)
-  return opensRecords(form, caller) ? form : refuse('没有使用这张表单的权限')
+  return refuse('没有使用这张表单的权限')
 }
 
 /**
@@ -180,7 +201,7 @@ function isVisible(
 /** The data model, for those who may use its records. A named record must be one that they see. */
 export function allowedModel(code: string, caller: Caller, button?: string, key = ''): DataModel {
   const model = findModel(caller.db, code)
-  const forms = openingForms(code, caller)
+  const forms = openingForms(code, caller, key)
   if (!forms.length) ownForms(code, caller).forEach(checkInUse)
   checkShownIn(forms, model, key, caller)
   if (button) checkButton(button, model, key, caller)
@@ -211,7 +232,7 @@ export function namedModel(code: string, caller: Caller): DataModel {
 export function mayRead(code: string, key: string, caller: Caller, asking?: Asking): boolean {
   if (hasTask(caller.db, caller.user, { model: code, key })) return true
   const forms = asking
-    ? openingForms(code, caller).filter((form) => form === asking.form)
+    ? openingForms(code, caller, key).filter((form) => form === asking.form)
     : readingForms(code, caller)
   return forms.length > 0 && isVisible(findModel(caller.db, code), key, caller, forms, asking?.given)
 }
@@ -260,7 +281,7 @@ export function allowedList(
 ): Sql | undefined {
   const showing = formsShowing(name, caller)
   const asking = showing.filter(({ id }) => id === formid)
-  const inUse = (asking.length ? asking : showing).filter(isInUse)
+  const inUse = asking.length ? asking.filter((form) => isServed(form, caller)) : showing.filter(isInUse)
   if (!inUse.length) showing.forEach(checkInUse)
   return visibleRows(name, inUse, caller, given)
 }

@@ -40,6 +40,17 @@ export function hasTask(db: Db, user: Reader, subject: Subject): boolean {
   return found !== undefined
 }
 
+/** Whether the person has submitted a record in this form, or any at all. */
+export function hasSubmitted(db: Db, user: Reader, form: string, key = ''): boolean {
+  const found = db.one(
+    "select 1 from flow_runs where submitter = ?1 and form = ?2 and ?3 in ('', record_key) limit 1",
+    user.code,
+    form,
+    key,
+  )
+  return found !== undefined
+}
+
 /** Notes where the tasks of a run have reached people; without one, those of all runs. */
 export function noteTasks(db: Db, run?: number): void {
   db.run(

@@ -166,6 +166,18 @@ test.each([(text: string) => text, encodeURIComponent])(
   },
 )
 
+test.each([
+  ['k1', true],
+  ['', false],
+])('a suspended form goes on with what was submitted in it: "%s"', async (key, visible) => {
+  const host = open(
+    { vue_getdesignmodel: design({ stopuse: 1 }, [], { goeson: true }) },
+    { query: { formid: 'order', key } },
+  )
+  await host.load()
+  expect(host.visible).toBe(visible)
+})
+
 const plain = design({})
 test.each<[what: string, replies: Replies, fault: string, placeholder: boolean]>([
   ['a refusal', { vue_getdesignmodel: { bsuc: false, msg: '没有表单' } }, '没有表单', false],

@@ -16,7 +16,10 @@ import { builtInForms } from './built-in-forms'
 import { LoadStop, refuse } from './stop'
 import { readStored } from './stored'
 
-type DesignReply = OpReply<{ formcontrols?: unknown; btnstatus?: unknown } | string | null>
+type DesignReply = OpReply<{ formcontrols?: unknown; btnstatus?: unknown } | string | null> & {
+  /** The form is suspended, and the user has a part in records that were submitted there. */
+  goeson?: boolean
+}
 
 export function askDesign({ formid }: FormHost): Promise<DesignReply> {
   const isBuiltIn = isProduc() && builtInForms.has(formid)
@@ -31,7 +34,7 @@ export function readDesign(host: FormHost, { msg: refusal = '', ...reply }: Desi
   const { formcontrols, btnstatus } = (typeof reply.result === 'object' && reply.result) || {}
   if (!formcontrols) return stopWith('Form格式不存在')
   const design = parseDesign(host.formid, formcontrols)
-  if (isOn(design.form.stopuse)) {
+  if (isOn(design.form.stopuse) && !(reply.goeson && host.formpara.key)) {
     void alertBox(getLang('该功能暂停使用'))
     // The placeholder stays.
     throw new LoadStop()
