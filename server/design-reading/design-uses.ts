@@ -141,8 +141,10 @@ export function usesOf(
     inputs: headInputs.flatMap((input) => inputOf(input, shownIn.get(input))),
     columns: [
       ...columns.flatMap(({ datasource, column }) =>
-        // A grid demands hidden columns, too.
-        datasource && holdsData(column) ? inputOf(column, 'always', datasource) : [],
+        // A grid demands hidden columns, too, unless a condition hides them.
+        datasource && holdsData(column)
+          ? inputOf(column, isBlank(column.visibleformula) ? 'always' : 'sometimes', datasource)
+          : [],
       ),
       ...inputs.flatMap((input) => {
         const datasource = rowInputs.get(input)

@@ -12,6 +12,7 @@ import { createHost } from './create-host'
 import { edits } from './edits'
 import type { FormHost, Row } from './host'
 import { record } from './record'
+import { saveProblems } from './record/checks'
 import { draftText } from './record/draft-text'
 import { bodiesToSave, saveRequest } from './record/request'
 import { save } from './save'
@@ -585,6 +586,17 @@ test('a column that its user has hidden comes back where it has to be filled', a
   await editing(members, { lines: [line] }).saveVoucher()
   expect(shown()).toEqual(['表体明细第1行[商品]不能为空'])
   expect(handle.leadTo).toHaveBeenCalledWith(line, 'goods')
+})
+
+test('a column that a condition hides is demanded where it is shown', async () => {
+  let isInRowForm = false
+  const cols = [{ ...grid.cols[0], visibleformula: 'return this.form.data.kind' }]
+  const handle = { isInRowForm: () => isInRowForm, commitCell: vi.fn(), showAgain: vi.fn(), leadTo: vi.fn() }
+  const members = { gridControls: [{ ...grid, cols }], tbrefs: { grid: handle as never } }
+  const host = editing(members, { lines: [row({ goods: '' })] })
+  expect([...saveProblems(host, bodiesToSave(host))]).toEqual([])
+  isInRowForm = true
+  expect([...saveProblems(host, bodiesToSave(host))]).toEqual(['表体明细第1行[商品]不能为空'])
 })
 
 test('what stands in an open cell is saved, and what its script makes of it', async () => {

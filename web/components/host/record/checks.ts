@@ -105,8 +105,12 @@ function* requiredCells(
   keyField: string,
 ): Generator<string> {
   const known = columnsByField(grid.cols)
-  // A hidden column demands nothing of a field that another one shows.
-  const counts = (column: GridColumn) => !isOff(column.visible) || known[column.field ?? ''] === column
+  const shown = shownGrid(host, grid)
+  // A hidden column demands nothing of a field that another one shows, and none that a condition hides demands anything.
+  const counts = (column: GridColumn) =>
+    isBlank(column.visibleformula)
+      ? !isOff(column.visible) || known[column.field ?? ''] === column
+      : (shown?.isInRowForm(column) ?? false)
   const required = grid.cols.filter(
     (column) => dataField(column) && column.allownull !== true && counts(column),
   )
@@ -118,7 +122,6 @@ function* requiredCells(
     for (const column of required) {
       const { field = '' } = column
       if (!isBlank(row[field]) || !isAsked(row, field)) continue
-      const shown = shownGrid(host, grid)
       shown?.showAgain(field)
       const sources = cellSources(host, grid, field)
       shown?.leadTo(row, sources?.[0] ?? field)
