@@ -4,6 +4,8 @@ export interface OpReply<Result = unknown> {
   msg?: string
   /** The same as `msg`, or as texts in the result, in pieces that can be translated (`hear`). */
   said?: unknown
+  /** What whoever asked has to know although all was done, such as that this server stores something and never runs it. */
+  notice?: string
   result?: Result
   result1?: unknown
   result2?: unknown

@@ -2,7 +2,7 @@ import type { ProcessParameter } from '../../common/etl/process'
 import { parseRecord } from '../../common/record-text'
 import { say, typed, type Words } from '../../common/sentence'
 import type { Db } from '../core/database'
-import { isRecordList, parseSent, refuse, type CallContext } from '../core/operation'
+import { isRecordList, parseSent, refuse, reply, type CallContext, type Reply } from '../core/operation'
 import { checkSeen, saveShared, type SentSave, type SharedRow } from '../core/stamps'
 import { sentGraph } from '../flows/flow'
 import { storedParameter } from './stored'
@@ -81,7 +81,7 @@ export function publishProcessing(
   kind: FlowKind,
   { code, stamp }: { code: string; stamp: string },
   db: Db,
-): void {
+): Reply {
   if (!findProcessing(db, kind, code).graph) refuse(say`${titles[kind]}还没有保存过，不能发布`)
   checkSeen(db, drawingRow(kind, code), stamp)
   db.run(
@@ -90,4 +90,5 @@ export function publishProcessing(
     kind,
     code,
   )
+  return reply({ notice: '本服务器不运行已发布的流程' })
 }

@@ -34,6 +34,10 @@ function findFlow(db: Db, code: string, kind?: StoredFlow['kind']): StoredFlow {
 /** A map with 300 nodes names the fields of their models too. */
 const flowLimit = 20 * 1024 * 1024
 
+/** Beside what was done with a flow. Other servers run rules, so that the client can't know. */
+const noticeOf = (kind: StoredFlow['kind']) =>
+  kind === 'rules' && { notice: '本服务器不运行业务规则，保存单据时不会按规则检查' }
+
 const undrawn = '{"nodeList":[],"linkList":[]}'
 
 const saving = (name: string, kind: StoredFlow['kind']) =>
@@ -48,7 +52,8 @@ const saving = (name: string, kind: StoredFlow['kind']) =>
     async ({ flowcode, data, ...sent }, context) => {
       findFlow(context.db, flowcode, kind)
       const row = { table: 'flow_maps', key: { code: flowcode } }
-      return reply({ stamp: saveShared(row, { graph: await sentGraph(data) }, sent, context) })
+      const stamp = saveShared(row, { graph: await sentGraph(data) }, sent, context)
+      return reply({ stamp, ...noticeOf(kind) })
     },
   )
 
@@ -86,6 +91,7 @@ export const flowMapOperations = [
       const { kind, model, graph } = findFlow(db, flowcode)
       if (kind === 'map') await checkMap(db, await readLongFlow<FlowMap>(graph || undrawn))
       else await checkRules(db, await readLongFlow<RuleFlow>(graph || undrawn), findModel(db, model))
+      return reply({ ...noticeOf(kind) })
     },
   ),
 

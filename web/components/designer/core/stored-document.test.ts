@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { confirmRisk } from '@/lib/messages'
+import { confirmRisk, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { createStoredDocument } from './stored-document'
 
@@ -55,4 +55,16 @@ test('a text that the page cannot read is told in words for its user', async () 
   server.text = '"'
   await stored.load()
   expect([stored.state, stored.fault]).toEqual(['failed', new TransportError('garbled').message])
+})
+
+test('what the server has to add to an accepted save is read beside it', async () => {
+  const notice = '本服务器不运行业务规则'
+  const stored = createStoredDocument({
+    read: async () => ({ text: '' }),
+    take: () => undefined,
+    write: async () => ({ bsuc: true, notice }),
+  })
+  await stored.load()
+  expect(await stored.save('rules')).toBe(true)
+  expect(toast.note).toHaveBeenCalledWith(notice)
 })

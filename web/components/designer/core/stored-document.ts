@@ -54,6 +54,7 @@ export function createStoredDocument({ read, take, write }: DocumentStore): Stor
     }
     stored.state = 'ok'
     toast.done('保存成功')
+    if (reply.notice) toast.note(reply.notice)
     return true
   }
 

@@ -130,6 +130,7 @@ export const storedProcess =
         if (isRefused(reply)) return tellFailure(new Refusal(reply))
         page.bpubvisible = false
         toast.done(flow.ofStored('发布成功'))
+        if (reply.notice) toast.note(reply.notice)
       },
       setBig: (side) => flow.extend(side === 'w' ? 'width' : 'height'),
     }
