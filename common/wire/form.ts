@@ -4,6 +4,8 @@ export interface DataSetEntry {
   DsCode: string
   /** The form's parameters whose values the server needs with each query. */
   LimitParams?: string[]
+  /** What a query asks for. Not every server tells. */
+  QueryParams?: string[]
   /** The fields of a list for which forms let people choose one value alone. */
   single?: string[]
   /** How forms write the times of day in the texts of a list, by field, where that is without seconds. */

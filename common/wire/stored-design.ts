@@ -20,6 +20,8 @@ export interface DesignSaveReply extends StampedReply {
   holder?: string
   /** The ids of forms that the design opens and that there aren't. */
   lostforms?: string[]
+  /** The fields of filters that nothing on the page asks for. */
+  idlefilters?: string[]
   /** Which approvals can't go on any more: the form has lost what one of their steps requires. */
   stops?: string
 }

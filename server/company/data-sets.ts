@@ -5,6 +5,7 @@ import type { DataSetEntry } from '../../common/wire/form'
 import type { Company } from './company'
 import { listEntry, referEntry } from './entries'
 import { columnTypeOf, decimalsOf, isNumber, type DataModel, type ModelField } from './model'
+import { parameterNames } from './parameters'
 import { stateFieldsOf, stateTitles } from './tables'
 
 /** Whether its designer has written a query for it. */
@@ -17,13 +18,15 @@ export function dataSetEntry(
   definition: DataSetDefinition,
   limiting: string[] = [],
 ): DataSetEntry {
-  const { cdscode, ctype, bnotautoload, creturntype } = definition
+  const { cdscode, ctype, bnotautoload, creturntype, csql = '' } = definition
+  const asked = isQuery(definition) ? [...new Set(parameterNames(csql))] : []
   return {
     DataType: ctype,
     DsCode: cdscode,
     ...(isOn(bnotautoload) && { NotAutoLoad: 1 }),
     ...(creturntype === 'object' && { ReturnType: creturntype }),
     ...(limiting.length > 0 && { LimitParams: limiting }),
+    ...(asked.length > 0 && { QueryParams: asked }),
     ...contentOf(company, definition),
   }
 }

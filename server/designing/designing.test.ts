@@ -173,6 +173,16 @@ it('tells designers which forms their links and references open in vain', async 
   expect(await save('linked', { list })).toMatchObject({ lostforms: ['produkt', 'form_refer_prodct'] })
 })
 
+it('tells designers which filters of a page nothing asks for', async () => {
+  const sql = "select ccity from vo_customer where ({town}='' or ccity = {town})"
+  await addDataSet('towns', { ctype: 'userdef', cdscode: 'towns', csql: sql })
+  await addDataSet('towns', { ctype: 'datalist', cdscode: 'customers', clistcode: 'customer_list' })
+  const filter = (field: string) => ({ type: 'text', isfilter: 1, field })
+  const script = { type: 'button', clickevent: 'this.open(this.form.filterdata.street)' }
+  const list = [...['town', 'city', 'street', 'ccity_customers'].map(filter), script]
+  expect(await save('towns', { list })).toMatchObject({ idlefilters: ['city'] })
+})
+
 it('opens a form whose data model is gone for its designers alone, and says why', async () => {
   await addDataSet('orphan', { cvoucherno: 'gallery' })
   lose('orphan', 'gallery')

@@ -35,6 +35,7 @@ import {
   rereadForm,
   type Form,
 } from '../rights/stored-forms'
+import { idleFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
 import { lostForms } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
@@ -271,7 +272,13 @@ export const designOperations = [
       const stops = stopsIn(db, formid).filter((stop) => !stopsBefore.has(String(stop)))
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
       const told = stops.length ? oneAfterAnother(stops) : ''
-      return reply({ stamp: next, lostforms: lostForms(db, list), stops: String(told), said: told })
+      return reply({
+        stamp: next,
+        lostforms: lostForms(db, list),
+        idlefilters: idleFilters(db, formid),
+        stops: String(told),
+        said: told,
+      })
     },
   ),
 

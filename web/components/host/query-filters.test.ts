@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import { createHost } from './create-host'
 import { partParameters } from './portal/address'
-import { beginFilter, noteFilters, withFilters } from './query-filters'
+import { beginFilter, followInQueries, noteFilters, withFilters } from './query-filters'
 import { formHost } from './testing'
 
 /** What queries are asked for, on a page with a filter for the region and in a part that has a region by its design. */
@@ -81,4 +81,26 @@ test('a time of day, which portal pages keep as a date, is asked for as it was t
   const page = formHost({ inputControls: [{ type: 'time', field: 'start', isfilter: 1 }] })
   page.filterdata.start = new Date(2026, 11, 31, 9, 5)
   expect(withFilters(page, page.datapara)).toEqual({ start: '09:05:00' })
+})
+
+test.each([
+  ['no script loads', '', ['sums', 'cities']],
+  ['a script loads one of them', "this.form.loadUserDefData('sums', this.form.filterdata)", ['cities']],
+  ['a script loads whatever there is', 'for (const code of codes) this.form.loadUserDefData(code)', []],
+])('queries follow the filters that they ask for, where %s', (_name, clickevent, expected) => {
+  const query = (DsCode: string, QueryParams?: string[]) => ({ DataType: 'userdef', DsCode, QueryParams })
+  const page = formHost({
+    dsconfig: [
+      query('sums', ['region']),
+      query('cities', ['region', 'day']),
+      query('days', ['day']),
+      query('all'),
+    ],
+    controls: { form: {}, list: [{ type: 'button', clickevent }] },
+  } as never)
+  for (const { DsCode } of page.dsconfig) page.filterpara[DsCode] = page.datapara
+  const loaded: string[] = []
+  page.loadUserDefData = async (code) => void loaded.push(code)
+  followInQueries(page, 'region')
+  expect(loaded).toEqual(expected)
 })

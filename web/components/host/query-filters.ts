@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
 import { splitFilterKey } from '@common/filter-key'
+import type { DataSetEntry } from '@common/wire/form'
 import { wouldLose } from '@/lib/unsaved'
 import { dataSetCodes } from './filter-keys'
 import { askedValue } from './filter-meaning'
@@ -84,12 +85,28 @@ export function followNewFilters(part: Host, enter: () => void): void {
   const hosts = withParts(form) as Host[]
   for (const host of hosts) host.reloadChangedLists()
   const isOfList = (name: string) => hosts.some((host) => splitFilterKey(name, dataSetCodes(host)))
-  if (!entered.every(isOfList)) hosts.forEach(askAgain)
+  if (!entered.every(isOfList)) hosts.forEach((host) => askAgain(host))
 }
 
-function askAgain(host: Host): void {
-  for (const { DsCode: code, DataType } of host.dsconfig) {
-    if (!isAskedByItself(host, host.filterpara[code])) continue
+const loading = /\bload(?:UserDef|Master)Data\w*\((?:\\?['"`]([\p{L}\p{N}_]+))?/gu
+
+/** Somebody has set a filter: the queries that ask for it follow, unless the scripts of the page say when they load. */
+export function followInQueries({ form }: Host, name: string): void {
+  const hosts = withParts(form) as Host[]
+  const asksFor = ({ QueryParams }: DataSetEntry) => QueryParams?.includes(name) ?? false
+  if (!hosts.some(({ dsconfig }) => dsconfig.some(asksFor))) return
+  const loaded = hosts.flatMap(({ controls }) =>
+    Array.from(JSON.stringify(controls).matchAll(loading), ([, code]) => code),
+  )
+  // A script may load whatever it finds.
+  if (loaded.includes(undefined)) return
+  for (const host of hosts) askAgain(host, (query) => asksFor(query) && !loaded.includes(query.DsCode))
+}
+
+function askAgain(host: Host, isMeant: (query: DataSetEntry) => boolean = () => true): void {
+  for (const query of host.dsconfig) {
+    const { DsCode: code, DataType } = query
+    if (!isMeant(query) || !isAskedByItself(host, host.filterpara[code])) continue
     if (DataType === 'userdef') void host.loadUserDefData(code)
     // It would fill fields beside what somebody has entered.
     if (DataType === 'datamaster' && !wouldLose(host.form)) void host.loadMasterData(code)

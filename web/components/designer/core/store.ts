@@ -144,6 +144,7 @@ export const designStore =
             ...lostSourcesText(host),
             ...gapsIn(host.controls, host.DataSource, kind.renderers),
             textAbout('窗体 {0} 不存在，点击后不能打开', reply.lostforms ?? []),
+            textAbout('没有查询或脚本使用查询条件 {0}，选择后不起作用', reply.idlefilters ?? []),
           ])
         tell()
         void host.readDataSets().then((areNew) => areNew && tell(), console.warn)

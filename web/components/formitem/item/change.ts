@@ -9,6 +9,7 @@ import { tellLimited, tellMistyped, tellRounded, unreadAs } from '@/lib/typing'
 import { isReferOption, referPairs, refuseTyped } from '@/components/host'
 import { enterCard, goOnInCard, moveCursor } from '@/components/host/cursor'
 import { inputsOnPage } from '@/components/host/on-page'
+import { followInQueries } from '@/components/host/query-filters'
 import { asNumber } from '@/components/host/record/field-values'
 import { beginEntry } from '@/components/host/record/written'
 import { methodOf, optionsOf, textOf, type FormItem, type ItemChange } from './item'
@@ -59,7 +60,10 @@ export const changes: ItemChange & ThisType<FormItem> = {
     await nextTick()
     // A reference may fill the filters of several lists.
     const filled = referPairs('', optionsOf(this.config).retfield).map(({ target }) => target)
-    for (const name of new Set([this.config.field ?? '', ...filled])) this.form.followFilter(name)
+    for (const name of new Set([this.config.field ?? '', ...filled])) {
+      this.form.followFilter(name)
+      followInQueries(this.form, name)
+    }
   },
 
   leave() {
