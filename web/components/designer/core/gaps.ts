@@ -52,7 +52,7 @@ export function gapsIn(
     ),
     textAbout(
       '{0} 中的改动没有事件脚本保存，重新打开后会恢复原样',
-      withUnkeptChanges(controls, dataSources, scripts).map(titleOf),
+      withUnkeptChanges({ form, list }, dataSources).map(titleOf),
     ),
     textAbout(
       '按钮 {0} 没有选择“功能类型”，也没有“点击事件”，点击后没有反应',

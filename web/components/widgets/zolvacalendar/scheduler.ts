@@ -42,8 +42,8 @@ export interface SchedulerEvents {
   shown(info: Described): void
   selected(info: Described): void
   clicked(info: Described, record: Row): void
-  moved(info: Described, record: Row): void
-  resized(info: Described, record: Row): void
+  moved(info: Described & { revert(): void }, record: Row): void
+  resized(info: Described & { revert(): void }, record: Row): void
   entered(info: Described & { el: HTMLElement }, record: Row): void
   left(): void
 }

@@ -1,6 +1,8 @@
+import { toRaw } from 'vue'
 import { isOff, isOn, type GridColumn } from '@common/design'
 import { stepRules } from '@/components/host/approval/step-rules'
 import type { Row } from '@/components/host/host'
+import { mayKeepChanges, tellUnkept } from '@/components/host/kept-changes'
 import { textOf } from '@/lib/format/text'
 import type { Grid, GridFeature } from '../grid'
 
@@ -13,6 +15,8 @@ export interface Permissions {
   canChangeRows(): boolean
   /** Whether a field has to be filled. An approver at work is asked for what the step requires, and for no closed ones. */
   isDemanded(field: string | undefined, byDesign: boolean): boolean
+  /** Somebody has changed rows. They read of it where these belong to no record, and no script seems to store them. */
+  tellUnkept(): void
 }
 
 /** Rows with a keeper of their own are no part of the record, unless a portal part shows its lines. */
@@ -31,6 +35,8 @@ export const isRequired = (grid: Grid, { field, allownull }: GridColumn): boolea
 export const permissions: GridFeature<Permissions> = (grid) => {
   const approvable = () => grid.config.approveeditablecols ?? []
   const isReadOnly = () => grid.isPivoted && !!grid.config.lacksfields
+  /** Looked up at the first change: it takes the text of the whole design. */
+  let isKept: boolean | undefined
 
   return {
     canWriteCell(_row, field) {
@@ -58,6 +64,12 @@ export const permissions: GridFeature<Permissions> = (grid) => {
       if (!isRecordBody || !parent?.isapproving || !parent.approveediting) return byDesign
       const { require = [], editable = [] } = stepRules(parent, config.datasource)
       return require.includes(field) || (byDesign && editable.includes(field))
+    },
+    tellUnkept() {
+      const { config, isRecordBody, parent, rowHost } = grid
+      if (isRecordBody || !config.datasource || !rowHost) return
+      isKept ??= [rowHost, parent].some((host) => host && mayKeepChanges(config, toRaw(host.controls)))
+      if (!isKept) tellUnkept()
     },
   }
 }

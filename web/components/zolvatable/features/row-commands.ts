@@ -63,6 +63,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     grid.rowKeeper?.delRow?.(grid.config.name, rows, (putBack) => void afterwards(putBack))
 
     async function afterwards(putBack?: () => void): Promise<void> {
+      grid.tellUnkept()
       // The host knows the top rows only.
       grid.removeChildren(rows)
       onRemoved?.(putBack)
@@ -86,6 +87,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
         void beginRows(added, (rows) => grid.afteraddrow1?.(rows, grid))
       })
       if (!rows) return
+      grid.tellUnkept()
       const [first] = newRows
       if (first && grid.isPhoneList) grid.rowEditClick(first)
       grid.reveal(newRows)

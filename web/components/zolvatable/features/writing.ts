@@ -212,6 +212,7 @@ export const writing: GridFeature<Writing> = (grid) => {
       if (isReference) enterCode(row, field, found.value)
       const written = putCell(grid, row, field, found.value)
       endEntry()
+      grid.tellUnkept()
       if (isAlone) grid.rowWritten(written)
       else await grid.cellChanged(written, column, option ?? found.value, { ...entry, ...answer })
     },
