@@ -1,10 +1,12 @@
 import { isDash, isEmptyText } from '../../common/blank'
+import type { Condition } from '../../common/condition/parse'
+import { constantsOf, testsOf } from '../../common/condition/tests'
 import { isTimeAlone, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Row } from '../core/database'
-import type { Column } from './columns'
+import { findColumn, type Column } from './columns'
 import type { DataSet } from './data-set'
 
 type ColumnOf = readonly [input: DataSet, column: Column]
@@ -16,6 +18,17 @@ export interface Comparison {
   constants?: readonly string[]
   /** The column of another input. */
   beside?: ColumnOf
+}
+
+/** What a condition compares with the columns of a data set. */
+export function comparisonsIn(condition: Condition | undefined, input: DataSet): Comparison[] {
+  return (condition ? testsOf(condition) : []).flatMap((test) => {
+    const column = findColumn(input, test.field)
+    const comparison = test.kind === 'compare' ? test.comparison : ''
+    if (!column || comparison === 'like') return []
+    const isOrder = test.kind === 'between' || /[<>]/.test(comparison)
+    return { column: [input, column], isOrder, constants: constantsOf(test) }
+  })
 }
 
 const readings = [

@@ -599,6 +599,7 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     '节点[p]：过滤条件比较的是数据库中的原文，而字段price读取时有转换',
     { p: table('prices', { where: 'price > 1000', fields: [field('price', { dbtype: 'number' })] }) },
   ],
+  ['节点[p]：字段[price]按文字比较：“1,234.50”小于“', { p: table('prices', { where: 'price > 1000' }) }],
   [
     '节点[u]：字段按顺序合并，节点[b]的字段who、what与第一个输入节点的同名字段顺序不同',
     {

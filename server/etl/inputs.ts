@@ -8,12 +8,14 @@ import { say, typed, type Words } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
-import { refuse } from '../core/refusal'
+import { refuse, Refused } from '../core/refusal'
 import { identifier, nameIn, type Column } from './columns'
+import { comparisonsIn, textFaults } from './compared-texts'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import type { Reader } from './reader'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
+import { ownCondition } from './shaping'
 import { makeFields, typeNamed } from './values'
 import { washing } from './wash'
 
@@ -93,13 +95,16 @@ export async function inputQuery(
   const made = await make(wanted, rest, values)
 
   const compared = comparedIn(where?.text ?? '', wanted)
-  const stored = compared.length ? await make(compared, `from ${from.text}`, from.values) : []
-  const converted = stored.filter(({ isWritten }) => isWritten)
+  const written = compared.length ? await make(compared, `from ${from.text}`, from.values) : []
+  const converted = written.filter(({ isWritten }) => isWritten)
   const warning = say`过滤条件比较的是数据库中的原文，而字段${converted.map(({ name }) => name)}读取时有转换，结果可能不符，请改用“内存过滤”`
+
+  const stored: DataSet = { node, name: '', columns: offer.columns, sql: from, inputs: [], connection }
+  const texts = where ? await misreadTexts(meta.where ?? '', stored, source) : []
 
   const open = made.filter(({ isOpen }) => isOpen)
   const isComputed = meta.name === 'sqlin' || made.some(({ isMade, digits }) => isMade || digits)
-  const base = { isComputed, note, warnings: converted.length ? [warning] : [] }
+  const base = { isComputed, note, warnings: converted.length ? [warning] : texts }
   if (!open.length) return { ...base, ...selectQuery(made, rest, values), connection, inputs: [] }
 
   const rules = open.map(({ name: fieldname, type }) =>
@@ -134,6 +139,34 @@ function isMark(word = ''): boolean {
   return text === undefined
     ? /^(not|null)$/i.test(word)
     : readNumber(text) === undefined && readDate(text) === undefined
+}
+
+/** Amounts and dates that are texts in the database, which its condition compares letter by letter. Its first rows tell. */
+async function misreadTexts(text: string, stored: DataSet, source: Source): Promise<Words[]> {
+  const { connection = '', sql } = stored
+  const columns = stored.columns.flatMap((column): Column[] =>
+    column.type === 'number' ? [] : [{ ...column, type: 'text' }],
+  )
+  const comparisons = comparisonsIn(understood(text, source), { ...stored, columns })
+  const names = new Set(comparisons.map(({ column: [, { name }] }) => identifier(name)))
+  if (!names.size) return []
+  const beginnings = [...names].map((name) => `substr(${name}, 1, 40) as ${name}`)
+  const rows = await source.reader.read({
+    text: `select ${beginnings.join(', ')} from ${sql.text} limit 1000`,
+    values: sql.values,
+    file: source.reader.fileOf(connection),
+  })
+  return textFaults(comparisons, () => rows)
+}
+
+/** The condition, unless it is one that only a database understands. */
+function understood(text: string, source: Source) {
+  try {
+    return ownCondition(text, source)
+  } catch (error) {
+    if (error instanceof Refused) return undefined
+    throw error
+  }
 }
 
 const unrounded = (field: Selected): Selected => ({ ...field, digits: undefined })
