@@ -1,34 +1,21 @@
 import { isDash, isEmptyText } from '../../common/blank'
-import type { Condition } from '../../common/condition/parse'
-import { constantsOf, testsOf } from '../../common/condition/tests'
 import { isTimeAlone, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Row } from '../core/database'
-import { findColumn, type Column } from './columns'
+import type { Column } from './columns'
 import type { DataSet } from './data-set'
 
-type ColumnOf = readonly [input: DataSet, column: Column]
+type ColumnOf<Input> = readonly [input: Input, column: Column]
 
 /** A node puts the values of a column in order, or looks for those that equal others. */
-export interface Comparison {
-  column: ColumnOf
+export interface Comparison<Input = DataSet> {
+  column: ColumnOf<Input>
   isOrder?: boolean
   constants?: readonly string[]
   /** The column of another input. */
-  beside?: ColumnOf
-}
-
-/** What a condition compares with the columns of a data set. */
-export function comparisonsIn(condition: Condition | undefined, input: DataSet): Comparison[] {
-  return (condition ? testsOf(condition) : []).flatMap((test) => {
-    const column = findColumn(input, test.field)
-    const comparison = test.kind === 'compare' ? test.comparison : ''
-    if (!column || comparison === 'like') return []
-    const isOrder = test.kind === 'between' || /[<>]/.test(comparison)
-    return { column: [input, column], isOrder, constants: constantsOf(test) }
-  })
+  beside?: ColumnOf<Input>
 }
 
 const readings = [
@@ -40,8 +27,11 @@ const readings = [
  * What the designer reads of numbers and dates that are called texts, and so are compared letter by letter. The rows that
  * a trial shows are enough to tell.
  */
-export function textFaults(comparisons: readonly Comparison[], rowsOf: (input: DataSet) => Row[]): Words[] {
-  const valuesOf = ([input, { name }]: ColumnOf) => rowsOf(input).map((row) => String(row[name] ?? ''))
+export function textFaults<Input>(
+  comparisons: readonly Comparison<Input>[],
+  rowsOf: (input: Input) => Row[],
+): Words[] {
+  const valuesOf = ([input, { name }]: ColumnOf<Input>) => rowsOf(input).map((row) => String(row[name] ?? ''))
 
   return comparisons.flatMap(({ column, isOrder = false, constants = [], beside }) => {
     const sides = beside ? [column, beside] : [column]

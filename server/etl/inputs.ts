@@ -1,21 +1,16 @@
 import type { EtlMeta, EtlNode } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { datePatterns } from '../../common/etl/wash-types'
-import { foldCase } from '../../common/fold-case'
-import { readDate } from '../../common/read-date'
-import { readNumber } from '../../common/read-number'
 import { say, typed, type Words } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
-import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
-import { refuse, Refused } from '../core/refusal'
-import { identifier, nameIn, type Column } from './columns'
-import { comparisonsIn, textFaults } from './compared-texts'
-import type { DataSet } from './data-set'
+import { refuse } from '../core/refusal'
+import { identifier, type Column } from './columns'
+import { printedQuery, type DataSet } from './data-set'
+import { comparedIn, misreadTexts } from './database-condition'
 import type { ParameterValues } from './parameters'
 import type { Reader } from './reader'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
-import { ownCondition } from './shaping'
 import { makeFields, typeNamed } from './values'
 import { washing } from './wash'
 
@@ -94,17 +89,21 @@ export async function inputQuery(
   }
   const made = await make(wanted, rest, values)
 
-  const compared = comparedIn(where?.text ?? '', wanted)
-  const written = compared.length ? await make(compared, `from ${from.text}`, from.values) : []
+  const compared = where ? comparedIn(printedQuery(where), offer.columns) : []
+  const columns = new Set(compared.map(({ column }) => identifier(column.name)))
+  const read = wanted.filter(({ type, expression }) => type !== 'text' && columns.has(expression))
+  const written = read.length ? await make(read, `from ${from.text}`, from.values) : []
   const converted = written.filter(({ isWritten }) => isWritten)
   const warning = say`过滤条件比较的是数据库中的原文，而字段${converted.map(({ name }) => name)}读取时有转换，结果可能不符，请改用“内存过滤”`
-
-  const stored: DataSet = { node, name: '', columns: offer.columns, sql: from, inputs: [], connection }
-  const texts = where ? await misreadTexts(meta.where ?? '', stored, source) : []
+  for (const { expression } of read) columns.delete(expression)
+  const texts = compared.filter(
+    ({ column }) => column.type !== 'number' && columns.has(identifier(column.name)),
+  )
+  const misread = texts.length ? await misreadTexts(texts, { ...from, file }, reader) : []
 
   const open = made.filter(({ isOpen }) => isOpen)
   const isComputed = meta.name === 'sqlin' || made.some(({ isMade, digits }) => isMade || digits)
-  const base = { isComputed, note, warnings: converted.length ? [warning] : texts }
+  const base = { isComputed, note, warnings: converted.length ? [warning, ...misread] : misread }
   if (!open.length) return { ...base, ...selectQuery(made, rest, values), connection, inputs: [] }
 
   const rules = open.map(({ name: fieldname, type }) =>
@@ -112,7 +111,7 @@ export async function inputQuery(
       ? { name: 'dateformat', cols: [{ fieldname, fieldtitle: '', formatstr: datePatterns[type] }] }
       : { name: 'number', fieldname },
   )
-  const read: DataSet = {
+  const before: DataSet = {
     ...selectQuery(made.map(unrounded), rest, values),
     node,
     name: identifier(newName()),
@@ -121,52 +120,7 @@ export async function inputQuery(
     change: washing({ columns: made, rules, names: [] }),
   }
   const fields = made.map((field) => ({ ...field, expression: identifier(field.name) }))
-  return { ...base, ...selectQuery(fields, `from ${read.name}`), inputs: [read] }
-}
-
-/** The numbers and dates with which a condition of the database compares something. It meets them as they are written there. */
-function comparedIn(condition: string, fields: Selected[]): Selected[] {
-  const words = tokensOf(condition)
-  const names = words.map((word) => foldCase(identifier(nameIn(word))))
-  const isCompared = (column: string) =>
-    names.some((name, at) => name === foldCase(column) && !isMark(words[at + 2]))
-  return fields.filter(({ type, expression }) => type !== 'text' && isCompared(expression))
-}
-
-/** What stands among numbers and dates for a missing one, such as '-' or '待定'. */
-function isMark(word = ''): boolean {
-  const [, text] = /^'(.*)'$/s.exec(word) ?? []
-  return text === undefined
-    ? /^(not|null)$/i.test(word)
-    : readNumber(text) === undefined && readDate(text) === undefined
-}
-
-/** Amounts and dates that are texts in the database, which its condition compares letter by letter. Its first rows tell. */
-async function misreadTexts(text: string, stored: DataSet, source: Source): Promise<Words[]> {
-  const { connection = '', sql } = stored
-  const columns = stored.columns.flatMap((column): Column[] =>
-    column.type === 'number' ? [] : [{ ...column, type: 'text' }],
-  )
-  const comparisons = comparisonsIn(understood(text, source), { ...stored, columns })
-  const names = new Set(comparisons.map(({ column: [, { name }] }) => identifier(name)))
-  if (!names.size) return []
-  const beginnings = [...names].map((name) => `substr(${name}, 1, 40) as ${name}`)
-  const rows = await source.reader.read({
-    text: `select ${beginnings.join(', ')} from ${sql.text} limit 1000`,
-    values: sql.values,
-    file: source.reader.fileOf(connection),
-  })
-  return textFaults(comparisons, () => rows)
-}
-
-/** The condition, unless it is one that only a database understands. */
-function understood(text: string, source: Source) {
-  try {
-    return ownCondition(text, source)
-  } catch (error) {
-    if (error instanceof Refused) return undefined
-    throw error
-  }
+  return { ...base, ...selectQuery(fields, `from ${before.name}`), inputs: [before] }
 }
 
 const unrounded = (field: Selected): Selected => ({ ...field, digits: undefined })

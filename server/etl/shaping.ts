@@ -1,4 +1,5 @@
 import { printComparison, printField } from '../../common/condition/print'
+import { constantsOf, testsOf } from '../../common/condition/tests'
 import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
@@ -7,8 +8,8 @@ import { say } from '../../common/sentence'
 import { readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
 import { filled, quotedParameters } from '../rights/limits'
-import { columnOf, identifier } from './columns'
-import { comparisonsIn, type Comparison } from './compared-texts'
+import { columnOf, findColumn, identifier } from './columns'
+import type { Comparison } from './compared-texts'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import { checkNames, plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
@@ -22,25 +23,27 @@ const all = (input: DataSet, rest = ''): NodeQuery => ({
   sql: { text: `select *\nfrom ${input.name}${rest && `\n${rest}`}`, values: [] },
 })
 
-/** A condition in a designer's own words. */
-export function ownCondition(text: string, { fill, named }: Pick<ParameterValues, 'fill' | 'named'>) {
-  const condition = readCondition(quotedParameters(named(text)))
-  return condition && filled(condition, fill)
-}
-
 export function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: ParameterValues): NodeQuery {
   const { filtertype, filterlist = [], deffilter = '' } = meta
   const isFree = filtertype === 'userdef'
   if (isFree ? !deffilter.trim() : !filterlist.length) refuse('未设置过滤条件')
   const rows = filterlist.map((row, at) => conditionText(row, at === filterlist.length - 1, fill))
-  const wanted = isFree ? ownCondition(deffilter, { fill, named }) : readCondition(rows.join(' '))
+  const condition = readCondition(isFree ? quotedParameters(named(deffilter)) : rows.join(' '))
   // In small letters a field is found however the condition writes it.
   const fields = new Map(
     input.columns.map((column) => [foldCase(column.name), { ...column, title: column.name }]),
   )
+  const wanted = condition && isFree ? filled(condition, fill) : condition
   const where = whereOf([wanted], fields)
   const { columns, sql } = all(input, `where ${where.text}`)
-  return { columns, sql: { ...sql, values: where.values }, comparisons: comparisonsIn(wanted, input) }
+  const comparisons = (wanted ? testsOf(wanted) : []).flatMap((test): Comparison[] => {
+    const column = findColumn(input, test.field)
+    const comparison = test.kind === 'compare' ? test.comparison : ''
+    if (!column || comparison === 'like') return []
+    const isOrder = test.kind === 'between' || /^[<>]=?$/.test(comparison)
+    return [{ column: [input, column], isOrder, constants: constantsOf(test) }]
+  })
+  return { columns, sql: { ...sql, values: where.values }, comparisons }
 }
 
 const templates: Record<string, string> = {
