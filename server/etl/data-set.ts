@@ -29,17 +29,22 @@ export interface DataSet {
   isComputed?: boolean
 }
 
+/** A data set behind all from which its rows come, each of them once. Nothing comes from behind one that is `there`. */
+function* inputsFirst(
+  set: DataSet,
+  seen = new Set<DataSet>(),
+  isThere?: (set: DataSet) => boolean,
+): Generator<DataSet> {
+  if (seen.has(set)) return
+  seen.add(set)
+  if (!isThere?.(set)) for (const input of set.inputs) yield* inputsFirst(input, seen, isThere)
+  yield set
+}
+
 /** The whole query of a data set, which names those before it first. `given` are there already. */
 export function wholeQuery(set: DataSet, given: readonly DataSet[] = []): Sql {
-  const seen = new Set<DataSet>(given)
-  const parts: DataSet[] = []
-  const visit = (input: DataSet): void => {
-    if (seen.has(input)) return
-    seen.add(input)
-    input.inputs.forEach(visit)
-    parts.push(input)
-  }
-  set.inputs.forEach(visit)
+  const seen = new Set(given)
+  const parts = set.inputs.flatMap((input) => [...inputsFirst(input, seen)])
   const isJoined = [...parts, set].some(({ node }) => /^link/.test(node.meta.name))
   const named = parts.map(
     ({ name, sql, isComputed }) =>
@@ -80,33 +85,18 @@ const typedColumns = ({ columns }: DataSet) =>
 
 /** What has to be in memory for this one: changed rows, and the last data sets that have a connection of their own. */
 function sourcesOf(set: DataSet): DataSet[] {
-  const seen = new Set<DataSet>()
-  const found: DataSet[] = []
-  const visit = (each: DataSet): void => {
-    if (seen.has(each)) return
-    seen.add(each)
-    const isFromFile = each.connection !== undefined
-    if (!isFromFile) each.inputs.forEach(visit)
-    if (isFromFile || each.change) found.push(each)
-  }
-  visit(set)
-  return found
+  const isFromFile = ({ connection }: DataSet) => connection !== undefined
+  return [...inputsFirst(set, new Set(), isFromFile)].filter((each) => isFromFile(each) || each.change)
 }
 
-/** All data sets from which the rows of this one come. */
-export function waysTo(set: DataSet, seen = new Set<DataSet>()): Set<DataSet> {
-  if (!seen.has(set)) {
-    seen.add(set)
-    set.inputs.forEach((input) => waysTo(input, seen))
-  }
-  return seen
-}
+/** All data sets from which the rows of this one come, and itself. */
+export const waysTo = (set: DataSet): DataSet[] => [...inputsFirst(set)]
 
 const placeholders = new RegExp(String.raw`${quotedPieces.source}|\?`, 'g')
 
 /** The databases from which its rows come. */
 export const connectionsOf = (set: DataSet): Set<string> =>
-  new Set([...waysTo(set)].flatMap(({ connection }) => connection ?? []))
+  new Set(waysTo(set).flatMap(({ connection }) => connection ?? []))
 
 /** The query as people run it by hand: with its values in their places. */
 export function printedQuery({ text, values }: Sql): string {

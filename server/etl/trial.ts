@@ -151,7 +151,9 @@ function queryText(set: NodeSet, count: number, connections: Connection[]): Word
   const codes = connectionsOf(set)
   const names = connections.filter(({ code }) => codes.has(code)).map(({ name }) => name)
   if (names.length > 1) notes.push(say`数据来自${names}，在内存中合并`)
-  const changed = [...waysTo(set)].filter((each) => each.change && each !== set).map(({ name }) => name)
+  const changed = waysTo(set)
+    .filter((each) => each.change && each !== set)
+    .map(({ name }) => name)
   if (changed.length) notes.push(say`${changed}的数据在查询后又经过清洗或转换为数字、日期，不全在查询语句中`)
   return notes.reduceRight<Words>((rest, note) => say`-- ${note}\n${rest}`, printedQuery(wholeQuery(set)))
 }
