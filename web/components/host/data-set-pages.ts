@@ -1,24 +1,35 @@
 import { pageSize } from '@common/page-size'
+import { storedRows } from '@/lib/actions/data-sets'
+import { asLoad } from '@/lib/request/tracking'
 import type { PageState } from '@/lib/actions/row-window'
 import { sourceOf } from './bodies'
-import type { Host } from './host'
+import type { Host, Row } from './host'
+import { enteredRows, giveUpEntries, unstoredRows } from './list-entries'
+import { holdsEntries, leaveRows, tableOf } from './list-page'
 import type { ListControl } from './list-query'
 import type { ListOptions, ListResult } from './lists'
 import { copyCurrent } from './of-the-day'
-import { listName } from './record-names'
+import { listName, querySource, recordNames } from './record-names'
+import { latestRun, runNow } from './run'
 
 /** Queries of the designer's own, requests and scripts, which may page their rows as lists do. */
 const loaders = { userdef: 'loadUserDefData', ajax: 'loadAjaxData', script: 'loadScriptData' } as const
+
+/** Queries, requests and scripts whose rows a control shows. Models and lists may have the code of one. */
+function dataSetOf(host: Host, control: ListControl) {
+  const code = listName(control.datasource ?? '')
+  const found = host.dsconfig.find(({ DsCode, DataType }) => DsCode === code && DataType in loaders)
+  return host.bodyitems[sourceOf(control)] ? undefined : found
+}
 
 /** Brings another page of a data set that is no list, with the parameters of its last load. */
 export function pageLoader(
   host: Host,
   control: ListControl,
 ): ((options: ListOptions) => Promise<ListResult>) | undefined {
-  const code = listName(control.datasource ?? '')
-  // Models and lists may have the code of a query.
-  const found = host.dsconfig.find(({ DsCode, DataType }) => DsCode === code && DataType in loaders)
-  if (!found || host.bodyitems[sourceOf(control)]) return undefined
+  const found = dataSetOf(host, control)
+  if (!found) return undefined
+  const { DsCode: code } = found
   return async ({ start, sort, sys_auto }) => {
     const kept = host.remotefilter[code] as PageState | undefined
     const page: PageState = {
@@ -40,4 +51,41 @@ export function pageLoader(
     delete parameters?.sys_auto
     return hasCome ? { bsuc: true } : { bsuc: false, msg: '' }
   }
+}
+
+/** Whether the server has all that was entered into the rows of a query. Only those can be asked without being shown. */
+export async function isQueryStored(
+  host: Host,
+  control: ListControl | undefined,
+  timeout: number,
+): Promise<boolean> {
+  const { DsCode: code, DataType } = (control && dataSetOf(host, control)) ?? {}
+  if (!code || DataType !== 'userdef') return false
+  const rows = await storedRows(host, code, timeout)
+  return !unstoredRows(enteredRows(host.remotedata[code]), rows as Row[]).length
+}
+
+/**
+ * Before a load takes away rows with entries: whether their user lets them go. Scripts store what stands there, often in no
+ * column of the query: one that has sent something before it loads has seen to that.
+ */
+export function leaveEntries(host: Host, code: string): Promise<boolean> | undefined {
+  const source = querySource(recordNames(host), code)
+  const rows = host.remotedata[code]
+  const table = tableOf(host, source)
+  if (!table || !holdsEntries(host, source, rows)) return undefined
+  const run = runNow() ?? latestRun()
+  if (run?.hasSent) {
+    giveUpEntries(rows)
+    return undefined
+  }
+  // A clock would ask again and again.
+  if (run?.isToldToStay) return Promise.resolve(false)
+  return new Promise((answer) => {
+    const stay = () => {
+      if (run) run.isToldToStay = true
+      answer(false)
+    }
+    asLoad(() => leaveRows(host, table, () => answer(true), stay))
+  })
 }

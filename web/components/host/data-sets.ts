@@ -3,6 +3,7 @@ import { isOn } from '@common/design'
 import { say } from '@common/sentence'
 import {
   ask,
+  leaveRows,
   loadAjaxData1,
   loadUserDefDataAnsyc,
   tellFault,
@@ -21,6 +22,7 @@ import { failureText } from '@/lib/request/failure'
 import type { Script } from '@/lib/scripts/compile'
 import { askUser, takeUser, type LoginInfo } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
+import { leaveEntries } from './data-set-pages'
 import type { Host, HostFeature, Row } from './host'
 import { headInputsOf } from './parts'
 import { withFilters } from './query-filters'
@@ -73,7 +75,10 @@ export const macros: readonly (readonly [string, keyof LoginInfo])[] = [
   ['@@ip', 'ip'],
 ]
 
-export interface DataSetOptions extends Omit<DataRules, 'faults' | 'underWay' | 'sourceOf' | 'withFilters'> {
+export interface DataSetOptions extends Omit<
+  DataRules,
+  'faults' | 'underWay' | 'sourceOf' | 'withFilters' | 'leaveRows'
+> {
   /** Macros that stay as they are. */
   unknownMacros?: readonly string[]
   /** A script that is given no parameters runs with those of the last time. */
@@ -95,6 +100,7 @@ const dataSetsOf = (
     underWay: new Set(),
     sourceOf: (code) => querySource(recordNames(host), code),
     withFilters: (params) => withFilters(host, params),
+    leaveRows: (code) => leaveEntries(host, code),
   },
 
   loadAjaxData: (code, parameters, onData) => loadAjaxData1(host, code, parameters, onData),
@@ -135,6 +141,8 @@ const dataSetsOf = (
       return toast.warning(text)
     }
     const given = parameters ?? (scriptsRemember && untimed(host.filterpara[code])) ?? {}
+    const leaving = leaveRows(host, code, given)
+    if (leaving && !(await leaving)) return
     // Scripts may read the filters by themselves.
     const run = ask(host, code, given, provenWindow, { given, filters: host.form.filterdata })
     const question = { ...run, isAwaited: Boolean(onData) }

@@ -26,11 +26,16 @@ function isStored(row: Row, now: Row): boolean {
   return entered.length > 0 && entered.every((field) => isSame(row[field], now[field]))
 }
 
-/** Those of the rows that hold something else than the server gives now. Where no field tells rows apart, all do. */
+/**
+ * Those of the rows that hold something else than the server gives now. Where no field tells rows apart, it gives a stored
+ * one with all its values.
+ */
 export function unstoredRows(entered: readonly Row[], now: readonly Row[], key = 'keyid'): Row[] {
   const known = byKey(now, key)
+  const isAlike = (row: Row) => (other: Row) =>
+    isStored(row, other) && Object.keys(other).every((field) => isSame(row[field], other[field]))
   return entered.filter((row) => {
-    const found = known?.get(textOf(row[key]))
+    const found = known ? known.get(textOf(row[key])) : now.find(isAlike(row))
     return !found || !isStored(row, found)
   })
 }

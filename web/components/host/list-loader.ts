@@ -5,6 +5,7 @@ import { timedCall } from '@/lib/actions/data-sets'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { latestByName } from '@/lib/request/latest-by-name'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
+import { asLoad } from '@/lib/request/tracking'
 import { getSaid } from '@/lib/translation'
 import type { Host, Row } from './host'
 import { narrowingText } from './list-query'
@@ -82,7 +83,7 @@ export function listLoader(host: Host): ListLoader {
       // Answers that arrive after the host has gone are nobody's concern.
       const isStale = () => run.isStale() || !host.scope.active
       const timed = timedCall({ sys_auto: isTimed ? '1' : '' })
-      const request = callOperation<unknown>(operation.name, query, ...timed)
+      const request = asLoad(() => callOperation<unknown>(operation.name, query, ...timed))
       if (!isTimed) awaited.set(control, request)
       const newest = awaited.get(control)
       try {

@@ -1,5 +1,6 @@
-import { sourceOf } from './bodies'
+import { gridsOf, sourceOf } from './bodies'
 import type { Host } from './host'
+import { enteredRows } from './list-entries'
 import type { ListControl } from './list-query'
 import type { ListOptions, SortEntry } from './lists'
 import { listName } from './record-names'
@@ -38,6 +39,15 @@ export const keptSort = (host: Pages, control: ListControl): SortEntry[] | undef
 export function keepSort(host: Pages, control: ListControl, sort: SortEntry[] | undefined): void {
   host.remotefilter[keptName(host, control)] = { ...keptState(host, control), sort }
 }
+
+/** The table that shows some rows, by its name. */
+export const tableOf = (host: Host, source: string): string =>
+  gridsOf(host, source).find(({ name }) => host.tbrefs[name])?.name ?? ''
+
+/** Whether somebody has entered something into rows that scripts store, or is writing there. */
+export const holdsEntries = (host: Host, source: string, rows: unknown): boolean =>
+  enteredRows(rows).length > 0 ||
+  gridsOf(host, source).some(({ name }) => host.tbrefs[name]?.openEditor?.typedText() !== undefined)
 
 /** Before its user has a list load other rows, by a search or a filter: asks first when something was entered into these. */
 export function leaveRows({ tbrefs }: Host, gridName: string, goOn: () => void, stay?: () => void): void {

@@ -1,5 +1,4 @@
 import { onScopeDispose, toRaw, watch } from 'vue'
-import type { TableDescriptor } from '@common/design'
 import { asText } from '@common/heard'
 import type { Params } from '@common/operations'
 import { pageSize } from '@common/page-size'
@@ -15,7 +14,7 @@ import { followWaiting } from '@/lib/waiting'
 import { isAskedFor } from './asked-lists'
 import { gridsOf, shows, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
-import { pageLoader } from './data-set-pages'
+import { isQueryStored, pageLoader } from './data-set-pages'
 import { isFilterOf } from './filter-keys'
 import type { Host, HostFeature, Row, RowSource } from './host'
 import {
@@ -27,7 +26,7 @@ import {
   type ListPage,
 } from './list-loader'
 import { enteredRows, unstoredRows, withEntries } from './list-entries'
-import { keepPage, keepSort, keptPage, leaveRows } from './list-page'
+import { holdsEntries, keepPage, keepSort, keptPage, leaveRows, tableOf } from './list-page'
 import {
   decidingNames,
   firstOrder,
@@ -376,9 +375,6 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     return [...new Map(found.reverse().map((control) => [sourceOf(control), control])).values()]
   }
 
-  /** The table that shows a list, by its name. */
-  const tableOf = (source: string) => gridsOf(host, source).find((grid) => host.tbrefs[grid.name])?.name ?? ''
-
   /** Those of a list in which a cell is open. */
   const openRows = (source: string): Row[] =>
     gridsOf(host, source).flatMap(({ name }) => {
@@ -390,9 +386,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
   function takesEntries(control: ListControl, options: ListOptions): boolean {
     const dataSource = sourceOf(control)
     const last = lastLoads.get(dataSource)
-    const isTyping = ({ name }: TableDescriptor) => host.tbrefs[name]?.openEditor?.typedText() !== undefined
-    const isEntered = enteredRows(host.data[dataSource]).length || gridsOf(host, dataSource).some(isTyping)
-    if (isTimed(options) || !last || !isEntered) return false
+    if (isTimed(options) || !last || !holdsEntries(host, dataSource, host.data[dataSource])) return false
     const query = queryOf(last.list, options, nextFilter(keptFilter(host, dataSource), options))
     return narrowingText(query) !== last.narrowing || textOfPage(query) !== textOfPage(last.asked)
   }
@@ -402,7 +396,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     const leave = lists.reduceRight((next, list) => {
       const source = sourceOf(list)
       const stay = () => (host.form.filterdata[filter] = lastLoads.get(source)?.filters[filter])
-      return () => leaveRows(host, tableOf(source), next, stay)
+      return () => leaveRows(host, tableOf(host, source), next, stay)
     }, goOn)
     leave()
   }
@@ -457,7 +451,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
         })
       }
       const isAsked = isShown && !loadOther && control && takesEntries(control, given)
-      if (isAsked) leaveRows(host, tableOf(sourceOf(control)), goOn, tell)
+      if (isAsked) leaveRows(host, tableOf(host, sourceOf(control)), goOn, tell)
       else goOn()
     },
     refreshList(gridName) {
@@ -481,10 +475,11 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
       const grid = host.gridControls.find(({ name }) => name === gridName)
       const dataSource = grid ? sourceOf(grid) : ''
       const last = lastLoads.get(dataSource)
-      if (!last) return false
-      const { operation } = last.list.kind
+      const timeout = 2000
       try {
-        const reply = await callOperation<unknown>(operation.name, last.asked, { timeout: 2000 })
+        if (!last) return await isQueryStored(host, grid, timeout)
+        const { operation } = last.list.kind
+        const reply = await callOperation<unknown>(operation.name, last.asked, { timeout })
         const { data } = operation.read(reply)
         const entered = enteredRows(host.data[dataSource])
         return !unstoredRows(entered, data ?? [], last.list.source.identity).length

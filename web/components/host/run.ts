@@ -39,6 +39,10 @@ export interface Run {
   isWithUser?: boolean
   /** Also questions to the user. Until their callbacks have run. */
   requests: Set<Promise<unknown>>
+  /** One of them was no load: it may have stored something, or asked the user. */
+  hasSent?: boolean
+  /** Its user keeps what it would have taken away by a load. */
+  isToldToStay?: boolean
   /** Whatever else it may get an answer from. Nobody waits for these. */
   answers: Set<Promise<unknown>>
   /** How often it is waiting for the whole record itself. */
@@ -100,8 +104,10 @@ export function goOnFor(run: Run): void {
   latest = run
 }
 
-onRequest((answer) => {
-  if (current) keep(current, 'requests', answer)
+onRequest((answer, isLoad) => {
+  if (!current) return
+  current.hasSent ||= !isLoad
+  keep(current, 'requests', answer)
 })
 
 /** Ends the part that some work is going on with. */

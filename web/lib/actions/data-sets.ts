@@ -8,10 +8,11 @@ import { isRefused, type OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import { alertBox, toast } from '../messages'
 import { failureText, TransportError } from '../request/failure'
-import { callOperation } from '../request/operation'
+import { accepted, callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
 import { answered, untilAnswered } from '../data-facts'
 import { latestByName, type LatestByName, type NamedRun } from '../request/latest-by-name'
+import { asLoad } from '../request/tracking'
 import { compileScript } from '../scripts/compile'
 import { server } from '../server'
 import type { AjaxDataSet, DataHost } from './host'
@@ -40,6 +41,8 @@ export async function loadAjaxData1(
     return toast.warning(text)
   }
   const asked = params ?? untimed(dataSet.params)
+  const leaving = leaveRows(host, code, asked)
+  if (leaving && !(await leaving)) return
   const run = ask(host, code, asked, dataSet.reqtype ? undefined : provenWindow)
   const question = { ...run, isAwaited: Boolean(onData) }
   try {
@@ -86,8 +89,10 @@ async function showAnswer(
 
 export function askAddress(dataSet: AjaxDataSet, question: unknown): Promise<unknown> {
   return new Promise((resolve, reject) => {
-    if (dataSet.reqtype) callWebApi(question, resolve, reject)
-    else getRemotData(addressOf(dataSet), dataSet.method, question as Params, resolve, reject)
+    asLoad(() => {
+      if (dataSet.reqtype) callWebApi(question, resolve, reject)
+      else getRemotData(addressOf(dataSet), dataSet.method, question as Params, resolve, reject)
+    })
   })
 }
 
@@ -141,6 +146,8 @@ export async function loadUserDefDataAnsyc(
   const { onFailure, isAwaited = true } = caller
   const { tellsTimers, refusal } = host.dataRules ?? {}
   const asked = params ?? untimed(host.filterpara[code]) ?? {}
+  const leaving = leaveRows(host, code, asked)
+  if (leaving && !(await leaving)) return undefined
   const run = ask(host, code, asked, nextWindow, host.dataRules?.withFilters?.(asked))
   const question = { ...run, isAwaited }
   const more = tellsTimers && isTimed(question.params) ? { sys_auto: '1' } : {}
@@ -162,6 +169,23 @@ export async function loadUserDefDataAnsyc(
   }
 }
 
+const queryOperation = 'sysrun_userdefdata'
+
+function queryOf(
+  host: DataHost,
+  code: string,
+  { params, window }: Pick<Question, 'params'> & Partial<Question>,
+) {
+  const sent = host.dataRules?.withFilters?.(params) ?? params
+  return { formid: host.formid, dscode: code, params: JSON.stringify(sent), ...window }
+}
+
+/** What the server has now in place of the rows that are here. */
+export async function storedRows(host: DataHost, code: string, timeout: number): Promise<unknown> {
+  const question = { params: host.filterpara[code] ?? {}, window: nextWindow(host, code, true) }
+  return accepted(await callOperation(queryOperation, queryOf(host, code, question), { timeout })).result
+}
+
 /** The rows that the server finds; nothing after a refusal, which the user reads. */
 export async function userDefRows(
   host: DataHost,
@@ -169,10 +193,8 @@ export async function userDefRows(
   question: Pick<Question, 'params'> & Partial<Question>,
   { more = {}, refusal = '' }: { more?: Params; refusal?: string | undefined } = {},
 ): Promise<unknown> {
-  const { params, window } = question
-  const sent = host.dataRules?.withFilters?.(params) ?? params
-  const query = { formid: host.formid, dscode: code, params: JSON.stringify(sent), ...window, ...more }
-  const reply = await callOperation('sysrun_userdefdata', query, ...timedCall(params))
+  const query = { ...queryOf(host, code, question), ...more }
+  const reply = await asLoad(() => callOperation(queryOperation, query, ...timedCall(question.params)))
   if (!isRefused(reply)) return reply.result ?? []
   // Whose session has ended is asked to sign in again.
   if (!reply.nosession) {
@@ -189,6 +211,10 @@ export interface Question extends NamedRun {
   /** A script waits for this very answer, also when there is a newer one: the price of one line, say. */
   isAwaited?: boolean
 }
+
+/** Timers ask nobody: they leave alone what is entered. */
+export const leaveRows = (host: DataHost, code: string, params: unknown): Promise<boolean> | undefined =>
+  isTimed(params) ? undefined : host.dataRules?.leaveRows?.(code)
 
 /** The parameters for who finds the rows by them alone. */
 export function withWindow({ params, window }: Pick<Question, 'params' | 'window'>): unknown {

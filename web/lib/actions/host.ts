@@ -29,6 +29,11 @@ export interface DataRules extends LoadRules {
   sourceOf?(code: string): string
   /** The parameters that a query is sent, with what stands in the filters. */
   withFilters?(params: unknown): unknown
+  /**
+   * Before other rows take the place of those in which somebody has entered something that is stored nowhere: whether they
+   * may. Nothing where there is nothing to ask.
+   */
+  leaveRows?(code: string): Promise<boolean> | undefined
 }
 
 /** What the data-set actions know of a host. */

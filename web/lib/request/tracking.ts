@@ -10,16 +10,28 @@ export interface RequestTracker {
   stop(): void
 }
 
-type Listener = (answer: Promise<unknown>) => void
+type Listener = (answer: Promise<unknown>, isLoad: boolean) => void
 
 const listeners = new Set<Listener>()
 
 /** Shows the listener every request that goes out from now on. */
 export const onRequest = (listener: Listener): void => void listeners.add(listener)
 
+let isLoad = false
+
+/** For requests that only ask for rows. */
+export function asLoad<Answer>(send: () => Answer): Answer {
+  isLoad = true
+  try {
+    return send()
+  } finally {
+    isLoad = false
+  }
+}
+
 /** For whatever sends requests: shows one to the trackers. */
 export function tracked<Answer>(answer: Promise<Answer>): Promise<Answer> {
-  for (const listener of listeners) listener(answer)
+  for (const listener of listeners) listener(answer, isLoad)
   return answer
 }
 

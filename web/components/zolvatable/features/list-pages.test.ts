@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TableDescriptor } from '@common/design'
 import { decode } from '@/lib/encoding'
 import { alertBox, confirm, toast } from '@/lib/messages'
+import { tracked } from '@/lib/request/tracking'
 import { transport } from '@/lib/request/transport'
 import type { FormHost, Row, RowSource } from '@/components/host/host'
 import { keptPage } from '@/components/host/list-page'
@@ -12,6 +13,7 @@ import type { ListControl } from '@/components/host/list-query'
 import type { ListOptions } from '@/components/host/lists'
 import { beginEntry } from '@/components/host/record/written'
 import { rows } from '@/components/host/rows'
+import { newRun, onBehalfOf } from '@/components/host/run'
 import { fakeHost } from '@/components/host/testing'
 import { createGrid } from '../create-grid'
 import type { Grid, GridProps } from '../grid'
@@ -455,4 +457,39 @@ test('a filter that its user takes back leaves the entries of its list', async (
       !isLeft,
     ])
   }
+})
+
+test('a query is loaded over entries only when they are stored, or their user lets them go', async () => {
+  const { host, grids } = await open({}, 'userdef')
+  const enter = () => {
+    const [row] = host.remotedata.orders as [Row]
+    beginEntry(row).wrote(['count'])
+    Object.assign(row, { count: 5, sys_zolvaflag: '1' })
+  }
+  const load = async (script = () => host.loadUserDefData('orders', {})) => {
+    void onBehalfOf(newRun(), script)
+    await settle()
+    return (host.remotedata.orders as Row[])[0]?.count
+  }
+  enter()
+  vi.mocked(confirm).mockResolvedValueOnce(false)
+  expect(await load()).toBe(5)
+  vi.mocked(confirm).mockResolvedValueOnce(true)
+  expect(await load()).toBeUndefined()
+  expect(confirm).toHaveBeenCalledTimes(2)
+
+  enter()
+  const store = async () => {
+    await tracked(Promise.resolve())
+    await host.loadUserDefData('orders', {})
+  }
+  expect(await load(store)).toBeUndefined()
+
+  // The server gives the row with all that was entered there.
+  const [row] = host.remotedata.orders as [Row]
+  beginEntry(row).wrote(['n'])
+  row.sys_zolvaflag = '1'
+  await load()
+  expect(grids[0].boundRows[0]).not.toHaveProperty('sys_zolvaflag')
+  expect(confirm).toHaveBeenCalledTimes(2)
 })

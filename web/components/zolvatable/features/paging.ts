@@ -93,6 +93,13 @@ export const paging: GridFeature<Paging> = (grid) => {
     (await grid.listHost?.isListStored(grid.config.name)) ||
     (await confirm('当前数据未保存,确认要离开吗', '离开'))
 
+  /** A grid that pages by itself keeps its rows. */
+  function leavePage(goOn: () => void): void {
+    if (isRemote()) return grid.leaveRows(goOn)
+    grid.commitCell()
+    goOn()
+  }
+
   function turnTo(page: number): void {
     const {
       currentPage: before,
@@ -170,10 +177,10 @@ export const paging: GridFeature<Paging> = (grid) => {
       return hidden ? countText('表头筛选隐藏了 {0} 条', hidden) : ''
     }),
     pageFilterNote: computed(() => countOfPage('仅筛选本页的 {0} 条，共 {1} 条')),
-    toPage: (page) => grid.leaveRows(() => turnTo(page)),
+    toPage: (page) => leavePage(() => turnTo(page)),
     leaveRows(goOn, stay) {
       grid.commitCell()
-      if (!isRemote() || !enteredRows(grid.boundRows).length) return goOn()
+      if (grid.isRecordBody || !enteredRows(grid.boundRows).length) return goOn()
       leaving ??= mayLeave().finally(() => (leaving = undefined))
       void leaving.then((isLeft) => {
         if (!isLeft) return stay?.()
@@ -186,7 +193,7 @@ export const paging: GridFeature<Paging> = (grid) => {
       const page = Math.floor(place / grid.pageSize) + 1
       if (place >= 0 && page !== grid.localPage) grid.toPage(page)
     },
-    handleSizeChange: (size) => grid.leaveRows(() => resize(size)),
+    handleSizeChange: (size) => leavePage(() => resize(size)),
     doShowAll() {
       if (grid.config.pagetype === 'remote') return
       const { formerPageSize } = grid
