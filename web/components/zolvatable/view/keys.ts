@@ -188,8 +188,8 @@ export function cellKeys(
   }
 
   /**
-   * Takes back the last entry, in an open cell one of its own or of those before it on the way. While somebody is writing
-   * the browser takes back letters.
+   * Takes back the last entry, and where something was typed into the open cell only one of its own. While somebody is
+   * writing the browser takes back letters.
    */
   function undo({ target }: KeyboardEvent): boolean {
     const isAtCursor = cursorFocus.isAt(target)
@@ -198,7 +198,7 @@ export function cellKeys(
     // The browser may have taken back all letters already.
     const isTyped = openEditor?.typedText() !== textOf(openEditor?.startValue())
     if (!isAtCell || (isWriting() && isTyped)) return false
-    void takeBack(isAtCursor ? undefined : editedCell)
+    void takeBack(isAtCursor || openEditor?.typedText() === undefined ? undefined : editedCell)
     return true
   }
 
