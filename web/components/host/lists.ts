@@ -388,7 +388,8 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     const last = lastLoads.get(dataSource)
     if (isTimed(options) || !last || !holdsEntries(host, dataSource, host.data[dataSource])) return false
     const query = queryOf(last.list, options, nextFilter(keptFilter(host, dataSource), options))
-    return narrowingText(query) !== last.narrowing || textOfPage(query) !== textOfPage(last.asked)
+    const isOtherPage = !pagesItself(control) && textOfPage(query) !== textOfPage(last.asked)
+    return narrowingText(query) !== last.narrowing || isOtherPage
   }
 
   /** Other rows come into these lists: whoever has entered something into theirs is asked first, and may keep the filter before. */

@@ -493,3 +493,18 @@ test('a query is loaded over entries only when they are stored, or their user le
   expect(grids[0].boundRows[0]).not.toHaveProperty('sys_zolvaflag')
   expect(confirm).toHaveBeenCalledTimes(2)
 })
+
+test('a list that pages by itself keeps its entries when it is sorted, and asks before it is filtered', async () => {
+  const { host, grids, load } = await open({ pagetype: 'inner', sorttype: 'remote' })
+  const [row] = host.data.orders as [Row]
+  beginEntry(row).wrote(['count'])
+  Object.assign(row, { count: 5, sys_zolvaflag: '1' })
+  const counts = () => (host.data.orders as Row[]).flatMap(({ count }) => count ?? [])
+  grids[0].tableSortChange({ prop: 'n', order: 'descending' })
+  await settle()
+  expect([counts(), vi.mocked(confirm).mock.calls.length]).toEqual([[5], 0])
+  vi.mocked(confirm).mockResolvedValueOnce(false)
+  void load({ start: 1, cvalue: '7' })
+  await settle()
+  expect([counts(), vi.mocked(confirm).mock.calls.length]).toEqual([[5], 1])
+})

@@ -121,8 +121,12 @@ export const sorting: GridFeature<Sorting> = (grid) => {
       return localSort && (isUserSorted ? rowSorts : config.cols.filter(isSortedByDesign)).length > 0
     }),
     colSortable: ({ sortable }) => !isOn(grid.config.disablesortcol) && isOn(sortable),
-    tableSortChange: (sort) =>
-      grid.localSort || grid.isGrouped ? sortBy(sort) : grid.leaveRows(() => sortBy(sort)),
+    tableSortChange(sort) {
+      // One that pages by itself gets the same rows again.
+      const keepsRows = grid.localSort || grid.isGrouped || grid.props.pagetype === 'inner'
+      if (keepsRows) sortBy(sort)
+      else grid.leaveRows(() => sortBy(sort))
+    },
     clearSort: () => grid.keepSorts(() => false),
     keepSorts(isShown) {
       const kept = (entries: SortEntry[]) => entries.filter(({ property }) => isShown(property))
