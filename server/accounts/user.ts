@@ -57,8 +57,8 @@ export const userOperations = [
     const dayleft = String(secondsLeft(now))
     const record = user && findUserRecord(db, user)
     if (!record) return refuse('没有登录或登录已失效，请重新登录', { result: { sysdate, dayleft } })
-    const [year, month, day] = sysdate.split('-')
-    const [loginyear, loginmonth] = businessDate.split('-')
+    const [year = '', month = '', day = ''] = sysdate.split('-')
+    const [loginyear = '', loginmonth = ''] = businessDate.split('-')
     renewCookie(context, claim.info)
     return {
       ...record,

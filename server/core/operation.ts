@@ -1,7 +1,9 @@
 import type { Readable } from 'node:stream'
 import type { Multipart } from '@fastify/multipart'
 import type { Cipher } from '../../common/encoding'
+import type { Answer, OperationName, Sends } from '../../common/operations'
 import { parseRecord, parseStrictRecord } from '../../common/record-text'
+import type { OpReply } from '../../common/reply'
 import { say } from '../../common/sentence'
 import type { Db } from './database'
 import { parseLongJson, shortText } from './long-json'
@@ -128,19 +130,33 @@ export interface Operation {
   run: (values: Record<string, unknown>, context: CallContext<User | undefined>) => unknown
 }
 
+/** What clients send, and nobody has declared here. */
+type Undeclared<Name, F extends Fields> = Name extends OperationName
+  ? Exclude<keyof Sends<Name>, keyof F>
+  : never
+
+/** Takes all that clients send. */
+type Whole<Name, F extends Fields> = [Undeclared<Name, F>] extends [never]
+  ? unknown
+  : { takesRest: true } | { fields: Record<Undeclared<Name, F>, Field<unknown>> }
+
+type Given<Name> = Name extends OperationName ? Result<Answer<Name>> | Promise<Result<Answer<Name>>> : unknown
+type Result<Body> = Reply<Body> | (Body extends OpReply<infer Value> ? Value : never)
+
 /**
- * Declares an operation: nothing is reachable without a declaration. The handler's value becomes `result` of the
- * reply envelope, `reply(…)` fills the envelope itself, `bare(…)` leaves it out, and `refuse(…)` says no.
+ * Declares an operation: nothing is reachable without a declaration. What it takes and answers stands in `common/operations`,
+ * where clients call it by its name. The handler's value becomes `result` of the reply envelope, `reply(…)` fills the
+ * envelope itself, `bare(…)` leaves it out, and `refuse(…)` says no.
  */
-export function operation<F extends Fields = Record<never, never>>(
-  name: string,
-  declaration: Declaration<F> & { right: 'open' },
-  handler: (values: ValuesOf<F>, context: CallContext<User | undefined>) => unknown,
+export function operation<Name extends string, F extends Fields = Record<never, never>>(
+  name: Name,
+  declaration: Declaration<F> & { right: 'open' } & Whole<Name, F>,
+  handler: (values: ValuesOf<F>, context: CallContext<User | undefined>) => Given<Name>,
 ): Operation
-export function operation<F extends Fields = Record<never, never>>(
-  name: string,
-  declaration: Declaration<F> & { right: Exclude<Right, 'open'> },
-  handler: (values: ValuesOf<F>, context: CallContext) => unknown,
+export function operation<Name extends string, F extends Fields = Record<never, never>>(
+  name: Name,
+  declaration: Declaration<F> & { right: Exclude<Right, 'open'> } & Whole<Name, F>,
+  handler: (values: ValuesOf<F>, context: CallContext) => Given<Name>,
 ): Operation
 export function operation(
   name: string,
@@ -150,12 +166,14 @@ export function operation(
   return { name, declaration, run: handler as Operation['run'] }
 }
 
-export class Reply {
-  constructor(readonly body: unknown) {}
+export class Reply<Body = unknown> {
+  constructor(readonly body: Body) {}
 }
 
 /** An accepted envelope with more than `result`. */
-export function reply(envelope: Record<string, unknown>): Reply {
+export function reply<Envelope extends object>(
+  envelope: Envelope,
+): Reply<Envelope & { bsuc: true; msg: string }> {
   return new Reply({ bsuc: true, msg: '', ...envelope })
 }
 
@@ -164,7 +182,7 @@ export const bodyOf = (answer: unknown): unknown =>
   answer instanceof Reply ? answer.body : { bsuc: true, msg: '', result: answer }
 
 /** A reply without envelope. */
-export function bare(body: unknown): Reply {
+export function bare<Body>(body: Body): Reply<Body> {
   return new Reply(body)
 }
 
@@ -186,6 +204,9 @@ const filled =
   (read: (value: string, name: string) => string) =>
   (value: string, name: string): string =>
     read(value, name) || refuse(say`缺少参数 ${name}`)
+
+/** Clients send it for other servers of the platform. */
+export const unread = (): undefined => undefined
 
 /** A name, key or code. It is short, so it may be stored with every row. */
 export const text = textUpTo(1000)

@@ -2,6 +2,7 @@ import { signOnAddress } from '@common/addresses'
 import type { Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import { say } from '@common/sentence'
+import type { UserReply } from '@common/wire/account'
 import { setToday } from '@/kit/today'
 import { decode, encode } from './encoding'
 import { getDate } from './format/dates'
@@ -175,10 +176,8 @@ function takeDates(info: Partial<LoginInfo>, reply: UserReply): void {
   info.loginDate = slashed(user.logindate)
 }
 
-export type UserReply = OpReply<Record<string, string | null>>
-
 export async function askUser(params: Params = {}): Promise<UserReply> {
-  const reply = await callOperation<UserReply>('sysrun_logininfo', params)
+  const reply = await callOperation('sysrun_logininfo', params)
   if (isAlive(reply) && reply.result?.lang && !store.get('zolva_lang'))
     store.set('zolva_lang', reply.result.lang)
   const secondsLeft = Number(reply.result?.dayleft)

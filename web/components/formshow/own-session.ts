@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive, watch } from 'vue'
-import { isRefused, type OpReply } from '@common/reply'
-import { userFollower, type UserState } from '@/components/login/follow-user'
+import { isRefused } from '@common/reply'
+import { userFollower } from '@/components/login/follow-user'
 import { resumeAs, signedInUser } from '@/components/login/resume'
 import { signOnByToken } from '@/lib/app-user'
 import { toast } from '@/lib/messages'
@@ -34,9 +34,7 @@ export function ownSession(formUser: () => string) {
   /** A lost session shows with the next request. */
   async function follow(): Promise<void> {
     if (!formUser()) return
-    const state = await callOperation<OpReply<UserState>>('sysrun_checkstate', { sys_auto: '1' }).catch(
-      () => undefined,
-    )
+    const state = await callOperation('sysrun_checkstate', { sys_auto: '1' }).catch(() => undefined)
     if (state && !isRefused(state)) followUser(state.result)
   }
 

@@ -6,7 +6,7 @@ import { callOperation, resultRows } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import { giveUpUnsaved } from '@/lib/unsaved'
 import { withBusy } from '@/lib/busy'
-import type { Commands, Company, FoundFunction, FrameFeature } from './frame'
+import type { Commands, FoundFunction, FrameFeature } from './frame'
 
 /** What the header's buttons do. */
 export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (frame) => {
@@ -32,7 +32,7 @@ export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (fra
 
     async loadCompanies() {
       try {
-        const reply = await callOperation<OpReply<Company[]>>('sysrun_getmycorp')
+        const reply = await callOperation('sysrun_getmycorp')
         if (!isRefused(reply)) frame.mycorp = resultRows(reply)
       } catch (failure) {
         // The frame works without the list, and its start tells when the server can't be reached.

@@ -1,4 +1,5 @@
 import type { FrameHost, TabEntry } from '@/lib/frame-host'
+import type { Company } from '@common/wire/account'
 import type { MenuNode } from '@/lib/actions/menu'
 import type { Script } from '@/lib/scripts/compile'
 import type { LoginInfo } from '@/lib/session'
@@ -109,13 +110,6 @@ export interface Navigation {
   showDrawer(open: boolean): void
   showNavigation(open: boolean): void
   setAsideWidth(phase: 'move' | 'end' | 'givenup', width: string): void
-}
-
-export interface Company {
-  ccorpcode: string
-  ccorpname: string
-  /** "1" for the current one. */
-  bck: string
 }
 
 export interface FoundFunction {

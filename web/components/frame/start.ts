@@ -9,7 +9,6 @@ import { withoutNulls } from '@/lib/request/without-nulls'
 import { askUser, storedSession, takeUser } from '@/lib/session'
 import { tellFailure } from '@/lib/tell-failure'
 import { store } from '@/lib/store'
-import type { UserState } from '@/components/login/follow-user'
 import type { Frame, Start } from './frame'
 import { addConfiguredScripts, addLibrary, runServerScript } from './scripts'
 
@@ -55,7 +54,7 @@ export function start(frame: Frame): Start {
     const replies = Promise.all([askUser(), askMenu()])
     // The state comes first: without a session the other answers don't matter.
     replies.catch(() => undefined)
-    const state = await callOperation<OpReply<UserState>>('sysrun_checkstate')
+    const state = await callOperation('sysrun_checkstate')
     if (isRefused(state)) return frame.toLogin()
 
     // No tab opens before the library is there; a frame whose library is lost still works.

@@ -1,5 +1,6 @@
 import { isRefused, type OpReply } from '@common/reply'
 import { say } from '@common/sentence'
+import type { StateReply } from '@common/wire/account'
 import type { Waiting } from '@common/wire/waiting'
 import { signOnByToken } from '@/lib/app-user'
 import { encode } from '@/lib/encoding'
@@ -12,7 +13,7 @@ import { store } from '@/lib/store'
 import { getLang, getSaid } from '@/lib/translation'
 import { waitingNews } from '@/lib/waiting'
 import { withBusy } from '@/lib/busy'
-import { userFollower, type UserState } from '@/components/login/follow-user'
+import { userFollower } from '@/components/login/follow-user'
 import { resumeAs, signedInUser } from '@/components/login/resume'
 import type { Frame, Watch } from './frame'
 import { loadListsAnew } from './tabs'
@@ -25,13 +26,6 @@ const timeout = 15_000
 
 /** Tells the server that no action of the user caused the request. */
 const automatic = { sys_auto: '1' }
-
-interface StateReply extends OpReply<UserState> {
-  /** "1" when the server signed the user out; else the session can be revived. */
-  type?: string | number
-  /** "0" where that takes a password. */
-  canrelogin?: string
-}
 
 interface WebMessage {
   id: string
@@ -61,9 +55,7 @@ export function watch(frame: Frame): Watch {
     if (checking) return
     checking = true
     const round = frame.logincheckflag
-    const reply = await callOperation<StateReply>('sysrun_checkstate', automatic, { timeout }).catch(
-      () => undefined,
-    )
+    const reply = await callOperation('sysrun_checkstate', automatic, { timeout }).catch(() => undefined)
     checking = false
     if (round !== frame.logincheckflag) return frame.checkSession()
     frame.offline = !reply

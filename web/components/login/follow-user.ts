@@ -1,13 +1,6 @@
+import type { UserState } from '@common/wire/account'
 import { alertBox } from '@/lib/messages'
 import { followUserStamp } from '@/lib/session'
-
-/** What the server says of a living session. */
-export interface UserState {
-  /** The company in which its user works now. */
-  corpcode?: string
-  /** Another one when something may be new about its user. */
-  userstamp?: string
-}
 
 /**
  * Lets an outermost page follow its user. Where they work for another company now, because they have switched in another

@@ -1,10 +1,11 @@
 import { reactive } from 'vue'
 import { isRefused, type OpReply } from '@common/reply'
+import type { SignInReply } from '@common/wire/account'
 import { encode } from '@/lib/encoding'
 import { alertBox, toast, type Tone } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
 import { callOperation } from '@/lib/request/operation'
-import { keepSession, type UserReply } from '@/lib/session'
+import { keepSession } from '@/lib/session'
 import { store } from '@/lib/store'
 import { getLang } from '@/lib/translation'
 import { countFailure, forgetFailures, hasManyFailures } from './failures'
@@ -60,16 +61,6 @@ interface SignInState {
   rule: PasswordRule
   /** The dialog that changes the password on the way in, once it was needed. */
   change?: { open: boolean; user: string; soketurl: string } | undefined
-}
-
-interface SignInReply extends OpReply<string | number> {
-  code?: string | number
-  loginpwd?: string | number
-  loginmobile?: string | number
-  phone?: string
-  info?: string
-  soketurl?: string
-  data?: { userCode?: string }
 }
 
 /** The first paint does without them. */
@@ -146,7 +137,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
 
   async function askDay(): Promise<void> {
     // Without a session it tells nothing but the day.
-    const reply = await callOperation<UserReply>('sysrun_logininfo', { sys_auto: '1' }).catch(() => undefined)
+    const reply = await callOperation('sysrun_logininfo', { sys_auto: '1' }).catch(() => undefined)
     if (reply?.result?.sysdate) takeDay(reply.result.sysdate)
   }
 
@@ -193,7 +184,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
     const passedCaptcha = state.step === 'password' && state.captchaRequired
     await whileBusy(async () => {
       await Promise.race([opening, new Promise((later) => setTimeout(later, dateWait))])
-      const reply = await ask<SignInReply>('sysrun_login', request())
+      const reply = await ask('sysrun_login', request())
       if (isRefused(reply)) return tell(reply, 'warning')
       clearInterval(captchaTimer)
       const result = String(reply.result)
@@ -310,7 +301,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
     isAsking = true
     try {
       const values = { usercode: state.username, mobile: state.phone1 }
-      const reply = await ask<OpReply>('sysrun_phonevalidate', values)
+      const reply = await ask('sysrun_phonevalidate', values)
       if (!variant.guidesCode) return
       if (isRefused(reply)) return tell(reply, 'warning')
       startCountdown()

@@ -6,7 +6,7 @@ export async function hasLiveSession(): Promise<boolean> {
   const session = storedSession()
   if (!session) return false
   try {
-    const reply = await ask<{ bsuc?: unknown }>('sysrun_checkstate', session)
+    const reply = await ask('sysrun_checkstate', session)
     return Number(reply.bsuc) === 1
   } catch {
     // Nobody has asked for anything yet: the form is there, and its own requests tell what is wrong.

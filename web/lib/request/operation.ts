@@ -1,5 +1,12 @@
 import { operationAddress } from '@common/addresses'
-import { travelsPlain, type HttpMethod, type Params } from '@common/operations'
+import {
+  travelsPlain,
+  type Answer,
+  type HttpMethod,
+  type OperationName,
+  type Params,
+  type Sends,
+} from '@common/operations'
 import { isRefused, type OpReply } from '@common/reply'
 import { encode } from '../encoding'
 import { server } from '../server'
@@ -16,21 +23,39 @@ export interface CallOptions {
   timeout?: number
 }
 
+/** With what timers add: no action of the user caused the request. */
+export type Sent<Name extends OperationName> = Sends<Name> & { sys_auto?: string }
+/** What needs no parameters. */
+type Plain = {
+  [Name in OperationName]: Record<never, never> extends Sends<Name> ? Name : never
+}[OperationName]
+
 /**
- * Calls an operation of the platform server by name and gives its reply, refusals included. It rejects when no
- * reply came, or something else in its place. The caller's record stays as it is.
+ * Calls an operation of the platform server and gives its reply, refusals included. It rejects when no reply came, or
+ * something else in its place. The caller's record stays as it is.
  */
-export async function callOperation<Reply = OpReply>(
+export function callOperation<Name extends Plain>(name: Name): Promise<Answer<Name>>
+export function callOperation<Name extends OperationName>(
+  name: Name,
+  params: Sent<Name>,
+  options?: CallOptions,
+): Promise<Answer<Name>>
+export function callOperation<Reply = OpReply, Name extends string = string>(
+  name: Name extends OperationName ? never : Name,
+  params?: Params,
+  options?: CallOptions,
+): Promise<Reply>
+export async function callOperation(
   name: string,
   params: Params = {},
   { method = 'post', prefix, ...options }: CallOptions = {},
-): Promise<Reply> {
+): Promise<unknown> {
   const { baseUrl, edition } = server()
   const address = operationAddress(edition, name, params, prefix)
   const values = travelsPlain(name, 'callback') ? params : encodedCopy(params)
   const response = await send(baseUrl + address.url, address.method ?? method, values, options)
   try {
-    return (await readReply(name, response.data)) as Reply
+    return await readReply(name, response.data)
   } catch (error) {
     throw lost(error, response.request)
   }

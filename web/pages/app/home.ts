@@ -4,7 +4,7 @@ import type { OpReply } from '@common/reply'
 import { safeUrl } from '@common/safe-url'
 import type { Tile } from '@common/wire/frame'
 import { createDialogs, type Dialogs } from '@/components/dialogs/dialogs'
-import type { Company } from '@/components/frame/frame'
+import type { Company } from '@common/wire/account'
 import { noMenuAddress } from '@/lib/brand'
 import { withBusy } from '@/lib/busy'
 import { bMobile, mobiletype } from '@/lib/environment'
@@ -69,7 +69,7 @@ export function createHome(router: Router): Home {
   }
 
   async function loadCompanies(): Promise<void> {
-    const reply = await callOperation<OpReply<Company[]>>('sysrun_getmycorp')
+    const reply = await callOperation('sysrun_getmycorp')
     if (Number(reply.bsuc) === 1) home.companies = reply.result ?? []
   }
 

@@ -1,4 +1,4 @@
-import { isRefused, type OpReply } from '@common/reply'
+import { isRefused } from '@common/reply'
 import { tellPasswordChanged } from '@/lib/bridge'
 import { withBusy } from '@/lib/busy'
 import { alertBox, toast } from '@/lib/messages'
@@ -36,7 +36,7 @@ export function passwordChange() {
       if (fault) return tell(fault)
       const pwd = typed.password
       const save = (oldpwd: string) =>
-        callOperation<OpReply<string>>('savepwd', { oldpwd, user, pwd }).catch((failure) => {
+        callOperation('savepwd', { oldpwd, user, pwd }).catch((failure) => {
           unheard.add(pwd)
           throw failure
         })

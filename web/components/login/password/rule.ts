@@ -17,7 +17,7 @@ export interface NewPassword {
 }
 
 export async function fetchRule(): Promise<PasswordRule> {
-  return accepted(await callOperation<PasswordRule>('pwdrule'))
+  return accepted(await callOperation('pwdrule'))
 }
 
 /** An empty one when it can't be had. */

@@ -1,7 +1,22 @@
-import { addressPart } from './address-part'
+import { addressPart } from '../address-part'
+import { accountOperations } from './accounts'
+import type { HttpMethod, Params, Way } from './way'
 
-export type HttpMethod = 'get' | 'post'
-export type Params = Record<string, unknown>
+export type { HttpMethod, Params }
+
+const operations = {
+  ...accountOperations,
+}
+
+type Operations = typeof operations
+export type OperationName = keyof Operations
+
+type TypesOf<Name extends OperationName> =
+  Operations[Name] extends Way<infer Sends, infer Answer> ? [Sends, Answer] : never
+/** What an operation takes. */
+export type Sends<Name extends OperationName> = TypesOf<Name>[0]
+/** What is answered, refusals included. */
+export type Answer<Name extends OperationName> = TypesOf<Name>[1]
 
 export interface OperationEntry {
   method: HttpMethod
@@ -34,7 +49,7 @@ const groups: { method: HttpMethod; typeid: boolean; names: string }[] = [
     typeid: true,
     names: `
     callwebapi datacoreflow_run delmail delmail1 delmysent docompute editflow environment execrespone
-    execrespone1 getappmenulist1 referdata saveflowmsg savemail savepwd savetemp savetmp sendmail
+    execrespone1 getappmenulist1 referdata saveflowmsg savemail  savetemp savetmp sendmail
     setmsgcardread sysdesign_refercheck sysrun_approveread sysrun_backveryvoucher sysrun_builddoc
     sysrun_commitform sysrun_computeflowmap sysrun_conninfo sysrun_conntest sysrun_copyform
     sysrun_delbatchcolalias sysrun_deldatatag sysrun_deletemailaccount sysrun_deletetempdata
@@ -47,12 +62,12 @@ const groups: { method: HttpMethod; typeid: boolean; names: string }[] = [
     sysrun_getlang sysrun_getlangver sysrun_getmailaccount sysrun_getmystore sysrun_getmywork
     sysrun_getposition sysrun_getpro sysrun_getruleflow sysrun_getschedule sysrun_getusefulmenu
     sysrun_getusergroup sysrun_getvofields sysrun_getvofields1 sysrun_getwxinfo sysrun_hidwebmsg
-    sysrun_jsconfig sysrun_jwspdata sysrun_loadtempdata sysrun_login sysrun_menufav sysrun_menulog
-    sysrun_phonevalidate sysrun_printmodeldata sysrun_processflowpub sysrun_processpub sysrun_pubflowdata
-    sysrun_relogin sysrun_savecirculate sysrun_savecodedemo sysrun_savecomment sysrun_savecommentapprove
+    sysrun_jsconfig sysrun_jwspdata sysrun_loadtempdata  sysrun_menufav sysrun_menulog
+     sysrun_printmodeldata sysrun_processflowpub sysrun_processpub sysrun_pubflowdata
+     sysrun_savecirculate sysrun_savecodedemo sysrun_savecomment sysrun_savecommentapprove
     sysrun_savecount sysrun_savecss sysrun_savedatatag sysrun_savefiltersolution sysrun_saveflowcheck
     sysrun_saveflowdata sysrun_saveflowmap sysrun_saveflowredirect sysrun_saveformat
-    sysrun_saveheadhiddenfield sysrun_savemailaccount Sysrun_savemddata sysrun_savemycorp
+    sysrun_saveheadhiddenfield sysrun_savemailaccount Sysrun_savemddata 
     sysrun_savemystore sysrun_saveprintvoucherkey sysrun_savepro sysrun_saveprodata sysrun_saveproflowdata
     sysrun_saveruleflow sysrun_saveschedule sysrun_savetempdata sysrun_saveusertmp sysrun_support
     sysrun_supportcount sysrun_tbcheck sysrun_testflowmap sysrun_testmailaccount sysrun_tzdata
@@ -64,12 +79,12 @@ const groups: { method: HttpMethod; typeid: boolean; names: string }[] = [
     typeid: true,
     names: `
     appimg dataCore_nodedata datacore_schema datacore_test downatt getinvoiceveryinfo gettmp logindate
-    maildata maildata1 myaccount mycontact mydel mydraft myrec mysent person pwdrule recmail recmaildata
-    recmaildata1 sysrun_addvouher sysrun_authset sysrun_checkstate sysrun_checkvodocument sysrun_date
+    maildata maildata1 myaccount mycontact mydel mydraft myrec mysent person  recmail recmaildata
+    recmaildata1 sysrun_addvouher sysrun_authset  sysrun_checkvodocument sysrun_date
     sysrun_deletefile sysrun_delusertmp sysrun_flowholdup sysrun_getapprove sysrun_getdeptreejson
-    sysrun_getfiles sysrun_getflowdetail sysrun_getflowlog sysrun_gethistoryflow sysrun_getmycorp
+    sysrun_getfiles sysrun_getflowdetail sysrun_getflowlog sysrun_gethistoryflow 
     sysrun_getpersonjson sysrun_getproflow sysrun_getusertmp sysrun_getusertmplist sysrun_getwebmsg
-    sysrun_imgmenuinfo sysrun_logininfo sysrun_loginout sysrun_menuvalidate sysrun_platmenu
+    sysrun_imgmenuinfo   sysrun_menuvalidate sysrun_platmenu
     sysrun_publicfun sysrun_qichacha sysrun_refreshcache sysrun_searchfun sysrun_tableaudit
     sysrun_tasklist sysrun_tovouher sysrun_viewaudit sysrun_viewtext sysrun_vouchervery systime
     verifyinvoice`,
@@ -100,6 +115,10 @@ const groups: { method: HttpMethod; typeid: boolean; names: string }[] = [
 ]
 
 const table = new Map(Object.entries(withOwnQuery))
+for (const [name, { method, typeid, query }] of Object.entries<Way>(operations)) {
+  const usual = `?type=${name}${typeid === false ? '' : '&typeid='}`
+  table.set(name, { method, query: query ?? (() => usual) })
+}
 for (const { method, typeid, names } of groups) {
   for (const name of names.trim().split(/\s+/)) {
     const query = `?type=${name}${typeid ? '&typeid=' : ''}`

@@ -1,0 +1,31 @@
+import type { OpReply } from '../reply'
+
+export type HttpMethod = 'get' | 'post'
+export type Params = Record<string, unknown>
+
+interface Travel {
+  /** All but a few addresses end in "&typeid=". */
+  typeid?: false
+  /** What follows the operation's address in place of that, from the parameter values as the caller gave them. */
+  query?: (params: Params) => string
+  /** Values travel as they are; all others are encoded. */
+  plain?: true
+}
+
+declare const types: unique symbol
+
+/** An operation as clients and server know it: how it travels, what it takes and what is answered. */
+export interface Way<Sends = unknown, Answer = unknown> extends Travel {
+  method: HttpMethod
+  [types]?: [Sends, Answer]
+}
+
+export type Nothing = Record<never, never>
+
+const by =
+  (method: HttpMethod) =>
+  <Sends = Nothing, Answer = OpReply>(travel: Travel = {}): Way<Sends, Answer> => ({ method, ...travel })
+
+/** `post<WhatItTakes, TheWholeAnswer>()` */
+export const post = by('post')
+export const get = by('get')
