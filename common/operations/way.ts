@@ -4,10 +4,12 @@ export type HttpMethod = 'get' | 'post'
 export type Params = Record<string, unknown>
 
 interface Travel {
+  /** The name in the address, where the server knows it by another one. */
+  calledBy?: string
   /** All but a few addresses end in "&typeid=". */
   typeid?: false
-  /** What follows the operation's address in place of that, from the parameter values as the caller gave them. */
-  query?: (params: Params) => string
+  /** Parameters that stand in the address, too. */
+  inAddress?: string[]
   /** Values travel as they are; all others are encoded. */
   plain?: true
 }

@@ -1,3 +1,5 @@
+import type { OpReply } from '../reply'
+
 /** A data set of a form, as `sysrun_formdata` lists it. Its kind decides which other settings it has. */
 export interface DataSetEntry {
   DataType: string
@@ -26,6 +28,12 @@ export interface FormParameter {
   cdefvalue?: unknown
   /** Other than "True": the form does not open without a value. */
   ballownull?: unknown
+}
+
+/** A form's design as it is stored, with its parameters in `result1`. */
+export type DesignReply = OpReply<{ formcontrols?: unknown; btnstatus?: unknown } | string | null> & {
+  /** The form is suspended, and the user has a part in records that were submitted there. */
+  goeson?: boolean
 }
 
 /** A record that its writer has put aside unsaved. */

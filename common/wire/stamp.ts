@@ -25,3 +25,14 @@ export interface LaterSave {
   person: string
   time: string
 }
+
+/** What a page sends along with the save. */
+export interface Stamped {
+  stamp?: string | undefined
+}
+
+/** Names something new, by which the server knows it when it comes again (`newTries`). */
+export interface Tried {
+  newid?: string
+  attempt?: number
+}

@@ -1,7 +1,7 @@
 import { Readable } from 'node:stream'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
-import { operation, RawReply, refuse, required, text, type CallContext } from '../core/operation'
+import { operation, RawReply, refuse, required, text, unread, type CallContext } from '../core/operation'
 import { callOff } from '../core/kept-answers'
 import { eachInPieces } from '../core/pace'
 import { translationsOf } from '../core/translations'
@@ -18,7 +18,10 @@ const zipOf = { right: 'user', plain: true, page: true } as const
 export const attachmentOperations = [
   operation(
     'sysrun_getfiles',
-    { fields: { vo: text, key: required, field: text, attclass: text }, right: 'user' },
+    {
+      fields: { vo: text, key: required, field: text, attclass: text, atttype: unread, route: unread },
+      right: 'user',
+    },
     ({ vo, key, field, attclass }, { db, user }) => {
       const owner = { model: vo, record_key: key, field }
       // A form whose save was not answered still has the key that it made up.
@@ -50,7 +53,7 @@ export const attachmentOperations = [
 
   operation(
     'sysrun_deletefile',
-    { fields: { fileid: required, withsave: text }, right: 'user', changes: 'once' },
+    { fields: { fileid: required, withsave: text, atttype: unread }, right: 'user', changes: 'once' },
     async ({ fileid, withsave }, context) => {
       const { db, user } = context
       const file = fileNamed(db, fileid)

@@ -12,6 +12,7 @@ import {
   longText,
   requiredLongText,
   text,
+  unread,
 } from '../core/operation'
 import type { Db } from '../core/database'
 import type { CallContext, Field } from '../core/operation'
@@ -190,6 +191,10 @@ export const flowOperations = [
         backnodeid: text,
         backgrade: text,
         notifymeo: remark,
+        // The task in `info` names them.
+        version: unread,
+        verytype: unread,
+        msgflag: unread,
       },
       right: 'user',
       changes: 'again',
@@ -243,7 +248,7 @@ export const flowOperations = [
 
   operation(
     'sysrun_backveryvoucher',
-    { fields: decisionFields, right: 'user', changes: 'again' },
+    { fields: { ...decisionFields, version: unread }, right: 'user', changes: 'again' },
     ({ info, memo, task: number, notify, notifymemo: notice, zolva_timstamp: stamp }, context) => {
       const { db, user, now } = context
       db.transaction(() => {
@@ -262,7 +267,14 @@ export const flowOperations = [
   operation(
     'sysrun_saveflowcheck',
     {
-      fields: { ...taskFields, percode: commaList, memo: remark, cktype: places, verytype: rules },
+      fields: {
+        ...taskFields,
+        percode: commaList,
+        memo: remark,
+        cktype: places,
+        verytype: rules,
+        vo: unread,
+      },
       right: 'user',
       changes: 'again',
     },
@@ -277,7 +289,7 @@ export const flowOperations = [
   operation(
     'sysrun_saveflowredirect',
     {
-      fields: { ...taskFields, percode: commaList, memo: remark, veryoper: text },
+      fields: { ...taskFields, percode: commaList, memo: remark, veryoper: text, vo: unread },
       right: 'user',
       changes: 'again',
     },

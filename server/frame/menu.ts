@@ -2,7 +2,7 @@ import { foldCase } from '../../common/fold-case'
 import { say } from '../../common/sentence'
 import { fitting, holding } from '../company/patterns'
 import type { CallContext } from '../core/operation'
-import { flag, operation, refuse, reply, required, text } from '../core/operation'
+import { flag, operation, refuse, reply, required, text, unread } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { mayOpenPage } from './menu-pages'
 
@@ -26,30 +26,34 @@ interface MenuRow {
 const frequentFunctions = 8
 
 export const menuOperations = [
-  operation('sysrun_getmenu', { fields: { hidedb: flag }, right: 'user' }, ({ hidedb }, context) => {
-    const entries = readMenu(context).filter(({ work_item }) => !(hidedb && work_item))
-    const functions = entries.filter(({ page }) => page)
-    return reply({
-      result: nodesBelow('', entries),
-      result1: functions
-        .filter(({ start_place }) => start_place)
-        .sort((a, b) => a.start_place - b.start_place)
-        .map(({ code, name, page, open_type }) => ({
-          menucode: code,
-          menuname: name,
-          page,
-          copentype: open_type,
-        })),
-      result2: functions
-        .filter(({ uses }) => uses)
-        .sort((a, b) => b.uses - a.uses)
-        .slice(0, frequentFunctions)
-        .map(nodeOf),
-      result3: functions.filter(({ favourite }) => favourite).map(nodeOf),
-      // The demo company has no script of its own for the main window.
-      indexfun: '',
-    })
-  }),
+  operation(
+    'sysrun_getmenu',
+    { fields: { hidedb: flag, mcode: unread }, right: 'user' },
+    ({ hidedb }, context) => {
+      const entries = readMenu(context).filter(({ work_item }) => !(hidedb && work_item))
+      const functions = entries.filter(({ page }) => page)
+      return reply({
+        result: nodesBelow('', entries),
+        result1: functions
+          .filter(({ start_place }) => start_place)
+          .sort((a, b) => a.start_place - b.start_place)
+          .map(({ code, name, page, open_type }) => ({
+            menucode: code,
+            menuname: name,
+            page,
+            copentype: open_type,
+          })),
+        result2: functions
+          .filter(({ uses }) => uses)
+          .sort((a, b) => b.uses - a.uses)
+          .slice(0, frequentFunctions)
+          .map(nodeOf),
+        result3: functions.filter(({ favourite }) => favourite).map(nodeOf),
+        // The demo company has no script of its own for the main window.
+        indexfun: '',
+      })
+    },
+  ),
   operation('sysrun_searchfun', { fields: { key: required }, right: 'user' }, ({ key }, context) => {
     const found = fitting('translation', holding(key))
     const translated = new Set(

@@ -3,7 +3,7 @@ import { say } from '../../common/sentence'
 import { keptPassword, type MailAccount } from '../../common/wire/mail'
 import type { Db } from '../core/database'
 import { madeOnce, making } from '../core/made-once'
-import { operation, record, refuse, required } from '../core/operation'
+import { operation, record, refuse, required, unread } from '../core/operation'
 import { accountsOf, flag, readAccount, type AccountRow } from './accounts'
 import { moveNotes } from './mailbox-notes'
 import { checkFetching, stopFetching } from './receive'
@@ -29,7 +29,7 @@ const sentAccount = (account: AccountRow): MailAccount => ({
 const data = { fields: { data: record }, right: 'user' } as const
 
 export const accountOperations = [
-  operation('sysrun_getmailaccount', { right: 'user' }, (_, { db, user }) =>
+  operation('sysrun_getmailaccount', { fields: { code: unread }, right: 'user' }, (_, { db, user }) =>
     accountsOf(db, user).map(sentAccount),
   ),
   operation(

@@ -1,6 +1,6 @@
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
-import { operation, refuse, text, type CallContext, type Change } from '../core/operation'
+import { operation, refuse, text, unread, type CallContext, type Change } from '../core/operation'
 import { countWritten } from '../core/quota'
 import { checkTarget, targetFields } from './target'
 
@@ -31,12 +31,19 @@ function setMark({ db, user, now }: CallContext, [target, key]: Place, kind: Mar
   db.run('insert into record_marks (target, record_key, kind, person) values (?, ?, ?, ?)', ...mark)
 }
 
+/** The session names the user. */
+const userFields = { usercode: unread, username: unread }
+
 /** An operation on what is kept for a record. */
 function markOperation(name: string, answer: (context: CallContext, of: Place) => unknown, changes?: Change) {
-  return operation(name, { fields: targetFields, right: 'user', changes }, ({ target, keyid }, context) => {
-    checkTarget(target, keyid, context)
-    return answer(context, [target, keyid])
-  })
+  return operation(
+    name,
+    { fields: { ...targetFields, ...userFields }, right: 'user', changes },
+    ({ target, keyid }, context) => {
+      checkTarget(target, keyid, context)
+      return answer(context, [target, keyid])
+    },
+  )
 }
 
 export const markOperations = [
@@ -44,7 +51,7 @@ export const markOperations = [
   operation(
     'sysrun_savemystore',
     {
-      fields: { ...targetFields, count: text },
+      fields: { ...targetFields, ...userFields, count: text },
       right: 'user',
       changes: ({ count }: { count: string }) => turning(count),
     },
@@ -82,7 +89,11 @@ export const markOperations = [
   ),
   operation(
     'sysrun_savecount',
-    { fields: { ...targetFields, logtype: text }, right: 'user', changes: 'once' },
+    {
+      fields: { ...targetFields, ...userFields, logtype: text, count: unread },
+      right: 'user',
+      changes: 'once',
+    },
     ({ target, keyid, logtype }, context) => {
       const { db, user, now } = context
       checkTarget(target, keyid, { db, user })

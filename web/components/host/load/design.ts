@@ -3,9 +3,9 @@ import type { FormDesign } from '@common/design'
 import { isOn } from '@common/design'
 import { asText } from '@common/heard'
 import { parseRecord } from '@common/record-text'
-import { isRefused, type OpReply } from '@common/reply'
+import { isRefused } from '@common/reply'
 import { say } from '@common/sentence'
-import type { FormParameter } from '@common/wire/form'
+import type { DesignReply, FormParameter } from '@common/wire/form'
 import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -15,11 +15,6 @@ import type { FormHost, Host } from '../host'
 import { builtInForms } from './built-in-forms'
 import { LoadStop, refuse } from './stop'
 import { readStored } from './stored'
-
-type DesignReply = OpReply<{ formcontrols?: unknown; btnstatus?: unknown } | string | null> & {
-  /** The form is suspended, and the user has a part in records that were submitted there. */
-  goeson?: boolean
-}
 
 export function askDesign({ formid }: FormHost): Promise<DesignReply> {
   const isBuiltIn = isProduc() && builtInForms.has(formid)

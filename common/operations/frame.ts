@@ -1,0 +1,27 @@
+import type { Stamped, Tried } from '../wire/stamp'
+import { get, post } from './way'
+
+export const frameOperations = {
+  appimg: get(),
+  getappmenulist1: post<{ userid: string; mcode: string }>(),
+  logindate: get(),
+  sysrun_authset: get(),
+  sysrun_date: get(),
+  sysrun_earlieranswer: post<{ request?: string }>({ typeid: false }),
+  sysrun_getlangver: post(),
+  sysrun_getmenu: get<{ hidedb?: string; mcode: string }>({ typeid: false }),
+  sysrun_getwebmsg: get(),
+  sysrun_hidwebmsg: post<{ keys: string }>(),
+  sysrun_imgmenuinfo: get<{ code: string }>(),
+  sysrun_menufav: post<{ menucode: string; bfav: string }>(),
+  sysrun_menulog: post<{ menucode: string }>(),
+  sysrun_menuvalidate: get<{ code: string }>(),
+  sysrun_platmenu: get<{ key: string }>(),
+  sysrun_publicfun: get(),
+  sysrun_refreshcache: get<{ key: string; code: string }>(),
+  sysrun_searchfun: get<{ key: string }>(),
+  sysrun_unreamsgcount: post(),
+  systime: get(),
+  vue_getmainform: post<{ design?: string; key: string }>(),
+  vue_savemainform: post<Stamped & Tried & { key: string; config: string }>(),
+}
